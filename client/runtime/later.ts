@@ -1,0 +1,24 @@
+import type { AppRuntime } from "./runtime.ts";
+
+type Asynchronous<H> = { [K in keyof H]: H[K] extends (...args: never[]) => Promise<unknown> ? H[K] : never };
+
+/** Handlers whose code loads when one of them is first called. A failed load is tried again by the next call. */
+export function later<H extends Asynchronous<H>>(load: () => Promise<(app: AppRuntime) => H>): (app: AppRuntime) => H {
+  return (app) => {
+    let made: Promise<H> | null = null;
+    const handlers = () =>
+      (made ??= load().then(
+        (make) => make(app),
+        (error: unknown) => {
+          made = null;
+          throw error;
+        },
+      ));
+    return new Proxy({} as H, {
+      get:
+        (_, name) =>
+        async (...args: unknown[]) =>
+          ((await handlers())[name as keyof H] as (...args: unknown[]) => Promise<unknown>)(...args),
+    });
+  };
+}

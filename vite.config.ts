@@ -1,0 +1,11 @@
+import react from "@vitejs/plugin-react";
+import { defineConfig } from "vite";
+
+export default defineConfig({
+  root: `${import.meta.dirname}/client`,
+  base: "./",
+  publicDir: "../resources/public",
+  cacheDir: process.env.VELMO_CACHE_DIR,
+  plugins: [react()],
+  build: { outDir: "../dist/renderer-dist", emptyOutDir: true, target: "es2024", assetsInlineLimit: 0 },
+});

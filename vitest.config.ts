@@ -1,0 +1,50 @@
+import react from "@vitejs/plugin-react";
+import { playwright } from "@vitest/browser-playwright";
+import { defineConfig } from "vitest/config";
+import { chromiumLaunchOptions } from "./scripts/chromium.ts";
+
+export default defineConfig({
+  test: {
+    projects: [
+      {
+        test: {
+          name: "rules",
+          include: ["{client,host,shared,platform,scripts}/**/*.test.ts"],
+          exclude: ["**/*.browser.test.ts"],
+          testTimeout: 20_000,
+        },
+      },
+      {
+        plugins: [react()],
+        publicDir: "resources/public",
+        cacheDir: process.env.VELMO_CACHE_DIR,
+        // Without the entries Vite finds a dependency late and reloads the page in the middle of a test.
+        optimizeDeps: { entries: ["client/index.html", "client/**/*.browser.test.{ts,tsx}"] },
+        test: {
+          name: "components",
+          include: ["client/**/*.browser.test.{ts,tsx}"],
+          testTimeout: 30_000,
+          expect: { poll: { timeout: 10_000 } },
+          browser: {
+            enabled: true,
+            headless: true,
+            screenshotFailures: false,
+            viewport: { width: 1280, height: 800 },
+            provider: playwright({ launchOptions: chromiumLaunchOptions(), contextOptions: { locale: "ru-RU" } }),
+            instances: [{ browser: "chromium" }],
+          },
+        },
+      },
+      {
+        test: {
+          name: "flows",
+          include: ["e2e/**/*.e2e.ts"],
+          globalSetup: "e2e/harness/sharedBuild.ts",
+          testTimeout: 90_000,
+          hookTimeout: 60_000,
+          expect: { poll: { timeout: 15_000 } },
+        },
+      },
+    ],
+  },
+});
