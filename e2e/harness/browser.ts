@@ -1,0 +1,87 @@
+import { chromium, type Browser, type BrowserContext, type BrowserContextOptions, type Page } from "playwright";
+import { SAMPLE_CODE } from "../../platform/messenger/sample/facts.ts";
+import type { MessengerServer } from "../../platform/messenger/server.ts";
+import { chromiumLaunchOptions } from "../../scripts/chromium.ts";
+
+export interface Person {
+  id: string;
+  phone: string;
+}
+
+export interface PersonOptions extends BrowserContextOptions {
+  /** With a session already stored (the default), or by phone and code. */
+  via?: "session" | "form";
+  path?: string;
+}
+
+/** One person at their own browser profile. */
+export interface PersonWindow {
+  page: Page;
+  context: BrowserContext;
+  /** Uncaught errors and rejections of all its pages. */
+  errors: Error[];
+}
+
+const WAIT_MS = 20_000;
+
+export function launchBrowser(): Promise<Browser> {
+  return chromium.launch(chromiumLaunchOptions());
+}
+
+/** Opens the messenger as this person, or signed out. It does not wait for the chats to show. */
+export async function openPerson(
+  browser: Browser,
+  server: MessengerServer,
+  person: Person | null,
+  { via = "session", path = "/", ...options }: PersonOptions = {},
+): Promise<PersonWindow> {
+  const opened = await preparePerson(browser, server, via === "session" ? person : null, options);
+  try {
+    await opened.page.goto(path);
+    if (person && via === "form") await signInThroughForm(opened.page, person.phone);
+  } catch (error) {
+    await opened.context.close();
+    throw new AggregateError([error, ...opened.errors], "The messenger did not open");
+  }
+  return opened;
+}
+
+/** A blank page whose profile holds the person's session, for callers who time or watch the first load. */
+export async function preparePerson(
+  browser: Browser,
+  server: MessengerServer,
+  person: Person | null,
+  options: BrowserContextOptions = {},
+): Promise<PersonWindow> {
+  const context = await browser.newContext({
+    baseURL: server.origin,
+    locale: "ru-RU",
+    viewport: { width: 1280, height: 800 },
+    storageState: person ? storedSession(server, person) : undefined,
+    ...options,
+  });
+  context.setDefaultTimeout(WAIT_MS);
+  const errors: Error[] = [];
+  context.on("weberror", (webError) => errors.push(webError.error()));
+  return { page: await context.newPage(), context, errors };
+}
+
+/** Returns once the server has accepted the code. */
+export async function signInThroughForm(page: Page, phone: string): Promise<void> {
+  await page.getByLabel("Номер телефона", { exact: true }).fill(phone);
+  await page.getByRole("button", { name: "Получить код" }).click();
+  const code = page.getByLabel("Код подтверждения", { exact: true });
+  await code.fill(SAMPLE_CODE);
+  await page.getByRole("button", { name: "Продолжить", exact: true }).click();
+  await code.waitFor({ state: "detached" });
+}
+
+/** Stored once, not at every load: the client replaces the tokens, and a reload has to find the new ones. */
+function storedSession(server: MessengerServer, person: Person): BrowserContextOptions["storageState"] {
+  const session = server.mintSession(person.id);
+  const localStorage = [
+    { name: "velmo.auth.session", value: JSON.stringify(session) },
+    { name: "velmo.device.id", value: session.currentDevice?.device_id ?? "" },
+  ];
+  return { cookies: [], origins: [{ origin: server.origin, localStorage }] };
+}

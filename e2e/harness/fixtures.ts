@@ -1,0 +1,51 @@
+import type { Browser } from "playwright";
+import { test as plainTest, inject } from "vitest";
+import {
+  startMessengerServer,
+  type MessengerServer,
+  type MessengerServerOptions,
+} from "../../platform/messenger/server.ts";
+import { launchBrowser, openPerson, type Person, type PersonOptions, type PersonWindow } from "./browser.ts";
+
+interface FlowFixtures {
+  browser: Browser;
+  /** Change them for a suite with `test.override({ serverOptions })`. */
+  serverOptions: MessengerServerOptions;
+  server: MessengerServer;
+  openPerson: (person: Person | null, options?: PersonOptions) => Promise<PersonWindow>;
+}
+
+/** A test with a server of its own, in which an uncaught error of any page is a failure. */
+export const test = plainTest.extend<FlowFixtures>({
+  browser: [
+    // oxlint-disable-next-line no-empty-pattern -- the runner reads a fixture's needs from this pattern
+    async ({}, provide) => {
+      const browser = await launchBrowser();
+      await provide(browser);
+      await browser.close();
+    },
+    { scope: "file" },
+  ],
+
+  serverOptions: {},
+
+  server: async ({ serverOptions }, provide) => {
+    const server = await startMessengerServer({ clientDir: inject("clientDir"), answers: false, ...serverOptions });
+    await provide(server);
+    await server.close();
+  },
+
+  openPerson: async ({ browser, server }, provide) => {
+    const windows: PersonWindow[] = [];
+    await provide(async (person, options) => {
+      const opened = await openPerson(browser, server, person, options);
+      windows.push(opened);
+      return opened;
+    });
+    const errors = windows.flatMap((opened) => opened.errors);
+    await Promise.all(windows.map(({ context }) => context.close()));
+    if (errors.length > 0) {
+      throw new Error(`Uncaught in a page:\n${errors.map((error) => error.stack ?? error.message).join("\n")}`);
+    }
+  },
+});

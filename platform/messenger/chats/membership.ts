@@ -1,0 +1,104 @@
+import { randomUUID } from "node:crypto";
+import { Refusal } from "../http/replies.ts";
+import type { SignedRequest } from "../http/router.ts";
+import type { Conversation, Member, Organisation, Role, User } from "../organisation.ts";
+
+/** A conversation as one of its members has it. */
+export interface Seat {
+  conversation: Conversation;
+  member: Member;
+}
+
+type ConversationDetails = Pick<Conversation, "type"> &
+  Partial<Pick<Conversation, "id" | "title" | "spaceId" | "createdAt">>;
+
+/** The first of the users owns a group or a channel. */
+export function addConversation(organisation: Organisation, details: ConversationDetails, users: User[]): Conversation {
+  const createdAt = details.createdAt ?? Date.now();
+  const conversation: Conversation = {
+    id: details.id ?? randomUUID(),
+    type: details.type,
+    title: details.title ?? "",
+    spaceId: details.spaceId,
+    photoVersion: 0,
+    callsEnabled: details.type === "dm" || details.type === "group",
+    createdAt,
+    lastPostedAt: createdAt,
+    members: new Map(),
+    messages: [],
+    pinnedMessages: [],
+    sends: new Map(),
+  };
+  organisation.conversations.set(conversation.id, conversation);
+  const [first, second = first] = users;
+  for (const user of users) addMember(conversation, user, user === first && isGroup(conversation) ? "owner" : "member");
+  if (first && second && !isGroup(conversation)) {
+    first.directChatIds.set(second.id, conversation.id);
+    second.directChatIds.set(first.id, conversation.id);
+  }
+  return conversation;
+}
+
+/** What was written before someone joined is there to read, but is not unread. */
+export function addMember(conversation: Conversation, user: User, role: Role = "member"): void {
+  if (conversation.members.has(user.id)) return;
+  user.conversationIds.add(conversation.id);
+  conversation.members.set(user.id, {
+    user,
+    role,
+    joinedAt: conversation.lastPostedAt,
+    listed: true,
+    muted: false,
+    pins: [],
+    readAt: conversation.lastPostedAt,
+    clearedAt: 0,
+    hiddenIds: new Set(),
+    mentionedIn: new Set(),
+    unseenReactions: [],
+    lastReactionAt: 0,
+  });
+}
+
+export function findSeat(organisation: Organisation, conversationId: string, userId: string): Seat | undefined {
+  const conversation = organisation.conversations.get(conversationId);
+  const member = conversation?.members.get(userId);
+  return conversation && member && { conversation, member };
+}
+
+/** To an outsider a conversation does not exist. */
+export function seatIn(organisation: Organisation, conversationId: string, userId: string): Seat {
+  const seat = findSeat(organisation, conversationId, userId);
+  if (!seat) throw new Refusal(404, "conversation_not_found", "Чат не найден.");
+  return seat;
+}
+
+/** The caller's seat in the conversation that the route names as `:id`. */
+export function callerSeat(organisation: Organisation, request: SignedRequest): Seat {
+  return seatIn(organisation, request.param("id"), request.user.id);
+}
+
+export function listedSeats(organisation: Organisation, user: User, ids: Iterable<string> = user.conversationIds) {
+  return [...ids].flatMap((id) => findSeat(organisation, id, user.id) ?? []).filter(({ member }) => member.listed);
+}
+
+/** The other side of a direct chat. */
+export function peerOf({ conversation, member }: Seat): Member | undefined {
+  return conversation.type === "dm" ? conversation.members.values().find((other) => other !== member) : undefined;
+}
+
+/** A group or a channel: a conversation with an owner and roles. */
+export function isGroup(conversation: Conversation): boolean {
+  return conversation.type === "group" || conversation.type === "channel";
+}
+
+export function canManage({ member }: Seat): boolean {
+  return member.role !== "member";
+}
+
+export function canSend(seat: Seat): boolean {
+  return seat.conversation.type !== "channel" || canManage(seat);
+}
+
+export function requireRight(granted: boolean): void {
+  if (!granted) throw new Refusal(403, "forbidden", "Недостаточно прав для этого действия.");
+}

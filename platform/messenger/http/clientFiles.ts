@@ -1,0 +1,57 @@
+import { readFile, stat } from "node:fs/promises";
+import { extname, join } from "node:path";
+import { Reply } from "./replies.ts";
+
+const CONTENT_TYPES: Record<string, string> = {
+  ".css": "text/css; charset=utf-8",
+  ".html": "text/html; charset=utf-8",
+  ".ico": "image/x-icon",
+  ".jpg": "image/jpeg",
+  ".js": "text/javascript; charset=utf-8",
+  ".json": "application/json; charset=utf-8",
+  ".mjs": "text/javascript; charset=utf-8",
+  ".mp3": "audio/mpeg",
+  ".png": "image/png",
+  ".svg": "image/svg+xml",
+  ".wasm": "application/wasm",
+  ".wav": "audio/wav",
+  ".webmanifest": "application/manifest+json",
+  ".webp": "image/webp",
+  ".woff2": "font/woff2",
+};
+
+/** A file of the built client; an address that names none gets its page. */
+export async function clientFileReply(clientDir: string, address: URL, accept = ""): Promise<Reply> {
+  const segments = safeSegments(address.pathname);
+  if (!segments) return new Reply(400);
+  // The page names its files relatively, so at /invite/x it asks for /invite/assets/…: try each ending of the path.
+  const endings = segments.map((_, start) => segments.slice(start));
+  const wantsPage = accept.includes("text/html") || !extname(address.pathname);
+  for (const ending of wantsPage ? [segments, ["index.html"]] : endings) {
+    const file = join(clientDir, ...ending);
+    if (!(await isFile(file))) continue;
+    const headers = {
+      "Content-Type": CONTENT_TYPES[extname(file)] ?? "application/octet-stream",
+      // Names under assets/ change with their content.
+      "Cache-Control": ending[0] === "assets" ? "public, max-age=31536000, immutable" : "no-cache",
+    };
+    return new Reply(200, headers, await readFile(file));
+  }
+  return new Reply(404);
+}
+
+function safeSegments(path: string): string[] | undefined {
+  try {
+    const segments = decodeURIComponent(path).split(/[/\\]/).filter(Boolean);
+    return segments.includes("..") ? undefined : segments;
+  } catch {
+    return undefined;
+  }
+}
+
+function isFile(path: string): Promise<boolean> {
+  return stat(path).then(
+    (entry) => entry.isFile(),
+    () => false,
+  );
+}

@@ -1,0 +1,63 @@
+import type { User } from "../organisation.ts";
+import type { RequestBody } from "./requestBody.ts";
+import { routeMatcher, type RouteMatcher } from "./routePattern.ts";
+
+export interface PublicRequest {
+  /** The origin under which the client reached this server. */
+  origin: string;
+  param(name: string): string;
+  query: URLSearchParams;
+  body: RequestBody;
+}
+
+export interface Caller {
+  user: User;
+  sessionId: string;
+  deviceId: string;
+}
+
+export type SignedRequest = PublicRequest & Caller;
+
+/** Returns the JSON of the answer or a `Reply`, or throws a `Refusal`. */
+type Handler<Request> = (request: Request) => unknown;
+
+export type Route =
+  | { access: "public"; handle: Handler<PublicRequest> }
+  | { access: "token" | "terms"; handle: Handler<SignedRequest> };
+
+export interface Router {
+  /** For a signed-in user who has accepted the current terms. */
+  route(pattern: string, handle: Handler<SignedRequest>): void;
+  /** For any signed-in user: what the client needs on its way to the terms. */
+  routeBeforeTerms(pattern: string, handle: Handler<SignedRequest>): void;
+  publicRoute(pattern: string, handle: Handler<PublicRequest>): void;
+  findRoute(method: string, path: string): { route: Route; params: Record<string, string> } | undefined;
+}
+
+export function createRouter(): Router {
+  const routes = new Map<string, { match: RouteMatcher; route: Route }>();
+
+  function add(pattern: string, route: Route): void {
+    if (routes.has(pattern)) throw new Error(`Two resources answer ${pattern}`);
+    routes.set(pattern, { match: routeMatcher(pattern), route });
+  }
+
+  return {
+    route: (pattern, handle) => add(pattern, { access: "terms", handle }),
+    routeBeforeTerms: (pattern, handle) => add(pattern, { access: "token", handle }),
+    publicRoute: (pattern, handle) => add(pattern, { access: "public", handle }),
+    findRoute(method, path) {
+      for (const { match, route } of routes.values()) {
+        const params = match(method, path);
+        if (params) return { route, params };
+      }
+      return undefined;
+    },
+  };
+}
+
+/** The `limit` of a paged read, held within what one answer may carry. */
+export function pageLimit(query: URLSearchParams, usual: number): number {
+  const asked = Math.trunc(Number(query.get("limit")));
+  return asked > 0 ? Math.min(asked, 200) : usual;
+}
