@@ -1,0 +1,38 @@
+import type { Message, MessageStream } from "../../records/message.ts";
+import { compareMessages } from "../messages/messageOrder.ts";
+import { placeOf } from "../ordering.ts";
+
+export function streamRecordToMessage(stream: MessageStream): Message {
+  const failed = stream.state === "failed";
+  const written = (stream.parts ?? []).map((part) => (part.type === "text" ? (part.text ?? "") : "")).join("");
+  return {
+    id: `stream:${stream.stream_id}`,
+    conversation_id: stream.conversation_id,
+    sender_id: stream.sender_user_id,
+    sender_is_virtual: true,
+    sender_virtual_badge: "virtual",
+    content_kind: "message",
+    body: written.trim() || stream.accumulated_content?.trim() || (failed ? "Ответ не был завершен." : ""),
+    parts: stream.parts,
+    created_at: stream.created_at,
+    delivery_status: failed ? "failed" : "pending",
+  };
+}
+
+/** The messages with the answers still being written among them; the same list when there are none. */
+export function mergeStreamMessages(
+  streams: readonly MessageStream[] | undefined,
+  messages: readonly Message[],
+): readonly Message[] {
+  const live = streams?.filter((stream) => stream.state !== "cancelled" && !hasArrived(stream, messages));
+  if (!live?.length) return messages;
+  const merged = messages.slice();
+  for (const message of live.map(streamRecordToMessage)) {
+    merged.splice(placeOf(merged, message, compareMessages), 0, message);
+  }
+  return merged;
+}
+
+export function hasArrived({ final_message_id: finalId }: MessageStream, messages: readonly Message[]): boolean {
+  return Boolean(finalId && messages.findLast((message) => message.id === finalId));
+}

@@ -1,0 +1,35 @@
+import { absoluteApiUrl, mediaUrl, withAvatarVersion } from "../../core/media/mediaUrl.ts";
+import type { ConversationSummary } from "../../records/conversation.ts";
+import { isExternalServiceChat } from "./serviceChats.ts";
+import type { Viewer } from "./viewer.ts";
+
+/** A user, a member or a space. */
+interface WithAvatar {
+  avatar_url?: string;
+  avatar_version?: number | string;
+}
+
+export interface SpaceMeta {
+  readonly title: string;
+  readonly avatarSrc: string | undefined;
+}
+
+export function userAvatarSrc({ avatar_url, avatar_version }: WithAvatar, viewer: Viewer): string | undefined {
+  const address = withAvatarVersion(avatar_url, avatar_version);
+  return (address && (mediaUrl(address, viewer.accessToken) || absoluteApiUrl(address))) || undefined;
+}
+
+export function spaceAvatarSrc(chat: ConversationSummary, viewer: Viewer): string | undefined {
+  return userAvatarSrc({ avatar_url: chat.space_avatar_url, avatar_version: chat.space_avatar_version }, viewer);
+}
+
+export function conversationAvatarSrc(chat: ConversationSummary, viewer: Viewer): string | undefined {
+  if (!isExternalServiceChat(chat, viewer)) return userAvatarSrc({ avatar_url: chat.avatar_url }, viewer);
+  return spaceAvatarSrc(chat, viewer) || (chat.avatar_url && absoluteApiUrl(chat.avatar_url)) || undefined;
+}
+
+export function conversationSpaceMeta(chat: ConversationSummary, viewer: Viewer): SpaceMeta | null {
+  const isShared = chat.type === "group" || chat.type === "channel";
+  if (!isShared || !chat.space_title || isExternalServiceChat(chat, viewer)) return null;
+  return { title: chat.space_title, avatarSrc: spaceAvatarSrc(chat, viewer) };
+}

@@ -1,0 +1,113 @@
+import { countOf } from "../../look/plural.ts";
+import type { ConversationSummary } from "../../records/conversation.ts";
+import { isOwnMessage, type Message } from "../../records/message.ts";
+import type { PeerStatus } from "../../records/status.ts";
+import { contactNameOf } from "../../session/contacts/contactBook.ts";
+import { dmPresenceText } from "./presenceTexts.ts";
+import { isExternalServiceChat } from "./serviceChats.ts";
+import type { Viewer } from "./viewer.ts";
+
+type Chat = ConversationSummary;
+
+const AGENT_UNAVAILABLE = "AI-агент · Недоступен";
+
+export function conversationTitle(chat: Chat, viewer: Viewer): string {
+  switch (chat.type) {
+    case "saved":
+      return "Избранное";
+    case "dm":
+      return contactDisplayName(viewer, chat.peer_user_id, chat.peer_display_name, chat.peer_phone_hint, chat.id);
+    case "telephony_dm":
+      return chat.title || chat.peer_phone_hint || "Телефон";
+    default:
+      return chat.title || `${chat.type} chat`;
+  }
+}
+
+/** The user's own name for a person wins over the server's; a masked phone number is the last resort. */
+export function contactDisplayName(
+  viewer: Viewer,
+  userId: string | undefined,
+  displayName?: string,
+  phoneHint?: string,
+  fallback?: string,
+): string {
+  const names = [contactNameOf(viewer.contacts, userId), displayName?.trim()];
+  const realName = names.find((name) => name && !isMaskedPhone(name));
+  return realName || names.find(Boolean) || phoneHint || fallback || "Пользователь";
+}
+
+export function conversationSubtitle(chat: Chat, viewer: Viewer, peerStatus = chat.peer_status): string {
+  if (chat.type === "saved") return "Сообщения и файлы для себя";
+  if (chat.discussion?.is_thread) return inSpace(chat, "Ветка обсуждения");
+  if (chat.type === "group") return groupSubtitle(chat, viewer);
+  if (chat.type === "channel") {
+    return chat.capabilities?.can_send || chat.role === "owner" ? "Канал · публикации" : "Канал только для чтения";
+  }
+  if (chat.type === "telephony_dm") return chat.subtitle || chat.peer_phone_hint || "Телефонный контакт";
+  return isUnavailableAgent(chat) ? AGENT_UNAVAILABLE : dmPresenceText(chat, peerStatus);
+}
+
+export function conversationKindLabel(chat: Chat | null | undefined): string {
+  if (!chat) return "Чаты";
+  if (chat.type === "saved") return "Избранное";
+  if (chat.type === "group") return "Группа";
+  if (chat.type === "channel") return chat.capabilities?.can_send ? "Канал · администратор" : "Канал · только чтение";
+  return isUnavailableAgent(chat) ? AGENT_UNAVAILABLE : "Диалог";
+}
+
+export function headerSubtitle(
+  chat: Chat | null | undefined,
+  viewer: Viewer,
+  memberCount: number,
+  peerStatus?: PeerStatus,
+): string {
+  if (!chat) return "Откройте чат слева или начните новый диалог через быстрые действия.";
+  if (chat.type !== "group") return conversationSubtitle(chat, viewer, peerStatus);
+  if (isExternalServiceChat(chat, viewer)) return serviceName(chat);
+  const count = memberCount || chat.member_count;
+  return count ? memberCountText(count) : "Участники";
+}
+
+export function memberCountText(count: number): string {
+  return countOf(count, ["участник", "участника", "участников"]);
+}
+
+export function formatMessageSender(message: Message, chat: Chat | null | undefined, viewer: Viewer): string {
+  if (isOwnMessage(message, viewer.userId)) return "Вы";
+  // To a customer, the service speaks with one voice.
+  if (chat && isExternalServiceChat(chat, viewer)) return conversationTitle(chat, viewer);
+  const contactName = contactNameOf(viewer.contacts, message.sender_id);
+  if (contactName && !isMaskedPhone(contactName)) return contactName;
+  return chat?.type === "dm" ? conversationTitle(chat, viewer) : message.sender_label || message.sender_id;
+}
+
+export function canSendInConversation(chat: Chat | null | undefined): boolean {
+  if (!chat || (chat.type === "dm" && isUnavailableAgent(chat))) return false;
+  return chat.capabilities?.can_send ?? (chat.type !== "channel" || chat.role === "owner");
+}
+
+export function isUnavailableAgent(chat: Chat): boolean {
+  return Boolean(chat.peer_is_virtual) && chat.peer_virtual_available === false;
+}
+
+export function isMaskedPhone(name: string): boolean {
+  return /^\*{3}\d{4}$/.test(name);
+}
+
+function groupSubtitle(chat: Chat, viewer: Viewer): string {
+  if (chat.space_link_kind === "public_profile") return inSpace(chat, "Публичный профиль");
+  if (isExternalServiceChat(chat, viewer)) return serviceName(chat);
+  if (chat.space_title) {
+    return inSpace(chat, chat.space_group_visibility === "public" ? "Публичная группа" : "Стандартная группа");
+  }
+  return `Групповой чат · сообщения участников${chat.has_external_members ? " · есть внешние участники" : ""}`;
+}
+
+function inSpace({ space_title }: Chat, kind: string): string {
+  return space_title ? `Пространство ${space_title} · ${kind}` : kind;
+}
+
+function serviceName({ space_title }: Chat): string {
+  return space_title ? `Клиентский сервис ${space_title}` : "Клиентский сервис";
+}

@@ -1,0 +1,41 @@
+import type { Space } from "../../records/space.ts";
+import { useApp, useSlice } from "../../runtime/context.ts";
+import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
+import { contactBook, type ContactsByUserId } from "../../session/contacts/contactBook.ts";
+import { currentSession, sessionState } from "../../session/sessionState.ts";
+import { spaceList } from "../list/conversationList.ts";
+
+/** What the names, pictures and lists of chats depend on besides the chats themselves. */
+export interface Viewer {
+  readonly userId: string;
+  readonly accessToken: string;
+  readonly contacts: ContactsByUserId;
+  readonly spaces: readonly Space[];
+  readonly hideThreadsFromChatLists: boolean;
+}
+
+const lastViewer = defineResource("lastViewer", "account", () => ({ value: null as Viewer | null }));
+
+/** The same object for as long as nothing in it changes. */
+export function viewerOf(app: AppRuntime): Viewer {
+  const session = currentSession(app);
+  const viewer: Viewer = {
+    userId: session?.user.id ?? "",
+    accessToken: session?.accessToken ?? "",
+    contacts: app.slice(contactBook).get().contactsByUserId,
+    spaces: app.slice(spaceList).get().spaces,
+    hideThreadsFromChatLists: Boolean(session?.hideThreadsFromChatLists),
+  };
+  const last = app.resource(lastViewer);
+  const held = last.value;
+  if (held && (Object.keys(viewer) as (keyof Viewer)[]).every((name) => held[name] === viewer[name])) return held;
+  return (last.value = viewer);
+}
+
+export function useViewer(): Viewer {
+  const app = useApp();
+  const select = () => viewerOf(app);
+  useSlice(contactBook, select);
+  useSlice(spaceList, select);
+  return useSlice(sessionState, select);
+}

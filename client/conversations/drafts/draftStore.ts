@@ -1,0 +1,17 @@
+import { defineResource } from "../../runtime/runtime.ts";
+import { composerState } from "./composerState.ts";
+import { ConversationDraftStore } from "./ConversationDraftStore.ts";
+import { IndexedDbDraftRepository } from "./IndexedDbDraftRepository.ts";
+
+export const draftRepository = defineResource("draftRepository", "device", () => new IndexedDbDraftRepository());
+
+export const draftStore = defineResource("draftStore", "account", (app) => {
+  const store = new ConversationDraftStore(app.account?.userId ?? "", app.resource(draftRepository), (storageError) =>
+    app.slice(composerState).set({ storageError }),
+  );
+  app.account?.signal.addEventListener("abort", () => {
+    void store.flushAll();
+    store.stop();
+  });
+  return store;
+});

@@ -1,0 +1,15 @@
+import { useCallback, useMemo, useSyncExternalStore } from "react";
+import { useApp } from "../../runtime/context.ts";
+import { draftPreviewText } from "./composerDraft.ts";
+import { draftStore } from "./draftStore.ts";
+
+/** The text of a chat's draft for the list, null without one. Only the component that asks is redrawn. */
+export function useDraftPreview(conversationId: string): string | null {
+  const store = useApp().resource(draftStore);
+  const subscribe = useCallback(
+    (listener: () => void) => store.subscribeConversation(conversationId, listener),
+    [store, conversationId],
+  );
+  const draft = useSyncExternalStore(subscribe, () => store.getConversation(conversationId));
+  return useMemo(() => draft && draftPreviewText(draft), [draft]);
+}

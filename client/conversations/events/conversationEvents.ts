@@ -1,0 +1,46 @@
+import { applyReadReceipt } from "../../core/messageText/readReceipts.ts";
+import type {
+  ConversationReactionState,
+  ConversationReadState,
+  ConversationSummary,
+} from "../../records/conversation.ts";
+import type { RealtimeEventHandler } from "../../shell/contributions.ts";
+import { findConversation } from "../list/conversationList.ts";
+import { currentUserId } from "../login.ts";
+import { conversationIdOf, payloadOf } from "./payloads.ts";
+
+const takeSnapshot: RealtimeEventHandler = (app, event) => {
+  const chat = payloadOf<ConversationSummary>(event, "id", "type");
+  app.do.conversations.upsertConversation(chat);
+  app.do.contacts.ensureDmPeerContact(chat);
+};
+
+export const conversationEvents: Record<string, RealtimeEventHandler> = {
+  "conversation.created": takeSnapshot,
+  "conversation.updated": takeSnapshot,
+
+  "conversation.read_updated"(app, event) {
+    const state = payloadOf<ConversationReadState>(event, "conversation_id", "reader_user_id");
+    const { conversation_id, reader_user_id, read_at } = state;
+    const userId = currentUserId(app);
+    if (reader_user_id === userId) return app.do.reading.applyReadUpdate(state);
+    if (!read_at) return;
+    const isGroup = findConversation(app, conversation_id)?.type !== "dm";
+    app.do.messages.transformMessages(conversation_id, (message) =>
+      applyReadReceipt(message, userId, { conversation_id, reader_user_id, read_at }, isGroup),
+    );
+  },
+
+  "conversation.reaction_state.updated"(app, event) {
+    app.do.reading.applyReactionState(payloadOf<ConversationReactionState>(event, "conversation_id"));
+  },
+
+  "conversation.cleared"(app, event) {
+    app.do.messages.clearConversationLocally(conversationIdOf(event));
+  },
+
+  "conversation.visibility_updated"(app, event) {
+    app.do.opening.removeConversationLocally(conversationIdOf(event));
+    void app.do.listLoading.refreshConversationListAnew();
+  },
+};

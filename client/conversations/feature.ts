@@ -1,0 +1,71 @@
+import type { Feature } from "../runtime/runtime.ts";
+import { activityEvents, typingExpiryEffect } from "./events/activityEvents.ts";
+import { conversationEvents } from "./events/conversationEvents.ts";
+import { messageEvents } from "./events/messageEvents.ts";
+import {
+  bindPreviewGuardEffect,
+  saveOnLeavingEffect,
+  sessionRefreshEffect,
+  tendThreadCacheEffect,
+} from "./history/historyEffects.ts";
+import { createHistoryHandlers } from "./history/historyHandlers.ts";
+import { openConversation } from "./history/openConversation.ts";
+import { createPagingHandlers } from "./history/pagingHandlers.ts";
+import { clearThreadCache } from "./history/threadCache.ts";
+import { foregroundCatchUpEffect, offlineListEffect, startLoadsEffect } from "./list/listEffects.ts";
+import { createListHandlers } from "./list/listHandlers.ts";
+import { createListLoadingHandlers } from "./list/listLoading.ts";
+import { clearOfflineCache } from "./list/offlineCache.ts";
+import { createMentionHandlers, mentionCandidatesEffect } from "./mentions/mentionHandlers.ts";
+import { createMessageActions } from "./messages/messageActions.ts";
+import { createMessageHandlers } from "./messages/messageHandlers.ts";
+import { linkTargetEffect } from "./opening/linkTargetEffect.ts";
+import { createOpeningHandlers } from "./opening/openingHandlers.ts";
+import { createPrefetchHandlers } from "./opening/prefetchHandlers.ts";
+import { browserRefreshEffect, disconnectedPollEffect } from "./polling.ts";
+import { createReadingHandlers } from "./reading/readingHandlers.ts";
+
+export const conversationsFeature: Feature = {
+  handlers: {
+    conversations: createListHandlers,
+    listLoading: createListLoadingHandlers,
+    opening: createOpeningHandlers,
+    prefetch: createPrefetchHandlers,
+    history: createHistoryHandlers,
+    paging: createPagingHandlers,
+    messages: createMessageHandlers,
+    messageActions: createMessageActions,
+    reading: createReadingHandlers,
+    mentions: createMentionHandlers,
+  },
+  effects: [
+    bindPreviewGuardEffect,
+    offlineListEffect,
+    startLoadsEffect,
+    // After the start loads, or it would load the list a second time.
+    foregroundCatchUpEffect,
+    sessionRefreshEffect,
+    linkTargetEffect,
+    tendThreadCacheEffect,
+    saveOnLeavingEffect,
+    disconnectedPollEffect,
+    browserRefreshEffect,
+    mentionCandidatesEffect,
+    typingExpiryEffect,
+  ],
+  events: { ...conversationEvents, ...messageEvents, ...activityEvents },
+
+  catchUp(app, keys) {
+    const all = keys.has("all");
+    const openId = app.slice(openConversation).get().activeConversationId;
+    return Promise.all([
+      (all || keys.has("list")) && app.do.listLoading.refreshConversationListAnew(),
+      (all || keys.has(`history:${openId}`)) && app.do.history.refreshConversationMessages(),
+    ]);
+  },
+
+  forgetUser(_app, userId) {
+    clearThreadCache(userId);
+    clearOfflineCache(userId);
+  },
+};

@@ -1,0 +1,53 @@
+import { importedPreviewGuard } from "../../core/importedPreviews/ImportedMediaPreviewGuard.ts";
+import type { Effect } from "../../runtime/runtime.ts";
+import { currentSessionKey } from "../../session/sessionState.ts";
+import { deferredWrites, whenIdle } from "../deferredWrite.ts";
+import { conversationList } from "../list/conversationList.ts";
+import { currentUserId, isConnected, mayLoadChats } from "../login.ts";
+import { isPageHidden } from "../polling.ts";
+import { repairImportedCachedMessages } from "./importedRepair.ts";
+
+export const bindPreviewGuardEffect: Effect = {
+  id: "conversations.bindPreviewGuard",
+  inputs: (app) => [app.account],
+  run: (app) => importedPreviewGuard.setAccount(currentUserId(app)),
+};
+
+/** Also the first reading of the stored windows, which is slow enough to be felt: after the list, before a click. */
+export const tendThreadCacheEffect: Effect = {
+  id: "conversations.tendThreadCache",
+  inputs: (app) => [app.slice(conversationList).get().listLoaded, isConnected(app)],
+  run(app) {
+    if (!app.slice(conversationList).get().listLoaded || !isConnected(app)) return;
+    const repair = new AbortController();
+    whenIdle(() => void repairImportedCachedMessages(app, repair.signal));
+    return () => repair.abort();
+  },
+};
+
+export const saveOnLeavingEffect: Effect = {
+  id: "conversations.saveOnLeaving",
+  inputs: () => [],
+  run(app) {
+    if (typeof document === "undefined") return;
+    const listening = new AbortController();
+    const flush = () => app.resource(deferredWrites).flush();
+    window.addEventListener("pagehide", flush, listening);
+    document.addEventListener("visibilitychange", () => isPageHidden() && flush(), listening);
+    return () => listening.abort();
+  },
+};
+
+/** A changed session means a new socket, and an event can fall between the two. */
+export const sessionRefreshEffect: Effect = {
+  id: "conversations.refreshHistoryForSession",
+  inputs: (app) => [mayLoadChats(app), currentSessionKey(app)],
+  run(app) {
+    if (!mayLoadChats(app)) return;
+    void app.do.history.refreshConversationMessages();
+    return () => {
+      // The page of a session that has ended is dropped unseen, so nothing else would end its request.
+      if (!mayLoadChats(app)) app.do.paging.cancelOlderPageRequest();
+    };
+  },
+};

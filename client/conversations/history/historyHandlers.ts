@@ -1,0 +1,180 @@
+import { isUnsentMessage } from "../../records/message.ts";
+import type { AppRuntime } from "../../runtime/runtime.ts";
+import { findConversation } from "../list/conversationList.ts";
+import { historyLoads } from "./historyLoads.ts";
+import { holdsMessage, pickCachedWindowForOpen, reachesChatEnd, unreadBoundaryOf } from "./historyWindow.ts";
+import { openConversation, type OpenConversationState, type ScrollTarget } from "./openConversation.ts";
+import { threadCache } from "./threadCache.ts";
+import { loadOpenWindow, settledScrollTarget } from "./windowRefresh.ts";
+
+export interface HistoryHandlers {
+  /** The only way the open chat changes; an empty id closes it. What is cached shows in the same task. */
+  setActiveConversation(conversationId: string, options?: { listEntryId?: string; targetMessageId?: string }): void;
+  /** Brings the open window up to date without moving the reader. Never fails: see `refreshError`. */
+  refreshConversationMessages(options?: { fresh?: boolean }): Promise<void>;
+  /** The retry button of a failed load. */
+  reloadConversationHistory(): Promise<void>;
+  /** Brings a message of the open chat into view, loading the history around it when it isn't there. */
+  focusMessage(messageId: string): void;
+  acknowledgeFocusMessage(): void;
+  /** Loads the newest messages when the window doesn't end with them. */
+  jumpToBottom(): void;
+  /** After the history was cleared: an empty thread that waits for nothing. */
+  showEmptyHistory(): void;
+}
+
+declare module "../../runtime/runtime.ts" {
+  interface Handlers {
+    history: HistoryHandlers;
+  }
+}
+
+type Presentation = Partial<OpenConversationState>;
+
+export function createHistoryHandlers(app: AppRuntime): HistoryHandlers {
+  const open = app.slice(openConversation);
+  const loads = () => app.resource(historyLoads);
+
+  function abortLoads() {
+    const running = loads();
+    running.window?.abort.abort();
+    Object.assign(running, { window: null, destination: null });
+    running.indicator.cancel();
+    running.status.reset();
+    app.do.paging.cancelOlderPageRequest();
+    app.do.paging.cancelNewerPageRequest();
+  }
+
+  function beginScrollTarget(conversationId: string): ScrollTarget {
+    app.do.paging.cancelOlderPageRequest();
+    return { conversationId, revision: ++loads().lastScrollRevision, kind: "pending" };
+  }
+
+  /** A chat's first picture: its cached window, or else only what the user has written there and not yet sent. */
+  function presentCached(conversationId: string, targetMessageId: string, generation: number): Presentation {
+    const cache = app.resource(threadCache);
+    const chat = findConversation(app, conversationId);
+    const window = cache.get(conversationId);
+    const pick = pickCachedWindowForOpen(window, chat, targetMessageId);
+    const scrollTarget = beginScrollTarget(conversationId);
+    if (!window || !pick) {
+      const messages = window?.messages.filter(isUnsentMessage) ?? [];
+      return { scrollTarget, openWindow: { conversationId, messages, cursor: null, windowKind: null, generation } };
+    }
+    cache.touch(conversationId);
+    const { messages, olderCursor: cursor, kind: windowKind } = window;
+    return {
+      openWindow: { conversationId, messages, cursor, windowKind, generation },
+      scrollTarget: settledScrollTarget(scrollTarget, pick.messageId),
+      cachedHistoryUnconfirmed: pick.provisional,
+      hasNewerHistory: !pick.provisional && !reachesChatEnd(messages, chat),
+    };
+  }
+
+  /** The open chat chosen again keeps its messages, and goes where a fresh opening would. */
+  function presentAgain(targetMessageId: string, generation: number): Presentation {
+    const { openWindow, hasNewerHistory, cachedHistoryUnconfirmed } = open.get();
+    const placeId = targetMessageId || unreadBoundaryOf(findConversation(app, openWindow.conversationId));
+    const isHere = placeId ? holdsMessage(openWindow.messages, placeId) : !hasNewerHistory;
+    const scrollTarget = beginScrollTarget(openWindow.conversationId);
+    return {
+      openWindow: { ...openWindow, generation },
+      scrollTarget: isHere ? settledScrollTarget(scrollTarget, placeId || undefined) : scrollTarget,
+      hasNewerHistory,
+      cachedHistoryUnconfirmed,
+    };
+  }
+
+  /** A chat that has shown nothing yet owes its reader the first scroll, whichever try gets through. */
+  function loadAgain(fresh = false): Promise<void> {
+    const { activeConversationId, openWindow } = open.get();
+    if (activeConversationId && !openWindow.windowKind)
+      open.set({ scrollTarget: beginScrollTarget(activeConversationId) });
+    return loadOpenWindow(app, fresh);
+  }
+
+  return {
+    setActiveConversation(conversationId, { listEntryId = conversationId, targetMessageId = "" } = {}) {
+      abortLoads();
+      const held = open.get();
+      const generation = held.openWindow.generation + 1;
+      const blank = openConversation.initial();
+      const next = { ...blank, focusMessageRevision: held.focusMessageRevision };
+      if (!conversationId) return open.set({ ...next, openWindow: { ...blank.openWindow, generation } });
+
+      const isAgain = held.activeConversationId === conversationId && held.openWindow.windowKind !== null;
+      const messageId = targetMessageId.trim() || (isAgain ? held.focusMessageId : "");
+      const presentation = isAgain
+        ? presentAgain(messageId, generation)
+        : presentCached(conversationId, messageId, generation);
+      const presentationReady = Boolean(presentation.openWindow?.windowKind);
+      loads().destination = messageId ? { messageId } : "unread";
+      open.set({
+        ...next,
+        ...presentation,
+        activeConversationId: conversationId,
+        activeListEntryId: listEntryId,
+        presentationReady,
+        loadingMessages: true,
+        focusMessageId: messageId,
+        focusMessageAnchorId: messageId,
+        focusMessageRevision: held.focusMessageRevision + (messageId ? 1 : 0),
+      });
+      if (!presentationReady) loads().indicator.begin();
+      void loadOpenWindow(app);
+    },
+
+    async refreshConversationMessages({ fresh } = {}) {
+      // A running load may be older than the reason for this one, but the user is waiting for it: let it end first.
+      const { generation } = open.get().openWindow;
+      await loads().window?.done;
+      if (open.get().openWindow.generation === generation) await (loads().window?.done ?? loadAgain(fresh));
+    },
+
+    reloadConversationHistory() {
+      const { activeConversationId, openWindow } = open.get();
+      if (!activeConversationId) return Promise.resolve();
+      open.set({ refreshError: "", loadingMessages: true });
+      if (!openWindow.windowKind) loads().indicator.begin();
+      return loadAgain();
+    },
+
+    focusMessage(messageId) {
+      const { activeConversationId, openWindow, focusMessageRevision } = open.get();
+      if (!activeConversationId || !messageId) return;
+      open.set({
+        focusMessageId: messageId,
+        focusMessageAnchorId: messageId,
+        focusMessageRevision: focusMessageRevision + 1,
+      });
+      // A load on its way to another place would take the message off the screen again.
+      if (holdsMessage(openWindow.messages, messageId) && !loads().destination) return;
+      loads().destination = { messageId };
+      void loadAgain();
+    },
+
+    acknowledgeFocusMessage: () => open.set({ focusMessageId: "" }),
+
+    jumpToBottom() {
+      const { activeConversationId, hasNewerHistory } = open.get();
+      open.set({ focusMessageId: "", focusMessageAnchorId: "" });
+      const { destination, window } = loads();
+      if (destination === "bottom" ? window : !hasNewerHistory && !destination) return;
+      loads().destination = "bottom";
+      open.set({ scrollTarget: beginScrollTarget(activeConversationId) });
+      void loadOpenWindow(app);
+    },
+
+    showEmptyHistory() {
+      abortLoads();
+      const { openWindow, activeConversationId, activeListEntryId } = open.get();
+      open.set({
+        ...openConversation.initial(),
+        activeConversationId,
+        activeListEntryId,
+        openWindow: { ...openWindow, messages: [], cursor: null, windowKind: "tail" },
+        scrollTarget: settledScrollTarget(beginScrollTarget(activeConversationId), undefined),
+      });
+    },
+  };
+}

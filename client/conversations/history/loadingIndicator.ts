@@ -1,0 +1,47 @@
+import type { AppRuntime } from "../../runtime/runtime.ts";
+import { createAccountTimer } from "../accountTimer.ts";
+import { openConversation } from "./openConversation.ts";
+
+export interface LoadingIndicator {
+  begin(): void;
+  finish(): void;
+  /** Stops the timers; whoever calls it sets the flags. */
+  cancel(): void;
+}
+
+const SKELETON_DELAY_MS = 180;
+const SKELETON_MINIMUM_MS = 160;
+
+/** A quick load shows no skeleton, and a skeleton that has appeared stays long enough not to flash. */
+export function createLoadingIndicator(app: AppRuntime): LoadingIndicator {
+  const open = app.slice(openConversation);
+  const timer = createAccountTimer(app);
+  let shownAt = -Infinity;
+
+  function cancel() {
+    timer.cancel();
+    shownAt = -Infinity;
+  }
+
+  function present() {
+    cancel();
+    open.set({ presentationReady: true, showLoadingSkeleton: false });
+  }
+
+  return {
+    begin() {
+      cancel();
+      open.set({ presentationReady: false, showLoadingSkeleton: false });
+      timer.start(SKELETON_DELAY_MS, () => {
+        shownAt = performance.now();
+        open.set({ showLoadingSkeleton: true });
+      });
+    },
+    finish() {
+      const restMs = shownAt + SKELETON_MINIMUM_MS - performance.now();
+      if (restMs > 0) timer.start(restMs, present);
+      else present();
+    },
+    cancel,
+  };
+}

@@ -1,0 +1,66 @@
+import type { HistoryCursor, Message } from "../../records/message.ts";
+import { defineSlice } from "../../runtime/slice.ts";
+import type { HistoryLoadStatus } from "../list/conversationList.ts";
+
+/** The newest messages of a chat, or those around one message. */
+export type WindowKind = "tail" | "around";
+
+export interface OpenMessageWindow {
+  readonly conversationId: string;
+  /** Visible messages in thread order. A message that has not changed keeps its object. */
+  readonly messages: readonly Message[];
+  /** Null when there is nothing older to load. */
+  readonly cursor: HistoryCursor | null;
+  /** Null until something has been presented for this chat. */
+  readonly windowKind: WindowKind | null;
+  /** Grows each time a chat is opened, also the one that is open already. */
+  readonly generation: number;
+}
+
+/** Where the thread goes after a load. "unread" also serves a message that the user navigated to. */
+export interface ScrollTarget {
+  readonly conversationId: string;
+  readonly revision: number;
+  readonly kind: "pending" | "bottom" | "unread";
+  readonly messageId?: string;
+}
+
+export type InitialHistoryState = "ready" | "reconnecting" | "error" | "loading";
+
+/** The open conversation and the window of its history that is on screen. */
+export const openConversation = defineSlice("openConversation", "account", () => ({
+  activeConversationId: "",
+  /** The list entry that was clicked; a space's link entry opens a conversation with another id. */
+  activeListEntryId: "",
+  openWindow: { conversationId: "", messages: [], cursor: null, windowKind: null, generation: 0 } as OpenMessageWindow,
+  scrollTarget: null as ScrollTarget | null,
+
+  historyStatus: "idle" as HistoryLoadStatus,
+  loadingMessages: false,
+  presentationReady: true,
+  showLoadingSkeleton: false,
+  refreshError: "",
+  /** A cached window is shown that is known to be behind: nothing may be marked read until it is confirmed. */
+  cachedHistoryUnconfirmed: false,
+
+  loadingOlderMessages: false,
+  historyLoadError: "",
+  /** The window ends before the chat does. Live messages stay out of it until the gap has been loaded. */
+  hasNewerHistory: false,
+
+  /** The message to bring into view and highlight; emptied once the thread has done so. */
+  focusMessageId: "",
+  /** The last focused message; stays until the user jumps to the bottom or leaves. */
+  focusMessageAnchorId: "",
+  focusMessageRevision: 0,
+  /** Grows when the user marks the open chat unread, so that the thread forgets what it has acknowledged. */
+  manualUnreadVersion: 0,
+}));
+
+export type OpenConversationState = ReturnType<typeof openConversation.initial>;
+
+export function initialHistoryState(state: OpenConversationState): InitialHistoryState {
+  if (state.openWindow.windowKind && !state.cachedHistoryUnconfirmed) return "ready";
+  if (state.historyStatus === "stale" || state.historyStatus === "retrying") return "reconnecting";
+  return state.refreshError ? "error" : "loading";
+}

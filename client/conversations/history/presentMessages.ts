@@ -1,0 +1,54 @@
+import { importedPreviewGuard } from "../../core/importedPreviews/ImportedMediaPreviewGuard.ts";
+import type { ConversationSummary } from "../../records/conversation.ts";
+import { isMessage, isOwnMessage, isVisibleMessage, type Message, type MessagePreview } from "../../records/message.ts";
+import type { AppRuntime } from "../../runtime/runtime.ts";
+import { isExternalServiceChat } from "../display/serviceChats.ts";
+import { viewerOf, type Viewer } from "../display/viewer.ts";
+import { findConversation } from "../list/conversationList.ts";
+import { hiddenMessageIdsOf, setHiddenMessageIds } from "../localChatState.ts";
+import { ownMessageWithStatus } from "../messages/messageMerge.ts";
+import { sortUniqueMessages } from "../messages/messageOrder.ts";
+
+/** One message of the server as the thread shows it. */
+export function presentMessage(app: AppRuntime, message: Message): Message {
+  const viewer = viewerOf(app);
+  const chat = findConversation(app, message.conversation_id);
+  const corrected = importedPreviewGuard.apply(message);
+  return applyServiceSenderLabels(chat, ownMessageWithStatus(corrected, viewer.userId), viewer);
+}
+
+/** The messages of a page as the thread shows them: in order, without deleted and hidden ones. */
+export function presentThreadMessages(app: AppRuntime, conversationId: string, page: readonly Message[]): Message[] {
+  const hiddenIds = new Set(hiddenMessageIdsOf(app, conversationId));
+  const shown = page.filter((message) => isMessage(message) && isVisibleMessage(message) && !hiddenIds.has(message.id));
+  return sortUniqueMessages(shown.map((message) => presentMessage(app, message)));
+}
+
+/** The server leaves out what it has hidden for the user, so whatever it returns is not hidden after all. */
+export function unhideReturnedMessages(app: AppRuntime, conversationId: string, page: readonly Message[]) {
+  const hiddenIds = hiddenMessageIdsOf(app, conversationId);
+  const stillHidden = hiddenIds.filter((id) => !page.some((message) => message.id === id));
+  if (stillHidden.length < hiddenIds.length) setHiddenMessageIds(app, conversationId, stillHidden);
+}
+
+/** A customer sees the name of the service, never those of its operators and assistants. */
+export function applyServiceSenderLabels(
+  chat: ConversationSummary | undefined,
+  message: Message,
+  viewer: Viewer,
+): Message {
+  if (!chat?.title || !isExternalServiceChat(chat, viewer)) return message;
+  const sender_label = chat.title;
+  const relabel = (preview: MessagePreview | undefined) =>
+    preview && preview.sender_id !== viewer.userId ? { ...preview, sender_label } : preview;
+  return {
+    ...message,
+    ...(!isOwnMessage(message, viewer.userId) && {
+      sender_label,
+      sender_is_virtual: false,
+      sender_virtual_badge: undefined,
+    }),
+    reply_preview: relabel(message.reply_preview),
+    forward_preview: relabel(message.forward_preview),
+  };
+}

@@ -1,0 +1,155 @@
+import type { ConversationSummary } from "../../records/conversation.ts";
+import type { AppRuntime } from "../../runtime/runtime.ts";
+import { findConversation } from "../list/conversationList.ts";
+import { isTransientRequestError } from "../loadFailure.ts";
+import { currentLogin, type Login } from "../login.ts";
+import { keepIfSame } from "../sameRecord.ts";
+import { historyLoads, type Destination } from "./historyLoads.ts";
+import { hasUnread, holdsMessage, isSent, mergeHistoryWindow, reachesChatEnd } from "./historyWindow.ts";
+import { historyIntentKey, type HistoryIntent } from "./initialWindow.ts";
+import { openConversation, type OpenConversationState, type ScrollTarget } from "./openConversation.ts";
+import { loadInitialHistoryWindow, prefetchInFlight, rememberStretch, type LoadedWindow } from "./windowLoading.ts";
+
+/** Loads the open chat's window for the current destination, in place of a load that is running. Never fails. */
+export function loadOpenWindow(app: AppRuntime, fresh = false): Promise<void> {
+  const login = currentLogin(app);
+  if (!login || !app.slice(openConversation).get().activeConversationId) return Promise.resolve();
+  const loads = app.resource(historyLoads);
+  loads.window?.abort.abort();
+  const abort = new AbortController();
+  const done = refreshWindow(app, login, fresh, abort.signal).finally(() => {
+    if (loads.window?.abort === abort) loads.window = null;
+  });
+  loads.window = { abort, done };
+  return done;
+}
+
+export function settledScrollTarget(held: ScrollTarget, messageId: string | undefined): ScrollTarget {
+  return keepIfSame(held, { ...held, kind: messageId ? "unread" : "bottom", messageId });
+}
+
+async function refreshWindow(app: AppRuntime, login: Login, fresh: boolean, signal: AbortSignal) {
+  const open = app.slice(openConversation);
+  const loads = app.resource(historyLoads);
+  const { destination } = loads;
+  const conversationId = open.get().activeConversationId;
+  const chat = findConversation(app, conversationId);
+  const intent = intentOf(destination, open.get());
+  const status = loads.status.begin(`history:${conversationId}`);
+  const isCurrent = () => !signal.aborted && login.isCurrent();
+  if (destination) open.set({ loadingMessages: true });
+
+  try {
+    const prefetch = app.resource(prefetchInFlight).current;
+    const reusable = !fresh && prefetch?.intentKey === historyIntentKey(conversationId, chat, intent);
+    const loaded =
+      (reusable && (await prefetch.window.catch(() => null))) ||
+      (await loadInitialHistoryWindow(app, login, conversationId, { ...intent, fresh, signal }));
+    if (!isCurrent()) return;
+    loads.destination = null;
+    if (destination === "unread" && chat) correctUnreadBoundary(app, chat, loaded);
+    showLoadedWindow(app, loaded, destination, chat);
+    status.finish();
+  } catch (error) {
+    if (!isCurrent()) return;
+    showFailure(app, error);
+    status.fail(error);
+  }
+  loads.indicator.finish();
+}
+
+function intentOf(
+  destination: Destination | null,
+  { openWindow, hasNewerHistory }: OpenConversationState,
+): HistoryIntent {
+  if (destination === "unread") return { ensureUnreadBoundary: true };
+  if (destination) return destination === "bottom" ? {} : { ensureMessageId: destination.messageId };
+  if (!hasNewerHistory) return {};
+  // A routine refresh must not carry the reader off to the end of the chat.
+  const sent = openWindow.messages.filter(isSent);
+  return { ensureMessageId: sent[(sent.length - 1) >> 1]?.id };
+}
+
+function showLoadedWindow(
+  app: AppRuntime,
+  loaded: LoadedWindow,
+  destination: Destination | null,
+  chat: ConversationSummary | undefined,
+) {
+  const open = app.slice(openConversation);
+  const { openWindow: held, hasNewerHistory } = open.get();
+  const { messages, cursor } = mergeHistoryWindow(held, loaded);
+  const keptEnd = !hasNewerHistory && !open.get().cachedHistoryUnconfirmed && reachesChatEnd(messages, chat);
+  const reachesEnd = loaded.reachesEnd || keptEnd;
+  if (cursor !== held.cursor) app.do.paging.cancelOlderPageRequest();
+  if (messages !== held.messages) app.do.paging.cancelNewerPageRequest();
+  const unchanged = messages === held.messages && cursor === held.cursor && held.windowKind === loaded.kind;
+
+  open.set((state) => ({
+    ...arrivalAt(destination, state, loaded),
+    openWindow: unchanged ? held : { ...held, messages, cursor, windowKind: loaded.kind },
+    hasNewerHistory: !reachesEnd,
+    cachedHistoryUnconfirmed: false,
+    loadingMessages: false,
+    refreshError: "",
+    historyLoadError: "",
+    presentationReady: !state.showLoadingSkeleton,
+  }));
+  // What the user is reading now is of no use at the next opening, unless it is all that there is.
+  const targetMessageId = reachesEnd ? undefined : loaded.targetMessageId;
+  if (destination || !unchanged)
+    rememberStretch(app, held.conversationId, { messages, cursor, reachesEnd, targetMessageId });
+}
+
+/** The scroll target and the focus once a window has come for a destination. */
+function arrivalAt(
+  destination: Destination | null,
+  state: OpenConversationState,
+  loaded: LoadedWindow,
+): Partial<OpenConversationState> {
+  const wantedId = typeof destination === "string" ? undefined : destination?.messageId;
+  const placeId = wantedId ?? (destination === "unread" ? loaded.confirmedUnreadMessageId : undefined);
+  const foundId = holdsMessage(loaded.messages, placeId) ? placeId : undefined;
+  const { scrollTarget: target } = state;
+  // A cached window that was exact has been scrolled already, and the user may have moved on since.
+  const settles = target && (target.kind === "pending" || state.cachedHistoryUnconfirmed);
+  const scrollTarget = settles ? settledScrollTarget(target, foundId) : target;
+
+  if (!wantedId || state.focusMessageAnchorId !== wantedId) return { scrollTarget };
+  if (!foundId) return { scrollTarget, focusMessageId: "", focusMessageAnchorId: "" };
+  if (holdsMessage(state.openWindow.messages, foundId)) return { scrollTarget };
+  return { scrollTarget, focusMessageId: foundId, focusMessageRevision: state.focusMessageRevision + 1 };
+}
+
+/** The history knows better than the list where the unread messages begin, and whether there are any. */
+function correctUnreadBoundary(app: AppRuntime, before: ConversationSummary, loaded: LoadedWindow) {
+  if (!hasUnread(before)) return;
+  app.do.conversations.updateConversationAndLinks(before.open_conversation_id || before.id, (entry) => {
+    const movedMeanwhile = entry.read_at !== before.read_at || entry.last_message_id !== before.last_message_id;
+    if (movedMeanwhile) return entry;
+    const oldest_unread_message_id = loaded.confirmedUnreadMessageId;
+    if (oldest_unread_message_id || entry.manually_unread) return { ...entry, oldest_unread_message_id };
+    return { ...entry, oldest_unread_message_id, unread_count: 0 };
+  });
+}
+
+function showFailure(app: AppRuntime, error: unknown) {
+  const open = app.slice(openConversation);
+  const loads = app.resource(historyLoads);
+  const { openWindow, scrollTarget } = open.get();
+  const presented = openWindow.windowKind !== null;
+  const refreshError = presented ? "Не удалось обновить сообщения" : "Не удалось загрузить сообщения";
+  console.warn("[thread] failed to refresh messages", openWindow.conversationId, String(error));
+  if (!presented && !isTransientRequestError(error)) app.do.status.showError(error, refreshError);
+  // The user reads on where they are: a jump that came minutes later would be a surprise.
+  const dropsJump = presented && typeof loads.destination === "object" && !open.get().cachedHistoryUnconfirmed;
+  if (dropsJump && loads.destination) {
+    loads.destination = null;
+    open.set({ focusMessageId: "" });
+  }
+  open.set({
+    refreshError,
+    loadingMessages: false,
+    scrollTarget: scrollTarget?.kind === "pending" ? settledScrollTarget(scrollTarget, undefined) : scrollTarget,
+  });
+}

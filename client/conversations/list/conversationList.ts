@@ -1,0 +1,30 @@
+import type { ConversationSummary } from "../../records/conversation.ts";
+import type { Space } from "../../records/space.ts";
+import type { AppRuntime } from "../../runtime/runtime.ts";
+import { defineSlice } from "../../runtime/slice.ts";
+import { emptyListIndex, entriesShowing } from "./listIndex.ts";
+
+/** "loading" and "retrying" appear only once a load has taken three seconds; "stale" follows a failure that may pass. */
+export type HistoryLoadStatus = "idle" | "loading" | "stale" | "retrying";
+
+/** Every chat of the user, newest activity first. Written only by `app.do.conversations`. */
+export const conversationList = defineSlice("conversationList", "account", () => ({
+  ...emptyListIndex(),
+  conversationListStatus: "idle" as HistoryLoadStatus,
+  /** False until the server has answered once: an empty list then means "not known yet". */
+  listLoaded: false,
+  /** Why the last load failed; empty after a success. */
+  listError: "",
+}));
+
+export const spaceList = defineSlice("spaceList", "account", () => ({ spaces: [] as readonly Space[] }));
+
+/** The chat itself, else a link entry that opens it. */
+export function findConversation(app: AppRuntime, id: string): ConversationSummary | undefined {
+  const list = app.slice(conversationList).get();
+  return list.byId.get(id) ?? entriesShowing(list, id)[0];
+}
+
+export function resolveOpenConversationId(app: AppRuntime, entryId: string): string {
+  return app.slice(conversationList).get().byId.get(entryId)?.open_conversation_id || entryId;
+}

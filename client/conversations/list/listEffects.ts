@@ -1,0 +1,65 @@
+import { isDesktop } from "../../core/desktop/bridge.ts";
+import { apiEnsureSavedMessages } from "../../core/endpoints/conversations.ts";
+import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
+import { currentSessionKey } from "../../session/sessionState.ts";
+import { layout } from "../../shell/layout/layoutState.ts";
+import { deferredWrites } from "../deferredWrite.ts";
+import { currentLogin, currentUserId, isConnected, mayLoadChats } from "../login.ts";
+import { conversationList } from "./conversationList.ts";
+import { listLoads } from "./listLoading.ts";
+import { readOfflineCache, writeOfflineCache } from "./offlineCache.ts";
+
+/** On the desktop the list of the last run shows at once, and follows the live one when there is time. */
+export const offlineListEffect: Effect = {
+  id: "conversations.offlineList",
+  inputs: (app) => [app.account],
+  run(app) {
+    const userId = currentUserId(app);
+    if (!userId || !isDesktop()) return;
+    const list = app.slice(conversationList);
+    if (list.get().revision === 0) app.do.conversations.setConversations(readOfflineCache(userId).conversations ?? []);
+    const writes = app.resource(deferredWrites);
+    const write = () => writeOfflineCache(userId, { conversations: list.get().conversations });
+    return list.store.subscribe((now, before) => {
+      if (now.listLoaded && (now.revision !== before.revision || !before.listLoaded)) writes.request(write);
+    });
+  },
+};
+
+export const startLoadsEffect: Effect = {
+  id: "conversations.startLoads",
+  inputs: (app) => [mayLoadChats(app), currentSessionKey(app)],
+  run(app) {
+    if (!mayLoadChats(app)) return;
+    // A new session deserves a try of its own, whatever became of the last one's.
+    app.resource(listLoads).listFailure = null;
+    void app.do.listLoading.refreshConversationList();
+    void app.do.listLoading.refreshSpaces();
+    // Left to the next start when it fails: the saved messages also come into being when they are first opened.
+    ensureSavedMessages(app).catch(() => {});
+  },
+};
+
+export const foregroundCatchUpEffect: Effect = {
+  id: "conversations.foregroundCatchUp",
+  inputs: (app) => [mayLoadChats(app), app.slice(layout).get().isBackground, isConnected(app)],
+  run(app) {
+    if (!mayLoadChats(app)) return;
+    const loads = app.resource(listLoads);
+    // An open socket shows that the network is back: no need to sit out the pause that its loss began.
+    if (isConnected(app) && loads.listFailure?.status === 0) loads.listFailure = null;
+    const pauseMs = !isDesktop() ? 1500 : isConnected(app) ? 60_000 : 15_000;
+    if (app.slice(layout).get().isBackground || Date.now() - loads.lastListLoadAt < pauseMs) return;
+    void app.do.listLoading.refreshConversationList();
+  },
+};
+
+async function ensureSavedMessages(app: AppRuntime) {
+  const login = currentLogin(app);
+  if (!login) return;
+  const saved = await apiEnsureSavedMessages(login.accessToken);
+  await app.resource(listLoads).flight?.done;
+  if (login.isCurrent() && !app.slice(conversationList).get().byId.has(saved.id)) {
+    app.do.conversations.upsertConversation(saved);
+  }
+}

@@ -1,0 +1,145 @@
+import { CHANNELS_ENABLED } from "../../core/config/buildSettings.ts";
+import { apiListConversations } from "../../core/endpoints/conversations.ts";
+import { apiListSpaces } from "../../core/endpoints/spaces.ts";
+import { hasNewerReadState } from "../../core/reading/readPosition.ts";
+import { describeFailure, isNetworkErrorMessage } from "../../core/requests/networkErrors.ts";
+import { isConversationSummary, type ConversationSummary } from "../../records/conversation.ts";
+import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
+import { currentSessionKey } from "../../session/sessionState.ts";
+import { statusLine } from "../../shell/status/statusLine.ts";
+import { openConversation } from "../history/openConversation.ts";
+import { isTransientRequestError, isWithinRetryAfter, toFailureRecord, type FailureRecord } from "../loadFailure.ts";
+import { trackLoadStatus } from "../loadStatus.ts";
+import { clearUnreadAnchor, unreadAnchors } from "../localChatState.ts";
+import { currentLogin } from "../login.ts";
+import { readAcknowledgements } from "../reading/readAcknowledgements.ts";
+import { keepIfSame } from "../sameRecord.ts";
+import { conversationList, spaceList } from "./conversationList.ts";
+import { mergeFetchedList } from "./fetchedList.ts";
+import { changesDuringLoads } from "./listHandlers.ts";
+
+export interface ListLoadOptions {
+  /** Past every cache between here and the server. */
+  fresh?: boolean;
+  /** False lets the open chat go when the server no longer lists it. */
+  preserveActiveConversation?: boolean;
+}
+
+export interface ListLoadingHandlers {
+  /** Always asks the server. Fails only with what will not pass by itself. */
+  fetchConversationList(options?: ListLoadOptions): Promise<void>;
+  /** Joins a refresh that is running, and holds back for a while after a failure. Never fails: see `listError`. */
+  refreshConversationList(options?: ListLoadOptions): Promise<void>;
+  /** For a change that a refresh already running may have missed. */
+  refreshConversationListAnew(options?: ListLoadOptions): Promise<void>;
+  refreshSpaces(): Promise<void>;
+}
+
+declare module "../../runtime/runtime.ts" {
+  interface Handlers {
+    listLoading: ListLoadingHandlers;
+  }
+}
+
+export const listLoads = defineResource("listLoads", "account", (app) => ({
+  status: trackLoadStatus(app, (conversationListStatus) => app.slice(conversationList).set({ conversationListStatus })),
+  listFailure: null as FailureRecord | null,
+  flight: null as { sessionKey: string; done: Promise<void> } | null,
+  /** When a load last began or ended well. */
+  lastListLoadAt: 0,
+  begun: 0,
+  applied: 0,
+}));
+
+export function createListLoadingHandlers(app: AppRuntime): ListLoadingHandlers {
+  const list = app.slice(conversationList);
+
+  async function requestList(accessToken: string, fresh: boolean): Promise<ConversationSummary[]> {
+    const reply = await apiListConversations(accessToken, { includeThreads: CHANNELS_ENABLED, fresh });
+    const fetched = (reply.conversations ?? []).filter(isConversationSummary);
+    const { byId } = list.get();
+    const cameFromCache = !fresh && fetched.some((entry) => hasNewerReadState(byId.get(entry.id), entry));
+    return cameFromCache ? requestList(accessToken, true) : fetched;
+  }
+
+  /** A local mark lasts only while the server reports it too. */
+  function pruneUnreadAnchors(fetched: readonly ConversationSummary[], changedIds: ReadonlySet<string>) {
+    const markedIds = fetched.filter((entry) => entry.manually_unread).map((entry) => entry.id);
+    for (const id of markedIds) app.resource(readAcknowledgements).invalidate(id);
+    for (const id of Object.keys(unreadAnchors(app))) {
+      if (!markedIds.includes(id) && !changedIds.has(id)) clearUnreadAnchor(app, id);
+    }
+  }
+
+  function storeList(fetched: ConversationSummary[], changedIds: ReadonlySet<string>, keepOpenChat: boolean) {
+    pruneUnreadAnchors(fetched, changedIds);
+    const { activeConversationId, activeListEntryId } = app.slice(openConversation).get();
+    const { byId } = list.get();
+    const entries = mergeFetchedList(fetched, byId, changedIds);
+    const openEntry = byId.get(activeConversationId) ?? byId.get(activeListEntryId);
+    const openChatIsGone = openEntry && !entries.some((entry) => entry.id === openEntry.id);
+    if (openChatIsGone && keepOpenChat) entries.push(openEntry);
+    app.do.conversations.setConversations(entries);
+    list.set({ listLoaded: true, listError: "" });
+    if (openChatIsGone && !keepOpenChat) app.do.opening.closeConversation();
+    if (isNetworkErrorMessage(app.slice(statusLine).get().errorText)) app.do.status.setErrorText("");
+  }
+
+  async function fetchConversationList({ fresh = false, preserveActiveConversation = true }: ListLoadOptions = {}) {
+    const login = currentLogin(app);
+    if (!login) return;
+    const loads = app.resource(listLoads);
+    const number = ++loads.begun;
+    const status = loads.status.begin("list");
+    const watchers = app.resource(changesDuringLoads);
+    const changedIds = new Set<string>();
+    watchers.add(changedIds);
+    loads.lastListLoadAt = Date.now();
+    try {
+      const fetched = await requestList(login.accessToken, fresh);
+      if (!login.isCurrent() || number < loads.applied) return;
+      Object.assign(loads, { applied: number, listFailure: null, lastListLoadAt: Date.now() });
+      storeList(fetched, changedIds, preserveActiveConversation);
+      status.finish();
+    } catch (error) {
+      if (!login.isCurrent() || number < loads.applied) return;
+      loads.listFailure = toFailureRecord(error, Date.now());
+      list.set({ listError: describeFailure(error, "Не удалось загрузить чаты") });
+      status.fail(error);
+      if (!isTransientRequestError(error)) throw error;
+    } finally {
+      watchers.delete(changedIds);
+    }
+  }
+
+  async function refreshConversationList(options?: ListLoadOptions) {
+    const loads = app.resource(listLoads);
+    const sessionKey = currentSessionKey(app);
+    if (loads.flight?.sessionKey === sessionKey) return loads.flight.done;
+    if (isWithinRetryAfter(loads.listFailure, Date.now())) return app.do.realtime.scheduleRefresh("list");
+    const done: Promise<void> = fetchConversationList(options)
+      .catch((error: unknown) => console.warn("[chats] failed to load the list", error))
+      .finally(() => {
+        if (loads.flight?.done === done) loads.flight = null;
+      });
+    loads.flight = { sessionKey, done };
+    return done;
+  }
+
+  return {
+    fetchConversationList,
+    refreshConversationList,
+    async refreshConversationListAnew(options) {
+      await app.resource(listLoads).flight?.done;
+      await refreshConversationList(options);
+    },
+    async refreshSpaces() {
+      const login = currentLogin(app);
+      // The held spaces stay after a failure or an empty answer; the next poll or start asks again.
+      const reply = login && (await apiListSpaces(login.accessToken).catch(() => null));
+      const spaces = reply?.spaces;
+      if (!spaces?.length || !login?.isCurrent()) return;
+      app.slice(spaceList).set((held) => ({ spaces: keepIfSame(held.spaces, spaces) }));
+    },
+  };
+}

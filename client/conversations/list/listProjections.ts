@@ -1,0 +1,99 @@
+import type { ConversationSummary } from "../../records/conversation.ts";
+import type { SidebarFilter } from "../../shell/navigation/navigationState.ts";
+import { layoutTolerantQueryVariants } from "../display/layoutTolerantQuery.ts";
+import { isServiceChatForMe } from "../display/serviceChats.ts";
+import type { Viewer } from "../display/viewer.ts";
+import { exchangeSorted } from "../ordering.ts";
+import { keepIfSame } from "../sameRecord.ts";
+import type { EntryChange, ListIndex } from "./listIndex.ts";
+import {
+  currentPinScope,
+  matchesSidebarFilter,
+  matchesSidebarQuery,
+  pinInScope,
+  pinnedFirst,
+  type SidebarSelection,
+} from "./sidebarFilter.ts";
+
+/** Something derived from the list that can follow it one changed entry at a time. */
+export interface Projection<T> {
+  build(entries: readonly ConversationSummary[]): T;
+  step(held: T, change: EntryChange): T;
+}
+
+export interface UnreadTotals {
+  /** For the title, the badge and the tray. */
+  readonly total: number;
+  readonly byFilter: Readonly<Record<SidebarFilter, number>>;
+  readonly bySpace: Readonly<Partial<Record<string, number>>>;
+}
+
+/** Gives the projection of any state of the list, building it anew only when the changes since the last are unknown. */
+export function followList<T>(projection: Projection<T>): (list: ListIndex) => T {
+  let held: { revision: number; value: T } | null = null;
+  return ({ conversations, revision, recentChanges }) => {
+    if (held?.revision === revision) return held.value;
+    const missed = held ? revision - held.revision : Infinity;
+    const value =
+      held && missed > 0 && missed <= recentChanges.length
+        ? recentChanges.slice(-missed).reduce(projection.step, held.value)
+        : projection.build(conversations);
+    held = { revision, value };
+    return value;
+  };
+}
+
+export function visibleConversations(
+  selection: SidebarSelection,
+  viewer: Viewer,
+): Projection<readonly ConversationSummary[]> {
+  const variants = layoutTolerantQueryVariants(selection.query);
+  const pinScope = currentPinScope(selection.scope);
+  const order = pinnedFirst(pinScope);
+  const isVisible = (entry: ConversationSummary) =>
+    matchesSidebarFilter(entry, selection, viewer) && matchesSidebarQuery(entry, variants, viewer);
+  const ifVisible = (entry?: ConversationSummary) => (entry && isVisible(entry) ? entry : undefined);
+  return {
+    build(entries) {
+      const pinned: ConversationSummary[] = [];
+      const others: ConversationSummary[] = [];
+      for (const entry of entries) if (isVisible(entry)) (pinInScope(entry, pinScope) ? pinned : others).push(entry);
+      return pinned.sort(order).concat(others);
+    },
+    step: (held, { before, after }) => exchangeSorted(held, ifVisible(before), ifVisible(after), order),
+  };
+}
+
+export function unreadContribution(entry: ConversationSummary, userId: string): number {
+  if (entry.muted || (entry.service_state && !isServiceChatForMe(entry, userId))) return 0;
+  return entry.unread_count ?? 0;
+}
+
+const COUNTED_FILTERS = ["all", "dm", "group", "channel", "threads"] as const;
+
+const NOTHING_UNREAD: UnreadTotals = {
+  total: 0,
+  byFilter: { all: 0, dm: 0, group: 0, channel: 0, threads: 0, calls: 0 },
+  bySpace: {},
+};
+
+/** Each counter is the sum over the chats that its button shows. */
+export function unreadSums(viewer: Viewer): Projection<UnreadTotals> {
+  function add(totals: UnreadTotals, entry: ConversationSummary | undefined, sign: 1 | -1): UnreadTotals {
+    const amount = entry ? sign * unreadContribution(entry, viewer.userId) : 0;
+    if (!entry || amount === 0) return totals;
+    const byFilter = { ...totals.byFilter };
+    for (const filter of COUNTED_FILTERS) {
+      if (matchesSidebarFilter(entry, { filter, scope: null }, viewer)) byFilter[filter] += amount;
+    }
+    const id = entry.space_id;
+    const inSpace = id && matchesSidebarFilter(entry, { filter: "all", scope: { kind: "space", id } }, viewer);
+    const bySpace = inSpace ? { ...totals.bySpace, [id]: (totals.bySpace[id] ?? 0) + amount } : totals.bySpace;
+    // A link entry mirrors a chat that is counted already.
+    return { total: totals.total + (entry.space_link_kind === "target_user" ? 0 : amount), byFilter, bySpace };
+  }
+  return {
+    build: (entries) => entries.reduce((totals, entry) => add(totals, entry, 1), NOTHING_UNREAD),
+    step: (held, { before, after }) => keepIfSame(held, add(add(held, before, -1), after, 1)),
+  };
+}

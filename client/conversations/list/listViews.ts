@@ -1,0 +1,49 @@
+import { useMemo } from "react";
+import type { ConversationSummary } from "../../records/conversation.ts";
+import { useApp, useSlice } from "../../runtime/context.ts";
+import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
+import { navigation } from "../../shell/navigation/navigationState.ts";
+import { useViewer, viewerOf } from "../display/viewer.ts";
+import { openConversation } from "../history/openConversation.ts";
+import { conversationList, findConversation } from "./conversationList.ts";
+import { followList, unreadSums, visibleConversations, type UnreadTotals } from "./listProjections.ts";
+
+/** The chats of the sidebar's filter and scope that match the query, pinned ones first. */
+export function useVisibleConversations(query = ""): readonly ConversationSummary[] {
+  const filter = useSlice(navigation, (place) => place.sidebarFilter);
+  const scope = useSlice(navigation, (place) => place.sidebarScope);
+  const viewer = useViewer();
+  const select = useMemo(
+    () => followList(visibleConversations({ filter, scope, query }, viewer)),
+    [filter, scope, query, viewer],
+  );
+  return useSlice(conversationList, select);
+}
+
+export function useConversation(id: string): ConversationSummary | undefined {
+  const app = useApp();
+  return useSlice(conversationList, () => findConversation(app, id));
+}
+
+export function useOpenConversation(): ConversationSummary | undefined {
+  return useConversation(useSlice(openConversation, (open) => open.activeConversationId));
+}
+
+const unreadFollower = defineResource("unreadFollower", "account", (app) => {
+  const viewer = viewerOf(app);
+  return { viewer, follow: followList(unreadSums(viewer)) };
+});
+
+/** The same object until a counter changes. Costs one step for each changed entry, however long the list is. */
+export function unreadTotals(app: AppRuntime): UnreadTotals {
+  const viewer = viewerOf(app);
+  const follower = app.resource(unreadFollower);
+  if (follower.viewer !== viewer) Object.assign(follower, { viewer, follow: followList(unreadSums(viewer)) });
+  return follower.follow(app.slice(conversationList).get());
+}
+
+export function useUnreadTotals(): UnreadTotals {
+  const app = useApp();
+  useViewer();
+  return useSlice(conversationList, () => unreadTotals(app));
+}

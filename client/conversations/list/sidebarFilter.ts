@@ -1,0 +1,105 @@
+import { CHANNELS_ENABLED } from "../../core/config/buildSettings.ts";
+import type { ConversationSummary, PinState } from "../../records/conversation.ts";
+import type { SidebarFilter, SidebarScope } from "../../shell/navigation/navigationState.ts";
+import { conversationSubtitle, conversationTitle } from "../display/conversationTexts.ts";
+import { matchesQueryVariants } from "../display/layoutTolerantQuery.ts";
+import { hasServiceState, isServiceChatVisible } from "../display/serviceChats.ts";
+import type { Viewer } from "../display/viewer.ts";
+import { compareTimes, type Compare } from "../ordering.ts";
+import { compareConversations } from "./listOrder.ts";
+
+export interface SidebarSelection {
+  readonly filter: SidebarFilter;
+  readonly scope: SidebarScope | null;
+  readonly query: string;
+}
+
+export interface PinScope {
+  readonly scope_type: PinState["scope_type"];
+  readonly scope_id: string;
+}
+
+export interface SidebarEmptyState {
+  readonly title: string;
+  readonly description: string;
+}
+
+export function isShownInChatLists(entry: ConversationSummary, hideThreads: boolean): boolean {
+  return !(hideThreads && entry.discussion?.is_thread);
+}
+
+export function matchesSidebarFilter(
+  entry: ConversationSummary,
+  { filter, scope }: Omit<SidebarSelection, "query">,
+  viewer: Viewer,
+): boolean {
+  const showsThreads = filter === "threads" && !scope;
+  if (!showsThreads && !isShownInChatLists(entry, viewer.hideThreadsFromChatLists)) return false;
+  if (scope) {
+    return scope.kind === "space" && entry.space_id === scope.id && !hasServiceState(entry) && !entry.hidden_from_space;
+  }
+  if (filter === "all" || filter === "calls") return !entry.space_link_id && isServiceChatVisible(entry, viewer.userId);
+  if (hasServiceState(entry) || (entry.space_link_id && entry.hidden_from_space)) return false;
+  switch (filter) {
+    case "threads":
+      return Boolean(entry.discussion?.is_thread);
+    case "group":
+      return entry.type === "group" && !entry.space_id;
+    case "dm":
+      return entry.type === "dm" || entry.type === "saved";
+    case "channel":
+      return entry.type === "channel";
+  }
+}
+
+export function matchesSidebarQuery(entry: ConversationSummary, variants: readonly string[], viewer: Viewer): boolean {
+  if (variants.length === 0) return true;
+  const texts = [conversationTitle(entry, viewer), entry.last_message_preview, conversationSubtitle(entry, viewer)];
+  return matchesQueryVariants(texts.join(" "), variants);
+}
+
+export function currentPinScope(scope: SidebarScope | null): PinScope {
+  if (!scope) return { scope_type: "all", scope_id: "" };
+  return { scope_type: scope.kind === "spaceFolder" ? "space_folder" : scope.kind, scope_id: scope.id };
+}
+
+export function pinInScope(entry: ConversationSummary, { scope_type, scope_id }: PinScope): PinState | undefined {
+  return entry.pin_state?.find((pin) => pin.scope_type === scope_type && (pin.scope_id ?? "") === scope_id);
+}
+
+/** Pinned chats first, the one pinned last on top; then the order of the list. */
+export function pinnedFirst(pinScope: PinScope): Compare<ConversationSummary> {
+  return (a, b) => {
+    const pinA = pinInScope(a, pinScope);
+    const pinB = pinInScope(b, pinScope);
+    if (!pinA !== !pinB) return pinA ? -1 : 1;
+    return compareTimes(pinB?.pinned_at ?? "", pinA?.pinned_at ?? "") || compareConversations(a, b);
+  };
+}
+
+const EMPTY_TEXTS: Record<SidebarFilter | SidebarScope["kind"] | "search", [title: string, description: string]> = {
+  search: ["Ничего не найдено", "Попробуйте другой запрос или начните новый чат через поиск."],
+  space: [
+    "В этом пространстве пока пусто",
+    "Создайте новую группу внутри пространства или дождитесь появления связанных чатов.",
+  ],
+  spaceFolder: ["Папка пуста", "Создайте группу или добавьте AI-агента через меню рядом с названием папки."],
+  folder: ["Папка пуста", "Добавьте сюда нужные чаты из меню текущего чата."],
+  threads: ["Пока нет тредов", "Выберите сообщение в группе пространства и создайте ветку обсуждения через его меню."],
+  channel: [
+    "Нет каналов",
+    CHANNELS_ENABLED ? "Создайте канал через меню пространства." : "Функция каналов сейчас отключена.",
+  ],
+  group: ["Нет групп", "Создайте группу или найдите участников через поиск."],
+  dm: ["Нет личных чатов", "Начните новый диалог через поле поиска."],
+  calls: ["Нет звонков", "Здесь появятся входящие, пропущенные и завершённые звонки."],
+  all: [
+    "Пока пусто",
+    CHANNELS_ENABLED ? "Начните с нового диалога, группы или канала." : "Начните с нового диалога или группы.",
+  ],
+};
+
+export function sidebarEmptyState({ filter, scope, query }: SidebarSelection): SidebarEmptyState {
+  const [title, description] = EMPTY_TEXTS[query.trim() ? "search" : (scope?.kind ?? filter)];
+  return { title, description };
+}

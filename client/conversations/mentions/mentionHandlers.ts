@@ -1,0 +1,129 @@
+import { apiListConversationMembers } from "../../core/endpoints/groups.ts";
+import { describeFailure } from "../../core/requests/networkErrors.ts";
+import type { GroupMember } from "../../records/conversation.ts";
+import { defineResource, type AppRuntime, type Effect } from "../../runtime/runtime.ts";
+import { createAccountTimer } from "../accountTimer.ts";
+import { isExternalServiceChat } from "../display/serviceChats.ts";
+import { viewerOf } from "../display/viewer.ts";
+import { openConversation } from "../history/openConversation.ts";
+import { findConversation } from "../list/conversationList.ts";
+import { currentLogin, mayLoadChats } from "../login.ts";
+import { mentionState } from "./mentionState.ts";
+
+export interface MentionHandlers {
+  /** Null when the list of candidates closes. */
+  searchMentionCandidates(query: string | null): void;
+  loadMoreMentionCandidates(): void;
+  retryMentionCandidates(): void;
+}
+
+declare module "../../runtime/runtime.ts" {
+  interface Handlers {
+    mentions: MentionHandlers;
+  }
+}
+
+interface Candidates {
+  mentionCandidates: readonly GroupMember[];
+  mentionCandidatesCursor: string;
+}
+
+const MEMBER_PAGE_SIZE = 50;
+const TYPING_PAUSE_MS = 200;
+const AT_REST = { mentionCandidatesLoading: false, mentionCandidatesLoadingMore: false, mentionCandidatesError: "" };
+
+const mentionSearch = defineResource("mentionSearch", "account", (app) => ({
+  groupId: "",
+  query: "",
+  /** Grows with every new query and group; an answer to an earlier one is dropped. */
+  generation: 0,
+  byQuery: new Map<string, Candidates>(),
+  timer: createAccountTimer(app),
+}));
+
+export const mentionCandidatesEffect: Effect = {
+  id: "conversations.mentionCandidates",
+  inputs: (app) => [openGroupId(app)],
+  run(app) {
+    const search = app.resource(mentionSearch);
+    search.groupId = openGroupId(app);
+    if (!search.groupId) return;
+    void loadMentionCandidatePage(app, false);
+    return () => {
+      search.timer.cancel();
+      search.byQuery.clear();
+      Object.assign(search, { groupId: "", query: "", generation: search.generation + 1 });
+      app.slice(mentionState).set(mentionState.initial());
+    };
+  },
+};
+
+export function createMentionHandlers(app: AppRuntime): MentionHandlers {
+  const mentions = app.slice(mentionState);
+  const load = (append: boolean) => void loadMentionCandidatePage(app, append);
+  return {
+    searchMentionCandidates(typed) {
+      const search = app.resource(mentionSearch);
+      const query = typed?.trim() ?? "";
+      if (!search.groupId || query === search.query) return;
+      search.timer.cancel();
+      search.query = query;
+      search.generation++;
+      const known = search.byQuery.get(query);
+      if (known) return mentions.set({ ...AT_REST, ...known });
+      mentions.set({ ...AT_REST, mentionCandidates: [], mentionCandidatesCursor: "", mentionCandidatesLoading: true });
+      search.timer.start(query ? TYPING_PAUSE_MS : 0, () => load(false));
+    },
+    loadMoreMentionCandidates() {
+      if (mentions.get().mentionCandidatesCursor) load(true);
+    },
+    retryMentionCandidates: () => load(mentions.get().mentionCandidatesCursor !== ""),
+  };
+}
+
+async function loadMentionCandidatePage(app: AppRuntime, append: boolean) {
+  const mentions = app.slice(mentionState);
+  const search = app.resource(mentionSearch);
+  const login = currentLogin(app);
+  const held = mentions.get();
+  if (!login || !search.groupId || (append && held.mentionCandidatesLoadingMore)) return;
+  const { groupId, query } = search;
+  const generation = ++search.generation;
+  const isCurrent = () => search.generation === generation && login.isCurrent();
+  mentions.set({ ...AT_REST, mentionCandidatesLoading: !append, mentionCandidatesLoadingMore: append });
+  try {
+    const cursor = append ? held.mentionCandidatesCursor : undefined;
+    const page = await apiListConversationMembers(login.accessToken, groupId, {
+      limit: MEMBER_PAGE_SIZE,
+      query,
+      cursor,
+    });
+    if (!isCurrent()) return;
+    const members = page.members ?? [];
+    const found: Candidates = {
+      mentionCandidates: [...byUserId(append ? held.mentionCandidates : [], members).values()],
+      mentionCandidatesCursor: page.next_cursor ?? "",
+    };
+    search.byQuery.set(query, found);
+    mentions.set({
+      ...AT_REST,
+      ...found,
+      mentionMemberCount: query ? held.mentionMemberCount : (page.member_count ?? 0),
+      knownMembers: byUserId(held.knownMembers.values(), members),
+    });
+  } catch (error) {
+    if (!isCurrent()) return;
+    mentions.set({ ...AT_REST, mentionCandidatesError: describeFailure(error, "Не удалось загрузить участников") });
+  }
+}
+
+function byUserId(held: Iterable<GroupMember>, added: readonly GroupMember[]): Map<string, GroupMember> {
+  return new Map([...held, ...added].map((member) => [member.user_id, member]));
+}
+
+/** Empty unless the open chat is a group whose members the user may see. */
+function openGroupId(app: AppRuntime): string {
+  const id = app.slice(openConversation).get().activeConversationId;
+  const chat = id && mayLoadChats(app) ? findConversation(app, id) : undefined;
+  return chat?.type === "group" && !isExternalServiceChat(chat, viewerOf(app)) ? id : "";
+}

@@ -1,0 +1,101 @@
+import { copyTextToClipboard } from "../../core/desktop/clipboard.ts";
+import { apiDeleteMessageForAll, apiHideMessages, apiToggleReaction } from "../../core/endpoints/messages.ts";
+import { messageShareUrl } from "../../core/links/appLinks.ts";
+import { isConfirmedMessageId, type Message } from "../../records/message.ts";
+import type { AppRuntime } from "../../runtime/runtime.ts";
+import { openConversation } from "../history/openConversation.ts";
+import { hiddenMessageIdsOf, setHiddenMessageIds } from "../localChatState.ts";
+import { currentLogin } from "../login.ts";
+
+/** What the user does to one message of the open chat. Failures go to the error line. */
+export interface MessageActions {
+  toggleMessageReaction(messageId: string, emoji: string): Promise<boolean>;
+  deleteMessageForMe(messageId: string): Promise<void>;
+  deleteOpenChatMessageForAll(messageId: string): Promise<void>;
+  copyMessageLink(message: Message): Promise<void>;
+}
+
+declare module "../../runtime/runtime.ts" {
+  interface Handlers {
+    messageActions: MessageActions;
+  }
+}
+
+export function createMessageActions(app: AppRuntime): MessageActions {
+  const open = app.slice(openConversation);
+
+  /** Tells whether the server did it. An answer for someone who has left meanwhile changes nothing. */
+  async function act<Reply>(
+    request: (accessToken: string, conversationId: string) => Promise<Reply>,
+    apply: (reply: Reply) => void,
+    failureText: string,
+  ): Promise<boolean> {
+    const login = currentLogin(app);
+    const conversationId = open.get().activeConversationId;
+    if (!login || !conversationId) return false;
+    app.do.status.setErrorText("");
+    try {
+      const reply = await request(login.accessToken, conversationId);
+      if (login.isCurrent()) apply(reply);
+      return true;
+    } catch (error) {
+      if (login.isCurrent()) app.do.status.showError(error, failureText);
+      return false;
+    }
+  }
+
+  return {
+    toggleMessageReaction: (messageId, emoji) =>
+      act(
+        (token, conversationId) => apiToggleReaction(token, conversationId, messageId, emoji),
+        (message) => app.do.messages.upsertMessage({ ...message, reactions: message.reactions ?? [] }, true),
+        "Не удалось обновить реакцию",
+      ),
+
+    async deleteMessageForMe(messageId) {
+      const { account } = app;
+      const { conversationId, messages } = open.get().openWindow;
+      const message = messages.findLast(({ id }) => id === messageId);
+      if (!isConfirmedMessageId(messageId)) {
+        // The server has never heard of it, but the list may be showing it as the chat's last message.
+        app.do.messages.removeMessageLocally(messageId, conversationId);
+        return app.do.listLoading.refreshConversationList();
+      }
+      app.do.messages.hideMessagesLocally(conversationId, [messageId]);
+      const hidden = await act(
+        (token) => apiHideMessages(token, conversationId, [messageId]),
+        (reply) =>
+          app.do.messages.hideMessagesLocally(conversationId, reply.message_ids ?? [messageId], reply.conversation),
+        "Не удалось удалить сообщение у вас",
+      );
+      if (hidden || app.account !== account) return;
+      const stillHidden = hiddenMessageIdsOf(app, conversationId).filter((id) => id !== messageId);
+      setHiddenMessageIds(app, conversationId, stillHidden);
+      if (message) app.do.messages.upsertMessage(message);
+      await Promise.all([app.do.history.refreshConversationMessages(), app.do.listLoading.refreshConversationList()]);
+    },
+
+    async deleteOpenChatMessageForAll(messageId) {
+      app.do.status.setBusy(true);
+      await act(
+        (token, conversationId) => apiDeleteMessageForAll(token, conversationId, messageId),
+        (deleted) => {
+          app.do.messages.upsertMessage(deleted, true);
+          app.do.conversations.refreshLastMessagePreview(deleted);
+        },
+        "Не удалось удалить сообщение для всех",
+      );
+      app.do.status.setBusy(false);
+    },
+
+    async copyMessageLink({ id: messageId, conversation_id }) {
+      const { activeConversationId, activeListEntryId } = open.get();
+      const conversationId = conversation_id === activeConversationId ? activeListEntryId : conversation_id;
+      const link = messageShareUrl(conversationId, messageId);
+      if (!link) return app.do.status.setErrorText("Ссылка сообщения недоступна");
+      const { ok } = await copyTextToClipboard(link);
+      if (ok) app.do.status.setNotice("Ссылка на сообщение скопирована.");
+      else app.do.status.setErrorText("Не удалось скопировать ссылку");
+    },
+  };
+}

@@ -1,0 +1,161 @@
+import type { ConversationSummary } from "../../records/conversation.ts";
+import {
+  isOwnMessage,
+  isUnsentMessage,
+  isVisibleMessage,
+  type Attachment,
+  type Message,
+} from "../../records/message.ts";
+import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
+import { historyJournal, type MessageChange } from "../history/historyJournal.ts";
+import { openConversation } from "../history/openConversation.ts";
+import { presentMessage } from "../history/presentMessages.ts";
+import { threadCache } from "../history/threadCache.ts";
+import { findConversation } from "../list/conversationList.ts";
+import { hiddenMessageIdsOf, setHiddenMessageIds } from "../localChatState.ts";
+import { currentUserId } from "../login.ts";
+import { timeAfter } from "../ordering.ts";
+import { requestIdOf, withEachMessage, withMessage, withoutMessages } from "./messageMerge.ts";
+import { attachReplyPreview } from "./optimisticMessages.ts";
+
+/** A send under way. Its sender holds the same record, and so learns of a confirmation that came as an event. */
+export interface PendingSend {
+  readonly conversationId: string;
+  readonly messageId: string;
+  confirmed: boolean;
+}
+
+/** A message lives in the open window, in the cached one and in pages still loading. These change all three at once. */
+export interface MessageHandlers {
+  /** Adds the message or merges it into its held copy; a deleted one is taken out. */
+  upsertMessage(message: Message, existingOnly?: boolean): void;
+  patchMessage(messageId: string, conversationId: string, patch: Partial<Message>): void;
+  patchMessageAttachment(
+    conversationId: string,
+    messageId: string,
+    attachmentId: string,
+    patch: Partial<Attachment>,
+  ): void;
+  /** `change` returns the message itself when it has nothing to change. */
+  transformMessages(conversationId: string, change: (message: Message) => Message): void;
+  removeMessageLocally(messageId: string, conversationId: string): void;
+  hideMessagesLocally(conversationId: string, messageIds: readonly string[], conversation?: ConversationSummary): void;
+  clearConversationLocally(conversationId: string): void;
+  showOptimisticMessage(message: Message): PendingSend | undefined;
+  registerPendingSend(message: Message): PendingSend | undefined;
+  dropPendingSend(clientRequestId: string): void;
+  /** The server's copy of an own message, from the answer to its send or from an event, whichever comes. */
+  applySentMessage(message: Message, replyTarget?: Message | null): void;
+}
+
+declare module "../../runtime/runtime.ts" {
+  interface Handlers {
+    messages: MessageHandlers;
+  }
+}
+
+/** By client request id. */
+const pendingSends = defineResource("pendingSends", "account", () => new Map<string, PendingSend>());
+
+export function createMessageHandlers(app: AppRuntime): MessageHandlers {
+  const open = app.slice(openConversation);
+
+  function recordMessageMutation(conversationId: string, change: MessageChange) {
+    app.resource(historyJournal).record(conversationId, change);
+    app.resource(threadCache).change(conversationId, change);
+    const { openWindow, hasNewerHistory } = open.get();
+    if (openWindow.conversationId !== conversationId) return;
+    const messages = change(openWindow.messages, !hasNewerHistory);
+    if (messages !== openWindow.messages) open.set({ openWindow: { ...openWindow, messages } });
+  }
+
+  function removeMessages(conversationId: string, ids: readonly string[]) {
+    recordMessageMutation(conversationId, (held) => withoutMessages(held, ids));
+    app.do.drafts.forgetMessages(conversationId, ids);
+  }
+
+  const handlers: MessageHandlers = {
+    upsertMessage(message, existingOnly = false) {
+      const { id, conversation_id: conversationId } = message;
+      if (!isVisibleMessage(message)) return removeMessages(conversationId, [id]);
+      if (hiddenMessageIdsOf(app, conversationId).includes(id)) return;
+      const shown = presentMessage(app, message);
+      recordMessageMutation(conversationId, (held, reachesEnd) =>
+        withMessage(held, shown, existingOnly || !(reachesEnd || isUnsentMessage(shown))),
+      );
+    },
+
+    patchMessage(messageId, conversationId, patch) {
+      handlers.transformMessages(conversationId, (held) => (held.id === messageId ? { ...held, ...patch } : held));
+    },
+
+    patchMessageAttachment(conversationId, messageId, attachmentId, patch) {
+      handlers.transformMessages(conversationId, (held) => {
+        if (held.id !== messageId) return held;
+        const attachments = held.attachments?.map((file) => (file.id === attachmentId ? { ...file, ...patch } : file));
+        return { ...held, attachments };
+      });
+    },
+
+    transformMessages: (conversationId, change) =>
+      recordMessageMutation(conversationId, (held) => withEachMessage(held, change)),
+
+    removeMessageLocally: (messageId, conversationId) => removeMessages(conversationId, [messageId]),
+
+    hideMessagesLocally(conversationId, messageIds, conversation) {
+      const ids = messageIds.map((id) => id.trim()).filter(Boolean);
+      if (!conversationId || ids.length === 0) return;
+      setHiddenMessageIds(app, conversationId, [...new Set([...hiddenMessageIdsOf(app, conversationId), ...ids])]);
+      removeMessages(conversationId, ids);
+      if (conversation) app.do.conversations.upsertConversation(conversation);
+    },
+
+    clearConversationLocally(conversationId) {
+      app.resource(historyJournal).record(conversationId, () => []);
+      app.resource(threadCache).invalidateCachedWindow(conversationId);
+      app.do.conversations.updateConversationAndLinks(conversationId, (entry) => ({
+        ...entry,
+        last_message_preview: "",
+        last_message_id: undefined,
+        last_message_at: undefined,
+        unread_count: 0,
+      }));
+      if (open.get().activeConversationId === conversationId) app.do.history.showEmptyHistory();
+      app.do.drafts.forgetMessages(conversationId);
+    },
+
+    showOptimisticMessage(message) {
+      const chat = findConversation(app, message.conversation_id);
+      const newest = { ...message, created_at: timeAfter(message.created_at, chat?.last_message_at) };
+      const pending = handlers.registerPendingSend(newest);
+      if (open.get().activeConversationId === message.conversation_id) app.do.history.jumpToBottom();
+      handlers.upsertMessage(newest);
+      app.do.conversations.updateOwnLastMessage(newest, { moveToTop: true });
+      return pending;
+    },
+
+    registerPendingSend(message) {
+      if (!requestIdOf(message)) return undefined;
+      const pending = { conversationId: message.conversation_id, messageId: message.id, confirmed: false };
+      app.resource(pendingSends).set(requestIdOf(message), pending);
+      return pending;
+    },
+
+    dropPendingSend(clientRequestId) {
+      app.resource(pendingSends).delete(clientRequestId.trim());
+    },
+
+    applySentMessage(message, replyTarget) {
+      const pending = app.resource(pendingSends).get(requestIdOf(message));
+      if (pending?.conversationId === message.conversation_id && isOwnMessage(message, currentUserId(app))) {
+        pending.confirmed = true;
+        handlers.dropPendingSend(requestIdOf(message));
+      }
+      const sent = attachReplyPreview(message, replyTarget);
+      handlers.upsertMessage(sent);
+      app.do.conversations.updateOwnLastMessage(sent);
+      app.do.drafts.reconcileFailedSend(sent);
+    },
+  };
+  return handlers;
+}

@@ -1,0 +1,129 @@
+import type { Attachment, Mention, Message, MessageGif, MessagePreview } from "../../records/message.ts";
+
+/** What an unconfirmed message needs to know of the signed-in user. */
+export interface MessageAuthor {
+  id: string;
+  display_name?: string;
+  first_name?: string;
+  last_name?: string;
+  phone_last4?: string;
+  avatar_url?: string;
+}
+
+export interface OutgoingMessage {
+  clientRequestId: string;
+  body?: string;
+  mentions?: readonly Mention[];
+  files?: readonly File[];
+  gif?: MessageGif;
+  voiceDurationMs?: number;
+  replyTarget?: Message | null;
+}
+
+export function buildOptimisticMessage(user: MessageAuthor, conversationId: string, request: OutgoingMessage): Message {
+  const copy = pendingCopy(user, conversationId, request.clientRequestId);
+  const attachments = (request.files ?? []).map((file, index) => buildLocalAttachment(copy.id, file, index));
+  const total = attachments.reduce((sum, attachment) => sum + attachment.size_bytes, 0);
+  const message: Message = {
+    ...copy,
+    ...specialContent(request, attachments[0]),
+    body: request.body ?? "",
+    mentions: (request.mentions ?? []).map((mention) => ({
+      ...mention,
+      message_id: copy.id,
+      conversation_id: conversationId,
+    })),
+    attachments,
+    upload_progress: attachments.length > 0 ? { loaded: 0, total } : undefined,
+    reply_to_message_id: request.replyTarget?.id,
+  };
+  return attachReplyPreview(message, request.replyTarget);
+}
+
+export function buildOptimisticForward(
+  user: MessageAuthor,
+  conversationId: string,
+  source: Message,
+  clientRequestId: string,
+): Message {
+  // A forwarded poll travels as its text.
+  const isText = source.content_kind === "message" || source.content_kind === "poll";
+  return {
+    ...pendingCopy(user, conversationId, clientRequestId),
+    content_kind: ["voice", "sticker", "gif"].includes(source.content_kind) ? source.content_kind : "message",
+    body: isText ? source.body : "",
+    attachments: (source.attachments ?? []).map((attachment) => ({ ...attachment })),
+    sticker: source.sticker,
+    gif: source.gif,
+    voice: source.voice,
+    forwarded_from_message_id: source.id,
+    forward_preview: quotedAuthor(source),
+  };
+}
+
+/** Stands for a picked file until the server has stored it. */
+export function buildLocalAttachment(messageId: string, file: File, index: number): Attachment {
+  const kind = file.type.startsWith("image/") ? "image" : file.type.startsWith("video/") ? "video" : "file";
+  const url = URL.createObjectURL(file);
+  return {
+    id: `${messageId}-attachment-${index}`,
+    kind,
+    filename: file.name,
+    mime_type: file.type || "application/octet-stream",
+    size_bytes: file.size,
+    url,
+    thumbnail_url: kind === "image" ? url : undefined,
+  };
+}
+
+export function buildReplyPreview(message: Message): MessagePreview {
+  const { content_kind, sticker, voice, gif } = message;
+  const preview = { ...quotedAuthor(message), content_kind };
+  if (content_kind === "sticker" && sticker) return { ...preview, sticker_title: sticker.title };
+  if (content_kind === "voice" && voice) return { ...preview, voice_label: "Голосовое сообщение" };
+  if (content_kind === "gif" && gif) return { ...preview, gif_title: gif.title || "GIF" };
+  return { ...preview, body: message.body || (message.attachments?.length ? "Вложение" : "Сообщение") };
+}
+
+export function attachReplyPreview(message: Message, replyTarget: Message | null | undefined): Message {
+  if (!replyTarget || message.reply_preview || message.reply_to_message_id !== replyTarget.id) return message;
+  return { ...message, reply_preview: buildReplyPreview(replyTarget) };
+}
+
+/** The text for a send that the server refused as too large; empty for any other failure. */
+export function fileTooLargeMessage(error: unknown): string {
+  if (!(error instanceof Error)) return "";
+  const tooLarge = ("status" in error && error.status === 413) || /413|too large|слишком большой/i.test(error.message);
+  return tooLarge ? "Файл слишком большой для отправки. Выберите файл поменьше и попробуйте снова." : "";
+}
+
+function pendingCopy(user: MessageAuthor, conversationId: string, clientRequestId: string): Message {
+  const fullName = `${user.first_name ?? ""} ${user.last_name ?? ""}`.trim();
+  return {
+    id: `local-${clientRequestId}`,
+    conversation_id: conversationId,
+    client_request_id: clientRequestId,
+    created_at: new Date().toISOString(),
+    sender_id: user.id,
+    sender_label: user.display_name || fullName || (user.phone_last4 ? `•••${user.phone_last4}` : "Вы"),
+    sender_avatar_url: user.avatar_url,
+    content_kind: "message",
+    body: "",
+    reactions: [],
+    delivery_status: "pending",
+  };
+}
+
+function specialContent({ gif, voiceDurationMs }: OutgoingMessage, audio: Attachment | undefined): Partial<Message> {
+  if (gif) return { content_kind: "gif", gif: { ...gif } };
+  if (voiceDurationMs === undefined || !audio) return {};
+  const { id, url, mime_type, size_bytes } = audio;
+  return {
+    content_kind: "voice",
+    voice: { attachment_id: id, url, mime_type, size_bytes, duration_ms: voiceDurationMs },
+  };
+}
+
+function quotedAuthor({ id, sender_id, sender_label }: Message): MessagePreview {
+  return { message_id: id, sender_id, sender_label };
+}

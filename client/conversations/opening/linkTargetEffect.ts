@@ -1,0 +1,53 @@
+import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
+import { linkTarget } from "../../shell/navigation/navigationState.ts";
+import { conversationList } from "../list/conversationList.ts";
+import { listLoads } from "../list/listLoading.ts";
+import { mayLoadChats } from "../login.ts";
+
+const NOT_FOUND = "Не удалось открыть чат по ссылке";
+
+/** Opens the chat and the message that a link names, as soon as the list has that chat. */
+export const linkTargetEffect: Effect = {
+  id: "conversations.openLinkTarget",
+  inputs: (app) => [mayLoadChats(app), app.slice(linkTarget).get(), isListed(app), isListKnown(app)],
+  run(app) {
+    const { linkConversationId, linkMessageId, linkNavigationIntent } = app.slice(linkTarget).get();
+    if (!mayLoadChats(app) || !linkConversationId) return;
+    if (!app.do.navigation.isNavigationIntentCurrent(linkNavigationIntent)) return;
+    if (isListed(app)) {
+      clearTarget(app);
+      app.do.navigation.selectSidebarFilter("all");
+      void app.do.opening.openListConversation(linkConversationId, {
+        messageNavigationIntent: linkNavigationIntent,
+        targetMessageId: linkMessageId,
+      });
+    } else if (isListKnown(app)) {
+      const search = new AbortController();
+      void lookForChat(app, search.signal);
+      return () => search.abort();
+    }
+  },
+};
+
+/** The chat may be newer than the list. When a fresh list brings it, the effect runs again. */
+async function lookForChat(app: AppRuntime, signal: AbortSignal) {
+  let failure: unknown;
+  await app.resource(listLoads).flight?.done;
+  if (signal.aborted) return;
+  await app.do.listLoading.fetchConversationList({ fresh: true }).catch((error: unknown) => (failure = error));
+  if (signal.aborted || isListed(app)) return;
+  clearTarget(app);
+  app.do.status.showError(failure, NOT_FOUND);
+}
+
+function isListed(app: AppRuntime): boolean {
+  return app.slice(conversationList).get().byId.has(app.slice(linkTarget).get().linkConversationId);
+}
+
+function isListKnown(app: AppRuntime): boolean {
+  return app.slice(conversationList).get().listLoaded;
+}
+
+function clearTarget(app: AppRuntime) {
+  app.slice(linkTarget).set({ linkConversationId: "", linkMessageId: "" });
+}

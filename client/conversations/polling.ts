@@ -1,0 +1,46 @@
+import { isDesktop } from "../core/desktop/bridge.ts";
+import { startPeriodicTask } from "../core/scheduling/periodicTask.ts";
+import type { Effect } from "../runtime/runtime.ts";
+import { layout } from "../shell/layout/layoutState.ts";
+import { isConnected, mayLoadChats } from "./login.ts";
+
+const BROWSER_REFRESH_MS = 30_000;
+
+/** While no events come, asking again and again keeps the list and the open chat current. */
+export const disconnectedPollEffect: Effect = {
+  id: "conversations.pollWhileDisconnected",
+  inputs: (app) => [mayLoadChats(app), isConnected(app)],
+  run(app) {
+    if (!mayLoadChats(app) || isConnected(app)) return;
+    const { listLoading, history } = app.do;
+    const polls = [
+      () => Promise.all([listLoading.refreshConversationList(), listLoading.refreshSpaces()]),
+      () => history.refreshConversationMessages(),
+    ].map((poll) => startPeriodicTask(poll, pollPauseMs, { immediate: false }));
+    return () => polls.forEach((poll) => poll.stop());
+  },
+};
+
+/** A browser tab is not told when the computer wakes, and its socket may be dead without knowing it. */
+export const browserRefreshEffect: Effect = {
+  id: "conversations.browserRefresh",
+  inputs: (app) => [mayLoadChats(app), isConnected(app), app.slice(layout).get().isBackground],
+  run(app) {
+    if (isDesktop() || !mayLoadChats(app) || !isConnected(app) || app.slice(layout).get().isBackground) return;
+    const refreshForegroundData = () =>
+      Promise.all([
+        app.do.listLoading.refreshConversationList({ fresh: true }),
+        app.do.history.refreshConversationMessages({ fresh: true }),
+      ]);
+    const task = startPeriodicTask(refreshForegroundData, BROWSER_REFRESH_MS, { immediate: false });
+    return () => task.stop();
+  },
+};
+
+function pollPauseMs(): number {
+  return isPageHidden() ? 15_000 : 4000;
+}
+
+export function isPageHidden(): boolean {
+  return globalThis.document?.visibilityState === "hidden";
+}

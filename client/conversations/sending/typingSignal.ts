@@ -1,0 +1,35 @@
+import { apiSendTyping } from "../../core/endpoints/messages.ts";
+import { defineResource } from "../../runtime/runtime.ts";
+import { currentSession } from "../../session/sessionState.ts";
+import { findConversation } from "../list/conversationList.ts";
+
+const STARTED_AFTER_MS = 500;
+const STOPPED_AFTER_MS = 1800;
+
+/** Tells the others that the user is typing. A signal goes to the chat that was typed in, whichever is open by then. */
+export const typingSignal = defineResource("typingSignal", "account", (app) => {
+  let timers: ReturnType<typeof setTimeout>[] = [];
+  const cancel = () => timers.forEach(clearTimeout);
+  app.account?.signal.addEventListener("abort", cancel);
+
+  function sendTypingSignal(conversationId: string, active: boolean) {
+    const session = currentSession(app);
+    if (!session || findConversation(app, conversationId)?.type === "saved") return;
+    // A lost signal harms nobody: the mark expires by itself.
+    apiSendTyping(session.accessToken, conversationId, active).catch(() => {});
+  }
+
+  return {
+    typed(conversationId: string) {
+      cancel();
+      timers = [
+        setTimeout(sendTypingSignal, STARTED_AFTER_MS, conversationId, true),
+        setTimeout(sendTypingSignal, STOPPED_AFTER_MS, conversationId, false),
+      ];
+    },
+    stop(conversationId: string) {
+      cancel();
+      sendTypingSignal(conversationId, false);
+    },
+  };
+});

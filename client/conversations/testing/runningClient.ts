@@ -1,0 +1,92 @@
+import { expect, onTestFinished, vi } from "vitest";
+import { PEOPLE } from "../../../platform/messenger/sample/facts.ts";
+import { startMessengerServer } from "../../../platform/messenger/server.ts";
+import { createAppRuntime, type Feature, type Handlers } from "../../runtime/runtime.ts";
+import { sessionFeature } from "../../session/feature.ts";
+import { restoreSavedSession } from "../../session/lifecycle/sessionStart.ts";
+import { saveSession } from "../../session/record/sessionStore.ts";
+import { shellFeature } from "../../shell/feature.ts";
+import { realtimeFeature } from "../../shell/realtime/feature.ts";
+import { conversationsFeature } from "../feature.ts";
+import { openConversation } from "../history/openConversation.ts";
+import { conversationList } from "../list/conversationList.ts";
+import { isConnected } from "../login.ts";
+
+export type LocalServer = Awaited<ReturnType<typeof startMessengerServer>>;
+
+export const HISTORY = "GET /v1/conversations/:id/messages";
+export const LIST = "GET /v1/conversations";
+
+/** The local server, and just enough of a page around it for the client's data layer to run in Node. */
+export async function startServer() {
+  const server = await startMessengerServer({ answers: false });
+  const stored = new Map<string, string>();
+  const location = new URL(server.origin);
+  const nodeFetch = fetch;
+  vi.stubGlobal("location", location);
+  vi.stubGlobal("window", Object.assign(new EventTarget(), { location, innerWidth: 1280 }));
+  vi.stubGlobal("fetch", (address: string, init?: RequestInit) => nodeFetch(new URL(address, location), init));
+  vi.stubGlobal("localStorage", {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => stored.set(key, value),
+    removeItem: (key: string) => stored.delete(key),
+  });
+  onTestFinished(async () => {
+    await server.close();
+    vi.unstubAllGlobals();
+  });
+  return { server, stored };
+}
+
+/** Signed in as Pavel, with the list loaded and the socket open. */
+export async function startClient(server: LocalServer) {
+  const app = createAppRuntime([
+    { ...sessionFeature, effects: sessionFeature.effects?.filter(({ id }) => !/theme|restore|conference/i.test(id)) },
+    { handlers: shellFeature.handlers },
+    conversationsFeature,
+    silent("drafts"),
+    silent("notifications"),
+    realtimeFeature,
+  ]);
+  const open = () => app.slice(openConversation).get();
+  const list = () => app.slice(conversationList).get();
+  const settled = () => until(() => open().presentationReady && !open().loadingMessages);
+
+  async function signIn(userId: string) {
+    saveSession(server.mintSession(userId));
+    await restoreSavedSession(app);
+    await until(() => list().listLoaded && isConnected(app));
+  }
+
+  app.start();
+  onTestFinished(() => {
+    app.stop();
+    app.endAccount();
+  });
+  await signIn(PEOPLE.pavel.id);
+  return {
+    app,
+    open,
+    list,
+    signIn,
+    settled,
+    bodies: () => open().openWindow.messages.map(({ body }) => body),
+    async openChat(id: string) {
+      await app.do.opening.openListConversation(id);
+      await settled();
+    },
+  };
+}
+
+export function until(condition: () => unknown): Promise<void> {
+  return expect.poll(condition, { interval: 10, timeout: 15_000 }).toBeTruthy();
+}
+
+/** The bodies of a generated history. */
+export function numbered(first: number, last: number): string[] {
+  return Array.from({ length: last - first + 1 }, (_, index) => `Сообщение ${first + index}`);
+}
+
+function silent(subject: keyof Handlers): Feature {
+  return { handlers: { [subject]: () => new Proxy({}, { get: () => () => undefined }) } };
+}

@@ -1,0 +1,26 @@
+/** A person or an AI agent as the server describes them. */
+export interface UserProfile {
+  id: string;
+  first_name?: string;
+  last_name?: string;
+  display_name?: string;
+  phone_last4?: string;
+  has_phone?: boolean;
+  avatar_url?: string;
+  avatar_version?: string | number;
+  /** Empty until the person has given their name. */
+  profile_completed_at?: string;
+  is_virtual?: boolean;
+}
+
+/** An entry of the own address book: its names override those that the server sends for the user. */
+export interface Contact {
+  contact_user_id: string;
+  display_name?: string;
+  first_name?: string;
+  last_name?: string;
+}
+
+export function isProfileComplete(user: UserProfile): boolean {
+  return Boolean(user.profile_completed_at && user.first_name?.trim() && user.last_name?.trim());
+}
