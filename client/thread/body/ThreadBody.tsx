@@ -1,0 +1,107 @@
+import { memo, useImperativeHandle, useLayoutEffect, useMemo, useState, type Ref } from "react";
+import { useStore } from "zustand";
+import { useApp } from "../../runtime/context.ts";
+import { messageMarkdownCache } from "../markdown/messageMarkdown.ts";
+import { MessageMenus, type MessageMenuState } from "../menu/MessageContextMenu.tsx";
+import { useUnread } from "../reading/useUnread.ts";
+import {
+  ThreadActionsContext,
+  ThreadHistoryContext,
+  ThreadReadStateContext,
+  ThreadSubjectContext,
+  useThreadInput,
+} from "../threadInputs.ts";
+import { Timeline } from "../timeline/Timeline.ts";
+import { useTailWindow } from "../timeline/useTailWindow.ts";
+import { DatePill } from "./DatePill.tsx";
+import { EmptyHistory, HistorySkeleton, OlderHistoryNotice, RetryNotice } from "./HistoryNotices.tsx";
+import { MessageBlocks } from "./MessageBlocks.tsx";
+import { NavigationBadges } from "./NavigationBadges.tsx";
+import { rowEvents } from "./rowEvents.ts";
+import { ThreadView } from "./ThreadView.ts";
+import "./ThreadBody.css";
+
+export interface ThreadBodyHandle {
+  jumpToBottom(): void;
+  /** Highlights a message, and has the history around it loaded first when it is not there. */
+  jumpToMessageReference(messageId: string): void;
+}
+
+/** One view of one chat. It is mounted anew for the next, which is all the resetting there is. */
+export const ThreadBody = memo(function ThreadBody({ ref }: { ref: Ref<ThreadBodyHandle> }) {
+  const { activeConversation, currentUserId, assetToken, formatMessageSender } = useThreadInput(ThreadSubjectContext);
+  const history = useThreadInput(ThreadHistoryContext);
+  const readState = useThreadInput(ThreadReadStateContext);
+  const actions = useThreadInput(ThreadActionsContext);
+  const { messages } = history;
+
+  const markdown = useApp().resource(messageMarkdownCache);
+  const [timeline] = useState(() => new Timeline(markdown));
+  const [view] = useState(() => new ThreadView());
+  const [menu, setMenu] = useState<MessageMenuState | null>(null);
+  const { mode, settled, nearBottom } = useStore(view.scroll.store);
+  const unread = useUnread(history, readState, currentUserId, settled);
+  const tail = useTailWindow(history, mode === "following");
+
+  const conversationType = activeConversation?.type ?? "dm";
+  const setting = useMemo(
+    () => ({ conversationType, currentUserId, assetToken }),
+    [conversationType, currentUserId, assetToken],
+  );
+  const blocks = useMemo(
+    () => timeline.blocksOf(messages, tail.start, { currentUserId, dividerId: unread.dividerId, formatMessageSender }),
+    [timeline, messages, tail.start, currentUserId, unread.dividerId, formatMessageSender],
+  );
+
+  useImperativeHandle(ref, () => view.position, [view]);
+  useLayoutEffect(() => view.listen(), [view]);
+  useLayoutEffect(() => {
+    const { remainingIds: remainingUnreadIds, mentionIds, onReadReported } = unread;
+    view.reports.update({ history, readState, actions, remainingUnreadIds, mentionIds, onReadReported });
+    view.position.update({
+      history,
+      actions,
+      hasUnrenderedMessages: tail.start > 0,
+      growTailWindow: tail.grow,
+      openTailWindow: tail.open,
+    });
+  });
+
+  const pending = !settled || !history.presentationReady;
+  const mentionTargetId = unread.mentionIds[0] || readState.oldestUnreadMentionMessageId;
+  const showsRefreshError = history.refreshError && (messages.length > 0 || history.initialHistoryState === "ready");
+  return (
+    <div className="threadHistory">
+      <div
+        ref={view.body}
+        className="threadBody scrolls"
+        tabIndex={0}
+        role="region"
+        aria-label="История сообщений"
+        aria-busy={pending}
+        {...rowEvents(view, actions, setMenu)}
+      >
+        {messages.length === 0 && <EmptyHistory history={history} onRetry={actions.onRetryRefresh} />}
+        <div className="threadColumn">
+          <MessageBlocks ref={view.blocks} blocks={blocks} setting={setting} resizes={view.resizes} />
+          {showsRefreshError && (
+            <RetryNotice className="threadRefreshError" text={history.refreshError} onRetry={actions.onRetryRefresh} />
+          )}
+        </div>
+      </div>
+      {pending && <HistorySkeleton showsBubbles={history.showLoadingSkeleton} />}
+      <DatePill ref={view.datePill} scroll={view.scroll} />
+      <OlderHistoryNotice history={history} onRetry={() => view.position.retryPage()} />
+      {!pending && (
+        <NavigationBadges
+          awayFromEnd={!nearBottom}
+          unreadCount={unread.shownCount}
+          mentionCount={mentionTargetId ? readState.unreadMentionsCount : 0}
+          onJumpToBottom={() => view.position.jumpToBottom()}
+          onJumpToMention={() => view.position.jumpToMessageReference(mentionTargetId)}
+        />
+      )}
+      <MessageMenus menu={menu} onClose={() => setMenu(null)} />
+    </div>
+  );
+});

@@ -1,0 +1,57 @@
+import { createRef } from "react";
+import { ReadReporter } from "../reading/ReadReporter.ts";
+import { watchGestures } from "../scroll/gestures.ts";
+import { ReadingPosition } from "../scroll/ReadingPosition.ts";
+import { ThreadScrollController } from "../scroll/ThreadScrollController.ts";
+import type { DatePillHandle } from "./DatePill.tsx";
+
+/** All that measures and moves one view of a chat, and the listeners that drive it. None of it renders. */
+export class ThreadView {
+  readonly body = createRef<HTMLDivElement>();
+  readonly blocks = createRef<HTMLDivElement>();
+  readonly datePill = createRef<DatePillHandle>();
+  readonly scroll = new ThreadScrollController(
+    () => this.body.current,
+    () => this.blocks.current?.children,
+  );
+  readonly position = new ReadingPosition(this.scroll);
+  readonly reports = new ReadReporter(this.scroll);
+  readonly resizes = new ResizeObserver(() => this.#afterLayout());
+
+  /** Returns its clean-up. */
+  listen(): () => void {
+    const body = this.body.current;
+    if (!body) throw new Error("The thread body is not mounted");
+    const listening = new AbortController();
+    const { signal } = listening;
+    const onGesture = (towardsHistory: boolean) => {
+      this.reports.onGesture();
+      if (towardsHistory) this.position.onHistoryGesture();
+    };
+    watchGestures(body, { onGesture, onRelease: () => this.scroll.noteRelease() }, signal);
+    body.addEventListener("scroll", () => this.#onScroll(), { passive: true, signal });
+    // After a long jump the rows come a frame late, and not always with another size.
+    body.addEventListener("contentvisibilityautostatechange", () => this.#afterLayout(), { capture: true, signal });
+    document.addEventListener("visibilitychange", () => this.reports.checkSoon(), { signal });
+    addEventListener("online", () => this.reports.checkSoon(), { signal });
+    this.resizes.observe(body);
+
+    return () => {
+      listening.abort();
+      this.resizes.unobserve(body);
+      this.position.stop();
+      this.reports.stop();
+    };
+  }
+
+  #onScroll(): void {
+    this.position.onScroll();
+    this.reports.check();
+    this.datePill.current?.onScroll();
+  }
+
+  #afterLayout(): void {
+    this.position.afterLayout();
+    this.reports.checkSoon();
+  }
+}

@@ -1,0 +1,39 @@
+import { openConversation } from "../conversations/history/openConversation.ts";
+import { threadCache } from "../conversations/history/threadCache.ts";
+import { conversationList } from "../conversations/list/conversationList.ts";
+import type { AppRuntime, Effect, Feature } from "../runtime/runtime.ts";
+import { messageMarkdownCache } from "./markdown/messageMarkdown.ts";
+import { tailWindowSize } from "./timeline/tailWindow.ts";
+import { renderMessageText } from "./timeline/Timeline.ts";
+
+const LIKELY_NEXT_CHATS = 8;
+
+/** The chats at the top of the list are the likeliest to be opened next: their last screenful is parsed when idle. */
+const parseLikelyNextChats: Effect = {
+  id: "parseLikelyNextChats",
+  inputs: (app) => [
+    app.slice(conversationList).get().listLoaded,
+    app.slice(openConversation).get().activeConversationId,
+  ],
+  run(app) {
+    if (!app.slice(conversationList).get().listLoaded || !globalThis.requestIdleCallback) return;
+    const steps = parsingSteps(app);
+    const work = (deadline: IdleDeadline) => {
+      while (deadline.timeRemaining() > 0) if (steps.next().done) return;
+      request = requestIdleCallback(work);
+    };
+    let request = requestIdleCallback(work);
+    return () => cancelIdleCallback(request);
+  },
+};
+
+export const threadFeature: Feature = { effects: [parseLikelyNextChats] };
+
+function* parsingSteps(app: AppRuntime) {
+  const markdown = app.resource(messageMarkdownCache);
+  for (const { id } of app.slice(conversationList).get().conversations.slice(0, LIKELY_NEXT_CHATS)) {
+    const messages = app.resource(threadCache).get(id)?.messages ?? [];
+    for (const message of messages.slice(-tailWindowSize(innerHeight)))
+      yield renderMessageText(markdown, message, messages);
+  }
+}

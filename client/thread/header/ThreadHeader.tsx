@@ -1,0 +1,58 @@
+import { memo } from "react";
+import { Avatar } from "../../core/avatars/Avatar.tsx";
+import { AvatarWithPresenceDot } from "../../core/avatars/AvatarWithPresenceDot.tsx";
+import { IconButton } from "../../look/controls/IconButton.tsx";
+import { ArrowLeftGlyph } from "../../look/icons/glyphs.ts";
+import { TypingDots } from "../../look/status/TypingDots.tsx";
+import { ThreadHeadingContext, ThreadSubjectContext, useThreadInput, type ThreadHeading } from "../threadInputs.ts";
+import "./ThreadHeader.css";
+
+export const ThreadHeader = memo(function ThreadHeader() {
+  const { activeConversation } = useThreadInput(ThreadSubjectContext);
+  const heading = useThreadInput(ThreadHeadingContext);
+  const { title, avatarSrc, navigateBackLabel = "Назад", onNavigateBack } = heading;
+  const status = activeConversation?.peer_status;
+  const availability = status?.message?.trim();
+  return (
+    <header className="threadHeader">
+      {onNavigateBack && <IconButton icon={ArrowLeftGlyph} label={navigateBackLabel} onClick={onNavigateBack} />}
+      <div className="threadIdentity">
+        <AvatarWithPresenceDot title={title} kind={activeConversation?.type} src={avatarSrc} status={status} />
+        <div className="threadTitles">
+          <h2>{title}</h2>
+          <p
+            className="threadSubtitle"
+            aria-live={activeConversation?.type === "dm" ? "polite" : "off"}
+            aria-atomic="true"
+          >
+            {baseLine(heading)}
+            {availability && (
+              <span className="threadAvailability">
+                · <bdi>{availability}</bdi>
+              </span>
+            )}
+          </p>
+        </div>
+      </div>
+    </header>
+  );
+});
+
+function baseLine({ statusLabel, typingLabel, spaceMeta, subtitle }: ThreadHeading) {
+  if (statusLabel) return <span>{statusLabel}</span>;
+  if (typingLabel) {
+    return (
+      <>
+        <TypingDots />
+        <span className="threadTyping">{typingLabel}</span>
+      </>
+    );
+  }
+  if (!spaceMeta) return <span>{subtitle}</span>;
+  return (
+    <>
+      <Avatar kind="space" title={spaceMeta.title.trim().charAt(0) || "П"} src={spaceMeta.avatarSrc} />
+      <span>{subtitle ? `${spaceMeta.title} · ${subtitle}` : spaceMeta.title}</span>
+    </>
+  );
+}

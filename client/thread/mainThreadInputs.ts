@@ -1,0 +1,148 @@
+import { useMemo } from "react";
+import { assistantStreams, reactionNotices, typing } from "../conversations/activity/conversationActivity.ts";
+import { mergeStreamMessages } from "../conversations/activity/streamMessages.ts";
+import {
+  conversationAvatarSrc,
+  conversationSpaceMeta,
+  userAvatarSrc,
+} from "../conversations/display/conversationAvatars.ts";
+import {
+  canSendInConversation,
+  contactDisplayName,
+  conversationTitle,
+  formatMessageSender,
+  headerSubtitle,
+} from "../conversations/display/conversationTexts.ts";
+import { useViewer, type Viewer } from "../conversations/display/viewer.ts";
+import { initialHistoryState, openConversation } from "../conversations/history/openConversation.ts";
+import { useConversation, useOpenConversation } from "../conversations/list/listViews.ts";
+import { mentionState } from "../conversations/mentions/mentionState.ts";
+import type { ConversationSummary } from "../records/conversation.ts";
+import type { ReactionNotification } from "../records/message.ts";
+import { useApp, useSlice, useSliceShallow } from "../runtime/context.ts";
+import { sessionState } from "../session/sessionState.ts";
+import { layout } from "../shell/layout/layoutState.ts";
+import { navigation } from "../shell/navigation/navigationState.ts";
+import { realtimeLink } from "../shell/realtime/realtimeLink.ts";
+import { useConnectivityIndicator } from "../shell/realtime/useConnectivityIndicator.ts";
+import type { ThreadHeading, ThreadHistory, ThreadReadState, ThreadSubject } from "./threadInputs.ts";
+
+const NO_NOTIFICATIONS: readonly ReactionNotification[] = [];
+
+export function useMainSubject(): ThreadSubject {
+  const chat = useOpenConversation();
+  const viewer = useViewer();
+  const threadConversationId = useSlice(openConversation, (open) => open.activeConversationId);
+  const threadRevision = useSlice(openConversation, (open) => open.openWindow.generation);
+  return useMemo(
+    () => ({
+      activeConversation: chat,
+      threadConversationId,
+      threadRevision,
+      currentUserId: viewer.userId,
+      assetToken: viewer.accessToken,
+      canDeleteMessagesForEveryone: canDeleteForEveryoneIn(chat, viewer),
+      composerEnabled: canSendInConversation(chat),
+      formatMessageSender: (message) => formatMessageSender(message, chat, viewer),
+    }),
+    [chat, viewer, threadConversationId, threadRevision],
+  );
+}
+
+export function useMainHistory(): ThreadHistory {
+  const loaded = useSliceShallow(openConversation, (open) => ({
+    messages: open.openWindow.messages,
+    initialScrollTarget: open.scrollTarget,
+    initialHistoryState: initialHistoryState(open),
+    presentationReady: open.presentationReady,
+    cachedHistoryUnconfirmed: open.cachedHistoryUnconfirmed,
+    loadingMessages: open.loadingMessages,
+    showLoadingSkeleton: open.showLoadingSkeleton,
+    refreshError: open.refreshError,
+    canLoadOlderMessages: open.openWindow.cursor !== null,
+    loadingOlderMessages: open.loadingOlderMessages,
+    historyLoadError: open.historyLoadError,
+    hasNewerHistory: open.hasNewerHistory,
+    focusMessageId: open.focusMessageId,
+    focusMessageAnchorId: open.focusMessageAnchorId,
+    focusMessageRevision: open.focusMessageRevision,
+  }));
+  const conversationId = useSlice(openConversation, (open) => open.activeConversationId);
+  // An answer being written belongs at the end of the chat, which such a window does not reach.
+  const streams = useSlice(assistantStreams, (state) =>
+    loaded.hasNewerHistory ? undefined : state.aiStreams[conversationId],
+  );
+  const messages = useMemo(() => mergeStreamMessages(streams, loaded.messages), [streams, loaded.messages]);
+  return useMemo(() => ({ ...loaded, messages }), [loaded, messages]);
+}
+
+export function useMainHeading(
+  { activeConversation, threadConversationId }: ThreadSubject,
+  { messages }: ThreadHistory,
+): ThreadHeading {
+  const app = useApp();
+  const viewer = useViewer();
+  const user = useSlice(sessionState, ({ session }) => session?.user);
+  // A space's link entry names the chat that it opens.
+  const entry = useConversation(useSlice(openConversation, (open) => open.activeListEntryId)) ?? activeConversation;
+  const memberCount = useSlice(mentionState, (state) => state.mentionMemberCount);
+  const isPhone = useSlice(layout, (state) => state.layoutMode === "phone");
+  const fromCalls = useSlice(navigation, (state) => state.sidebarFilter === "calls");
+
+  const typistId = useSlice(typing, (state) => state.typingByConversation[threadConversationId]?.userId) ?? "";
+  const memberName = useSlice(mentionState, (state) => state.knownMembers.get(typistId)?.display_name);
+  const knownName =
+    typistId &&
+    (messages.findLast(({ sender_id }) => sender_id === typistId)?.sender_label ||
+      memberName ||
+      entry?.peer_display_name);
+  const typingLabel = typistId && `${contactDisplayName(viewer, typistId, knownName, undefined, "Кто-то")} печатает…`;
+
+  const link = useSlice(realtimeLink, (state) => state.realtimeStatus);
+  const historyStatus = useSlice(openConversation, (open) => open.historyStatus);
+  const statusLabel = useConnectivityIndicator(link, "idle", historyStatus).threadStatusLabel;
+
+  return useMemo(
+    () => ({
+      title: entry ? conversationTitle(entry, viewer) : "Добро пожаловать",
+      subtitle: headerSubtitle(entry, viewer, memberCount),
+      avatarSrc: entry ? conversationAvatarSrc(entry, viewer) : user && userAvatarSrc(user, viewer),
+      spaceMeta: entry && conversationSpaceMeta(entry, viewer),
+      statusLabel,
+      typingLabel,
+      navigateBackLabel: fromCalls ? "Назад к звонкам" : "Назад к списку чатов",
+      onNavigateBack: isPhone ? () => app.do.navigation.phoneBackToList() : undefined,
+    }),
+    [app, entry, viewer, user, memberCount, statusLabel, typingLabel, fromCalls, isPhone],
+  );
+}
+
+export function useMainReadState({
+  activeConversation: chat,
+  threadConversationId: id,
+}: ThreadSubject): ThreadReadState {
+  const unseen = useSlice(reactionNotices, (state) => state.unseenReactions[id]);
+  const animations = useSlice(reactionNotices, (state) => state.reactionAnimations[id]);
+  const manualUnreadVersion = useSlice(openConversation, (open) => open.manualUnreadVersion);
+  const isBackground = useSlice(layout, (state) => state.isBackground);
+  const isCovered = useSlice(navigation, (state) => state.detailsPanel !== null || state.sidePage !== null);
+  return useMemo(
+    () => ({
+      unreadCount: chat?.unread_count ?? 0,
+      oldestUnreadMessageId: chat?.oldest_unread_message_id ?? "",
+      unreadMentionsCount: chat?.unread_mentions_count ?? 0,
+      oldestUnreadMentionMessageId: chat?.oldest_unread_mention_message_id ?? "",
+      manualUnreadVersion,
+      unseenReactionNotifications: unseen ?? NO_NOTIFICATIONS,
+      reactionAnimationNotifications: animations ?? NO_NOTIFICATIONS,
+      foregroundActive: !isBackground && !isCovered,
+    }),
+    [chat, manualUnreadVersion, unseen, animations, isBackground, isCovered],
+  );
+}
+
+function canDeleteForEveryoneIn(chat: ConversationSummary | undefined, viewer: Viewer): boolean {
+  if (chat?.type !== "group") return false;
+  const ownsSpace = viewer.spaces.some((space) => space.id === chat.space_id && space.owner_user_id === viewer.userId);
+  return ownsSpace || chat.role === "owner" || chat.role === "admin";
+}

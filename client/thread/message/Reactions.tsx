@@ -1,0 +1,57 @@
+import type { ReactNode } from "react";
+import { Avatar } from "../../core/avatars/Avatar.tsx";
+import { mediaUrl } from "../../core/media/mediaUrl.ts";
+import type { Reaction, ReactionUser } from "../../records/message.ts";
+
+interface ReactionsProps {
+  reactions: readonly Reaction[];
+  assetToken: string;
+  /** The message's foot, which shares the last line. */
+  children: ReactNode;
+}
+
+const MOST_FACES = 2;
+
+export function Reactions({ reactions, assetToken, children }: ReactionsProps) {
+  return (
+    <div className="reactions">
+      {reactions.map(({ emoji, count, reacted_by_me, users }) => {
+        const faces = count <= MOST_FACES ? (users ?? []).slice(0, MOST_FACES) : [];
+        const names = faces.map(nameOf).join(", ");
+        return (
+          <button
+            key={emoji}
+            type="button"
+            className="reaction fullTarget"
+            data-reaction={emoji}
+            aria-pressed={Boolean(reacted_by_me)}
+            aria-label={`${emoji} ${names || count}`}
+            title={names || undefined}
+          >
+            <span className="reactionEmoji">{emoji}</span>
+            {faces.length === 0 ? (
+              count
+            ) : (
+              <span className="avatarStack">
+                {faces.map((user) => (
+                  <Avatar
+                    key={user.user_id}
+                    className="reactionUserAvatar"
+                    kind="dm"
+                    title={nameOf(user)}
+                    src={mediaUrl(user.avatar_url, assetToken)}
+                  />
+                ))}
+              </span>
+            )}
+          </button>
+        );
+      })}
+      {children}
+    </div>
+  );
+}
+
+function nameOf(user: ReactionUser): string {
+  return user.display_name || user.user_id;
+}

@@ -1,0 +1,21 @@
+const KILOBYTE = 1024;
+const MEGABYTE = 1024 * 1024;
+
+export function formatFileSize(bytes: number): string {
+  if (bytes < KILOBYTE) return `${bytes} Б`;
+  return bytes < MEGABYTE ? `${(bytes / KILOBYTE).toFixed(1)} КБ` : `${(bytes / MEGABYTE).toFixed(1)} МБ`;
+}
+
+/** Some senders percent-encode the name; one that merely holds a percent sign stays as it is. */
+export function decodeFileName(name: string): string {
+  try {
+    return decodeURIComponent(name);
+  } catch {
+    return name;
+  }
+}
+
+export function formatElapsed(milliseconds: number): string {
+  const seconds = Math.max(Math.round(milliseconds / 1000), 0);
+  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, "0")}`;
+}

@@ -1,0 +1,89 @@
+import { expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { message, messages, unsent } from "../../conversations/testing/sampleRecords.ts";
+import type { Message } from "../../records/message.ts";
+import { mountThread } from "../testing/mountThread.tsx";
+
+const file = {
+  id: "f",
+  kind: "file",
+  filename: "%D0%B0%D0%BA%D1%82.pdf",
+  mime_type: "",
+  size_bytes: 1536,
+  url: "",
+} as const;
+
+test("every kind of message says what it is, with its time exactly once", async () => {
+  const cases: [Partial<Message>, string][] = [
+    [{ body: "", attachments: [file] }, "акт.pdf1.5 КБ"],
+    [
+      { body: "", content_kind: "voice", voice: { attachment_id: "f", url: "", duration_ms: 61_499 } },
+      "Голосовое сообщение1:01",
+    ],
+    [{ body: "", content_kind: "sticker" }, "Стикер"],
+    [{ body: "", parts: [{ type: "tool_card" }] }, "нельзя показать"],
+    [
+      {
+        parts: [
+          { type: "research_progress", text: "Ищу", data: { source_count: 3 } },
+          { type: "text", text: "Нашла" },
+        ],
+      },
+      "Ищу · 3 источн.Нашла",
+    ],
+    [{ forward_preview: { message_id: "x", sender_id: "me" }, edited_at: "1" }, "Переслано от себя"],
+    [{ reply_to_message_id: "m1", reactions: [{ emoji: "👍", count: 5 }] }, "Ответ на сообщениеВложение"],
+    [{ reply_preview: { message_id: "x", unavailable: true } }, "Сообщение недоступно"],
+    [{ sender_id: "me", delivery_status: "read", read_by_count: 2, read_recipient_count: 5 }, "Прочитано 2 из 5"],
+    [{ sender_is_virtual: true, delivery_status: "failed" }, "Поток ответа прерван"],
+  ];
+  const thread = await mountThread({ messages: cases.map(([fields], index) => message(index + 1, fields)) });
+  for (const [index, [, text]] of cases.entries()) {
+    const row = thread.row(`m${index + 1}`);
+    expect(row?.textContent).toContain(text);
+    expect(row?.querySelectorAll("time")).toHaveLength(1);
+  }
+  await expect.element(page.getByRole("button", { name: "Повторить" })).not.toBeInTheDocument();
+});
+
+test("the controls of a row reach their actions, and a sent message keeps its element", async () => {
+  const mentions = [{ user_id: "oleg", start: 0, end: 5, label: "Олег" }];
+  const first = message(1, {
+    body: "@Олег см. https://example.org/a",
+    mentions,
+    reactions: [{ emoji: "🔥", count: 4 }],
+  });
+  const thread = await mountThread({ messages: [first, unsent(2, "failed")] });
+  thread.actions.onOpenMessageLink.mockReturnValue(true);
+  for (const name of ["@Олег", "🔥 4", "Повторить"]) await page.getByRole("button", { name }).click();
+  await page.getByRole("link").click();
+  expect(thread.actions.onOpenMentionUser).toHaveBeenCalledWith("oleg");
+  expect(thread.actions.onToggleReaction).toHaveBeenCalledWith("m1", "🔥");
+  expect(thread.actions.onResendFailedMessage).toHaveBeenCalledWith("local-r2");
+  expect(thread.actions.onOpenMessageLink).toHaveBeenCalledWith("https://example.org/a");
+
+  const element = thread.row("local-r2");
+  await thread.set({ messages: [first, { ...unsent(2), id: "m2", delivery_status: "sent" }] });
+  expect(thread.row("m2")).toBe(element);
+});
+
+test("the menu opens by pointer and by keyboard, and deleting asks first", async () => {
+  const thread = await mountThread({ messages: [...messages(1, 2), message(3, { sender_id: "me" })] });
+  await page.getByText("Сообщение 3").click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Удалить у всех" }).click();
+  expect(thread.actions.onDeleteForAll).not.toHaveBeenCalled();
+  await page.getByRole("button", { name: "Подтвердить удаление" }).click();
+  expect(thread.actions.onDeleteForAll).toHaveBeenCalledWith("m3");
+
+  thread.body().focus();
+  await userEvent.keyboard("{Enter}{ArrowUp}{Enter}{Enter}");
+  expect(thread.actions.onReplySelect).toHaveBeenCalledWith("m2");
+});
+
+test("an empty history says why it is empty", async () => {
+  const thread = await mountThread({ initialHistoryState: "error", refreshError: "Не удалось загрузить сообщения" });
+  await page.getByRole("button", { name: "Повторить" }).click();
+  expect(thread.actions.onRetryRefresh).toHaveBeenCalledOnce();
+  await thread.set({ initialHistoryState: "ready", refreshError: "" });
+  await expect.element(page.getByText("Переписка началась")).toBeVisible();
+});

@@ -1,0 +1,148 @@
+import { isConfirmedMessage } from "../../records/message.ts";
+import type { ThreadScrollController } from "../scroll/ThreadScrollController.ts";
+import type { VisibleRow } from "../scroll/visibleRows.ts";
+import type { ThreadActions, ThreadHistory, ThreadReadState } from "../threadInputs.ts";
+
+export interface ReportInputs {
+  readonly history: ThreadHistory;
+  readonly readState: ThreadReadState;
+  readonly actions: ThreadActions;
+  readonly remainingUnreadIds: readonly string[];
+  readonly mentionIds: readonly string[];
+  onReadReported(messageId: string): void;
+}
+
+const RECHECK_MS = 180;
+const MANUAL_UNREAD_QUIET_MS = 1600;
+const REPEAT_AFTER_MS = 1000;
+const REACTION_ANIMATION_MS = 760;
+const READ_VISIBLE_PX = 48;
+const REACTION_VISIBLE_PX = 16;
+
+/** Tells what the user has really had on screen: messages, mentions and reactions. */
+export class ReadReporter {
+  readonly #scroll: ThreadScrollController;
+  #inputs: ReportInputs | null = null;
+  /** When each read or mention was last reported. */
+  readonly #reportedAt = new Map<string, number>();
+  readonly #animating = new Map<string, ReturnType<typeof setTimeout>>();
+  #userInteracted = false;
+  #readQuietUntil = 0;
+  #frame = 0;
+  #recheck: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(scroll: ThreadScrollController) {
+    this.#scroll = scroll;
+  }
+
+  update(inputs: ReportInputs): void {
+    // What the user has just marked unread is still on screen, and must not be read away at once.
+    if (this.#inputs && inputs.readState.manualUnreadVersion > this.#inputs.readState.manualUnreadVersion) {
+      this.#readQuietUntil = performance.now() + MANUAL_UNREAD_QUIET_MS;
+      this.#userInteracted = false;
+      inputs.onReadReported("");
+    }
+    this.#inputs = inputs;
+    this.checkSoon();
+  }
+
+  onGesture(): void {
+    this.#userInteracted = true;
+  }
+
+  /** Twice, since a block that has just come on screen is laid out a frame late. */
+  checkSoon(): void {
+    this.#cancelChecks();
+    this.#frame = requestAnimationFrame(() => this.check());
+    this.#recheck = setTimeout(() => this.check(), RECHECK_MS);
+  }
+
+  check(): void {
+    const inputs = this.#inputs;
+    if (!inputs?.history.presentationReady || !this.#scroll.state.settled || document.hidden) return;
+    const mayRead = !inputs.history.cachedHistoryUnconfirmed && performance.now() >= this.#readQuietUntil;
+    if (mayRead && inputs.readState.unreadCount > 0) this.#markVisibleUnreadRead(inputs);
+    if (inputs.mentionIds.length > 0) this.#markVisibleMentionsRead(inputs);
+    if (inputs.readState.foregroundActive) {
+      this.#reportVisibleReactionNotifications(inputs);
+      this.#animateReactions(inputs);
+    }
+  }
+
+  stop(): void {
+    this.#cancelChecks();
+    this.#animating.forEach((timer) => clearTimeout(timer));
+    this.#animating.clear();
+  }
+
+  #cancelChecks(): void {
+    cancelAnimationFrame(this.#frame);
+    clearTimeout(this.#recheck);
+  }
+
+  #markVisibleUnreadRead({ history, remainingUnreadIds, actions, onReadReported }: ReportInputs): void {
+    const seen = this.#scroll.visibleRows().filter((row) => this.#isSeen(row, READ_VISIBLE_PX));
+    const seenIds = new Set(seen.map((row) => row.messageId));
+    // At the very end all is read, also when the start of the unread part is unknown.
+    const atEnd = this.#userInteracted && this.#scroll.isScrolledToBottom();
+    const newestId = atEnd
+      ? history.messages.findLast((message) => seenIds.has(message.id) && isConfirmedMessage(message))?.id
+      : remainingUnreadIds.findLast((id) => seenIds.has(id));
+    if (!newestId || !this.#claim(`read:${newestId}`)) return;
+    onReadReported(newestId);
+    actions.onMarkReadUpTo(newestId);
+  }
+
+  #markVisibleMentionsRead({ mentionIds, actions }: ReportInputs): void {
+    const visibleIds = this.#scroll.visibleRows().map((row) => row.messageId);
+    const ids = visibleIds.filter((id) => mentionIds.includes(id) && this.#claim(`mention:${id}`));
+    if (ids.length > 0) actions.onMarkMentionsRead(ids);
+  }
+
+  #reportVisibleReactionNotifications({ readState, actions }: ReportInputs): void {
+    const seen = readState.unseenReactionNotifications.filter((notice) => this.#visibleStrip(notice.message_id));
+    if (seen.length > 0) actions.onReactionNotificationsVisible(seen.map((notice) => notice.id));
+  }
+
+  #animateReactions({ readState, actions }: ReportInputs): void {
+    const groups = Map.groupBy(
+      readState.reactionAnimationNotifications,
+      (notice) => `${notice.message_id}:${notice.emoji}`,
+    );
+    for (const [key, [first, ...others]] of groups) {
+      const strip = first && !this.#animating.has(key) && this.#visibleStrip(first.message_id);
+      if (!strip) continue;
+      const chip = strip.querySelector(`[data-reaction="${CSS.escape(first.emoji)}"]`);
+      chip?.setAttribute("data-arriving", "");
+      const finish = () => {
+        chip?.removeAttribute("data-arriving");
+        this.#animating.delete(key);
+        actions.onReactionAnimationsPlayed([first, ...others].map((notice) => notice.id));
+      };
+      this.#animating.set(key, setTimeout(finish, REACTION_ANIMATION_MS));
+    }
+  }
+
+  #visibleStrip(messageId: string): Element | null {
+    const row = this.#scroll.visibleRows().find((each) => each.messageId === messageId);
+    const strip = row?.element.querySelector(".reactions");
+    if (!row || !strip) return null;
+    const { top, bottom } = strip.getBoundingClientRect();
+    const bodyTop = row.element.getBoundingClientRect().top - row.top;
+    return this.#isSeen({ top: top - bodyTop, bottom: bottom - bodyTop }, REACTION_VISIBLE_PX) ? strip : null;
+  }
+
+  /** Half of it is on screen, or `enough` pixels. */
+  #isSeen({ top, bottom }: Pick<VisibleRow, "top" | "bottom">, enough: number): boolean {
+    const shown = Math.min(bottom, this.#scroll.shownBody?.clientHeight ?? 0) - Math.max(top, 0);
+    return bottom > top && shown >= Math.min((bottom - top) / 2, enough);
+  }
+
+  /** False when the same was reported within the last second. */
+  #claim(report: string): boolean {
+    const now = performance.now();
+    if (now - (this.#reportedAt.get(report) ?? -Infinity) < REPEAT_AFTER_MS) return false;
+    this.#reportedAt.set(report, now);
+    return true;
+  }
+}

@@ -1,0 +1,38 @@
+import { isConfirmedMessage, isConfirmedMessageId, type Message } from "../../records/message.ts";
+
+export interface UnreadFacts {
+  readonly messages: readonly Message[];
+  readonly currentUserId: string;
+  readonly unreadCount: number;
+  readonly oldestUnreadMessageId: string;
+}
+
+/** Where the unread part begins: the server's word when that message is loaded, else counted back from the end. */
+export function findUnreadAnchor(facts: UnreadFacts, mayCountBack: boolean): string {
+  const { messages, currentUserId, unreadCount, oldestUnreadMessageId } = facts;
+  if (unreadCount <= 0) return "";
+  if (messages.some((message) => message.id === oldestUnreadMessageId)) return oldestUnreadMessageId;
+  if (!mayCountBack) return "";
+  const incoming = messages.filter((message) => message.sender_id !== currentUserId);
+  return incoming[Math.max(incoming.length - unreadCount, 0)]?.id ?? "";
+}
+
+/** The messages that can still be reported as read, oldest first. */
+export function remainingUnreadIds(facts: UnreadFacts, unreadAnchorId: string, lastReportedReadId: string): string[] {
+  const { messages, currentUserId, unreadCount, oldestUnreadMessageId } = facts;
+  if (unreadCount <= 0) return [];
+  const boundaryId = [unreadAnchorId, oldestUnreadMessageId].find(isConfirmedMessageId);
+  const boundary = messages.findLastIndex((message) => message.id === boundaryId);
+  if (boundary < 0) return [];
+  const unread = messages.slice(boundary);
+  return unread
+    .slice(unread.findIndex((message) => message.id === lastReportedReadId) + 1)
+    .filter((message) => message.sender_id !== currentUserId && isConfirmedMessage(message))
+    .map((message) => message.id);
+}
+
+export function unreadMentionIds(messages: readonly Message[], currentUserId: string): string[] {
+  return messages
+    .filter((message) => message.mentions?.some((mention) => mention.user_id === currentUserId && !mention.read_at))
+    .map((message) => message.id);
+}

@@ -1,0 +1,202 @@
+import type { ThreadActions, ThreadHistory } from "../threadInputs.ts";
+import { distanceToEnd, type ThreadScrollController } from "./ThreadScrollController.ts";
+
+export interface PositionInputs {
+  readonly history: ThreadHistory;
+  readonly actions: ThreadActions;
+  /** Loaded messages wait above the rendered ones. */
+  readonly hasUnrenderedMessages: boolean;
+  growTailWindow(): void;
+  /** Renders all loaded messages, and every older one that arrives. */
+  openTailWindow(): void;
+}
+
+const UNREAD_LANDING_PADDING_PX = 120;
+const OLDER_PAGE_TRIGGER_PX = 60;
+const NEWER_PAGE_TRIGGER_PX = 72;
+const HIGHLIGHT_MS = 4600;
+const FOCUS_HANDLED_MS = 250;
+const FOCUS_PATIENCE_MS = 1700;
+
+/** Decides where one view of a chat stands: where it lands, where it jumps, and when it asks for more history. */
+export class ReadingPosition {
+  readonly #scroll: ThreadScrollController;
+  #inputs: PositionInputs | null = null;
+  #landedTargetKey = "";
+  #handledFocusKey = "";
+  /** A focus whose message is not there yet, with the window as it was when the focus came. */
+  #awaitedFocus: { key: string; messages: ThreadHistory["messages"] } | null = null;
+  #jumpedFromAnchor = "";
+  #wantsOlderHistory = false;
+  #highlighted: HTMLElement | null = null;
+  #highlightTimer: ReturnType<typeof setTimeout> | undefined;
+  #focusTimer: ReturnType<typeof setTimeout> | undefined;
+  #patienceTimer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(scroll: ThreadScrollController) {
+    this.#scroll = scroll;
+  }
+
+  /** After every render, before the browser paints. */
+  update(inputs: PositionInputs): void {
+    const { messages } = this.#inputs?.history ?? {};
+    this.#inputs = inputs;
+    this.#scroll.endIsOpen = inputs.history.hasNewerHistory;
+    if (!inputs.history.focusMessageAnchorId) this.#jumpedFromAnchor = "";
+    this.afterLayout();
+    // A window too short to scroll would never ask by itself.
+    if (messages !== inputs.history.messages) this.#tryLoadNewerHistory(inputs);
+  }
+
+  afterLayout(): void {
+    const inputs = this.#inputs;
+    const body = this.#scroll.shownBody;
+    if (!inputs || !body) return;
+    this.#scroll.syncPosition();
+    if (!this.#focus(inputs)) this.#land(inputs.history);
+    const fitsWithoutScroll = body.scrollHeight <= body.clientHeight + 1;
+    if (inputs.hasUnrenderedMessages && fitsWithoutScroll) inputs.growTailWindow();
+  }
+
+  onHistoryGesture(): void {
+    this.#scroll.noteHistoryIntent();
+    this.#wantsOlderHistory = true;
+    if (this.#inputs) this.#tryLoadOlderHistory(this.#inputs);
+  }
+
+  onScroll(): void {
+    const inputs = this.#inputs;
+    // A fling goes on long after its gesture, and may pass the top more than once.
+    if (this.#scroll.syncPosition() < 0) this.#wantsOlderHistory = true;
+    if (!inputs || !this.#scroll.state.settled) return;
+    this.#tryLoadOlderHistory(inputs);
+    this.#tryLoadNewerHistory(inputs);
+
+    const { focusMessageId, focusMessageAnchorId: anchorId, cachedHistoryUnconfirmed } = inputs.history;
+    const leavesFocus = anchorId && !focusMessageId && anchorId !== this.#jumpedFromAnchor && !cachedHistoryUnconfirmed;
+    if (leavesFocus && this.#scroll.state.nearBottom) {
+      this.#jumpedFromAnchor = anchorId;
+      inputs.actions.onJumpToBottom();
+    }
+  }
+
+  /** Asks again for the page that failed: the one at the end where the user is. */
+  retryPage(): void {
+    if (this.#inputs && !this.#tryLoadNewerHistory(this.#inputs)) this.#loadOlderPage(this.#inputs);
+  }
+
+  jumpToBottom(): void {
+    const { history, actions } = this.#inputs ?? {};
+    this.#jumpedFromAnchor = history?.focusMessageAnchorId ?? "";
+    this.#scroll.scrollToBottom();
+    if (history?.focusMessageAnchorId || history?.hasNewerHistory) actions?.onJumpToBottom();
+  }
+
+  jumpToMessageReference(messageId: string): void {
+    if (!this.#highlightMessage(messageId)) this.#inputs?.actions.onOpenMessageReference(messageId);
+  }
+
+  stop(): void {
+    for (const timer of [this.#highlightTimer, this.#focusTimer, this.#patienceTimer]) clearTimeout(timer);
+    this.#handledFocusKey = "";
+    this.#patienceTimer = undefined;
+  }
+
+  #land(history: ThreadHistory): void {
+    const target = history.initialScrollTarget;
+    if (!history.presentationReady || target?.kind === "pending") return;
+    const key = landingKey(history);
+    if (target?.messageId && key !== this.#landedTargetKey) {
+      const options = { placement: "top", topPadding: UNREAD_LANDING_PADDING_PX } as const;
+      const landed = this.#scroll.scrollToMessage(target.messageId, options);
+      // The row is waited for as long as a load may still bring it.
+      if (!landed && history.loadingMessages) return;
+      this.#landedTargetKey = key;
+    }
+    if (!this.#scroll.state.settled) this.#scroll.scrollToBottom();
+  }
+
+  /** True while a message that was asked for, and not the landing target, decides the position. */
+  #focus({ history, actions }: PositionInputs): boolean {
+    const { focusMessageId, focusMessageAnchorId, focusMessageRevision } = history;
+    // A target that came while a message was in focus is spent: it must not pull the view back later.
+    if (focusMessageId || focusMessageAnchorId) this.#landedTargetKey = landingKey(history);
+    const targetId = focusMessageId || (this.#scroll.state.settled ? "" : focusMessageAnchorId);
+    const key = `${targetId}:${focusMessageRevision}`;
+    if (this.#awaitedFocus && this.#awaitedFocus.key !== key) this.#stopAwaitingFocus();
+    if (!targetId || key === this.#handledFocusKey) return Boolean(targetId);
+
+    clearTimeout(this.#focusTimer);
+    if (this.#highlightMessage(targetId)) {
+      this.#stopAwaitingFocus();
+      this.#handledFocusKey = key;
+      if (focusMessageId) this.#focusTimer = setTimeout(() => actions.onFocusMessageHandled(), FOCUS_HANDLED_MS);
+      return true;
+    }
+
+    // Patience runs out only after the history that was asked for has come or failed: a slow server loses no jump.
+    this.#awaitedFocus ??= { key, messages: history.messages };
+    const answered = history.messages !== this.#awaitedFocus.messages || !this.#scroll.state.settled;
+    if (!history.loadingMessages && (history.refreshError || (answered && !history.cachedHistoryUnconfirmed))) {
+      this.#patienceTimer ??= setTimeout(() => {
+        this.#handledFocusKey = key;
+        this.#scroll.scrollToBottom();
+        if (focusMessageId) actions.onFocusMessageHandled();
+      }, FOCUS_PATIENCE_MS);
+    }
+    return true;
+  }
+
+  #stopAwaitingFocus(): void {
+    clearTimeout(this.#patienceTimer);
+    this.#patienceTimer = undefined;
+    this.#awaitedFocus = null;
+  }
+
+  #highlightMessage(messageId: string): boolean {
+    const row = this.#scroll.scrollToMessage(messageId, { placement: "center" });
+    if (!row) return false;
+    clearTimeout(this.#highlightTimer);
+    this.#highlighted?.removeAttribute("data-highlighted");
+    this.#highlighted = row;
+    row.setAttribute("data-highlighted", "");
+    this.#highlightTimer = setTimeout(() => row.removeAttribute("data-highlighted"), HIGHLIGHT_MS);
+    return true;
+  }
+
+  #tryLoadOlderHistory(inputs: PositionInputs): void {
+    const { history, hasUnrenderedMessages, growTailWindow } = inputs;
+    const body = this.#scroll.shownBody;
+    if (!body || !this.#wantsOlderHistory) return;
+    if (hasUnrenderedMessages) {
+      // What is loaded already is rendered a screen ahead, so that scrolling never hits the top.
+      if (body.scrollTop > body.clientHeight) return;
+      this.#wantsOlderHistory = false;
+      growTailWindow();
+    } else if (
+      body.scrollTop <= OLDER_PAGE_TRIGGER_PX &&
+      history.canLoadOlderMessages &&
+      !history.loadingOlderMessages
+    ) {
+      this.#loadOlderPage(inputs);
+    }
+  }
+
+  #loadOlderPage({ openTailWindow, actions }: PositionInputs): void {
+    this.#wantsOlderHistory = false;
+    openTailWindow();
+    actions.onLoadOlderMessages();
+  }
+
+  #tryLoadNewerHistory({ history, actions }: PositionInputs): boolean {
+    const body = history.hasNewerHistory && this.#scroll.state.settled && this.#scroll.shownBody;
+    if (!body || distanceToEnd(body) > NEWER_PAGE_TRIGGER_PX) return false;
+    actions.onLoadNewerMessages();
+    return true;
+  }
+}
+
+/** Names a landing at a message; empty for any other. */
+export function landingKey({ initialScrollTarget: target }: ThreadHistory): string {
+  return target?.kind === "unread" ? `${target.revision}:${target.messageId}` : "";
+}

@@ -1,0 +1,184 @@
+import { shallow } from "zustand/shallow";
+import { createStore } from "zustand/vanilla";
+import { initialThreadScrollState, threadScrollReducer, type ThreadScrollAction } from "./threadScrollReducer.ts";
+import { findRow, findVisibleRows, type VisibleRow } from "./visibleRows.ts";
+
+export type ScrollToMessageOptions = { placement: "center" } | { placement: "top"; topPadding: number };
+
+/** A row and its distance from the start of the content, which no scrolling changes. */
+interface ViewportAnchor {
+  readonly messageId: string;
+  readonly element: HTMLElement;
+  readonly position: number;
+}
+
+const NEAR_BOTTOM_THRESHOLD_PX = 72;
+const AT_BOTTOM_SLACK_PX = 16;
+const SCROLL_SHIFT_TOLERANCE_PX = 0.5;
+
+/**
+ * The only one that moves the thread. It remembers where it left the body, so every other movement is the user's
+ * (or find in page's), and it offsets whatever shifts the content: pages, merges, text size, fonts, resizes.
+ */
+export class ThreadScrollController {
+  readonly store = createStore(() => initialThreadScrollState);
+  /** The rendered history ends before the chat does: reaching its end is no reason to follow. */
+  endIsOpen = false;
+  readonly #body: () => HTMLElement | null;
+  readonly #blocks: () => HTMLCollection | undefined;
+  #lastScrollTop = 0;
+  #lastScrollHeight = 0;
+  #lastClientHeight = 0;
+  /** The first one that is still there holds the place. */
+  #anchors: ViewportAnchor[] = [];
+  #measuredRows: VisibleRow[] | null = null;
+
+  constructor(body: () => HTMLElement | null, blocks: () => HTMLCollection | undefined) {
+    this.#body = body;
+    this.#blocks = blocks;
+  }
+
+  get state() {
+    return this.store.getState();
+  }
+
+  /** Null while another pane covers the thread: nothing can be measured then, and nothing is seen. */
+  get shownBody(): HTMLElement | null {
+    const body = this.#body();
+    return body && body.clientHeight > 0 ? body : null;
+  }
+
+  /** Measured once for all who ask, until something moves. */
+  visibleRows(): readonly VisibleRow[] {
+    const body = this.shownBody;
+    const blocks = this.#blocks();
+    return body && blocks ? (this.#measuredRows ??= findVisibleRows(body, blocks)) : [];
+  }
+
+  isScrolledToBottom(): boolean {
+    const body = this.shownBody;
+    return body !== null && !this.endIsOpen && distanceToEnd(body) <= AT_BOTTOM_SLACK_PX;
+  }
+
+  /** A gesture towards history detaches before the body has moved, so that an arriving message cannot undo it. */
+  noteHistoryIntent(): void {
+    this.syncPosition();
+    this.#dispatch({ type: "history-intent", nearBottom: this.state.nearBottom });
+    this.#captureViewportAnchor();
+  }
+
+  /** A touch that has left the thread at its end was a tap, and no wish to read history. */
+  noteRelease(): void {
+    if (this.isScrolledToBottom()) this.#dispatch({ type: "user-position", nearBottom: true });
+  }
+
+  /** Takes in a movement made by someone else and offsets a shift of the content. Returns that movement. */
+  syncPosition(): number {
+    const body = this.shownBody;
+    this.#measuredRows = null;
+    if (!body || !this.state.settled) return 0;
+
+    const movement = this.#foreignMovement(body);
+    const wasDetached = this.state.mode === "detached";
+    if (wasDetached) this.#scrollTo(body, this.#lastScrollTop + movement + this.#contentShift(body));
+
+    const nearBottom = this.#isNearBottom(body);
+    if (movement < 0) this.#dispatch({ type: wasDetached ? "history-intent" : "user-position", nearBottom });
+    else if (wasDetached) this.#dispatch({ type: movement > 0 ? "user-position" : "sync-position", nearBottom });
+
+    const resized = body.scrollHeight !== this.#lastScrollHeight || body.clientHeight !== this.#lastClientHeight;
+    if (resized && this.state.mode === "following") this.#scrollTo(body, body.scrollHeight);
+    this.#remember(body);
+    this.#captureViewportAnchor();
+    return movement;
+  }
+
+  scrollToBottom(): boolean {
+    const body = this.shownBody;
+    if (!body) return false;
+    this.#anchors = [];
+    this.#scrollTo(body, body.scrollHeight);
+    this.#dispatch({ type: "follow" });
+    return true;
+  }
+
+  /** The row, or null when it is not rendered. */
+  scrollToMessage(messageId: string, options: ScrollToMessageOptions): HTMLElement | null {
+    const body = this.shownBody;
+    const row = body && findRow(body, messageId);
+    if (!body || !row) return null;
+    layOutAround(row);
+    const position = positionOf(row, body);
+    const above =
+      options.placement === "center" ? Math.max((body.clientHeight - row.offsetHeight) / 2, 0) : options.topPadding;
+    this.#scrollTo(body, position - above);
+    this.#anchors = [{ messageId, element: row, position }];
+    this.#dispatch({ type: "focus-finish", nearBottom: this.#isNearBottom(body) });
+    return row;
+  }
+
+  #dispatch(action: ThreadScrollAction): void {
+    const next = threadScrollReducer(this.state, action);
+    if (!shallow(next, this.state)) this.store.setState(next, true);
+  }
+
+  #scrollTo(body: HTMLElement, top: number): void {
+    // Writing scrollTop, even the same value, would cut a smooth scroll or a fling short.
+    const reachable = Math.max(Math.min(top, body.scrollHeight - body.clientHeight), 0);
+    if (Math.abs(reachable - body.scrollTop) > SCROLL_SHIFT_TOLERANCE_PX) body.scrollTop = top;
+    this.#remember(body);
+    this.#measuredRows = null;
+  }
+
+  #remember(body: HTMLElement): void {
+    this.#lastScrollTop = body.scrollTop;
+    this.#lastScrollHeight = body.scrollHeight;
+    this.#lastClientHeight = body.clientHeight;
+  }
+
+  #isNearBottom(body: HTMLElement): boolean {
+    return !this.endIsOpen && distanceToEnd(body) <= NEAR_BOTTOM_THRESHOLD_PX;
+  }
+
+  #foreignMovement(body: HTMLElement): number {
+    const movement = body.scrollTop - this.#lastScrollTop;
+    // Content that shrinks, or a body that grows, pulls the position back, which is nobody's gesture.
+    const pulledBack = movement < 0 && (distanceToEnd(body) < 1 || body.clientHeight > this.#lastClientHeight);
+    return pulledBack ? 0 : movement;
+  }
+
+  #contentShift(body: HTMLElement): number {
+    for (const { messageId, element, position } of this.#anchors) {
+      const row = element.isConnected ? element : findRow(body, messageId);
+      if (row) return positionOf(row, body) - position;
+    }
+    return 0;
+  }
+
+  #captureViewportAnchor(): void {
+    const rows = this.state.mode === "detached" ? this.visibleRows() : [];
+    // The first row is the last choice: it may lose its sender's name when an older page arrives above it.
+    this.#anchors = [...rows.slice(1), ...rows.slice(0, 1)].map(({ messageId, element, top }) => ({
+      messageId,
+      element,
+      position: top + this.#lastScrollTop,
+    }));
+  }
+}
+
+export function distanceToEnd(body: HTMLElement): number {
+  return body.scrollHeight - body.scrollTop - body.clientHeight;
+}
+
+function positionOf(row: HTMLElement, body: HTMLElement): number {
+  return row.getBoundingClientRect().top - body.getBoundingClientRect().top + body.scrollTop;
+}
+
+/** Gives a row in a skipped block its true place, until the browser has noticed that the block is on screen. */
+function layOutAround(row: HTMLElement): void {
+  const block = row.parentElement;
+  const blocks = [block?.previousElementSibling, block, block?.nextElementSibling];
+  const mark = (on: boolean) => blocks.forEach((each) => each?.toggleAttribute("data-laid-out", on));
+  mark(true);
+  requestAnimationFrame(() => requestAnimationFrame(() => mark(false)));
+}

@@ -1,0 +1,23 @@
+export interface GestureListener {
+  /** Any gesture on the thread; `towardsHistory` when it may be meant to bring older messages. */
+  onGesture(towardsHistory: boolean): void;
+  /** A finger or the scroll bar was let go. */
+  onRelease(): void;
+}
+
+const HISTORY_KEYS = new Set(["ArrowUp", "PageUp", "Home"]);
+
+export function watchGestures(body: HTMLElement, listener: GestureListener, signal: AbortSignal): void {
+  const options = { passive: true, signal };
+  body.addEventListener("wheel", (event) => listener.onGesture(event.deltaY < 0), options);
+  body.addEventListener("touchstart", () => listener.onGesture(true), options);
+  body.addEventListener("touchend", () => listener.onRelease(), options);
+  // A press whose target is the body itself is a press on its scroll bar.
+  body.addEventListener("pointerdown", (event) => listener.onGesture(event.target === body), options);
+  body.addEventListener("pointerup", (event) => event.target === body && listener.onRelease(), options);
+  body.addEventListener(
+    "keydown",
+    (event) => listener.onGesture(HISTORY_KEYS.has(event.key) || (event.key === " " && event.shiftKey)),
+    options,
+  );
+}

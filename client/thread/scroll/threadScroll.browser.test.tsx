@@ -1,0 +1,240 @@
+import { describe, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { message, messages } from "../../conversations/testing/sampleRecords.ts";
+import type { Message } from "../../records/message.ts";
+import { frames, mountThread } from "../testing/mountThread.tsx";
+
+type Thread = Awaited<ReturnType<typeof mountThread>>;
+
+const unreadTarget = (messageId: string) =>
+  ({ conversationId: "chat", revision: 1, kind: "unread", messageId }) as const;
+const focusOn = (id: string) => ({ focusMessageId: id, focusMessageAnchorId: id, focusMessageRevision: 1 });
+const jumpButton = () => page.getByRole("button", { name: "К последним сообщениям" });
+
+/** Rows of very different heights, so that no estimate of a block is right. */
+function uneven(first: number, last: number): Message[] {
+  return messages(first, last).map((each, index) => ({
+    ...each,
+    body: "слово ".repeat(1 + ((index * 37) % 11) ** 2).trim(),
+  }));
+}
+
+/** A row on screen, and a check that it still stands where it stood. */
+function watchPlace(thread: Thread, loaded: readonly Message[]) {
+  const id = loaded.find((each) => thread.offset(each.id) > 150)?.id ?? "";
+  const offset = thread.offset(id);
+  return { id, expectMoved: (by = 0) => expect(Math.abs(thread.offset(id) - offset - by)).toBeLessThan(1.5) };
+}
+
+describe("following", () => {
+  test("opens at the end with a screenful, and stays there while messages come and sizes change", async () => {
+    let loaded = messages(1, 5000);
+    const thread = await mountThread({ messages: loaded });
+    expect(thread.gap()).toBe(0);
+    expect(thread.rowCount()).toBeLessThan(30);
+
+    for (let number = 5001; number < 5060; number += 10) {
+      await thread.set({ messages: (loaded = [...loaded, ...uneven(number, number + 9)]) });
+      expect(thread.gap()).toBe(0);
+    }
+    expect(thread.rowCount()).toBeLessThan(50);
+
+    for (const size of [{ height: "300px" }, { width: "400px" }, { height: "700px", width: "900px" }]) {
+      Object.assign(thread.frame.style, size);
+      await frames();
+      expect(thread.gap()).toBe(0);
+    }
+    await expect.element(jumpButton()).not.toBeInTheDocument();
+  });
+
+  test("a turn of the wheel upwards detaches, even within reach of the end; only scrolling down follows again", async () => {
+    const thread = await mountThread({ messages: messages(1, 20) });
+    await thread.wheel(-20);
+    const before = thread.offset("m20");
+    await thread.set({ messages: messages(1, 23) });
+    expect(thread.offset("m20")).toBe(before);
+
+    await thread.wheel(thread.gap() - 30);
+    await thread.set({ messages: messages(1, 26) });
+    expect(thread.gap()).toBe(0);
+  });
+
+  test("a tap does not stop it, but find in page does; sending brings it back", async () => {
+    const thread = await mountThread({ messages: messages(1, 20) });
+    for (const type of ["touchstart", "touchend"]) thread.body().dispatchEvent(new Event(type));
+    await thread.set({ messages: messages(1, 24) });
+    expect(thread.gap()).toBe(0);
+
+    thread.row("m3")?.scrollIntoView();
+    await thread.set({ messages: messages(1, 25) });
+    expect(thread.offset("m3")).toBeGreaterThan(0);
+
+    await page.getByRole("button", { name: "Отправить" }).click();
+    await thread.set({ messages: messages(1, 27) });
+    expect(thread.gap()).toBe(0);
+  });
+
+  test("the end of a window that stops short asks for the next page, and does not run through it", async () => {
+    const thread = await mountThread({
+      messages: messages(1, 40),
+      hasNewerHistory: true,
+      initialScrollTarget: unreadTarget("m5"),
+    });
+    await thread.wheel(5000);
+    expect(thread.actions.onLoadNewerMessages).toHaveBeenCalled();
+    const before = thread.offset("m40");
+    await thread.set({ messages: messages(1, 90), hasNewerHistory: false });
+    expect(thread.offset("m40")).toBe(before);
+  });
+});
+
+describe("reading history", () => {
+  test("scrolling up through rendered, unrendered and skipped rows moves them by exactly what was scrolled", async () => {
+    const loaded = uneven(1, 300);
+    const thread = await mountThread({ messages: loaded });
+    for (let turn = 0; turn < 25; turn++) {
+      const place = watchPlace(thread, loaded);
+      await thread.wheel(-350);
+      place.expectMoved(350);
+    }
+    expect(thread.rowCount()).toBeLessThan(300);
+  });
+
+  test("an older page is asked for once, and arrives without a jump although the user has scrolled on", async () => {
+    const loaded = uneven(101, 115);
+    const thread = await mountThread({ messages: loaded, canLoadOlderMessages: true });
+    thread.actions.onLoadOlderMessages.mockImplementation(
+      () => void queueMicrotask(() => thread.set({ loadingOlderMessages: true })),
+    );
+    await thread.wheel(-5000);
+    await thread.wheel(-100);
+    expect(thread.actions.onLoadOlderMessages).toHaveBeenCalledOnce();
+
+    await thread.wheel(140);
+    const place = watchPlace(thread, loaded);
+    await thread.set({ messages: [...uneven(1, 100), ...loaded], loadingOlderMessages: false });
+    place.expectMoved();
+    expect(thread.rowCount()).toBe(115);
+  });
+
+  test("the place outlives edits above it, the loss of rows on screen, and a change of the text size", async () => {
+    const loaded = uneven(1, 100);
+    const thread = await mountThread({ messages: loaded, initialScrollTarget: unreadTarget("m50") });
+    const place = watchPlace(thread, loaded);
+    const kept = loaded.slice(loaded.findIndex(({ id }) => id === place.id));
+    await thread.set({ messages: [...uneven(1, 40).map((each) => ({ ...each, body: "иначе" })), ...kept] });
+    place.expectMoved();
+
+    thread.frame.style.setProperty("--message-text-size", "20px");
+    await frames();
+    expect(thread.offset(place.id)).toBeGreaterThan(0);
+    expect(thread.offset(place.id)).toBeLessThan(500);
+  });
+});
+
+describe("landing and jumping", () => {
+  test("lands 120 px above the first unread message, once; a new view lands afresh", async () => {
+    const unread = { unreadCount: 150, oldestUnreadMessageId: "m151", initialScrollTarget: unreadTarget("m151") };
+    const thread = await mountThread({ messages: uneven(1, 300), ...unread });
+    const top = () => thread.offset("m151") - (thread.row("m151")?.offsetHeight ?? 0);
+    expect(Math.abs(top() - 120)).toBeLessThan(1.5);
+    expect(thread.row("m151")?.previousElementSibling?.textContent).toBe("Непрочитанные сообщения");
+
+    await thread.wheel(100);
+    await thread.set({ messages: uneven(1, 301), initialScrollTarget: unreadTarget("m151") });
+    expect(Math.abs(top() - 20)).toBeLessThan(1.5);
+    await thread.set({ threadRevision: 2 });
+    expect(Math.abs(top() - 120)).toBeLessThan(1.5);
+  });
+
+  test("waits unseen while the target is pending", async () => {
+    const thread = await mountThread({
+      messages: messages(1, 50),
+      initialScrollTarget: { ...unreadTarget(""), kind: "pending" },
+    });
+    expect(thread.body().ariaBusy).toBe("true");
+    await thread.set({ initialScrollTarget: unreadTarget("m10") });
+    expect(thread.body().ariaBusy).toBe("false");
+  });
+
+  test("a reply leads to its message in the middle of the screen, however late the history comes", async () => {
+    const reply = message(1000, { reply_preview: { message_id: "m150", body: "давнее" } });
+    const thread = await mountThread({ messages: [...messages(950, 999), reply] });
+    await page.getByRole("button", { name: /Ответ на/ }).click();
+    expect(thread.actions.onOpenMessageReference).toHaveBeenCalledWith("m150");
+
+    vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+    await thread.set(focusOn("m150"));
+    vi.advanceTimersByTime(10_000);
+    vi.useRealTimers();
+    expect(thread.actions.onFocusMessageHandled).not.toHaveBeenCalled();
+
+    await thread.set({ messages: uneven(1, 300), hasNewerHistory: true, initialScrollTarget: unreadTarget("m150") });
+    const middle = thread.offset("m150") - (thread.row("m150")?.offsetHeight ?? 0) / 2;
+    expect(Math.abs(middle - thread.body().clientHeight / 2)).toBeLessThan(2);
+    expect(thread.row("m150")).toHaveAttribute("data-highlighted");
+    await expect.poll(() => thread.actions.onFocusMessageHandled).toHaveBeenCalledOnce();
+
+    await jumpButton().click();
+    expect(thread.actions.onJumpToBottom).toHaveBeenCalledOnce();
+    await thread.set({ focusMessageId: "", focusMessageAnchorId: "" });
+    await thread.set({ messages: messages(950, 1000), hasNewerHistory: false });
+    expect(thread.gap()).toBe(0);
+  });
+
+  test("a message that never comes ends at the bottom and frees later jumps", async () => {
+    const thread = await mountThread({ messages: messages(1, 50), ...focusOn("gone") });
+    await expect.poll(() => thread.actions.onFocusMessageHandled).toHaveBeenCalledOnce();
+    expect([thread.gap(), thread.body().ariaBusy]).toEqual([0, "false"]);
+  });
+});
+
+describe("read reports", () => {
+  const unread = { unreadCount: 40, oldestUnreadMessageId: "m21", initialScrollTarget: unreadTarget("m21") };
+
+  test("name only the newest message of which half is seen, and count down the badge", async () => {
+    const thread = await mountThread({ messages: messages(1, 60), ...unread });
+    const showOf = (id: string, part: number) =>
+      thread.wheel(thread.offset(id) - (thread.row(id)?.offsetHeight ?? 0) * (1 - part) - thread.body().clientHeight);
+    await showOf("m40", 0.25);
+    expect(thread.actions.onMarkReadUpTo).toHaveBeenLastCalledWith("m39");
+    await showOf("m40", 0.6);
+    expect(thread.actions.onMarkReadUpTo).toHaveBeenLastCalledWith("m40");
+    await expect.element(jumpButton()).toHaveTextContent("20");
+
+    const reports = thread.actions.onMarkReadUpTo.mock.calls.length;
+    await thread.wheel(-200);
+    expect(thread.actions.onMarkReadUpTo).toHaveBeenCalledTimes(reports);
+  });
+
+  test("wait while the history is unconfirmed or the page hidden", async () => {
+    const thread = await mountThread({ messages: messages(1, 22), ...unread, cachedHistoryUnconfirmed: true });
+    const hidden = vi.spyOn(document, "hidden", "get").mockReturnValue(true);
+    await thread.set({ cachedHistoryUnconfirmed: false });
+    expect(thread.actions.onMarkReadUpTo).not.toHaveBeenCalled();
+    hidden.mockRestore();
+    document.dispatchEvent(new Event("visibilitychange"));
+    await expect.poll(() => thread.actions.onMarkReadUpTo.mock.calls).toEqual([["m22"]]);
+  });
+
+  test("cover mentions and reactions once their rows are on screen", async () => {
+    const mentioning = message(2, {
+      body: "@Я",
+      mentions: [{ user_id: "me", start: 0, end: 2, label: "Я" }],
+      reactions: [{ emoji: "🔥", count: 3 }],
+    });
+    const notice = { id: "n1", message_id: "m2", emoji: "🔥" };
+    const thread = await mountThread({
+      messages: [message(1), mentioning, ...messages(3, 20)],
+      unreadMentionsCount: 1,
+      unseenReactionNotifications: [notice],
+      reactionAnimationNotifications: [notice, { ...notice, id: "n2" }],
+    });
+    expect(thread.actions.onMarkMentionsRead).not.toHaveBeenCalled();
+    expect(thread.actions.onReactionNotificationsVisible).not.toHaveBeenCalled();
+    await userEvent.click(page.getByRole("button", { name: /К упоминанию/ }));
+    await expect.poll(() => thread.actions.onMarkMentionsRead).toHaveBeenCalledWith(["m2"]);
+    expect(thread.actions.onReactionNotificationsVisible).toHaveBeenCalledWith(["n1"]);
+    await expect.poll(() => thread.actions.onReactionAnimationsPlayed).toHaveBeenCalledWith(["n1", "n2"]);
+  });
+});

@@ -1,0 +1,63 @@
+import type { ReactNode } from "react";
+import type { Message, MessagePreview } from "../../records/message.ts";
+import { quoteSourceMessageIds } from "../markdown/citations.ts";
+import type { MessageMarkdownCache } from "../markdown/messageMarkdown.ts";
+import { messageText } from "../message/messageText.ts";
+import { resolveReplyPreview } from "../message/replyPreview.ts";
+import { regroup, type RowBlock } from "./rowBlocks.ts";
+import { buildMessageTimelineRows, type MessageTimelineRow, type TimelineOptions } from "./timelineRows.ts";
+
+/** A row with all that it needs from other messages, so that drawing it depends on nothing else. */
+export interface ShownRow {
+  readonly key: string;
+  readonly row: MessageTimelineRow;
+  readonly text: ReactNode;
+  readonly replyPreview: MessagePreview | undefined;
+}
+
+/** Turns messages into blocks of rows, keeping every row and block that has not changed. */
+export class Timeline {
+  readonly #markdown: MessageMarkdownCache;
+  readonly #shown = new WeakMap<Message, ShownRow>();
+  #blocks: readonly RowBlock<ShownRow>[] = [];
+
+  constructor(markdown: MessageMarkdownCache) {
+    this.#markdown = markdown;
+  }
+
+  /** The messages of the window from `start` on. */
+  blocksOf(window: readonly Message[], start: number, options: TimelineOptions): readonly RowBlock<ShownRow>[] {
+    const rows = buildMessageTimelineRows(window.slice(start), options).map((row) => this.#show(row, window));
+    return (this.#blocks = regroup(this.#blocks, rows));
+  }
+
+  #show(row: MessageTimelineRow, window: readonly Message[]): ShownRow {
+    const { message, key } = row;
+    const held = this.#shown.get(message);
+    if (held && isSameRow(held.row, row)) return held;
+    const shown = held
+      ? { ...held, row }
+      : {
+          key,
+          row,
+          text: renderMessageText(this.#markdown, message, window),
+          replyPreview: resolveReplyPreview(message, window),
+        };
+    this.#shown.set(message, shown);
+    return shown;
+  }
+}
+
+export function renderMessageText(
+  cache: MessageMarkdownCache,
+  message: Message,
+  window: readonly Message[],
+): ReactNode {
+  const value = messageText(message);
+  const citationSourceIds = value.includes(">") ? quoteSourceMessageIds(message, window) : undefined;
+  return cache.render(message.id, { value, mentions: message.mentions ?? undefined, citationSourceIds });
+}
+
+function isSameRow(a: MessageTimelineRow, b: MessageTimelineRow): boolean {
+  return (Object.keys(a) as (keyof MessageTimelineRow)[]).every((field) => a[field] === b[field]);
+}

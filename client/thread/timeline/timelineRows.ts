@@ -1,0 +1,50 @@
+import { isOwnMessage, type Message } from "../../records/message.ts";
+import { dayKey, formatDayLabel, isSameSenderGroup } from "./messageTime.ts";
+
+export type GroupPosition = "single" | "first" | "middle" | "last";
+
+/** A message with its place in the timeline. The dividers above it belong to it, so that they move with it. */
+export interface MessageTimelineRow {
+  /** Survives the moment in which the server confirms a message and gives it its id. */
+  readonly key: string;
+  readonly message: Message;
+  readonly senderLabel: string;
+  readonly isOwn: boolean;
+  readonly showSender: boolean;
+  readonly position: GroupPosition;
+  readonly breakBefore: boolean;
+  /** Empty unless the message is the first of its day. */
+  readonly dayLabel: string;
+  readonly startsUnread: boolean;
+}
+
+export interface TimelineOptions {
+  readonly currentUserId: string;
+  /** The message before which the unread divider stands, or "". */
+  readonly dividerId: string;
+  formatMessageSender(message: Message): string;
+}
+
+export function buildMessageTimelineRows(messages: readonly Message[], options: TimelineOptions): MessageTimelineRow[] {
+  let previousDay = "";
+  let joinsPrevious = false;
+  return messages.map((message, index) => {
+    const joinsNext = isSameSenderGroup(message, messages[index + 1]);
+    const day = dayKey(message.created_at);
+    const isOwn = isOwnMessage(message, options.currentUserId);
+    const row: MessageTimelineRow = {
+      key: message.client_request_id?.trim() || message.id,
+      message,
+      senderLabel: options.formatMessageSender(message),
+      isOwn,
+      showSender: !isOwn && !joinsPrevious,
+      position: joinsPrevious ? (joinsNext ? "middle" : "last") : joinsNext ? "first" : "single",
+      breakBefore: index > 0 && !joinsPrevious,
+      dayLabel: day === previousDay ? "" : formatDayLabel(message.created_at),
+      startsUnread: message.id === options.dividerId,
+    };
+    previousDay = day;
+    joinsPrevious = joinsNext;
+    return row;
+  });
+}

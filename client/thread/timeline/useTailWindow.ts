@@ -1,0 +1,20 @@
+import { useMemo, useState } from "react";
+import type { ThreadHistory } from "../threadInputs.ts";
+import { fitTailWindow, growTailWindow, tailStart, tailWindowSize, unopenedTail, wholeWindow } from "./tailWindow.ts";
+
+export function useTailWindow(history: ThreadHistory, following: boolean) {
+  const { messages, focusMessageId, focusMessageAnchorId, initialScrollTarget } = history;
+  const targetId = focusMessageId || focusMessageAnchorId || initialScrollTarget?.messageId || "";
+  const [size] = useState(() => tailWindowSize(innerHeight));
+  const [held, hold] = useState(unopenedTail);
+  const tail = useMemo(
+    () => fitTailWindow(held, messages, { size, following, targetId }),
+    [held, messages, size, following, targetId],
+  );
+  if (tail !== held) hold(tail);
+  return {
+    start: tailStart(tail, messages),
+    grow: () => hold(growTailWindow(tail, messages)),
+    open: () => hold(wholeWindow),
+  };
+}
