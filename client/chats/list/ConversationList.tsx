@@ -1,0 +1,116 @@
+import { useMemo, useRef, useState, type KeyboardEvent } from "react";
+import { flushSync } from "react-dom";
+import type { Viewer } from "../../conversations/display/viewer.ts";
+import type { PinScope } from "../../conversations/list/sidebarFilter.ts";
+import { useToday } from "../../core/dates/useToday.ts";
+import type { ConversationSummary } from "../../records/conversation.ts";
+import { ConversationRow, type RowActions } from "./ConversationRow.tsx";
+import { findRow, HEADER_HEIGHT, layOutList, ROW_PITCH, type ListSection } from "./listLayout.ts";
+import { groupConversationsByResponsibility } from "./responsibility.ts";
+import { useRowWindow } from "./useRowWindow.ts";
+import "./ConversationList.css";
+
+export interface ConversationListProps {
+  /** Already filtered and in order. */
+  conversations: readonly ConversationSummary[];
+  activeConversationId: string;
+  /** Rows are redrawn when one of these three is another object. */
+  viewer: Viewer;
+  pinScope: PinScope;
+  actions: RowActions;
+  /** For a client-service queue: sections by who answers. */
+  groupServiceResponsibility?: boolean;
+}
+
+export function ConversationList({
+  conversations,
+  activeConversationId,
+  groupServiceResponsibility = false,
+  ...shared
+}: ConversationListProps) {
+  const { userId } = shared.viewer;
+  const layout = useMemo(
+    () => layOutList(groupServiceResponsibility ? responsibilitySections(conversations, userId) : [{ conversations }]),
+    [conversations, groupServiceResponsibility, userId],
+  );
+  const scroller = useRef<HTMLDivElement>(null);
+  const today = useToday();
+  const inView = useRowWindow(scroller, layout);
+
+  // The focused row stays in the document wherever the list scrolls to, and so do the two that Tab leads to.
+  const [focused, setFocused] = useState<{ id: string; index: number } | null>(null);
+  const focusedIndex = focused ? findRow(layout, focused.id, focused.index) : undefined;
+  const drawn =
+    focusedIndex === undefined
+      ? inView
+      : [...new Set([...inView, focusedIndex - 1, focusedIndex, focusedIndex + 1])].sort((a, b) => a - b);
+
+  function moveFocus(event: KeyboardEvent<HTMLElement>) {
+    if (focusedIndex === undefined || event.altKey || event.ctrlKey || event.metaKey) return;
+    const page = Math.floor(event.currentTarget.clientHeight / ROW_PITCH);
+    const steps: Record<string, number> = {
+      ArrowDown: 1,
+      ArrowUp: -1,
+      PageDown: page,
+      PageUp: -page,
+      End: Infinity,
+      Home: -Infinity,
+    };
+    const step = steps[event.key];
+    if (step === undefined) return;
+    event.preventDefault();
+    const index = Math.max(0, Math.min(focusedIndex + step, layout.count - 1));
+    flushSync(() => setFocused({ id: layout.chatAt(index)?.id ?? "", index }));
+    const row = scroller.current?.querySelector<HTMLElement>(`[aria-posinset="${index + 1}"] > .chatRow`);
+    row?.focus({ preventScroll: true });
+    row?.scrollIntoView({ block: "nearest" });
+  }
+
+  return (
+    <div
+      ref={scroller}
+      className="chatList scrolls"
+      tabIndex={-1}
+      onKeyDown={moveFocus}
+      onBlur={(event) => event.currentTarget.contains(event.relatedTarget) || setFocused(null)}
+    >
+      <ul aria-label="Список чатов" style={{ height: layout.height }}>
+        {drawn.map((index) => {
+          const chat = layout.chatAt(index);
+          const header = layout.headerAbove(index);
+          return (
+            chat && (
+              <li
+                key={chat.id}
+                style={{ top: layout.topOf(index) }}
+                aria-posinset={index + 1}
+                aria-setsize={layout.count}
+                onFocus={() => setFocused({ id: chat.id, index })}
+              >
+                {header && (
+                  <h2 className="chatListHeader" style={{ height: HEADER_HEIGHT }}>
+                    {header}
+                  </h2>
+                )}
+                <ConversationRow
+                  conversation={chat}
+                  active={chat.id === activeConversationId}
+                  inSection={groupServiceResponsibility}
+                  today={today}
+                  {...shared}
+                />
+              </li>
+            )
+          );
+        })}
+      </ul>
+    </div>
+  );
+}
+
+function responsibilitySections(chats: readonly ConversationSummary[], userId: string): ListSection[] {
+  return groupConversationsByResponsibility(chats, userId).map(({ label, conversations }) => ({
+    header: `${label} · ${conversations.length}`,
+    conversations,
+  }));
+}

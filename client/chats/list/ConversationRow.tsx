@@ -1,0 +1,149 @@
+import { memo } from "react";
+import { typing } from "../../conversations/activity/conversationActivity.ts";
+import {
+  conversationAvatarSrc,
+  spaceAvatarSrc,
+  userAvatarSrc,
+} from "../../conversations/display/conversationAvatars.ts";
+import {
+  contactDisplayName,
+  conversationSubtitle,
+  conversationTitle,
+} from "../../conversations/display/conversationTexts.ts";
+import type { Viewer } from "../../conversations/display/viewer.ts";
+import type { PinScope } from "../../conversations/list/sidebarFilter.ts";
+import { mentionState } from "../../conversations/mentions/mentionState.ts";
+import { Avatar } from "../../core/avatars/Avatar.tsx";
+import { AvatarWithPresenceDot } from "../../core/avatars/AvatarWithPresenceDot.tsx";
+import { formatConversationTime } from "../../core/dates/shortDate.ts";
+import { classNames } from "../../look/classNames.ts";
+import { BellOffGlyph, PinFillGlyph, ThreadGlyph } from "../../look/icons/glyphs.ts";
+import { TypingDots } from "../../look/status/TypingDots.tsx";
+import type { ConversationSummary } from "../../records/conversation.ts";
+import { useSlice } from "../../runtime/context.ts";
+import { BridgeBadge } from "../marks/BridgeBadge.tsx";
+import { showsPinMark } from "../marks/pins.ts";
+import { ConversationRowPreview } from "./ConversationRowPreview.tsx";
+import { isOwnSpaceServiceChat } from "./responsibility.ts";
+import { ConversationInlineBadgeGlyph, RowCounters, ServiceChips } from "./RowMarks.tsx";
+import { usePeerPresence } from "./usePeerPresence.ts";
+import "./ConversationRow.css";
+
+export interface RowActions {
+  onSelectConversation(id: string): void;
+  onPrefetchConversation(id: string): void;
+  onCancelPrefetchConversation(id: string): void;
+}
+
+interface ConversationRowProps {
+  conversation: ConversationSummary;
+  active: boolean;
+  /** A header above already says who answers. */
+  inSection: boolean;
+  /** Turns yesterday's times into dates when the day changes. */
+  today: number;
+  viewer: Viewer;
+  pinScope: PinScope;
+  actions: RowActions;
+}
+
+export const ConversationRow = memo(function ConversationRow(props: ConversationRowProps) {
+  const { conversation: chat, active, inSection, viewer, actions } = props;
+  const presence = usePeerPresence(chat);
+  const typistId = useSlice(
+    typing,
+    (state) => state.typingByConversation[chat.open_conversation_id || chat.id]?.userId,
+  );
+  const title = conversationTitle(chat, viewer);
+  const isService = isOwnSpaceServiceChat(chat, viewer);
+  const prefetch = () => actions.onPrefetchConversation(chat.id);
+  const cancelPrefetch = () => actions.onCancelPrefetchConversation(chat.id);
+
+  return (
+    <button
+      type="button"
+      className={classNames("chatRow", Boolean(chat.unread_count) && !chat.muted && "chatRow-unread")}
+      aria-current={active || undefined}
+      onClick={() => actions.onSelectConversation(chat.id)}
+      onPointerEnter={prefetch}
+      onPointerLeave={cancelPrefetch}
+      onFocus={prefetch}
+      onBlur={cancelPrefetch}
+    >
+      <AvatarWithPresenceDot
+        title={title}
+        kind={chat.type}
+        src={conversationAvatarSrc(chat, viewer)}
+        status={presence}
+        loading="lazy"
+      />
+      {chat.discussion?.is_thread && <ThreadGlyph className="chatRowThread" label="Тред" />}
+      <span className="chatRowBody">
+        <RowHead {...props} title={title} />
+        {isService && <ServiceChips chat={chat} userId={viewer.userId} inSection={inSection} />}
+        {chat.type === "group" && !isService && !typistId && <AuthorLine chat={chat} viewer={viewer} />}
+        <span className="chatRowFoot">
+          {typistId ? (
+            <TypingLine chat={chat} typistId={typistId} viewer={viewer} />
+          ) : (
+            <ConversationRowPreview
+              conversation={chat}
+              fallbackMeta={conversationSubtitle(chat, viewer, presence)}
+              author={isService ? authorOf(chat) : ""}
+            />
+          )}
+          <RowCounters chat={chat} />
+        </span>
+      </span>
+    </button>
+  );
+});
+
+function RowHead({ conversation: chat, title, viewer, pinScope, today }: ConversationRowProps & { title: string }) {
+  const inSpace = chat.type === "group" && Boolean(chat.space_id);
+  const ownSpace = inSpace ? viewer.spaces.find((space) => space.id === chat.space_id) : undefined;
+  const access = chat.has_external_members ? "external" : chat.space_group_visibility === "private" && "lock";
+  const time = chat.last_message_at || chat.last_activity_at || undefined;
+  return (
+    <span className="chatRowHead">
+      {inSpace && (
+        <ConversationInlineBadgeGlyph
+          badge={{ kind: "space", src: spaceAvatarSrc(chat, viewer) ?? (ownSpace && userAvatarSrc(ownSpace, viewer)) }}
+        />
+      )}
+      <strong>{title}</strong>
+      <BridgeBadge provider={chat.external_provider} compact />
+      {showsPinMark(chat, pinScope) && <PinFillGlyph label="Закреплён" />}
+      {chat.muted && <BellOffGlyph label="Чат без уведомлений" />}
+      {ownSpace && access && <ConversationInlineBadgeGlyph badge={{ kind: access }} />}
+      <time dateTime={time}>{formatConversationTime(time, today)}</time>
+    </span>
+  );
+}
+
+function AuthorLine({ chat, viewer }: { chat: ConversationSummary; viewer: Viewer }) {
+  const author = authorOf(chat);
+  if (!author) return null;
+  const src = conversationAvatarSrc({ ...chat, type: "dm", avatar_url: chat.last_message_sender_avatar_url }, viewer);
+  return (
+    <span className="chatRowAuthor">
+      <Avatar title={author} kind="dm" src={src} loading="lazy" />
+      <span>{author}</span>
+    </span>
+  );
+}
+
+function TypingLine({ chat, typistId, viewer }: { chat: ConversationSummary; typistId: string; viewer: Viewer }) {
+  const memberName = useSlice(mentionState, (state) => state.knownMembers.get(typistId)?.display_name);
+  const name = contactDisplayName(viewer, typistId, memberName, undefined, "Кто-то");
+  return (
+    <span className="chatRowPreview chatRowPreview-typing">
+      <TypingDots />
+      <span>{chat.type === "dm" ? "печатает…" : `${name} печатает…`}</span>
+    </span>
+  );
+}
+
+function authorOf(chat: ConversationSummary): string {
+  return chat.type === "group" ? (chat.last_message_sender_label ?? "").replace(/\s+/g, " ").trim() : "";
+}

@@ -1,0 +1,74 @@
+import { useState } from "react";
+import { classNames } from "../../look/classNames.ts";
+import { ArrowUpRightGlyph, LockGlyph, SpaceGlyph } from "../../look/icons/glyphs.ts";
+import { Badge } from "../../look/status/Badge.tsx";
+import { Chip } from "../../look/status/Chip.tsx";
+import type { ConversationSummary } from "../../records/conversation.ts";
+import { responsibilityOf, serviceQueueLabel, serviceResponsibleLabel } from "./responsibility.ts";
+
+interface InlineBadge {
+  kind: "lock" | "external" | "space";
+  src?: string;
+}
+
+export function ConversationInlineBadgeGlyph({ badge: { kind, src } }: { badge: InlineBadge }) {
+  const [failedSrc, setFailedSrc] = useState("");
+  if (kind === "lock") return <LockGlyph />;
+  if (kind === "external") return <ArrowUpRightGlyph />;
+  if (!src || src === failedSrc) return <SpaceGlyph className="chatRowSpace" />;
+  return <img className="chatRowSpace" src={src} alt="" draggable={false} onError={() => setFailedSrc(src)} />;
+}
+
+export function ServiceChips({
+  chat,
+  userId,
+  inSection,
+}: {
+  chat: ConversationSummary;
+  userId: string;
+  inSection: boolean;
+}) {
+  const responsibility = responsibilityOf(chat, userId);
+  return (
+    <span className="chatRowChips">
+      <Chip data-sla={chat.service_state?.worst_sla_state || "none"}>
+        <span>{serviceQueueLabel(chat)}</span>
+      </Chip>
+      {(!inSection || responsibility === "others") && (
+        <Chip className={classNames(responsibility === "unassigned" && "chatRowUnassigned")}>
+          <span>{serviceResponsibleLabel(chat, userId)}</span>
+        </Chip>
+      )}
+    </span>
+  );
+}
+
+export function RowCounters({ chat }: { chat: ConversationSummary }) {
+  const { latest_unseen_reaction: reaction, unread_count: unread = 0, unread_mentions_count: mentions = 0 } = chat;
+  if (!chat.has_unread_mentions && !reaction && unread <= 0) return null;
+  const reactionName = `Новая реакция ${reaction?.emoji}`;
+  return (
+    <span className="chatRowMarks">
+      {chat.has_unread_mentions && (
+        <Badge variant="mention" role="img" aria-label={`Упоминаний: ${mentions || 1}`}>
+          @{mentions > 1 && mentions}
+        </Badge>
+      )}
+      {reaction && (
+        <span
+          className="chatRowReaction"
+          role="img"
+          aria-label={reactionName}
+          title={reaction.actor_display_name ? `${reaction.actor_display_name}: ${reaction.emoji}` : reactionName}
+        >
+          {reaction.emoji}
+        </span>
+      )}
+      {unread > 0 && (
+        <Badge variant={chat.muted ? "muted" : undefined} role="img" aria-label={`Непрочитанных: ${unread}`}>
+          {unread}
+        </Badge>
+      )}
+    </span>
+  );
+}

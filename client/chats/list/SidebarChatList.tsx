@@ -1,0 +1,101 @@
+import { useMemo, useTransition } from "react";
+import { useViewer } from "../../conversations/display/viewer.ts";
+import { openConversation } from "../../conversations/history/openConversation.ts";
+import { conversationList } from "../../conversations/list/conversationList.ts";
+import { useVisibleConversations } from "../../conversations/list/listViews.ts";
+import { currentPinScope, sidebarEmptyState, type SidebarSelection } from "../../conversations/list/sidebarFilter.ts";
+import { Button } from "../../look/controls/Button.tsx";
+import { AlertGlyph, ChatGlyph, SearchGlyph } from "../../look/icons/glyphs.ts";
+import { EmptyState } from "../../look/status/EmptyState.tsx";
+import { Skeleton } from "../../look/status/Skeleton.tsx";
+import { useApp, useSlice, useSliceShallow } from "../../runtime/context.ts";
+import { navigation } from "../../shell/navigation/navigationState.ts";
+import { ConversationList } from "./ConversationList.tsx";
+import type { RowActions } from "./ConversationRow.tsx";
+import "./SidebarChatList.css";
+
+const SKELETON_TITLE_WIDTHS = ["52%", "38%", "60%", "44%", "56%", "34%", "48%", "58%"];
+
+/** The chats of the sidebar's filter, scope and search text. */
+export function SidebarChatList() {
+  const app = useApp();
+  const selection = useSliceShallow(navigation, (place) => ({
+    filter: place.sidebarFilter,
+    scope: place.sidebarScope,
+    query: place.sidebarQuery,
+  }));
+  const conversations = useVisibleConversations(selection.query);
+  const activeId = useSlice(openConversation, (open) => open.activeListEntryId || open.activeConversationId);
+  // The saved messages come by a request of their own: they alone are not the list yet.
+  const known = useSlice(
+    conversationList,
+    (list) => list.listLoaded || list.conversations.some(({ type }) => type !== "saved"),
+  );
+  const viewer = useViewer();
+  const pinScope = useMemo(() => currentPinScope(selection.scope), [selection.scope]);
+  const actions = useMemo<RowActions>(
+    () => ({
+      onSelectConversation: (id) => void app.do.opening.openListConversation(id),
+      onPrefetchConversation: (id) => app.do.prefetch.schedulePrefetchConversation(id),
+      onCancelPrefetchConversation: (id) => app.do.prefetch.cancelPrefetchConversation(id),
+    }),
+    [app],
+  );
+
+  if (!known) return <PendingList />;
+  if (conversations.length === 0) return <NoChats selection={selection} />;
+  return (
+    <ConversationList
+      // Another selection is another list, which starts at its top.
+      key={JSON.stringify(selection)}
+      conversations={conversations}
+      activeConversationId={activeId}
+      viewer={viewer}
+      pinScope={pinScope}
+      actions={actions}
+    />
+  );
+}
+
+function NoChats({ selection }: { selection: SidebarSelection }) {
+  const { title, description } = sidebarEmptyState(selection);
+  const icon = selection.query.trim() ? SearchGlyph : ChatGlyph;
+  return <EmptyState className="chatListNotice scrolls" icon={icon} title={title} text={description} />;
+}
+
+function PendingList() {
+  const app = useApp();
+  const error = useSlice(conversationList, (list) => list.listError);
+  const [retrying, startRetry] = useTransition();
+  // Past the pause that refreshes keep after a failure. A new failure shows as `listError`.
+  const retry = () => app.do.listLoading.fetchConversationList({ fresh: true }).catch(() => {});
+
+  if (!error) return <ChatListSkeleton />;
+  return (
+    <EmptyState
+      className="chatListNotice scrolls"
+      role="alert"
+      icon={AlertGlyph}
+      title="Список чатов недоступен"
+      text={error}
+    >
+      <Button busy={retrying} onClick={() => startRetry(retry)}>
+        Повторить
+      </Button>
+    </EmptyState>
+  );
+}
+
+function ChatListSkeleton() {
+  return (
+    <div className="chatListSkeleton" role="status" aria-label="Загружаем чаты">
+      {SKELETON_TITLE_WIDTHS.map((width) => (
+        <div key={width}>
+          <Skeleton round />
+          <Skeleton width={width} />
+          <Skeleton width="86%" />
+        </div>
+      ))}
+    </div>
+  );
+}

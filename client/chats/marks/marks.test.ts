@@ -1,0 +1,29 @@
+import { expect, test } from "vitest";
+import type { PinScope } from "../../conversations/list/sidebarFilter.ts";
+import type { PinState } from "../../records/conversation.ts";
+import { bridgeProviderTitle, normalizeBridgeProvider } from "./bridgeProviders.ts";
+import { defaultPinScope, findSpaceWidePin, showsPinMark } from "./pins.ts";
+
+const space: PinScope = { scope_type: "space", scope_id: "north" };
+const forEveryone: PinState = { pin_kind: "space_wide", ...space };
+
+test.each<[PinState, PinScope, boolean]>([
+  [{ pin_kind: "personal", scope_type: "all" }, defaultPinScope, true],
+  [{ pin_kind: "personal", scope_type: "all" }, space, false],
+  [{ pin_kind: "personal", scope_type: "folder", scope_id: " f " }, { scope_type: "folder", scope_id: "f" }, true],
+  [forEveryone, space, true],
+  [forEveryone, { ...space, scope_id: "south" }, false],
+  [forEveryone, defaultPinScope, false],
+])("the mark of %j in %j", (pin, scope, shown) => {
+  expect(showsPinMark({ space_id: "north", pin_state: [pin] }, scope)).toBe(shown);
+});
+
+test("a space-wide pin is found from any list, but only for a chat of a space", () => {
+  expect(findSpaceWidePin({ space_id: "north", pin_state: [forEveryone] })).toBe(forEveryone);
+  expect(findSpaceWidePin({ pin_state: [forEveryone] }, space)).toBeUndefined();
+});
+
+test("a provider is known however it is written", () => {
+  const titles = [" VK-private  Messages ", "SIP", "constructor"].map(normalizeBridgeProvider).map(bridgeProviderTitle);
+  expect(titles).toEqual(["VK", "Телефония (SIP)", "Внешнее подключение"]);
+});

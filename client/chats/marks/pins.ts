@@ -1,0 +1,33 @@
+import { currentPinScope, type PinScope } from "../../conversations/list/sidebarFilter.ts";
+import type { ConversationSummary, PinState } from "../../records/conversation.ts";
+
+type PinnedChat = Pick<ConversationSummary, "space_id" | "pin_state">;
+
+export const defaultPinScope = currentPinScope(null);
+
+export function isSamePinScope(pin: Pick<PinState, "scope_type" | "scope_id">, scope = defaultPinScope): boolean {
+  return pin.scope_type === scope.scope_type && (pin.scope_id ?? "").trim() === scope.scope_id.trim();
+}
+
+export function findPersonalPin(pins: readonly PinState[] | undefined, scope = defaultPinScope): PinState | undefined {
+  return findPin(pins, "personal", scope);
+}
+
+/** Outside a space's lists it finds the pin of the chat's own space, so that a menu can take it off from anywhere. */
+export function findSpaceWidePin({ space_id, pin_state }: PinnedChat, scope = defaultPinScope): PinState | undefined {
+  if (!space_id) return undefined;
+  return findPin(pin_state, "space_wide", isSpaceScope(scope) ? scope : { scope_type: "space", scope_id: space_id });
+}
+
+/** A pin for a whole space shows only in that space's lists. */
+export function showsPinMark({ pin_state }: PinnedChat, scope: PinScope): boolean {
+  return Boolean(findPersonalPin(pin_state, scope) || (isSpaceScope(scope) && findPin(pin_state, "space_wide", scope)));
+}
+
+function findPin(pins: readonly PinState[] | undefined, kind: PinState["pin_kind"], scope: PinScope) {
+  return pins?.find((pin) => pin.pin_kind === kind && isSamePinScope(pin, scope));
+}
+
+function isSpaceScope({ scope_type }: PinScope): boolean {
+  return scope_type === "space" || scope_type === "space_folder";
+}

@@ -1,0 +1,42 @@
+import { useEffectEvent, useLayoutEffect, type RefObject } from "react";
+import { placeBeside, type Placement, type Point } from "./placement.ts";
+
+/** An element, or a point of the window such as the pointer's. */
+export type Anchor = Element | Point;
+
+/** Where a floating part has to be in the document: whatever is outside a modal dialog takes no input. */
+export function floatingHost(): Element {
+  return [...document.querySelectorAll("dialog:modal")].at(-1) ?? document.fullscreenElement ?? document.body;
+}
+
+/** Lifts an element with `popover="manual"` above everything and keeps it beside its anchor. */
+export function useFloating(ref: RefObject<HTMLElement | null>, anchor: Anchor, placement: Placement): void {
+  const place = useEffectEvent(() => {
+    const box = ref.current;
+    if (!box || (anchor instanceof Element && !anchor.isConnected)) return;
+    const { x, y } = placeBeside(
+      anchor instanceof Element ? anchor.getBoundingClientRect() : { x: anchor.x, y: anchor.y, width: 0, height: 0 },
+      { width: box.offsetWidth, height: box.offsetHeight },
+      { width: innerWidth, height: innerHeight },
+      placement,
+    );
+    box.style.left = `${Math.round(x)}px`;
+    box.style.top = `${Math.round(y)}px`;
+  });
+
+  const anchorKey = anchor instanceof Element ? anchor : `${anchor.x}:${anchor.y}`;
+  useLayoutEffect(() => {
+    const box = ref.current;
+    if (!box) return;
+    box.togglePopover(true);
+    place();
+    const follow = () => place();
+    const observer = new ResizeObserver(follow);
+    observer.observe(box);
+    addEventListener("resize", follow);
+    return () => {
+      observer.disconnect();
+      removeEventListener("resize", follow);
+    };
+  }, [ref, anchorKey]);
+}

@@ -1,0 +1,142 @@
+import { StrictMode, useState } from "react";
+import { expect, test, vi } from "vitest";
+import { render } from "vitest-browser-react";
+import { page, userEvent } from "vitest/browser";
+import "../base.css";
+import { TextField } from "../controls/Field.tsx";
+import { Segments } from "../controls/Segments.tsx";
+import { Dialog } from "./Dialog.tsx";
+import type { Anchor } from "./floating.ts";
+import { Menu, MenuItem, Submenu } from "./Menu.tsx";
+import { askToConfirm } from "./questions.tsx";
+import { Tooltip } from "./Tooltip.tsx";
+
+const button = (name: string) => page.getByRole("button", { name });
+const item = (name: string) => page.getByRole("menuitem", { name });
+const openMenus = () => page.getByRole("menu").elements().length;
+
+function Actions({ at, onChoose = () => {} }: { at?: Anchor; onChoose?: (name: string) => void }) {
+  const [anchor, setAnchor] = useState<Anchor | null>(null);
+  const entry = (name: string, disabled = false) => (
+    <MenuItem disabled={disabled} onSelect={() => onChoose(name)}>
+      {name}
+    </MenuItem>
+  );
+  return (
+    <StrictMode>
+      <button onClick={(event) => setAnchor(anchor ? null : (at ?? event.currentTarget))}>Действия</button>
+      {anchor && (
+        <Menu anchor={anchor} label="Действия" onClose={() => setAnchor(null)}>
+          {entry("Ответить")}
+          {entry("Выбрать", true)}
+          <Submenu label="Закрепить">{entry("Для всех")}</Submenu>
+          {entry("Удалить")}
+        </Menu>
+      )}
+    </StrictMode>
+  );
+}
+
+test("a menu is walked by keys, closes a level at a time and gives the focus back", async () => {
+  await render(<Actions />);
+  await userEvent.keyboard("{Tab}{Enter}");
+  const walk = [
+    ["{ArrowUp}", "Удалить"],
+    ["{ArrowDown}{ArrowDown}", "Закрепить"],
+    ["{ArrowRight}", "Для всех"],
+    ["{Escape}", "Закрепить"],
+    ["{Enter}{ArrowLeft}{Home}", "Ответить"],
+  ] as const;
+  for (const [keys, focused] of walk) {
+    await userEvent.keyboard(keys);
+    await expect.element(item(focused)).toHaveFocus();
+  }
+  await userEvent.keyboard("{Escape}");
+  await expect.element(button("Действия")).toHaveFocus();
+  expect(openMenus()).toBe(0);
+});
+
+test("a choice in a submenu, a press outside and a second press on the anchor close the whole menu", async () => {
+  const onChoose = vi.fn();
+  await render(<Actions onChoose={onChoose} />);
+  await button("Действия").click();
+  await item("Закрепить").hover();
+  await item("Для всех").click();
+  expect(onChoose).toHaveBeenCalledExactlyOnceWith("Для всех");
+  await expect.element(button("Действия")).toHaveFocus();
+
+  for (const close of [
+    () => userEvent.click(document.body, { position: { x: 600, y: 5 } }),
+    () => button("Действия").click(),
+  ]) {
+    await button("Действия").click();
+    expect(openMenus()).toBe(1);
+    await close();
+    await expect.poll(openMenus).toBe(0);
+  }
+});
+
+test("a menu in the window's corner opens towards the room that there is", async () => {
+  const at = { x: innerWidth - 20, y: innerHeight - 20 };
+  await render(<Actions at={at} />);
+  await button("Действия").click();
+  const box = page.getByRole("menu").element().getBoundingClientRect();
+  expect(box.bottom).toBeCloseTo(at.y, -0.5);
+  expect(box.right).toBeLessThan(innerWidth);
+});
+
+test("a dialog starts in its field, lets a menu work above it, and stays while it may not be dismissed", async () => {
+  const onClose = vi.fn();
+  const dialog = (dismissible: boolean) => (
+    <StrictMode>
+      <Dialog title="Папка" closeLabel="Закрыть" onClose={onClose} dismissible={dismissible}>
+        <TextField label="Название" />
+        <Actions />
+      </Dialog>
+    </StrictMode>
+  );
+  const { rerender } = await render(dialog(false));
+  await expect.element(page.getByLabelText("Название")).toHaveFocus();
+  await userEvent.keyboard("{Escape}{Escape}");
+  await rerender(dialog(true));
+  await button("Действия").click();
+  await expect.element(item("Ответить")).toHaveFocus();
+  await userEvent.keyboard("{Escape}");
+  expect(onClose).not.toHaveBeenCalled();
+  await userEvent.keyboard("{Escape}");
+  expect(onClose).toHaveBeenCalledOnce();
+});
+
+test.each<[string, boolean, (abort: AbortController) => unknown, boolean]>([
+  ["Enter", false, () => userEvent.keyboard("{Enter}"), true],
+  ["Enter, when something would be lost", true, () => userEvent.keyboard("{Enter}"), false],
+  ["Escape", false, () => userEvent.keyboard("{Escape}"), false],
+  ["its signal", false, (abort) => abort.abort(), false],
+])("a question is answered by %s", async (_, danger, answer, expected) => {
+  await render(<button>Удалить</button>);
+  await button("Удалить").click();
+  const abort = new AbortController();
+  const asked = askToConfirm({ title: "Удалить чат?", text: "Переписка исчезнет.", danger, signal: abort.signal });
+  await expect.element(page.getByRole("alertdialog", { name: "Удалить чат?" })).toBeVisible();
+  await answer(abort);
+  expect(await asked).toBe(expected);
+  expect(document.querySelector("dialog")).toBeNull();
+  await expect.element(button("Удалить")).toHaveFocus();
+});
+
+test("the keyboard reaches a tooltip, and arrows choose among segments", async () => {
+  const onChange = vi.fn();
+  const options = [14, 15, 16].map((value) => ({ value, label: value, disabled: value === 16 }));
+  await render(
+    <>
+      <Tooltip text="На связи">{(trigger) => <button {...trigger}>Связь</button>}</Tooltip>
+      <Segments label="Размер" options={options} value={15} onChange={onChange} />
+    </>,
+  );
+  await userEvent.keyboard("{Shift}");
+  (button("Связь").element() as HTMLElement).focus();
+  await expect.element(button("Связь")).toHaveAccessibleDescription("На связи");
+  await userEvent.keyboard("{Tab}{ArrowRight}");
+  expect(onChange).toHaveBeenCalledExactlyOnceWith(14);
+  expect(page.getByRole("tooltip").query()).toBeNull();
+});

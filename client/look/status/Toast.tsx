@@ -1,0 +1,20 @@
+import type { ComponentProps, ReactNode } from "react";
+import { classNames } from "../classNames.ts";
+import type { Glyph } from "../icons/glyph.tsx";
+
+interface ToastProps extends ComponentProps<"div"> {
+  icon?: Glyph;
+  /** A button of class `toastAction` or a small `IconButton` at the end. */
+  action?: ReactNode;
+}
+
+/** Confirms an action. Its owner places it and takes it away. */
+export function Toast({ icon: Icon, action, className, children, ...box }: ToastProps) {
+  return (
+    <div className={classNames("toast", className)} role="status" {...box}>
+      {Icon && <Icon size="small" />}
+      <span>{children}</span>
+      {action}
+    </div>
+  );
+}
