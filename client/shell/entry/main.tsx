@@ -1,0 +1,42 @@
+import "../../look/base.css";
+import type { ReactNode } from "react";
+import { createRoot } from "react-dom/client";
+import { desktopBridge } from "../../core/desktop/bridge.ts";
+import { collectDeepLinks } from "../../core/desktop/desktopState.ts";
+import { createAppRuntime } from "../../runtime/runtime.ts";
+import { AppRoot } from "../AppRoot.tsx";
+import { features } from "../features.ts";
+import { applyEmbedDocumentClasses, isEmbedMode, startEmbedMessaging } from "./embedMode.ts";
+import { applyPageBackground } from "./pageBackground.ts";
+
+void bootstrapRenderer();
+
+async function bootstrapRenderer(): Promise<void> {
+  const root = document.getElementById("root");
+  if (!root) throw new Error("The page has no root element");
+  collectDeepLinks();
+  await startCrashReporting();
+  applyPageBackground();
+  applyEmbedDocumentClasses(isEmbedMode(), root);
+  startEmbedMessaging();
+  createRoot(root).render(choosePage());
+}
+
+async function startCrashReporting(): Promise<void> {
+  const bridge = desktopBridge();
+  if (!bridge || bridge.room?.active) return;
+  try {
+    const { initializeDesktopCrashReporting } = await import("../crashReports/initializeDesktopCrashReporting.ts");
+    await initializeDesktopCrashReporting();
+  } catch (error) {
+    console.warn("[crash-reports] not started", error);
+  }
+}
+
+/** Decided once: another page needs another load. */
+function choosePage(): ReactNode {
+  const query = new URLSearchParams(location.search);
+  // The host's other windows load this page too. They must never become a second messenger with a socket of its own.
+  if (query.get("desktopMiniCall") === "1" || query.get("desktopVideoPlayer") === "1") return null;
+  return <AppRoot app={createAppRuntime(features)} />;
+}

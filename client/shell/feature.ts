@@ -1,0 +1,22 @@
+import { isNetworkErrorMessage } from "../core/requests/networkErrors.ts";
+import type { Feature } from "../runtime/runtime.ts";
+import { layoutEffects } from "./layout/layoutEffects.ts";
+import { openConversationLink } from "./navigation/deepLinks.ts";
+import { createNavigationHandlers } from "./navigation/navigationHandlers.ts";
+import { createStatusHandlers } from "./status/statusHandlers.ts";
+import { statusLine } from "./status/statusLine.ts";
+
+export const shellFeature: Feature = {
+  handlers: { status: createStatusHandlers, navigation: createNavigationHandlers },
+  effects: [
+    ...layoutEffects,
+    { id: "openPageAddress", inputs: () => [], run: (app) => openConversationLink(app, location.href) },
+    {
+      id: "refreshAfterNetworkError",
+      inputs: (app) => [app.slice(statusLine).get().errorText],
+      run(app) {
+        if (isNetworkErrorMessage(app.slice(statusLine).get().errorText)) app.do.realtime.scheduleRefresh("list");
+      },
+    },
+  ],
+};

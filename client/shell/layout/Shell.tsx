@@ -1,0 +1,55 @@
+import { Suspense, type CSSProperties, type ReactNode } from "react";
+import { classNames } from "../../look/classNames.ts";
+import { useApp, useSlice, useSliceShallow } from "../../runtime/context.ts";
+import { MainPanel } from "../mainPanel/MainPanel.tsx";
+import { navigation } from "../navigation/navigationState.ts";
+import { PhoneSectionBar } from "../rail/PhoneSectionBar.tsx";
+import { Rail } from "../rail/Rail.tsx";
+import { Sidebar } from "../sidebar/Sidebar.tsx";
+import { StatusBanners } from "../status/StatusBanners.tsx";
+import { layout } from "./layoutState.ts";
+import { PageShell } from "./PageShell.tsx";
+import { SidebarHandle } from "./SidebarHandle.tsx";
+import "./Shell.css";
+
+const RAIL_WIDTH = { compact: "76px", expanded: "244px" };
+
+/** What a signed-in user sees. A phone shows one pane at a time. */
+export function Shell() {
+  const { features } = useApp();
+  const mode = useSlice(layout, (state) => state.layoutMode);
+  const pane = useSlice(navigation, (state) => state.phonePane);
+  const isPhone = mode === "phone";
+  const showsList = !isPhone || pane === "list";
+  return (
+    <PageShell mobileShellLocked={isPhone}>
+      <StatusBanners />
+      <Regions className={classNames("alphaShell", `alphaShell-${mode}`, isPhone && `alphaShell-phone-${pane}`)}>
+        {!isPhone && <Rail />}
+        {showsList && <Sidebar />}
+        {mode === "desktop" && <SidebarHandle />}
+        {isPhone && showsList ? <PhoneSectionBar /> : <MainPanel />}
+      </Regions>
+      {features
+        .flatMap((feature) => feature.dialogs ?? [])
+        .map((Dialog, place) => (
+          <Suspense key={place}>
+            <Dialog />
+          </Suspense>
+        ))}
+    </PageShell>
+  );
+}
+
+/** Apart from the shell, so that dragging the handle redraws no region. */
+function Regions({ className, children }: { className: string; children: ReactNode }) {
+  const widths = useSliceShallow(layout, ({ layoutMode, spacesNavExpanded, sidebarWidth }) => ({
+    "--space-nav-width": layoutMode === "desktop" && spacesNavExpanded ? RAIL_WIDTH.expanded : RAIL_WIDTH.compact,
+    "--chat-sidebar-width": `${sidebarWidth}px`,
+  }));
+  return (
+    <div className={className} style={widths as CSSProperties}>
+      {children}
+    </div>
+  );
+}

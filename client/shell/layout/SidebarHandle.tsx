@@ -1,0 +1,37 @@
+import type { KeyboardEvent, PointerEvent } from "react";
+import { useApp, useSlice } from "../../runtime/context.ts";
+import { clampSidebarWidth, layout, SIDEBAR_WIDTH } from "./layoutState.ts";
+
+const KEY_STEPS: Record<string, number> = { ArrowLeft: -16, ArrowRight: 16 };
+
+/** Stands right after the sidebar, from whose left edge it measures. */
+export function SidebarHandle() {
+  const app = useApp();
+  const width = useSlice(layout, (state) => state.sidebarWidth);
+  const resize = (wanted: number) => app.slice(layout).set({ sidebarWidth: clampSidebarWidth(wanted) });
+
+  function drag({ currentTarget: handle, pointerId, clientX }: PointerEvent) {
+    const sidebar = handle.previousElementSibling;
+    if (sidebar && handle.hasPointerCapture(pointerId)) resize(clientX - sidebar.getBoundingClientRect().left);
+  }
+
+  function step({ key }: KeyboardEvent) {
+    resize(width + (KEY_STEPS[key] ?? 0));
+  }
+
+  return (
+    <div
+      className="sidebarHandle"
+      role="separator"
+      tabIndex={0}
+      aria-label="Изменить ширину списка чатов"
+      aria-orientation="vertical"
+      aria-valuemin={SIDEBAR_WIDTH.min}
+      aria-valuemax={SIDEBAR_WIDTH.max}
+      aria-valuenow={width}
+      onPointerDown={(event) => event.currentTarget.setPointerCapture(event.pointerId)}
+      onPointerMove={drag}
+      onKeyDown={step}
+    />
+  );
+}

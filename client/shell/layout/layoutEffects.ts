@@ -1,0 +1,99 @@
+import { openConversation } from "../../conversations/history/openConversation.ts";
+import { isDesktop } from "../../core/desktop/bridge.ts";
+import { writeStored } from "../../core/storage/webStorage.ts";
+import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
+import { isSignedIn } from "../../session/sessionState.ts";
+import { navigation } from "../navigation/navigationState.ts";
+import { settlePhonePane } from "../navigation/phonePane.ts";
+import {
+  currentLayoutMode,
+  isAppInBackground,
+  layout,
+  SIDEBAR_WIDTH_KEY,
+  SPACES_NAV_EXPANDED_KEY,
+} from "./layoutState.ts";
+
+const SCROLL_LOCK_CLASS = "phone-shell-scroll-locked";
+
+export const layoutEffects: readonly Effect[] = [
+  { id: "followWindow", inputs: () => [], run: followWindow },
+  {
+    id: "storeLayout",
+    inputs: (app) => [app.slice(layout).get().sidebarWidth, app.slice(layout).get().spacesNavExpanded],
+    run(app) {
+      const { sidebarWidth, spacesNavExpanded } = app.slice(layout).get();
+      writeStored(SIDEBAR_WIDTH_KEY, String(sidebarWidth));
+      writeStored(SPACES_NAV_EXPANDED_KEY, String(spacesNavExpanded));
+    },
+  },
+  {
+    id: "settlePhonePane",
+    inputs: (app) => [isPhone(app), app.slice(navigation).get(), hasOpenChat(app)],
+    run(app) {
+      if (isPhone(app)) app.slice(navigation).set((place) => ({ phonePane: settlePhonePane(place, hasOpenChat(app)) }));
+    },
+  },
+  {
+    id: "pinToPhoneViewport",
+    inputs: (app) => [isPhone(app) && isSignedIn(app)],
+    run: (app) => (isPhone(app) && isSignedIn(app) ? pinToVisualViewport() : undefined),
+  },
+];
+
+function isPhone(app: AppRuntime): boolean {
+  return app.slice(layout).get().layoutMode === "phone";
+}
+
+function hasOpenChat(app: AppRuntime): boolean {
+  return app.slice(openConversation).get().activeConversationId !== "";
+}
+
+function followWindow(app: AppRuntime): () => void {
+  const listening = new AbortController();
+  const { signal } = listening;
+  const onResize = () => {
+    const layoutMode = currentLayoutMode();
+    // Entering the phone layout shows the list, even with a chat open.
+    if (layoutMode === "phone" && !isPhone(app)) {
+      app.slice(navigation).set(({ detailsPanel }) => ({ phonePane: detailsPanel ? "details" : "list" }));
+    }
+    app.slice(layout).set({ layoutMode });
+  };
+  const onFocusChange = () => app.slice(layout).set({ isBackground: isAppInBackground() });
+  window.addEventListener("resize", onResize, { signal });
+  onResize();
+  onFocusChange();
+  // On the desktop the host says when its window is in front.
+  if (!isDesktop()) {
+    window.addEventListener("focus", onFocusChange, { signal });
+    window.addEventListener("blur", onFocusChange, { signal });
+    document.addEventListener("visibilitychange", onFocusChange, { signal });
+  }
+  return () => listening.abort();
+}
+
+/** Keeps the page inside what the on-screen keyboard leaves of the window. */
+function pinToVisualViewport(): () => void {
+  const { documentElement: page, body } = document;
+  const listening = new AbortController();
+  const { signal } = listening;
+  let frame = 0;
+  const measure = () => {
+    frame = 0;
+    page.style.setProperty("--phone-viewport-height", `${Math.round(visualViewport?.height ?? innerHeight)}px`);
+    page.style.setProperty("--phone-viewport-offset-top", `${Math.round(visualViewport?.offsetTop ?? 0)}px`);
+  };
+  const measureSoon = () => void (frame ||= requestAnimationFrame(measure));
+  window.addEventListener("resize", measureSoon, { signal });
+  window.addEventListener("orientationchange", measureSoon, { signal });
+  visualViewport?.addEventListener("resize", measureSoon, { signal });
+  for (const element of [page, body]) element.classList.add(SCROLL_LOCK_CLASS);
+  measure();
+  return () => {
+    listening.abort();
+    cancelAnimationFrame(frame);
+    for (const element of [page, body]) element.classList.remove(SCROLL_LOCK_CLASS);
+    page.style.removeProperty("--phone-viewport-height");
+    page.style.removeProperty("--phone-viewport-offset-top");
+  };
+}

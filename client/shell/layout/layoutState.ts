@@ -1,0 +1,41 @@
+import { readStored } from "../../core/storage/webStorage.ts";
+import { defineSlice } from "../../runtime/slice.ts";
+
+export type LayoutMode = "phone" | "tablet" | "desktop";
+
+export const SIDEBAR_WIDTH_KEY = "velmo.chat.sidebar-width.v1";
+export const SPACES_NAV_EXPANDED_KEY = "velmo.chat.spaces-nav-expanded.v1";
+export const SIDEBAR_WIDTH = { min: 240, initial: 400, max: 420 } as const;
+
+/** The window: its width class, what the user has resized, and whether it is in front. */
+export const layout = defineSlice("layout", "device", () => ({
+  layoutMode: currentLayoutMode(),
+  sidebarWidth: readSidebarWidth(),
+  spacesNavExpanded: readSpacesNavExpanded(),
+  isBackground: isAppInBackground(),
+}));
+
+export function layoutModeForWidth(width: number): LayoutMode {
+  return width <= 720 ? "phone" : width <= 1080 ? "tablet" : "desktop";
+}
+
+export function currentLayoutMode(): LayoutMode {
+  return typeof window === "undefined" ? "desktop" : layoutModeForWidth(window.innerWidth);
+}
+
+export function clampSidebarWidth(width: number): number {
+  return Math.min(Math.max(Math.round(width), SIDEBAR_WIDTH.min), SIDEBAR_WIDTH.max);
+}
+
+export function isAppInBackground(): boolean {
+  return typeof document !== "undefined" && (document.visibilityState === "hidden" || !document.hasFocus());
+}
+
+function readSidebarWidth(): number {
+  const stored = Number.parseInt(readStored(SIDEBAR_WIDTH_KEY) ?? "", 10);
+  return Number.isNaN(stored) ? SIDEBAR_WIDTH.initial : clampSidebarWidth(stored);
+}
+
+function readSpacesNavExpanded(): boolean {
+  return readStored(SPACES_NAV_EXPANDED_KEY) === "true";
+}

@@ -1,0 +1,21 @@
+import {
+  readConferenceTokenFromUrl,
+  readConversationIdFromUrl,
+  readInviteCodeFromUrl,
+  readMessageIdFromUrl,
+} from "../../core/links/linkReaders.ts";
+import type { AppRuntime } from "../../runtime/runtime.ts";
+
+/** Any web page can raise such a link, so it only ever shows something and never acts for the user. */
+export function openDeepLinkTarget(app: AppRuntime, link: string): void {
+  const inviteCode = readInviteCodeFromUrl(link);
+  if (inviteCode) app.do.signIn.changeInviteCode(inviteCode);
+  const conferenceToken = readConferenceTokenFromUrl(link);
+  if (conferenceToken) app.do.conferenceLink.takeConferenceLink(conferenceToken);
+  openConversationLink(app, link);
+}
+
+export function openConversationLink(app: AppRuntime, link: string): void {
+  const conversationId = readConversationIdFromUrl(link);
+  if (conversationId) app.do.navigation.beginMessageNavigation(conversationId, readMessageIdFromUrl(link));
+}

@@ -1,0 +1,84 @@
+import type { AppRuntime } from "../../runtime/runtime.ts";
+import type { DetailsPage } from "../contributions.ts";
+import { layout } from "../layout/layoutState.ts";
+import {
+  linkTarget,
+  navigation,
+  type DetailsPanel,
+  type DetailsPanelType,
+  type PhonePane,
+  type SidebarFilter,
+  type SidebarScope,
+} from "./navigationState.ts";
+
+export interface NavigationHandlers {
+  /** Voids every earlier navigation. Asynchronous ones go on after a wait only while their intent is current. */
+  beginNavigationIntent(): number;
+  beginMessageNavigation(conversationId: string, messageId: string): number;
+  isNavigationIntentCurrent(intent: number): boolean;
+  /** Replaces a page that is already shown, without that page's clean-up. */
+  openDetailsPanel(panel: DetailsPanel): void;
+  closeDetailsPanel(): void;
+  /** Does nothing outside the phone layout. */
+  showPhonePane(pane: PhonePane): void;
+  selectSidebarFilter(filter: SidebarFilter): void;
+  selectSidebarScope(scope: SidebarScope): void;
+  showChatList(): void;
+  phoneBackToList(): void;
+}
+
+declare module "../../runtime/runtime.ts" {
+  interface Handlers {
+    navigation: NavigationHandlers;
+  }
+}
+
+export function findDetailsPage(app: AppRuntime, type: DetailsPanelType): DetailsPage<DetailsPanelType> | undefined {
+  const owner = app.features.find((feature) => feature.detailsPages?.[type]);
+  return owner?.detailsPages?.[type] as DetailsPage<DetailsPanelType> | undefined;
+}
+
+export function createNavigationHandlers(app: AppRuntime): NavigationHandlers {
+  const place = app.slice(navigation);
+  const target = app.slice(linkTarget);
+  const isPhone = () => app.slice(layout).get().layoutMode === "phone";
+  // Never reset, so the intents of the previous account stay void.
+  let currentIntent = 0;
+
+  function showPhonePane(phonePane: PhonePane) {
+    if (isPhone()) place.set({ phonePane });
+  }
+
+  return {
+    beginNavigationIntent() {
+      target.set({ linkConversationId: "", linkMessageId: "" });
+      return ++currentIntent;
+    },
+    beginMessageNavigation(linkConversationId, linkMessageId) {
+      target.set({ linkConversationId, linkMessageId, linkNavigationIntent: ++currentIntent });
+      return currentIntent;
+    },
+    isNavigationIntentCurrent: (intent) => intent === currentIntent,
+    openDetailsPanel(detailsPanel) {
+      const { phonePane } = place.get();
+      if (isPhone() && phonePane !== "details") place.set({ phoneReturnPane: phonePane, phonePane: "details" });
+      place.set({ detailsPanel });
+    },
+    closeDetailsPanel() {
+      const { detailsPanel, phoneReturnPane } = place.get();
+      if (!detailsPanel) return;
+      findDetailsPage(app, (detailsPanel as { type: DetailsPanelType }).type)?.onClose?.(app, detailsPanel);
+      place.set({ detailsPanel: null });
+      showPhonePane(phoneReturnPane);
+    },
+    showPhonePane,
+    selectSidebarFilter: (sidebarFilter) => place.set({ sidebarFilter, sidebarScope: null, sidePage: null }),
+    selectSidebarScope: (sidebarScope) => place.set({ sidebarFilter: "all", sidebarScope, sidePage: null }),
+    showChatList() {
+      const { sidebarFilter } = place.get();
+      place.set({ sidePage: null, sidebarScope: null, sidebarFilter: sidebarFilter === "calls" ? "all" : sidebarFilter });
+      showPhonePane("list");
+    },
+    phoneBackToList: () => showPhonePane("list"),
+  };
+}

@@ -1,0 +1,36 @@
+import { defineSlice } from "../../runtime/slice.ts";
+
+export type PhonePane = "list" | "thread" | "details";
+export type SidebarFilter = "all" | "dm" | "group" | "channel" | "threads" | "calls";
+export type SidebarOverlay = "discovery" | "invites";
+
+export interface SidebarScope {
+  readonly kind: "space" | "spaceFolder" | "folder";
+  readonly id: string;
+}
+
+/** The pages of the details pane by type, each with its fields. A page's owner adds it by declaration merging. */
+export interface DetailsPanels {}
+
+export type DetailsPanelType = keyof DetailsPanels;
+export type DetailsPanel<T extends DetailsPanelType = DetailsPanelType> = {
+  [K in T]: { readonly type: K } & DetailsPanels[K];
+}[T];
+
+/** Where the user is, apart from the open conversation. */
+export const navigation = defineSlice("navigation", "account", () => ({
+  phonePane: "list" as PhonePane,
+  phoneReturnPane: "thread" as Exclude<PhonePane, "details">,
+  sidebarFilter: "all" as SidebarFilter,
+  sidebarScope: null as SidebarScope | null,
+  sidePage: null as SidebarOverlay | null,
+  detailsPanel: null as DetailsPanel | null,
+  sidebarQuery: "",
+}));
+
+/** A conversation or message named by a link, waiting for the chat list. It survives the sign-in that it may need. */
+export const linkTarget = defineSlice("linkTarget", "device", () => ({
+  linkConversationId: "",
+  linkMessageId: "",
+  linkNavigationIntent: 0,
+}));

@@ -1,0 +1,82 @@
+import { openConversation } from "../../conversations/history/openConversation.ts";
+import { findConversation } from "../../conversations/list/conversationList.ts";
+import { isDesktop } from "../../core/desktop/bridge.ts";
+import { conversationDeepLink } from "../../core/links/appLinks.ts";
+import { messagePlainText } from "../../core/messageText/messagePreview.ts";
+import { isOwnMessage, type Message } from "../../records/message.ts";
+import type { RealtimeEvent } from "../../records/realtimeEvent.ts";
+import { defineResource, type AppRuntime, type Feature } from "../../runtime/runtime.ts";
+import { isSignedIn } from "../../session/sessionState.ts";
+import { layout } from "../layout/layoutState.ts";
+import { RecentIds } from "../realtime/RecentIds.ts";
+import { isFreshEvent, mentionsUser, notificationBody, notificationTitle } from "./messageNotice.ts";
+import { NotificationTone } from "./notificationTone.ts";
+import { askForNotificationPermission, showSystemNotification } from "./systemNotification.ts";
+import { unreadSigns } from "./unreadSigns.ts";
+
+export interface NotificationHandlers {
+  /** Decides by itself whether the message is news to the user. */
+  notifyIncomingMessage(event: RealtimeEvent, message: Message): void;
+}
+
+declare module "../../runtime/runtime.ts" {
+  interface Handlers {
+    notifications: NotificationHandlers;
+  }
+}
+
+const notifiedMessageIds = defineResource("notifiedMessageIds", "account", () => new RecentIds());
+const tone = defineResource("notificationTone", "device", () => new NotificationTone());
+
+export const notificationsFeature: Feature = {
+  handlers: {
+    notifications: (app) => ({
+      notifyIncomingMessage(event, message) {
+        if (isFreshEvent(event, Date.now())) announce(app, message);
+      },
+    }),
+  },
+  effects: [
+    unreadSigns,
+    { id: "firstGesture", inputs: (app) => [isSignedIn(app)], run: (app) => (isSignedIn(app) ? awaitGesture(app) : undefined) },
+  ],
+};
+
+function announce(app: AppRuntime, message: Message): void {
+  const userId = app.account?.userId ?? "";
+  const notified = app.resource(notifiedMessageIds);
+  if (isOwnMessage(message, userId) || notified.has(message.id)) return;
+  notified.remember(message.id);
+
+  const conversationId = message.conversation_id;
+  const { isBackground } = app.slice(layout).get();
+  if (!isBackground && app.slice(openConversation).get().activeConversationId === conversationId) return;
+  const chat = findConversation(app, conversationId);
+  if (chat?.muted && !mentionsUser(message, userId)) return;
+
+  // The host's notifications have the system's sound; a browser's are silent and only for a page that is out of sight.
+  if (!isDesktop()) {
+    app.resource(tone).play();
+    if (!isBackground) return;
+  }
+  showSystemNotification({
+    title: notificationTitle(chat),
+    body: notificationBody(chat, message, messagePlainText(message)),
+    tag: `message:${message.id}`,
+    url: conversationDeepLink(conversationId),
+    action: { conversationId },
+    onClick: () => app.do.opening.selectConversation(conversationId),
+    onUndelivered: () => app.resource(tone).play(),
+  });
+}
+
+function awaitGesture(app: AppRuntime): () => void {
+  const listening = new AbortController();
+  const onGesture = () => {
+    listening.abort();
+    app.resource(tone).unlock();
+    askForNotificationPermission();
+  };
+  for (const gesture of ["pointerdown", "keydown"]) window.addEventListener(gesture, onGesture, { signal: listening.signal });
+  return () => listening.abort();
+}

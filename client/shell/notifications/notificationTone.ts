@@ -1,0 +1,38 @@
+interface Tone {
+  frequency: number;
+  duration: number;
+  volume: number;
+}
+
+const SILENCE = 0.0001;
+
+/** Two short tones. Browsers allow sound only after a gesture, so before `unlock` nothing plays. */
+export class NotificationTone {
+  #unlocked = false;
+  #context: AudioContext | null = null;
+
+  unlock(): void {
+    this.#unlocked = true;
+  }
+
+  play(): void {
+    if (!this.#unlocked) return;
+    const context = (this.#context ??= new AudioContext());
+    context.resume().catch(() => console.warn("[notifications] sound is not allowed"));
+    const start = context.currentTime + 0.01;
+    playTone(context, start, { frequency: 920, duration: 0.11, volume: 0.045 });
+    playTone(context, start + 0.12, { frequency: 1160, duration: 0.09, volume: 0.032 });
+  }
+}
+
+function playTone(context: AudioContext, start: number, { frequency, duration, volume }: Tone): void {
+  const oscillator = new OscillatorNode(context, { type: "sine", frequency });
+  const amplifier = new GainNode(context);
+  amplifier.gain
+    .setValueAtTime(SILENCE, start)
+    .exponentialRampToValueAtTime(volume, start + 0.02)
+    .exponentialRampToValueAtTime(SILENCE, start + duration);
+  oscillator.connect(amplifier).connect(context.destination);
+  oscillator.start(start);
+  oscillator.stop(start + duration + 0.03);
+}

@@ -1,0 +1,3 @@
+export function unreadBadgeLabel(count: number): string {
+  return count <= 0 ? "" : count > 99 ? "99+" : String(count);
+}

@@ -1,0 +1,31 @@
+import { useUnreadTotals } from "../../conversations/list/listViews.ts";
+import { BookmarkGlyph, ChatGlyph } from "../../look/icons/glyphs.ts";
+import { useApp } from "../../runtime/context.ts";
+import { RailButton } from "./RailButton.tsx";
+import "./Rail.css";
+
+/** The rail of a phone. It stands under the chat list only, so its first section is always the chosen one. */
+export function PhoneSectionBar() {
+  const app = useApp();
+  return (
+    <nav aria-label="Основные разделы">
+      <div className="sectionBar" role="tablist" aria-label="Основные разделы">
+        <RailButton
+          role="tab"
+          aria-selected
+          label="Чаты"
+          picture={<ChatGlyph />}
+          count={useUnreadTotals().byFilter.all}
+          onClick={app.do.navigation.showChatList}
+        />
+        <RailButton
+          role="tab"
+          aria-selected={false}
+          label="Избранное"
+          picture={<BookmarkGlyph />}
+          onClick={() => void app.do.opening.openSavedMessages()}
+        />
+      </div>
+    </nav>
+  );
+}

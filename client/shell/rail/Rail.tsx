@@ -1,0 +1,107 @@
+import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
+import { useViewer } from "../../conversations/display/viewer.ts";
+import { useOpenConversation, useUnreadTotals } from "../../conversations/list/listViews.ts";
+import { Avatar } from "../../core/avatars/Avatar.tsx";
+import { BrandMark } from "../../look/brand/BrandMark.tsx";
+import { classNames } from "../../look/classNames.ts";
+import { BookmarkGlyph, ChevronLeftGlyph, ChevronRightGlyph } from "../../look/icons/glyphs.ts";
+import { useApp, useSlice } from "../../runtime/context.ts";
+import { layout } from "../layout/layoutState.ts";
+import { navigation } from "../navigation/navigationState.ts";
+import { ProfileButton } from "./ProfileButton.tsx";
+import { RailButton } from "./RailButton.tsx";
+import { RAIL_SECTIONS } from "./sections.ts";
+import "./Rail.css";
+
+export function Rail() {
+  // A tablet ignores the expanded flag but keeps it, and so has no use for the toggle.
+  const canExpand = useSlice(layout, (state) => state.layoutMode === "desktop");
+  const wide = useSlice(layout, (state) => state.spacesNavExpanded) && canExpand;
+  return (
+    <nav className={classNames("rail", wide && "rail-expanded")} aria-label="Разделы и пространства">
+      {wide && (
+        <p className="brand">
+          <BrandMark size={24} />
+          Велмо <span>Мессенджер</span>
+        </p>
+      )}
+      <Destinations wide={wide} />
+      <div className="railUtility">
+        <SavedMessagesButton wide={wide} />
+        <ProfileButton wide={wide} />
+      </div>
+      {canExpand && <RailToggle expanded={wide} />}
+    </nav>
+  );
+}
+
+function Destinations({ wide }: { wide: boolean }) {
+  const { selectSidebarFilter, selectSidebarScope } = useApp().do.navigation;
+  const scope = useSlice(navigation, (place) => place.sidebarScope);
+  const activeFilter = useSlice(navigation, (place) => (place.sidebarScope ? null : place.sidebarFilter));
+  const unread = useUnreadTotals();
+  const viewer = useViewer();
+  return (
+    <>
+      <div className="railSections" role="tablist" aria-label="Группы чатов" aria-orientation="vertical">
+        {RAIL_SECTIONS.map(({ filter, label, caption, icon: Icon }) => (
+          <RailButton
+            key={filter}
+            role="tab"
+            aria-selected={filter === activeFilter}
+            wide={wide}
+            label={label}
+            caption={caption}
+            picture={<Icon />}
+            count={unread.byFilter[filter]}
+            onClick={() => selectSidebarFilter(filter)}
+          />
+        ))}
+      </div>
+      <div className="railSpaces scrolls">
+        {viewer.spaces.map((space) => (
+          <RailButton
+            key={space.id}
+            aria-current={scope?.kind === "space" && scope.id === space.id}
+            wide={wide}
+            label={space.title}
+            picture={<Avatar kind="space" title={space.title} src={userAvatarSrc(space, viewer)} />}
+            count={unread.bySpace[space.id]}
+            onClick={() => selectSidebarScope({ kind: "space", id: space.id })}
+          />
+        ))}
+      </div>
+    </>
+  );
+}
+
+function SavedMessagesButton({ wide }: { wide: boolean }) {
+  const app = useApp();
+  const isOpen = useOpenConversation()?.type === "saved";
+  return (
+    <RailButton
+      aria-current={isOpen}
+      wide={wide}
+      label="Избранное"
+      picture={<BookmarkGlyph />}
+      onClick={() => void app.do.opening.openSavedMessages()}
+    />
+  );
+}
+
+function RailToggle({ expanded }: { expanded: boolean }) {
+  const app = useApp();
+  const label = expanded ? "Свернуть список пространств" : "Развернуть список пространств";
+  return (
+    <button
+      type="button"
+      className="railToggle fullTarget"
+      aria-label={label}
+      title={label}
+      aria-expanded={expanded}
+      onClick={() => app.slice(layout).set({ spacesNavExpanded: !expanded })}
+    >
+      {expanded ? <ChevronLeftGlyph size="tiny" /> : <ChevronRightGlyph size="tiny" />}
+    </button>
+  );
+}

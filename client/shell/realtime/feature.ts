@@ -1,0 +1,109 @@
+import { MAX_TIMER_DELAY_MS } from "../../core/scheduling/abortableDelay.ts";
+import { startPeriodicTask } from "../../core/scheduling/periodicTask.ts";
+import type { RealtimeEvent } from "../../records/realtimeEvent.ts";
+import type { AuthSession } from "../../records/session.ts";
+import { defineResource, type AppRuntime, type Feature } from "../../runtime/runtime.ts";
+import { currentSession, currentSessionKey, isSignedIn } from "../../session/sessionState.ts";
+import { realtimeAddress } from "./realtimeAddress.ts";
+import { RealtimeConnection } from "./RealtimeConnection.ts";
+import { realtimeLink, type RealtimeState, type RefreshKey } from "./realtimeLink.ts";
+import { RecentIds } from "./RecentIds.ts";
+
+export interface RealtimeHandlers {
+  /** Asks every feature to catch up; requests that come within four seconds are served together. */
+  scheduleRefresh(key?: RefreshKey): void;
+  /** For a loader that has just read what the key asks for. */
+  dropRefresh(key: RefreshKey): void;
+  reconnectRealtimeNow(): void;
+}
+
+declare module "../../runtime/runtime.ts" {
+  interface Handlers {
+    realtime: RealtimeHandlers;
+  }
+}
+
+const CATCH_UP_SPACING_MS = 4000;
+
+const link = defineResource("realtime", "account", () => ({
+  events: new RecentIds(),
+  pendingRefreshKeys: new Set<RefreshKey>(),
+  live: null as { catchUp(): void; reconnect(): void } | null,
+}));
+
+export const realtimeFeature: Feature = {
+  handlers: {
+    realtime: (app) => ({
+      scheduleRefresh(key = "all") {
+        const { pendingRefreshKeys, live } = app.resource(link);
+        pendingRefreshKeys.add(key);
+        live?.catchUp();
+      },
+      dropRefresh: (key) => void app.resource(link).pendingRefreshKeys.delete(key),
+      reconnectRealtimeNow: () => app.resource(link).live?.reconnect(),
+    }),
+  },
+  effects: [
+    {
+      id: "realtimeConnection",
+      inputs: (app) => [currentSessionKey(app), isSignedIn(app)],
+      run(app) {
+        const session = currentSession(app);
+        if (session && isSignedIn(app)) return keepConnected(app, session);
+        app.slice(realtimeLink).set(realtimeLink.initial());
+      },
+    },
+  ],
+};
+
+function keepConnected(app: AppRuntime, session: AuthSession): () => void {
+  const held = app.resource(link);
+  const runner = startPeriodicTask((signal) => catchUp(app, held.pendingRefreshKeys, signal), MAX_TIMER_DELAY_MS, {
+    minimumTriggerMs: CATCH_UP_SPACING_MS,
+    immediate: false,
+  });
+  const connection = new RealtimeConnection({
+    events: held.events,
+    openSocket: (lastEventId) => new WebSocket(realtimeAddress(session.accessToken, lastEventId)),
+    onState: (state) => publishState(app, state),
+    onEvent(event) {
+      // The clean-up comes a task after a sign-out; a frame in between must not reach the next person's stores.
+      if (app.resource(link) === held) handleRealtimeEvent(app, event, session);
+    },
+    onGap: () => app.do.realtime.scheduleRefresh("all"),
+    onSessionEnded: () => app.do.session.forceSignOut("Этот сеанс завершён. Войдите снова."),
+  });
+  const reconnect = () => connection.reconnectNow();
+  held.live = { catchUp: () => runner.trigger(), reconnect };
+  if (held.pendingRefreshKeys.size > 0) runner.trigger();
+  window.addEventListener("online", reconnect);
+  return () => {
+    window.removeEventListener("online", reconnect);
+    held.live = null;
+    runner.stop();
+    connection.stop();
+  };
+}
+
+function handleRealtimeEvent(app: AppRuntime, event: RealtimeEvent, session: AuthSession): void {
+  app.quietly(() => {
+    for (const { events } of app.features) {
+      if (events && Object.hasOwn(events, event.type)) events[event.type]?.(app, event, session);
+    }
+  });
+}
+
+async function catchUp(app: AppRuntime, pending: Set<RefreshKey>, signal: AbortSignal): Promise<void> {
+  const keys = new Set(pending);
+  pending.clear();
+  // A loader that fails for the moment asks for its key again by itself.
+  if (keys.size > 0) await Promise.allSettled(app.features.map((feature) => feature.catchUp?.(app, keys, signal)));
+}
+
+function publishState(app: AppRuntime, realtimeState: RealtimeState): void {
+  app.slice(realtimeLink).set(({ realtimeStatus }) => {
+    if (realtimeState === "connected") return { realtimeState, realtimeStatus: "connected" };
+    const failed = realtimeState === "fallback" || realtimeStatus === "failed";
+    return { realtimeState, realtimeStatus: failed ? "failed" : "initializing" };
+  });
+}

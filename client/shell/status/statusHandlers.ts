@@ -1,0 +1,35 @@
+import type { AppRuntime } from "../../runtime/runtime.ts";
+import { statusLine } from "./statusLine.ts";
+
+export interface StatusHandlers {
+  setStatusText(text: string): void;
+  setErrorText(text: string): void;
+  /** Shows the failure's own message, or the fallback when it has none. */
+  showError(error: unknown, fallback: string): void;
+  /** An empty text removes the notice. */
+  setNotice(text: string): void;
+  /** Removes only that notice, so a late timer never takes a newer one away. */
+  dismissNotice(id: number): void;
+  setBusy(busy: boolean): void;
+}
+
+declare module "../../runtime/runtime.ts" {
+  interface Handlers {
+    status: StatusHandlers;
+  }
+}
+
+export function createStatusHandlers(app: AppRuntime): StatusHandlers {
+  const line = app.slice(statusLine);
+  let lastNoticeId = 0;
+  return {
+    setStatusText: (statusText) => line.set({ statusText }),
+    setErrorText: (errorText) => line.set({ errorText }),
+    showError: (error, fallback) => line.set({ errorText: (error instanceof Error && error.message) || fallback }),
+    setNotice: (text) => line.set({ notice: text ? { id: ++lastNoticeId, text } : null }),
+    dismissNotice(id) {
+      if (line.get().notice?.id === id) line.set({ notice: null });
+    },
+    setBusy: (busy) => line.set({ busy }),
+  };
+}

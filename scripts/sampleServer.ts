@@ -1,0 +1,41 @@
+import { mkdirSync } from "node:fs";
+import { join } from "node:path";
+import { SAMPLE_CODE, SAMPLE_SIGN_INS } from "../platform/messenger/sample/facts.ts";
+import { ROOT } from "./buildClient.ts";
+
+/** What stays between two runs: the server's state and the profiles of the windows. Deleting it starts afresh. */
+export function localFolder(...path: string[]): string {
+  const folder = join(ROOT, ".local", ...path);
+  mkdirSync(folder, { recursive: true });
+  return folder;
+}
+
+export function hasDisplay(): boolean {
+  return process.platform !== "linux" || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
+}
+
+/** One origin holds one session, so two people in one browser need two names for this machine. */
+export function printHowToSignIn(port: number): void {
+  const people = SAMPLE_SIGN_INS.map(({ name, phone, note }) => `  ${phone}  ${name} (${note})`);
+  console.log(
+    [
+      "",
+      "The messenger runs at",
+      `  http://localhost:${port}   for one person`,
+      `  http://127.0.0.1:${port}   for a second one`,
+      "",
+      "Sign in with one of these numbers (any other signs up):",
+      ...people,
+      `The code is always ${SAMPLE_CODE}.`,
+      "",
+      "Ctrl+C ends it.",
+    ].join("\n"),
+  );
+}
+
+/** Settles when the user ends the command. */
+export function interrupted(): Promise<void> {
+  return new Promise((resolve) => {
+    for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => resolve());
+  });
+}
