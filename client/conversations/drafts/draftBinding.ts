@@ -68,7 +68,8 @@ export function findFailedCopy(app: AppRuntime, conversationId: string, draft: D
   const { openWindow } = app.slice(openConversation).get();
   if (openWindow.conversationId !== conversationId) return undefined;
   return openWindow.messages.findLast(
-    (message) => message.delivery_status === "failed" && message.client_request_id && draftsEqual(draftOfMessage(message), draft),
+    (message) =>
+      message.delivery_status === "failed" && message.client_request_id && draftsEqual(draftOfMessage(message), draft),
   );
 }
 

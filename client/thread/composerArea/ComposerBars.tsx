@@ -21,6 +21,7 @@ export function ReplyBar({ target, onJumpToMessage }: BarProps & { target: Messa
   const { drafts } = useApp().do;
   const viewer = useViewer();
   const sender = formatMessageSender(target, useOpenConversation(), viewer);
+  const text = replyPreviewText(buildReplyPreview(target));
 
   function cancel() {
     drafts.clearReplyTarget();
@@ -32,11 +33,12 @@ export function ReplyBar({ target, onJumpToMessage }: BarProps & { target: Messa
       <button
         type="button"
         className="quote"
+        aria-label={`Ответ: ${sender} ${text}`}
         data-tone={avatarTone(target.sender_label ?? sender, "dm")}
         onClick={() => onJumpToMessage(target.id)}
       >
         <strong>{sender}</strong>
-        <span>{replyPreviewText(buildReplyPreview(target))}</span>
+        <span>{text}</span>
       </button>
       <IconButton icon={CloseGlyph} label="Отменить ответ" onClick={cancel} />
     </div>

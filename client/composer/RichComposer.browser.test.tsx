@@ -1,0 +1,229 @@
+import { createRef, StrictMode } from "react";
+import { describe, expect, test, vi } from "vitest";
+import { render } from "vitest-browser-react";
+import { cdp, page, userEvent } from "vitest/browser";
+import "../look/base.css";
+import type { ComposerSnapshot } from "./composerSnapshot.ts";
+import { RichComposer } from "./RichComposer.tsx";
+import type { RichComposerHandle, RichComposerProps } from "./richComposerContract.ts";
+
+const field = page.getByRole("textbox");
+const toolbar = page.getByRole("toolbar", { name: "Форматирование сообщения" });
+const picker = page.getByRole("listbox", { name: "Упоминания участников" });
+const MEMBERS = [
+  { user_id: "u1", display_name: "Анна Гусева" },
+  { user_id: "u2", display_name: " Олег  Ли " },
+];
+
+async function mount(given: Partial<RichComposerProps> = {}) {
+  const handle = createRef<RichComposerHandle>();
+  const host = {
+    onChange: vi.fn<(snapshot: ComposerSnapshot) => void>(),
+    onSubmit: vi.fn(),
+    onCancelEdit: vi.fn(),
+    onRequestEditLast: vi.fn(),
+    onLoadMoreMentionCandidates: vi.fn(),
+  };
+  const view = (changes: Partial<RichComposerProps>) => (
+    <StrictMode>
+      <div style={{ position: "relative", marginTop: 300 }}>
+        <RichComposer
+          ref={handle}
+          value=""
+          mentions={[]}
+          placeholder="Текст"
+          canSubmit
+          {...host}
+          {...given}
+          {...changes}
+        />
+      </div>
+    </StrictMode>
+  );
+  const screen = await render(view({}));
+  const composer = handle.current ?? expect.unreachable();
+  composer.focus();
+  return {
+    ...host,
+    composer,
+    body: () => expect.poll(() => composer.getSnapshot().body),
+    rerender: (changes: Partial<RichComposerProps>) => screen.rerender(view(changes)),
+  };
+}
+
+function paste(flavours: Record<string, string>) {
+  const clipboardData = new DataTransfer();
+  for (const [type, data] of Object.entries(flavours)) clipboardData.setData(type, data);
+  field.element().dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
+}
+
+const NEW_LINE = "{Shift>}{Enter}{/Shift}";
+const UNDO = "{ControlOrMeta>}z{/ControlOrMeta}";
+
+describe("keys", () => {
+  test.each([
+    [`a${NEW_LINE}b`, "a  \nb"],
+    ["**a** b `c` d", "**a** b `c` d"],
+    [`- a${NEW_LINE}b${NEW_LINE}${NEW_LINE}c`, "- a\n- b\n\nc"],
+    ["+ a ==b==", "+ a ==b=="],
+    [`a${NEW_LINE}> b${NEW_LINE}c`, "a\n\n> b\n\nc"],
+    [`\`\`\` a${NEW_LINE}b${NEW_LINE}${NEW_LINE}${NEW_LINE}c`, "```\na\nb\n```\n\nc"],
+    ["a {Control>}b{/Control}b{Control>}b{/Control} c", "a **b** c"],
+    [`ab{Shift>}{ArrowLeft}{/Shift}{Control>}e{/Control}`, "a`b`"],
+    [`ab{Shift>}{ArrowLeft}{/Shift}{Control>}e{/Control}${UNDO}`, "ab"],
+  ])("%s", async (keys, expected) => {
+    const { body, onSubmit } = await mount();
+    await userEvent.keyboard(keys);
+    await body().toBe(expected);
+    expect(onSubmit).not.toHaveBeenCalled();
+  });
+
+  test("Enter submits what was last reported; where it makes a new line, Ctrl+Enter does", async () => {
+    const { onSubmit, onChange, rerender, body } = await mount();
+    await userEvent.keyboard("a{Enter}");
+    expect(onSubmit).toHaveBeenCalledOnce();
+    expect(onChange).toHaveBeenLastCalledWith({ body: "a", mentions: [] });
+
+    await rerender({ enterInsertsNewline: true });
+    await userEvent.keyboard("{Enter}b{Control>}{Enter}{/Control}");
+    await body().toBe("a\n\nb");
+    expect(onSubmit).toHaveBeenCalledTimes(2);
+  });
+
+  test("the Enter that ends a composition sends nothing", async () => {
+    const { onSubmit, body } = await mount();
+    await cdp().send("Input.imeSetComposition", { text: "にほ", selectionStart: 2, selectionEnd: 2 });
+    await cdp().send("Input.dispatchKeyEvent", { type: "rawKeyDown", key: "Enter", windowsVirtualKeyCode: 229 });
+    await cdp().send("Input.insertText", { text: "日本" });
+    await body().toBe("日本");
+    expect(onSubmit).not.toHaveBeenCalled();
+  });
+
+  test("shortcuts work in the Russian layout", async () => {
+    const { body } = await mount({ value: "а" });
+    await userEvent.keyboard("{Shift>}{Home}{/Shift}");
+    const key = { key: "Ч", code: "KeyX", ctrlKey: true, shiftKey: true, bubbles: true, cancelable: true };
+    field.element().dispatchEvent(new KeyboardEvent("keydown", key));
+    await body().toBe("~~а~~");
+  });
+
+  test("Arrow Up asks for the last message only in a blank field", async () => {
+    const { onRequestEditLast } = await mount({ canRequestEditLast: true });
+    await userEvent.keyboard(" {ArrowUp}a{ArrowUp}");
+    expect(onRequestEditLast).toHaveBeenCalledOnce();
+  });
+
+  test("Escape closes the picker, then the toolbar, then the edit", async () => {
+    const { onCancelEdit } = await mount({ canCancelEdit: true, mentionEnabled: true, mentionCandidates: MEMBERS });
+    await userEvent.keyboard("@");
+    await expect.element(picker).toBeVisible();
+    await userEvent.keyboard("{Escape}");
+    await expect.element(picker).not.toBeInTheDocument();
+
+    await userEvent.keyboard("{Shift>}{Home}{/Shift}");
+    await expect.element(toolbar).toBeVisible();
+    await userEvent.keyboard("{Escape}");
+    await expect.element(toolbar).not.toBeInTheDocument();
+    expect(onCancelEdit).not.toHaveBeenCalled();
+
+    await userEvent.keyboard("{Escape}");
+    expect(onCancelEdit).toHaveBeenCalledOnce();
+  });
+});
+
+test("the toolbar is worked by keyboard and by pointer, and the selection survives both", async () => {
+  const { body } = await mount({ value: "a bc" });
+  await userEvent.keyboard("{Shift>}{ArrowLeft}{ArrowLeft}{/Shift}{Alt>}{F10}{/Alt}");
+  await expect.element(page.getByRole("button", { name: "Полужирный" })).toHaveFocus();
+  await userEvent.keyboard("{ArrowRight}{Enter}");
+  await body().toBe("a *bc*");
+  await expect.element(page.getByRole("button", { name: "Курсив" })).toHaveAttribute("aria-pressed", "true");
+
+  await page.getByRole("button", { name: "Полужирный" }).click();
+  await body().toBe("a ***bc***");
+  await expect.element(field).toHaveFocus();
+});
+
+test("a member is chosen with the arrows and Enter, and deleted as a whole", async () => {
+  const host = await mount({ mentionEnabled: true, mentionCandidates: MEMBERS, mentionCandidatesHasMore: true });
+  await userEvent.keyboard("hi @o{ArrowDown}{ArrowDown}{Enter}x");
+  await expect
+    .poll(() => host.composer.getSnapshot())
+    .toEqual({ body: "hi @Олег Ли x", mentions: [{ user_id: "u2", label: "Олег Ли", start: 3, end: 11 }] });
+  expect(host.onLoadMoreMentionCandidates).toHaveBeenCalledOnce();
+  expect(host.onSubmit).not.toHaveBeenCalled();
+
+  await userEvent.keyboard("{Backspace}{Backspace}{Backspace}");
+  await expect.poll(() => host.composer.getSnapshot()).toEqual({ body: "hi ", mentions: [] });
+});
+
+test("a load is silent and cannot be undone; a replacement is reported and can", async () => {
+  const { composer, onChange, rerender, body } = await mount({ value: "first chat" });
+  await userEvent.keyboard("!");
+  await rerender({ value: "ignored" });
+  await body().toBe("first chat!");
+
+  onChange.mockClear();
+  await rerender({ value: "\\*b\\*", composerSyncKey: 1 });
+  await userEvent.keyboard(UNDO);
+  await body().toBe("\\*b\\*");
+  expect(onChange).not.toHaveBeenCalled();
+
+  composer.replaceContent({ body: "c", mentions: [] });
+  expect(onChange).toHaveBeenCalledExactlyOnceWith({ body: "c", mentions: [] });
+  await userEvent.keyboard(UNDO);
+  await body().toBe("\\*b\\*");
+  expect(onChange).toHaveBeenLastCalledWith({ body: "\\*b\\*", mentions: [] });
+});
+
+describe("pasting", () => {
+  const wordItem = (level: number, marker: string, text: string) =>
+    `<p style="mso-list:l0 level${level} lfo1"><span style="mso-list:Ignore">${marker}</span>${text}</p>`;
+
+  test.each<[string, string, Record<string, string>, string]>([
+    ["Markdown text", "", { "text/plain": "**a**\nb" }, "**a**  \nb"],
+    ["formatted HTML before its text", "", { "text/plain": "**a**", "text/html": "<i>a</i>" }, "*a*"],
+    [
+      "Markdown in bare HTML",
+      "",
+      { "text/plain": "**a**", "text/html": '<b style="font-weight:normal">**a**</b>' },
+      "**a**",
+    ],
+    [
+      "a nested HTML list",
+      "",
+      { "text/html": "<ol><li>a<ul><li>b</li></ul></li><li>c</li></ol>" },
+      "1. a\n   - b\n2. c",
+    ],
+    ["anything into code", "```\nx\n```", { "text/plain": "**a**", "text/html": "<i>a</i>" }, "```\nx**a**\n```"],
+    [
+      "a word processor's list",
+      "",
+      { "text/html": wordItem(1, "3.", "a") + wordItem(2, "·", "b") + wordItem(1, "4.", "c") },
+      "3. a\n   - b\n4. c",
+    ],
+  ])("%s", async (_, value, flavours, expected) => {
+    const { body } = await mount({ value });
+    paste(flavours);
+    await body().toBe(expected);
+  });
+
+  test("after Ctrl+Shift+V one paste is plain", async () => {
+    const { body } = await mount();
+    const key = { key: "V", ctrlKey: true, shiftKey: true, bubbles: true };
+    field.element().dispatchEvent(new KeyboardEvent("keydown", key));
+    paste({ "text/plain": "*a* ", "text/html": "<i>a</i>" });
+    paste({ "text/plain": "*b*" });
+    await body().toBe("\\*a\\* *b*");
+  });
+
+  test("its own copy keeps a mention", async () => {
+    const mention = { user_id: "u1", label: "Оля", start: 0, end: 4 };
+    const { composer } = await mount({ value: "@Оля **a**", mentions: [mention] });
+    await userEvent.keyboard("{ControlOrMeta>}a{/ControlOrMeta}");
+    await userEvent.cut();
+    await expect.poll(() => composer.getSnapshot().body).toBe("");
+    await userEvent.paste();
+    await expect.poll(() => composer.getSnapshot()).toEqual({ body: "@Оля **a**", mentions: [mention] });
+  });
+});

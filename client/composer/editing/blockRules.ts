@@ -1,0 +1,86 @@
+import { $isCodeNode } from "@lexical/code-core";
+import { $handleListInsertParagraph, $isListItemNode } from "@lexical/list";
+import { $createQuoteNode, $isQuoteNode } from "@lexical/rich-text";
+import {
+  $createParagraphNode,
+  $createRangeSelection,
+  $generateNodesFromRawText,
+  $getRoot,
+  $isLineBreakNode,
+  $isParagraphNode,
+  $isTextNode,
+  $setSelection,
+  type LexicalNode,
+} from "lexical";
+import { caretBlock, rangeSelection, setPointAtTextOffset, textBeforePoint } from "../nodes/blocks.ts";
+import { convertSelectionBlocks } from "./convertSelectionBlocks.ts";
+
+// Each rule runs inside an update and tells whether it acted.
+
+/** ">" and a blank make a quote of any line of a paragraph, not only of its first. */
+export function quoteLineOnSpace(): boolean {
+  const caret = rangeSelection();
+  if (!caret?.isCollapsed() || caret.hasFormat("code")) return false;
+  const paragraph = caretBlock(caret);
+  const before = textBeforePoint(caret.anchor);
+  if (!$isParagraphNode(paragraph) || !/(?:^|\n)>$/.test(before)) return false;
+
+  const line = $createRangeSelection();
+  const lineEnd = `${paragraph.getTextContent()}\n`.indexOf("\n", before.length);
+  setPointAtTextOffset(line.anchor, paragraph, before.length - 1);
+  setPointAtTextOffset(line.focus, paragraph, lineEnd);
+  const sign = line.anchor.getNode();
+  if (!$isTextNode(sign) || sign.hasFormat("code")) return false;
+
+  const { format, style } = caret;
+  $setSelection(line);
+  const [quote] = convertSelectionBlocks(line, $createQuoteNode);
+  const opening = quote?.getFirstDescendant();
+  if (!quote || !$isTextNode(opening)) return false;
+  if (opening.getTextContentSize() > 1) opening.spliceText(0, 1, "");
+  else opening.remove();
+  const inside = quote.selectStart();
+  inside.setFormat(format);
+  inside.setStyle(style);
+  return true;
+}
+
+export function newListItemOnEnter(): boolean {
+  const selection = rangeSelection();
+  if (!selection || !$isListItemNode(caretBlock(selection))) return false;
+  if (!$handleListInsertParagraph()) selection.insertParagraph();
+  return true;
+}
+
+export function exitQuoteWithParagraph(atDocumentEnd: boolean): boolean {
+  const selection = rangeSelection();
+  const block = atDocumentEnd ? $getRoot().getLastChild() : selection && caretBlock(selection);
+  if (!$isQuoteNode(block)) return false;
+  continueAfter(block);
+  return true;
+}
+
+/** Enter sends, so a third new line at the end of a code block is the only way to write on below it. */
+export function exitCodeBlockOnBlankLines(): boolean {
+  const caret = rangeSelection();
+  const code = caret?.isCollapsed() ? caretBlock(caret) : null;
+  if (!caret || !$isCodeNode(code) || textBeforePoint(caret.anchor) !== code.getTextContent()) return false;
+  const blankLines = code.getChildren().slice(-2).filter($isLineBreakNode);
+  if (blankLines.length < 2) return false;
+  for (const line of blankLines) line.remove();
+  continueAfter(code);
+  return true;
+}
+
+export function appendQuoteBlock(text: string): void {
+  const root = $getRoot();
+  const last = root.getLastChild();
+  const quote = $createQuoteNode().append(...$generateNodesFromRawText(text));
+  if ($isParagraphNode(last) && last.isEmpty()) last.replace(quote);
+  else root.append(quote);
+  continueAfter(quote);
+}
+
+function continueAfter(block: LexicalNode): void {
+  block.insertAfter($createParagraphNode()).selectStart();
+}

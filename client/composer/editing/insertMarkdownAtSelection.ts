@@ -1,0 +1,56 @@
+import { $isListItemNode, $isListNode, type ListNode } from "@lexical/list";
+import {
+  $createParagraphNode,
+  $createTextNode,
+  $isParagraphNode,
+  type ElementNode,
+  type RangeSelection,
+} from "lexical";
+import { flattenParagraphs, importComposerMarkdown } from "../markdown/importComposerMarkdown.ts";
+import { blockOf, caretBlock, rangeSelection, selectionInCode } from "../nodes/blocks.ts";
+import { insertPlainText } from "./insertPlainText.ts";
+
+/** Runs inside an update. Inside code, Markdown signs mean nothing and go in as they are. */
+export function insertMarkdownAtSelection(markdown: string): void {
+  const selection = rangeSelection();
+  if (!selection) return;
+  if (selectionInCode()) return insertPlainText(markdown);
+
+  const blocks = importComposerMarkdown({ body: markdown, mentions: [] });
+  if (blocks.length === 0) return;
+  const list = listAround(selection);
+  if (list) insertIntoList(selection, list, blocks);
+  else insertAsBlocks(selection, blocks);
+}
+
+function listAround(selection: RangeSelection): ListNode | null {
+  const item = caretBlock(selection);
+  const list = $isListItemNode(item) ? item.getParent() : null;
+  return $isListNode(list) && list.is(blockOf(selection.focus.getNode()).getParent()) ? list : null;
+}
+
+function insertIntoList(selection: RangeSelection, list: ListNode, blocks: ElementNode[]): void {
+  const [first] = blocks;
+  if (blocks.length === 1 && $isListNode(first) && first.getListType() === list.getListType()) {
+    return selection.insertNodes(blocks);
+  }
+  // The editor's own insertion would end the list at the first block, so the content takes an empty text's place.
+  const place = $createTextNode("");
+  selection.insertNodes([place]);
+  const nodes = flattenParagraphs(blocks);
+  for (const node of nodes) place.insertBefore(node);
+  place.remove();
+  nodes.at(-1)?.selectEnd();
+}
+
+/** The editor merges the outermost inserted blocks into the text around the caret; spare paragraphs take that blow. */
+function insertAsBlocks(selection: RangeSelection, blocks: ElementNode[]): void {
+  const last = blocks.at(-1);
+  const leading = $isParagraphNode(blocks[0]) ? null : $createParagraphNode();
+  const trailing = $isParagraphNode(last) ? null : $createParagraphNode();
+  selection.insertNodes([leading, ...blocks, trailing].filter((block) => block !== null));
+  leading?.remove();
+  if (!trailing) return;
+  if (trailing.isEmpty()) trailing.remove();
+  if (last?.isAttached()) last.selectEnd();
+}

@@ -1,0 +1,72 @@
+import { $insertGeneratedNodes } from "@lexical/clipboard";
+import { $generateNodesFromDOM } from "@lexical/html";
+import { $getEditor } from "lexical";
+import { isDesktop } from "../../core/desktop/bridge.ts";
+import { desktopPastePlainText } from "../../core/desktop/clipboard.ts";
+import type { ComposerController } from "../ComposerController.ts";
+import { insertMarkdownAtSelection } from "../editing/insertMarkdownAtSelection.ts";
+import { insertPlainText } from "../editing/insertPlainText.ts";
+import { hasMarkdownStructure } from "../markdown/protectMarkdownWhitespace.ts";
+import { rangeSelection, selectionInCode } from "../nodes/blocks.ts";
+import { analyseClipboardHtml } from "./analyseClipboardHtml.ts";
+import { liftNestedListItems } from "./wordLists.ts";
+
+/** What a copy inside any composer puts on the clipboard. */
+const OWN_FLAVOUR = "application/x-lexical-editor";
+const BROWSER_PLAIN_PASTE_MS = 1000;
+const DESKTOP_PLAIN_PASTE_MS = 1500;
+
+/** Runs before the editor's own handler, which is left only its own data and ordinary HTML. */
+export function handleComposerPaste(event: ClipboardEvent, composer: ComposerController): void {
+  const plainMode = Date.now() < composer.plainPasteDeadline;
+  composer.plainPasteDeadline = 0;
+  const insert = event.clipboardData && chooseInsertion(event.clipboardData, plainMode, composer);
+  if (!insert && !composer.props.disabled) return;
+  event.preventDefault();
+  event.stopPropagation();
+  if (insert) composer.mutate(insert);
+}
+
+/** The browser pastes by itself after Ctrl+Shift+V; this makes sure that the text is not read as Markdown. */
+export function expectPlainPaste(composer: ComposerController): void {
+  composer.plainPasteDeadline = Date.now() + BROWSER_PLAIN_PASTE_MS;
+}
+
+export async function pasteAsPlainText(composer: ComposerController): Promise<void> {
+  const isCurrent = composer.guard();
+  try {
+    if (isDesktop()) {
+      // The page may not read the clipboard there, so the host pastes into whatever has the focus.
+      composer.focus();
+      composer.plainPasteDeadline = Date.now() + DESKTOP_PLAIN_PASTE_MS;
+      if (!(await desktopPastePlainText())) throw new Error("The host refused to paste");
+    } else {
+      const text = await navigator.clipboard.readText();
+      if (isCurrent()) composer.insertText(text);
+    }
+  } catch {
+    composer.plainPasteDeadline = 0;
+    composer.props.onPasteFilesError?.("Не удалось прочитать буфер обмена. Используйте Ctrl/⌘+Shift+V.");
+  }
+}
+
+function chooseInsertion(clipboard: DataTransfer, plainMode: boolean, composer: ComposerController) {
+  const plain = clipboard.getData("text/plain");
+  const markdown = clipboard.getData("text/markdown");
+  if (plainMode || composer.editor.read(selectionInCode)) return () => insertPlainText(plain || markdown);
+  if (clipboard.getData(OWN_FLAVOUR)) return null;
+  if (markdown) return () => insertMarkdownAtSelection(markdown);
+
+  const { wordDocument, hasText, hasFormatting } = analyseClipboardHtml(clipboard.getData("text/html"));
+  if (wordDocument) return () => insertWordDocument(wordDocument);
+  const readsAsMarkdown = plain !== "" && (!hasText || (!hasFormatting && hasMarkdownStructure(plain)));
+  return readsAsMarkdown ? () => insertMarkdownAtSelection(plain) : null;
+}
+
+function insertWordDocument(document: Document): void {
+  const selection = rangeSelection();
+  if (!selection) return;
+  const nodes = $generateNodesFromDOM($getEditor(), document);
+  liftNestedListItems(nodes);
+  $insertGeneratedNodes($getEditor(), nodes, selection);
+}

@@ -1,0 +1,109 @@
+import { $isListItemNode, $isListNode } from "@lexical/list";
+import { $isElementNode, type LexicalNode } from "lexical";
+
+/** A paragraph that a word processor drew as a list item: indented, with its bullet or number as text. */
+interface ListParagraph {
+  depth: number;
+  instance: string;
+  ordered: boolean;
+  number: number | null;
+  marker: Element;
+}
+
+interface OpenList {
+  depth: number;
+  instance: string;
+  ordered: boolean;
+  element: Element;
+  nextNumber: number | null;
+}
+
+/** Turns list paragraphs back into nested lists, and tells whether there were any. */
+export function rebuildWordLists(document: Document): boolean {
+  return rebuildChildren(document.body, numberFormats(document));
+}
+
+/** Moves a sublist that stands in an item of its own into the item before. */
+export function liftNestedListItems(nodes: LexicalNode[]): void {
+  for (const node of nodes.filter($isElementNode)) {
+    liftNestedListItems(node.getChildren());
+    const previous = node.getPreviousSibling();
+    const sublist = $isListItemNode(node) && node.getChildrenSize() === 1 ? node.getFirstChild() : null;
+    if (!$isListNode(sublist) || !$isListItemNode(previous)) continue;
+    previous.append(sublist);
+    node.remove();
+  }
+}
+
+function numberFormats(document: Document): Map<string, string> {
+  const styles = Array.from(document.querySelectorAll("style"), (style) => style.textContent).join("\n");
+  const formats = new Map<string, string>();
+  for (const [, list, level, rules = ""] of styles.toLowerCase().matchAll(/@list\s+(l\d+):level(\d+)[^{]*\{([^}]*)/g)) {
+    const format = /mso-level-number-format\s*:\s*([^;\s]+)/.exec(rules)?.[1];
+    if (format) formats.set(`${list}:${level}`, format);
+  }
+  return formats;
+}
+
+function rebuildChildren(parent: Element, formats: Map<string, string>): boolean {
+  const open: OpenList[] = [];
+  let rebuilt = false;
+  for (const child of Array.from(parent.children)) {
+    const paragraph = readListParagraph(child, formats);
+    if (!paragraph) {
+      open.length = 0;
+      rebuilt = rebuildChildren(child, formats) || rebuilt;
+      continue;
+    }
+    const list = listFor(paragraph, child, open);
+    paragraph.marker.remove();
+    list.element.appendChild(child.ownerDocument.createElement("li")).append(...child.childNodes);
+    list.nextNumber = paragraph.number === null ? null : paragraph.number + 1;
+    child.remove();
+    rebuilt = true;
+  }
+  return rebuilt;
+}
+
+function readListParagraph(element: Element, formats: Map<string, string>): ListParagraph | null {
+  const place = element.tagName === "P" && /mso-list\s*:\s*(l\d+)\s+level(\d+)\s+(lfo\d+)/.exec(styleOf(element));
+  const marker =
+    place && [...element.querySelectorAll("span")].find((span) => /mso-list\s*:\s*ignore/.test(styleOf(span)));
+  if (!place || !marker) return null;
+
+  const [, list, level, override] = place;
+  const sign = marker.textContent.trim();
+  const digits = /^\(?(\d+)[.)]$/.exec(sign)?.[1];
+  const format = formats.get(`${list}:${level}`);
+  return {
+    depth: Number(level),
+    instance: `${list}:${override}`,
+    ordered: format ? format !== "bullet" : digits !== undefined || /^\p{L}+[.)]$/u.test(sign),
+    number: digits ? Number(digits) : null,
+    marker,
+  };
+}
+
+/** Closes the lists that the paragraph does not continue, and opens one where none is left at its depth. */
+function listFor({ depth, instance, ordered, number }: ListParagraph, at: Element, open: OpenList[]): OpenList {
+  while ((open.at(-1)?.depth ?? -1) > depth) open.pop();
+  const top = open.at(-1);
+  if (top && top.instance !== instance) open.length = 0;
+  else if (top?.depth === depth) {
+    if (top.ordered === ordered && top.nextNumber === number) return top;
+    open.pop();
+  }
+
+  const element = at.ownerDocument.createElement(ordered ? "ol" : "ul");
+  if (ordered && number !== null) element.setAttribute("start", String(number));
+  const outerItem = open.at(-1)?.element.lastElementChild;
+  if (outerItem) outerItem.append(element);
+  else at.before(element);
+  const list = { depth, instance, ordered, element, nextNumber: null };
+  open.push(list);
+  return list;
+}
+
+function styleOf(element: Element): string {
+  return element.getAttribute("style")?.toLowerCase() ?? "";
+}
