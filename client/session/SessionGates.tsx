@@ -1,0 +1,24 @@
+import { lazy, type ReactNode, Suspense } from "react";
+import { useSlice } from "../runtime/context.ts";
+import { AuthBootstrapScreen } from "./gates/AuthBootstrapScreen.tsx";
+import { SignInCompletionPanel } from "./gates/SignInCompletionPanel.tsx";
+import { sessionState } from "./sessionState.ts";
+import { termsState } from "./terms/termsState.ts";
+
+const TermsGate = lazy(async () => ({ default: (await import("./terms/TermsGate.tsx")).TermsGate }));
+const SignInScreen = lazy(async () => ({ default: (await import("./signIn/SignInScreen.tsx")).SignInScreen }));
+
+/** Shows its children only to someone who is signed in and has accepted the terms. */
+export function SessionGates({ children }: { children: ReactNode }) {
+  const checking = useSlice(sessionState, (state) => state.sessionCheckState === "checking");
+  const completion = useSlice(sessionState, (state) => state.signInCompletion);
+  const hasSession = useSlice(sessionState, (state) => state.session !== null);
+  const signedIn = useSlice(sessionState, (state) => state.session !== null && state.authStep === "signed-in");
+  const termsAccepted = useSlice(termsState, (state) => state.termsPolicy?.terms_accepted === true);
+  const termsOpen = hasSession && !termsAccepted;
+
+  if (checking) return <AuthBootstrapScreen />;
+  if (completion && !(completion.awaitsTerms && termsOpen)) return <SignInCompletionPanel completion={completion} />;
+  if (signedIn && !termsOpen) return children;
+  return <Suspense fallback={<div className="gate canvas" />}>{termsOpen ? <TermsGate /> : <SignInScreen />}</Suspense>;
+}

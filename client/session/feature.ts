@@ -1,0 +1,31 @@
+import { later } from "../runtime/later.ts";
+import type { Feature } from "../runtime/runtime.ts";
+import { createContactHandlers, missedContactsEffect } from "./contacts/contactHandlers.ts";
+import { conferenceLinkEffects, createConferenceLinkHandlers } from "./guestConference/conferenceLinkHandlers.ts";
+import { authRuntimeEffect, hostTokenEffect, restoreEffect, tokenRefreshEffect } from "./lifecycle/sessionEffects.ts";
+import { createSessionHandlers } from "./sessionHandlers.ts";
+import { createSignInHandlers } from "./signIn/signInHandlers.ts";
+import { createTermsHandlers, termsEffects } from "./terms/termsHandlers.ts";
+import { themeEffect } from "./theme/themeEffect.ts";
+
+export const sessionFeature: Feature = {
+  handlers: {
+    session: createSessionHandlers,
+    signIn: createSignInHandlers,
+    terms: createTermsHandlers,
+    contacts: createContactHandlers,
+    conferenceLink: createConferenceLinkHandlers,
+    profileForm: later(async () => (await import("./profileForm/profileFormHandlers.ts")).createProfileFormHandlers),
+  },
+  // The request core needs its hooks before the restore sends anything.
+  effects: [
+    authRuntimeEffect,
+    hostTokenEffect,
+    restoreEffect,
+    tokenRefreshEffect,
+    themeEffect,
+    ...termsEffects,
+    missedContactsEffect,
+    ...conferenceLinkEffects,
+  ],
+};

@@ -1,0 +1,70 @@
+import { isDesktop } from "../../core/desktop/bridge.ts";
+import { apiResolveConferenceLink } from "../../core/endpoints/conferences.ts";
+import { conferenceDeepLink } from "../../core/links/appLinks.ts";
+import { readConferenceTokenFromUrl } from "../../core/links/linkReaders.ts";
+import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
+import { conferenceLink } from "./conferenceLink.ts";
+import { clearPendingConference, setPendingConference } from "./pendingConference.ts";
+
+export interface ConferenceLinkHandlers {
+  /** For a link that reaches the running app. */
+  takeConferenceLink(linkToken: string): void;
+  forgetConferenceLink(): void;
+  continueConferenceInBrowser(): void;
+  openConferenceInDesktopApp(): void;
+}
+
+declare module "../../runtime/runtime.ts" {
+  interface Handlers {
+    conferenceLink: ConferenceLinkHandlers;
+  }
+}
+
+export function createConferenceLinkHandlers(app: AppRuntime): ConferenceLinkHandlers {
+  const link = app.slice(conferenceLink);
+  return {
+    takeConferenceLink(linkToken) {
+      setPendingConference(linkToken);
+      link.set({ pendingConferenceToken: linkToken.trim(), conferenceLinkAutoOpen: true });
+    },
+    forgetConferenceLink() {
+      clearPendingConference();
+      link.set({ pendingConferenceToken: "" });
+    },
+    continueConferenceInBrowser: () => link.set({ conferenceLinkAutoOpen: true }),
+    openConferenceInDesktopApp() {
+      const { conferenceLanding, pendingConferenceToken } = link.get();
+      const token = (conferenceLanding?.join_link_token || pendingConferenceToken).trim();
+      if (token) location.assign(conferenceDeepLink(token));
+    },
+  };
+}
+
+export const conferenceLinkEffects: readonly Effect[] = [
+  {
+    id: "conferenceLink.address",
+    inputs: () => [],
+    run() {
+      // A browser goes by its address alone; the desktop app keeps a stored link across a restart.
+      const token = readConferenceTokenFromUrl();
+      if (token || !isDesktop()) setPendingConference(token);
+    },
+  },
+  {
+    id: "conferenceLink.lookUp",
+    inputs: (app) => [app.slice(conferenceLink).get().pendingConferenceToken],
+    run(app) {
+      const link = app.slice(conferenceLink);
+      const token = link.get().pendingConferenceToken;
+      link.set({ conferenceLanding: null, conferenceLandingError: "" });
+      if (!token) return;
+      let wanted = true;
+      const conferenceLandingError = "Ссылка недействительна, устарела или конференция больше недоступна.";
+      apiResolveConferenceLink(token).then(
+        ({ conference }) => wanted && link.set({ conferenceLanding: conference }),
+        () => wanted && link.set({ conferenceLandingError }),
+      );
+      return () => (wanted = false);
+    },
+  },
+];

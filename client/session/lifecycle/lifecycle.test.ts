@@ -1,0 +1,262 @@
+import { describe, expect, test } from "vitest";
+import { apiGetOwnProfile } from "../../core/endpoints/profile.ts";
+import { getSessionRecoverySnapshot } from "../../core/recovery/sessionRecovery.ts";
+import { contactBook } from "../contacts/contactBook.ts";
+import { watchSessionEnd } from "../record/sessionStore.ts";
+import { currentSession, isSignedIn } from "../sessionState.ts";
+import { areTermsAccepted } from "../terms/termsState.ts";
+import { KEYRING_LOCKED } from "../testing/memoryHost.ts";
+import { ANNA, BORIS, offline, refusal, TOKEN_LIFE_MS } from "../testing/scriptedServer.ts";
+import { createSessionRig, passTime, settle } from "../testing/sessionRig.ts";
+import { SESSION_EXPIRED, SIGNED_OUT } from "./signOut.ts";
+
+const REFRESH = "POST /v1/auth/refresh";
+const PROFILE = "GET /v1/profile/me";
+const CONTACTS = "GET /v1/contacts/book";
+const POLICY = "GET /v1/policies/current";
+
+async function signedIn({ desktop = false, corporateLogin = false } = {}) {
+  const rig = createSessionRig({ desktop });
+  const stop = rig.server.answer(CONTACTS, () => ({ contacts: [{ contact_user_id: "x", display_name: "Мама" }] }));
+  await rig.start(rig.server.session(ANNA, { corporateLogin }));
+  stop();
+  const token = () => currentSession(rig.app)?.accessToken ?? "";
+  return {
+    ...rig,
+    token,
+    request: () => apiGetOwnProfile(token()).catch(() => "failed"),
+    contactIds: () => Object.keys(rig.app.slice(contactBook).get().contactsByUserId),
+  };
+}
+
+describe("start", () => {
+  test("moves an old local copy into the host, and has nothing wait that needn't", async () => {
+    const { app, server, host, storage, start, state } = createSessionRig({ desktop: true });
+    const saved = server.session(ANNA);
+    storage.set("velmo.auth.session", JSON.stringify({ ...saved, unknown: 1 }));
+    const release = server.hold(PROFILE);
+    await start();
+    expect(state().sessionCheckState).toBe("checking");
+    expect(server.routes()).toEqual(expect.arrayContaining([CONTACTS, POLICY]));
+    release();
+    await settle();
+    expect(isSignedIn(app) && areTermsAccepted(app)).toBe(true);
+    expect(host.session).toMatchObject({ accessToken: host.token, unknown: 1 });
+    expect(host.token).not.toBe(saved.accessToken);
+    expect(storage.has("velmo.auth.session")).toBe(false);
+  });
+
+  test.each([
+    ["no network", REFRESH, offline, true],
+    ["a broken server", REFRESH, refusal(500), true],
+    ["a broken profile after the tokens were renewed", PROFILE, refusal(503), true],
+    ["a bad request", REFRESH, refusal(400), false],
+    ["a revoked session", REFRESH, refusal(401), false],
+    ["a blocked account", PROFILE, refusal(403), false],
+  ])("%s: the session is kept only if a later try can work", async (_name, route, answer, kept) => {
+    const { app, server, start, state, stored, forgotten } = createSessionRig();
+    server.answer(route, answer);
+    await start(server.session(ANNA));
+    expect(state().sessionCheckState).toBe("ready");
+    expect([isSignedIn(app), stored() !== null, forgotten]).toEqual([kept, kept, kept ? [] : [ANNA.id]]);
+  });
+
+  test("a locked keyring is reported, and a damaged copy is no session", async () => {
+    const { app, host, storage, start, state, forgotten } = createSessionRig({ desktop: true });
+    host.refusesRead = true;
+    await start();
+    expect(state()).toMatchObject({ sessionCheckState: "ready", authStep: "phone", errorText: KEYRING_LOCKED });
+    app.stop();
+    host.refusesRead = false;
+    storage.set("velmo.auth.session", '{"accessToken":"t"}');
+    await start();
+    expect(state()).toMatchObject({ sessionCheckState: "ready", session: null, errorText: "" });
+    expect([storage.has("velmo.auth.session"), forgotten]).toEqual([false, []]);
+  });
+
+  test("a server that wants the terms first keeps the session, and the start goes on once they are accepted", async () => {
+    const { app, server, start, state, forgotten } = createSessionRig();
+    const open = server.answer(PROFILE, refusal(428, "terms_acceptance_required"));
+    server.answer(POLICY, () => ({ terms_version: "2", terms_accepted: false }));
+    server.answer("POST /v1/policies/accept", () => ({ terms_version: "2", terms_accepted: true }));
+    await start(server.session(ANNA));
+    expect(state()).toMatchObject({ sessionCheckState: "ready", signInCompletion: { awaitsTerms: true } });
+    open();
+    await app.do.terms.acceptTerms();
+    await settle();
+    expect([isSignedIn(app), state().signInCompletion, forgotten]).toEqual([true, null, []]);
+  });
+
+  test("a sign-in whose profile can't be loaded stays saved, and a retry finishes it", async () => {
+    const { app, server, start, state, stored } = createSessionRig();
+    await start();
+    const mend = server.answer(PROFILE, offline);
+    await app.do.session.storeNewSession(server.issue({ id: "new" }));
+    expect([state().signInCompletion?.pending, stored()?.user.id]).toEqual([false, "new"]);
+    mend();
+    await app.do.session.retrySignInCompletion();
+    expect(state()).toMatchObject({ signInCompletion: null, authStep: "profile" });
+  });
+});
+
+describe("tokens", () => {
+  test("are renewed a minute ahead, and once for all requests that meet an expired one", async () => {
+    const { server, request, token, stored } = await signedIn();
+    await passTime(TOKEN_LIFE_MS - 61_000);
+    expect(server.sent(REFRESH)).toHaveLength(1);
+    await passTime(1000);
+    expect(server.sent(REFRESH)).toHaveLength(2);
+    server.expireAccessTokens();
+    expect(await Promise.all([request(), request()])).not.toContain("failed");
+    expect(server.sent(REFRESH)).toHaveLength(3);
+    expect(stored()?.accessToken).toBe(token());
+  });
+
+  test("that look expired on arrival are renewed at once, but not in a loop", async () => {
+    const { server, start } = createSessionRig();
+    server.settings.tokenLifeMs = -1000;
+    await start(server.session(ANNA));
+    for (let second = 0; second < 10; second++) await passTime(1000);
+    expect(server.sent(REFRESH)).toHaveLength(2);
+  });
+
+  test("an hour without network costs neither the session nor the accepted terms", async () => {
+    const { app, server, token, forgotten } = await signedIn();
+    const before = token();
+    const reconnect = server.answer("*", offline);
+    app.do.session.updateSession((session) => ({ ...session, muteNewPublicSpaceGroups: true }));
+    for (let minute = 0; minute < 60; minute++) await passTime(60_000);
+    expect([isSignedIn(app), areTermsAccepted(app), forgotten]).toEqual([true, true, []]);
+    reconnect();
+    await passTime(30_000);
+    expect([before, ""]).not.toContain(token());
+  });
+
+  test("that a locked keyring refuses stay in use, and are saved when it opens", async () => {
+    const { app, host, token } = await signedIn({ desktop: true });
+    host.refusesRead = host.refusesWrite = true;
+    await app.do.session.refreshAccessToken();
+    await app.do.session.refreshAccessToken();
+    expect(host.session?.accessToken).not.toBe(token());
+    host.refusesRead = host.refusesWrite = false;
+    await passTime(15_000);
+    expect([isSignedIn(app), host.session?.accessToken]).toEqual([true, token()]);
+  });
+
+  test("survive a profile answer that was asked for before they changed", async () => {
+    const { app, server, stored } = await signedIn();
+    const release = server.hold(PROFILE);
+    const loading = app.do.session.loadOwnProfile(currentSession(app) ?? expect.fail());
+    const renewed = await app.do.session.refreshAccessToken();
+    release();
+    await loading;
+    expect([currentSession(app)?.accessToken, stored()?.accessToken]).toEqual([renewed, renewed]);
+  });
+});
+
+describe("end", () => {
+  test.each([
+    [ANNA, ["x"]],
+    [BORIS, []],
+  ])("after a revocation, what is in memory waits for the same person only (%#)", async (next, contactIds) => {
+    const rig = await signedIn();
+    rig.server.revokeAll();
+    await rig.request();
+    expect(rig.state()).toMatchObject({ session: null, authStep: "phone", statusText: SESSION_EXPIRED });
+    expect([rig.stored(), rig.forgotten]).toEqual([null, [ANNA.id]]);
+    void rig.app.do.session.storeNewSession(rig.server.issue(next));
+    expect(rig.contactIds()).toEqual(contactIds);
+  });
+
+  test("a refused corporate session is wiped for its recovery and keeps its local data", async () => {
+    const { server, host, request, forgotten, state } = await signedIn({ desktop: true, corporateLogin: true });
+    server.revokeAll();
+    await request();
+    await settle();
+    expect(getSessionRecoverySnapshot()).toMatchObject({ phase: "ready", recovery: { source: { refreshToken: "" } } });
+    expect([host.session, host.token, state().session, forgotten]).toEqual([null, "", null, []]);
+  });
+
+  test.each([false, true])(
+    "a sign-out isn't overtaken by its own revocation (corporate: %s)",
+    async (corporateLogin) => {
+      const { app, server, request, state, token, contactIds, forgotten } = await signedIn({ corporateLogin });
+      let ended = false;
+      const stopWatching = watchSessionEnd(token(), () => (ended = true));
+      const release = server.hold("POST /v1/auth/logout");
+      const signingOut = app.do.session.signOut();
+      expect(ended).toBe(true);
+      stopWatching();
+      server.revokeAll();
+      await request();
+      app.do.session.forceSignOut("Этот сеанс завершён. Войдите снова.");
+      release();
+      await signingOut;
+      expect(state()).toMatchObject({ session: null, statusText: SIGNED_OUT, busy: false });
+      expect([getSessionRecoverySnapshot(), contactIds(), forgotten]).toEqual([null, [], [ANNA.id]]);
+    },
+  );
+
+  test("a sign-out finishes on screen when both the server and the keyring refuse", async () => {
+    const { app, server, host, state, contactIds } = await signedIn({ desktop: true });
+    server.answer("*", offline);
+    host.refusesWrite = true;
+    await app.do.session.signOut();
+    await settle();
+    expect(state()).toMatchObject({ session: null, authStep: "phone", busy: false, errorText: KEYRING_LOCKED });
+    expect([contactIds(), host.token, areTermsAccepted(app)]).toEqual([[], "", false]);
+  });
+
+  test("answers that come after the sign-out change nothing", async () => {
+    const { app, server, token, state, stored, contactIds } = await signedIn();
+    server.answer(CONTACTS, () => ({ contacts: [{ contact_user_id: "late" }] }));
+    const held = [CONTACTS, POLICY, REFRESH].map((route) => server.hold(route));
+    const late = [
+      app.do.contacts.loadContacts(token()),
+      app.do.terms.loadTermsPolicy(),
+      app.do.session.refreshAccessToken(),
+    ];
+    await app.do.session.signOut();
+    for (const release of held) release();
+    await Promise.allSettled(late);
+    expect([state().session, stored(), contactIds(), areTermsAccepted(app)]).toEqual([null, null, [], false]);
+  });
+});
+
+describe("another window", () => {
+  test.each([true, false])("renews the tokens, and this one goes on with them (told: %s)", async (announced) => {
+    const { app, server, stored, otherWindowStores, request, token } = await signedIn();
+    const mine = stored() ?? expect.fail();
+    server.expireAccessTokens();
+    const body = JSON.stringify({ refresh_token: mine.refreshToken });
+    const pair = await (await server.fetch("/v1/auth/refresh", { method: "POST", body })).json();
+    await otherWindowStores(
+      { ...mine, accessToken: pair.access_token, refreshToken: pair.refresh_token },
+      { announced },
+    );
+    expect(await request()).not.toBe("failed");
+    expect([isSignedIn(app), token()]).toEqual([true, pair.access_token]);
+  });
+
+  test("signs out and someone else in; this one follows, and never deletes the newcomer's session", async () => {
+    const { app, server, stored, state, otherWindowStores, contactIds } = await signedIn();
+    await otherWindowStores(server.session(BORIS), { announced: false });
+    app.do.session.forceSignOut(SESSION_EXPIRED);
+    await otherWindowStores(stored());
+    expect([isSignedIn(app), state().session?.user.id, contactIds()]).toEqual([true, BORIS.id, []]);
+    await otherWindowStores(null);
+    expect([state().session, state().statusText, app.account]).toEqual([null, SIGNED_OUT, null]);
+  });
+});
+
+test("an unknown name is looked for at once and twice more, until it has come", async () => {
+  const { app, server } = await signedIn();
+  const loads = () => server.sent(CONTACTS).length - 1;
+  for (const userId of ["x", "stranger", "stranger"]) app.do.contacts.ensureContactKnown(userId);
+  await settle();
+  expect(loads()).toBe(1);
+  server.answer(CONTACTS, () => ({ contacts: [{ contact_user_id: "stranger", display_name: "Сосед" }] }));
+  await passTime(1500);
+  await passTime(60_000);
+  expect(loads()).toBe(2);
+});

@@ -1,0 +1,118 @@
+import { apiRegisterDevice } from "../../core/endpoints/devices.ts";
+import { readInviteCodeFromUrl } from "../../core/links/linkReaders.ts";
+import { assertNoSessionRecovery, getSessionRecoverySnapshot } from "../../core/recovery/sessionRecovery.ts";
+import { hasErrorCode, isAuthError, isRetryableError } from "../../core/requests/ApiRequestError.ts";
+import { describeFailure } from "../../core/requests/networkErrors.ts";
+import type { AuthReply, AuthSession } from "../../records/session.ts";
+import { isProfileComplete } from "../../records/user.ts";
+import type { AppRuntime } from "../../runtime/runtime.ts";
+import { realtimeLink } from "../../shell/realtime/realtimeLink.ts";
+import { statusLine } from "../../shell/status/statusLine.ts";
+import { setProfileNameFields } from "../profileForm/profileForm.ts";
+import { describeDevice } from "../record/deviceId.ts";
+import { isSameUserSession, mergeVideoEffect, sessionFromAuthReply } from "../record/sessionRecord.ts";
+import { readStoredSession, saveSession, storedSessionOr } from "../record/sessionStore.ts";
+import { sessionState } from "../sessionState.ts";
+import { signInStepHint } from "../signIn/signInTexts.ts";
+import { beginSessionEpoch, holdSession } from "./heldSession.ts";
+import { loadOwnProfile } from "./sessionSettings.ts";
+import { abandonSessionOnAuthError, dropSession, forceSignOut, SESSION_EXPIRED, showSignIn } from "./signOut.ts";
+import { renewStoredTokens } from "./tokenRefresh.ts";
+
+const TERMS_REQUIRED = "terms_acceptance_required";
+const COMPLETION_FAILED = "Не удалось завершить вход. Проверьте подключение и попробуйте ещё раз.";
+const WORKING_OFFLINE = "Не удалось подключиться к серверу. Сессия сохранена, попробуем восстановить подключение.";
+
+export async function restoreSavedSession(app: AppRuntime): Promise<void> {
+  let saved: AuthSession | null;
+  try {
+    saved = readStoredSession();
+  } catch (error) {
+    return showSignIn(app, "", describeFailure(error, "Не удалось открыть сохранённый вход."));
+  }
+  if (!saved)
+    return showSignIn(app, (readInviteCodeFromUrl("") && "Приглашение сохранено. ") + signInStepHint("phone"));
+
+  const isCurrent = beginSessionEpoch(app);
+  let renewed: AuthSession | undefined;
+  try {
+    renewed = await renewStoredTokens(saved, { withDevice: true });
+    if (!isCurrent()) return;
+    holdSession(app, renewed);
+    const complete = await connectSession(app, renewed, isCurrent);
+    if (!isCurrent()) return;
+    leaveGates(app, complete, complete ? "Сессия восстановлена." : "Нужно завершить профиль, чтобы продолжить работу.");
+  } catch (error) {
+    if (!isCurrent() || getSessionRecoverySnapshot()) return;
+    if (!renewed && isAuthError(error) && abandonSessionOnAuthError(app, saved)) return;
+    const stored = storedSessionOr(renewed ?? saved);
+    if (!isSameUserSession(stored, saved)) return restoreSavedSession(app);
+    if (hasErrorCode(error, TERMS_REQUIRED)) haltCompletion(app, stored, error);
+    else if (isRetryableError(error)) enterOfflineSession(app, stored, WORKING_OFFLINE);
+    else dropSession(app, stored, SESSION_EXPIRED);
+  }
+}
+
+export async function storeNewSession(app: AppRuntime, reply: AuthReply, corporate = false): Promise<void> {
+  if (!app.running) throw new Error("Session changed");
+  assertNoSessionRecovery();
+  app.do.status.setErrorText("");
+  const session = { ...sessionFromAuthReply(reply, corporate), videoEffect: mergeVideoEffect(), videoBackgrounds: [] };
+  saveSession(session);
+  holdSession(app, session);
+  await completeSignIn(app, session);
+}
+
+export async function completeSignIn(app: AppRuntime, session: AuthSession): Promise<void> {
+  const isCurrent = beginSessionEpoch(app);
+  app.slice(sessionState).set({ signInCompletion: { session, pending: true, error: "" } });
+  app.do.status.setErrorText("");
+  try {
+    const complete = await connectSession(app, session, isCurrent);
+    if (!isCurrent()) return;
+    const text = complete
+      ? "Вход выполнен. Добро пожаловать в Велмо."
+      : "Остался последний шаг: заполните имя и фамилию.";
+    leaveGates(app, complete, text);
+  } catch (error) {
+    if (isCurrent() && isAuthError(error)) forceSignOut(app, "Сессия истекла. Войдите снова.");
+    if (isCurrent()) haltCompletion(app, session, error);
+  }
+}
+
+/** Registers the device and loads the profile and the contacts. Tells whether the profile is complete. */
+async function connectSession(app: AppRuntime, session: AuthSession, isCurrent: () => boolean): Promise<boolean> {
+  // Someone who had a name last time needs the contacts for sure: they travel beside the profile instead of after it.
+  const earlyContacts = isProfileComplete(session.user) ? app.do.contacts.loadContacts(session.accessToken) : null;
+  await apiRegisterDevice(session.accessToken, await describeDevice());
+  if (!isCurrent()) return false;
+  const { user } = await loadOwnProfile(app, session);
+  if (!isCurrent() || !isProfileComplete(user)) return false;
+  await (earlyContacts ?? app.do.contacts.loadContacts(session.accessToken));
+  return true;
+}
+
+function enterOfflineSession(app: AppRuntime, session: AuthSession, statusText: string): void {
+  holdSession(app, session);
+  setProfileNameFields(app, session.user);
+  app.slice(realtimeLink).set({ realtimeState: "idle", realtimeStatus: "failed" });
+  leaveGates(app, isProfileComplete(session.user), statusText);
+}
+
+function leaveGates(app: AppRuntime, profileComplete: boolean, statusText: string): void {
+  app.slice(statusLine).set({ statusText, errorText: "" });
+  app.slice(sessionState).set({
+    authStep: profileComplete ? "signed-in" : "profile",
+    sessionCheckState: "ready",
+    signInCompletion: null,
+  });
+}
+
+/** The session stays saved; the completion goes on with a retry, or once the terms are accepted. */
+function haltCompletion(app: AppRuntime, session: AuthSession, error: unknown): void {
+  const awaitsTerms = hasErrorCode(error, TERMS_REQUIRED);
+  app.slice(sessionState).set({
+    sessionCheckState: "ready",
+    signInCompletion: { session, pending: false, error: COMPLETION_FAILED, awaitsTerms },
+  });
+}

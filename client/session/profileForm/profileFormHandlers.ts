@@ -1,0 +1,110 @@
+import { apiUpdateOwnProfile, apiUploadProfilePhoto } from "../../core/endpoints/profile.ts";
+import { convertHeicToJpeg } from "../../core/media/heic.ts";
+import { describeFailure } from "../../core/requests/networkErrors.ts";
+import type { AuthSession, OwnProfile } from "../../records/session.ts";
+import type { UserProfile } from "../../records/user.ts";
+import type { AppRuntime } from "../../runtime/runtime.ts";
+import { statusLine } from "../../shell/status/statusLine.ts";
+import { isSameUserSession, settingsOfProfile } from "../record/sessionRecord.ts";
+import { currentSession, sessionState } from "../sessionState.ts";
+import { profileForm } from "./profileForm.ts";
+
+export interface ProfileFormHandlers {
+  /** Saves the names and the chosen photo; tells whether all of it worked. */
+  saveProfile(options?: { skipPhoto?: boolean; stayOpen?: boolean }): Promise<boolean>;
+  /** Null removes the chosen photo. */
+  setProfilePhotoDraft(file: File | null): Promise<void>;
+}
+
+declare module "../../runtime/runtime.ts" {
+  interface Handlers {
+    profileForm: ProfileFormHandlers;
+  }
+}
+
+export function createProfileFormHandlers(app: AppRuntime): ProfileFormHandlers {
+  const form = app.slice(profileForm);
+  const line = app.slice(statusLine);
+
+  function releasePreview() {
+    const { avatarDraft } = form.get();
+    if (avatarDraft) URL.revokeObjectURL(avatarDraft.previewUrl);
+  }
+
+  function replaceDraft(file: File | null) {
+    releasePreview();
+    app.account?.signal.addEventListener("abort", releasePreview);
+    form.set({ avatarDraft: file && { file, previewUrl: URL.createObjectURL(file) } });
+  }
+
+  /** Applies an answer to the session as it is now, which may have new tokens or settings since the request. */
+  function applyReply(session: AuthSession, reply: OwnProfile): AuthSession {
+    const latest = currentSession(app);
+    if (!isSameUserSession(latest, session)) throw new Error("Session changed");
+    return app.do.session.applySessionSettings(latest, settingsOfProfile(latest.user, reply));
+  }
+
+  async function finish(session: AuthSession, stayOpen: boolean) {
+    if (app.slice(sessionState).get().authStep !== "profile") {
+      line.set({ statusText: "Профиль обновлен." });
+      if (!stayOpen) app.do.navigation.closeDetailsPanel();
+      return;
+    }
+    await app.do.contacts.loadContacts(session.accessToken);
+    if (!isSameUserSession(currentSession(app), session)) return;
+    line.set({ statusText: "Профиль сохранен. Добро пожаловать в Велмо." });
+    app.slice(sessionState).set({ authStep: "signed-in" });
+  }
+
+  return {
+    async saveProfile({ skipPhoto = false, stayOpen = false } = {}) {
+      const session = currentSession(app);
+      if (!session) return false;
+      const { firstNameInput, lastNameInput, avatarDraft } = form.get();
+      const names = { firstName: firstNameInput.trim(), lastName: lastNameInput.trim() };
+      line.set({ busy: true, errorText: "", statusText: "Сохраняем профиль…" });
+      try {
+        const reply = await apiUpdateOwnProfile(session.accessToken, names);
+        let saved = applyReply(session, { ...reply, user: withTypedNames(reply.user, names) });
+        if (avatarDraft && !skipPhoto) {
+          saved = applyReply(saved, await apiUploadProfilePhoto(saved.accessToken, avatarDraft.file));
+        }
+        replaceDraft(null);
+        await finish(saved, stayOpen);
+        return true;
+      } catch (error) {
+        if (!isSameUserSession(currentSession(app), session)) return false;
+        line.set({
+          errorText: describeFailure(error, "Не удалось сохранить профиль"),
+          statusText: "Проверьте имя, фамилию и фото, затем попробуйте снова.",
+        });
+        return false;
+      } finally {
+        line.set({ busy: false });
+      }
+    },
+
+    async setProfilePhotoDraft(file) {
+      const account = app.account;
+      try {
+        const photo = file && (await convertHeicToJpeg(file));
+        if (app.account === account) replaceDraft(photo);
+      } catch (error) {
+        line.set({ errorText: describeFailure(error, "Не удалось подготовить изображение") });
+      }
+    },
+  };
+}
+
+/** Some servers answer a change of the name without repeating it. */
+function withTypedNames(user: UserProfile, typed: { firstName: string; lastName: string }): UserProfile {
+  const first_name = user.first_name || typed.firstName;
+  const last_name = user.last_name || typed.lastName;
+  return {
+    ...user,
+    first_name,
+    last_name,
+    display_name: user.display_name || `${first_name} ${last_name}`.trim(),
+    profile_completed_at: user.profile_completed_at || new Date().toISOString(),
+  };
+}

@@ -1,0 +1,98 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { render } from "vitest-browser-react";
+import { page, userEvent } from "vitest/browser";
+import type { DesktopBridge, ServerRecord } from "../../../shared/desktop/bridge.ts";
+import { AppContext } from "../../runtime/context.ts";
+import { createAppRuntime } from "../../runtime/runtime.ts";
+import { sessionFeature } from "../feature.ts";
+import type { SignInStep } from "../sessionState.ts";
+import { createMemoryHost } from "../testing/memoryHost.ts";
+import { type Answer, createScriptedServer, offline, refusal } from "../testing/scriptedServer.ts";
+import { SignInCard } from "./SignInCard.tsx";
+
+const DISCOVERY = "GET /.well-known/velmo";
+const INSTANCE = "11111111-1111-4111-8111-111111111111";
+const BANK: ServerRecord = {
+  origin: "https://bank.example",
+  instanceId: INSTANCE,
+  displayName: "Северный банк",
+  schemaVersion: 1,
+  apiVersion: 1,
+  methods: ["phone_otp"],
+  ssoPolicy: "optional",
+  pushMode: "none",
+};
+
+function offers(methods: string[], sso_policy = "optional", instance_id = INSTANCE): Answer {
+  const auth = { methods, sso_policy };
+  return () => ({ schema_version: 1, api_version: 1, instance_id, display_name: "Банк", auth, push: { mode: "none" } });
+}
+
+async function showCard(discovery: Answer, step: SignInStep = "phone", bridge?: Partial<DesktopBridge>) {
+  const server = createScriptedServer();
+  server.answer(DISCOVERY, discovery);
+  vi.stubGlobal("fetch", server.fetch);
+  vi.stubGlobal("velmoDesktop", bridge);
+  await render(
+    <AppContext value={createAppRuntime([sessionFeature])}>
+      <SignInCard step={step} />
+    </AppContext>,
+  );
+  return server;
+}
+
+function hostOn(active: ServerRecord | null, more: Partial<DesktopBridge> = {}) {
+  const host = createMemoryHost();
+  host.servers = { ...host.servers, active };
+  return { ...host.bridge, ...more };
+}
+
+const button = (name: string) => page.getByRole("button", { name });
+
+afterEach(() => void vi.unstubAllGlobals());
+
+test.each<[string, Answer, SignInStep, string]>([
+  ["an old server without the document", refusal(404), "phone", "Получить код"],
+  ["a server with the authenticator alone", offers(["authenticator"]), "phone", "Войти через Authenticator"],
+  ["corporate sign-on only, whatever else is listed", offers(["phone_otp"], "required"), "phone", "Повторить проверку"],
+  ["the profile step, whatever the methods", offers([], "required"), "profile", "Без фото"],
+])("%s", async (_name, discovery, step, action) => {
+  await showCard(discovery, step);
+  await expect.element(button(action)).toBeVisible();
+  expect(button("Получить код").query() !== null).toBe(action === "Получить код");
+});
+
+test.each<[string, Answer]>([
+  ["is unreachable", offline],
+  ["has lost its document", refusal(404)],
+  ["is another installation now", offers(["phone_otp"], "optional", INSTANCE.replaceAll("1", "2"))],
+])("no number is asked for while the chosen server %s", async (_name, discovery) => {
+  const server = await showCard(discovery, "phone", hostOn(BANK));
+  await expect.element(page.getByText(/Не удалось проверить способы входа/)).toBeVisible();
+  expect(page.getByLabelText("Номер телефона").query()).toBeNull();
+  server.answer(DISCOVERY, offers(["phone_otp"]));
+  await button("Повторить проверку").click();
+  await expect.element(page.getByLabelText("Номер телефона")).toHaveFocus();
+});
+
+test("a server is probed, confirmed and handed back as it came, without a code being asked for", async () => {
+  const refused = new Error("Error invoking remote method 'velmo-desktop:probe-server': Error: Сервер недоступен.");
+  const probeServer = vi.fn().mockRejectedValueOnce(refused).mockResolvedValue(BANK);
+  const selectServer = vi.fn().mockResolvedValue({ ok: true });
+  const server = await showCard(offers(["phone_otp"]), "phone", hostOn(null, { probeServer, selectServer }));
+  await expect.element(button("Получить код")).toBeVisible();
+
+  await button("Корпоративный сервер").click();
+  await userEvent.keyboard("{Escape}");
+  await expect.element(button("Корпоративный сервер")).toHaveFocus();
+  await userEvent.keyboard("{Enter}bank.example{Enter}");
+  await expect.element(page.getByRole("alert")).toHaveTextContent("Сервер недоступен.");
+  await userEvent.keyboard("{Enter}");
+  await expect.element(page.getByText(BANK.displayName)).toBeVisible();
+  await userEvent.keyboard("{Enter}");
+  await button("Использовать этот сервер").click();
+
+  await expect.element(button("Подключаем…")).toBeDisabled();
+  expect([probeServer.mock.calls.length, selectServer.mock.calls]).toEqual([2, [[BANK]]]);
+  expect(server.routes().filter((route) => route.includes("/auth/request"))).toEqual([]);
+});

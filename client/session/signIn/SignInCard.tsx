@@ -1,0 +1,87 @@
+import { useState } from "react";
+import { Button } from "../../look/controls/Button.tsx";
+import { Banner } from "../../look/status/Banner.tsx";
+import { Skeleton } from "../../look/status/Skeleton.tsx";
+import { useSlice } from "../../runtime/context.ts";
+import { statusLine } from "../../shell/status/statusLine.ts";
+import { CurrentServerBadge } from "../servers/CurrentServerBadge.tsx";
+import { ServerSelector } from "../servers/ServerSelector.tsx";
+import { useServerList } from "../servers/useServerList.ts";
+import type { SignInStep } from "../sessionState.ts";
+import { AuthenticatorStep } from "./steps/AuthenticatorStep.tsx";
+import { PhoneStep } from "./steps/PhoneStep.tsx";
+import { ProfileStep } from "./steps/ProfileStep.tsx";
+import { VerifyStep } from "./steps/VerifyStep.tsx";
+import { type SignInMethods, useSignInMethods } from "./useSignInMethods.ts";
+import "./SignInCard.css";
+
+const HEADING = "Вход в Велмо Мессенджер";
+
+/** The current step, or the reason why this server offers none. */
+export function SignInCard({ step, inLanding = false }: { step: SignInStep; inLanding?: boolean }) {
+  const list = useServerList();
+  const methods = useSignInMethods(list.servers?.active ?? null, !list.loading && !list.error);
+  const busy = useSlice(statusLine, (line) => line.busy);
+  const [editingServer, setEditingServer] = useState(false);
+  if (list.error) return <Banner variant="danger">{list.error}</Banner>;
+
+  const formAvailable = !list.loading && (methods.phoneAllowed || methods.authenticatorAllowed || step === "profile");
+  const selector = (
+    <ServerSelector
+      servers={list.servers}
+      mayChange={step === "phone" && !busy}
+      editing={editingServer}
+      onEditingChange={setEditingServer}
+    />
+  );
+
+  return (
+    <>
+      <CurrentServerBadge servers={list.servers} />
+      {!formAvailable && (
+        <div className="signInStep">
+          {!editingServer && <MethodsStatus methods={methods} checking={list.loading || methods.loading} />}
+          {selector}
+        </div>
+      )}
+      {formAvailable && step === "phone" && (
+        <PhoneStep
+          heading={inLanding ? "Войдите, чтобы продолжить" : HEADING}
+          methods={methods}
+          selector={selector}
+          editingServer={editingServer}
+        />
+      )}
+      {formAvailable && step === "verify" && <VerifyStep methods={methods} />}
+      {formAvailable && step === "authenticator" && <AuthenticatorStep methods={methods} />}
+      {formAvailable && step === "profile" && <ProfileStep />}
+    </>
+  );
+}
+
+function MethodsStatus({ methods, checking }: { methods: SignInMethods; checking: boolean }) {
+  return (
+    <>
+      <h1>{HEADING}</h1>
+      <p role="status">{checking ? "Проверяем способы входа…" : explainMissingForm(methods)}</p>
+      {checking && (
+        <div className="signInSkeleton">
+          <Skeleton />
+          <Skeleton />
+        </div>
+      )}
+      {!checking && (methods.error || methods.required) && (
+        <Button size="large" onClick={methods.retry}>
+          Повторить проверку
+        </Button>
+      )}
+    </>
+  );
+}
+
+function explainMissingForm({ error, required }: SignInMethods): string {
+  if (error) return error;
+  return required
+    ? "Корпоративный вход временно недоступен. Повторите попытку или обратитесь к администратору."
+    : "Этот сервер требует способ входа, который пока не поддерживается приложением. Обратитесь к администратору.";
+}

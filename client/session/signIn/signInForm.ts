@@ -1,0 +1,19 @@
+import { readInviteCodeFromUrl } from "../../core/links/linkReaders.ts";
+import type { AuthenticatorChallenge, OtpChallenge } from "../../records/session.ts";
+import { defineSlice } from "../../runtime/slice.ts";
+
+/** Starts afresh with every person, so nobody finds the number of the one before. */
+export const signInForm = defineSlice("signInForm", "account", () => ({
+  phoneInput: "+7",
+  inviteCodeInput: readInviteCodeFromUrl(""),
+  inviteRequired: false,
+  waitlistJoined: false,
+  otpInput: "",
+  authenticatorCode: "",
+  requestState: null as OtpChallenge | null,
+  authenticatorState: null as AuthenticatorChallenge | null,
+  /** What the server offers in place of a channel that has failed. */
+  failedAvailableChannels: [] as readonly string[],
+  /** From when a new code may be asked for. */
+  otpRetryAt: null as number | null,
+}));

@@ -1,0 +1,56 @@
+import type { AuthenticatorChallenge, OtpChallenge } from "../../records/session.ts";
+import type { SignInStep } from "../sessionState.ts";
+
+/** The status line of a step when nothing more particular has to be said. */
+export function signInStepHint(step: SignInStep): string {
+  switch (step) {
+    case "verify":
+      return "Введите код, отправленный на ваш номер телефона.";
+    case "authenticator":
+      return "Введите код из приложения-аутентификатора.";
+    case "profile":
+      return "Укажите имя, чтобы участники могли вас узнать.";
+    default:
+      return "Введите номер телефона, чтобы получить код для входа.";
+  }
+}
+
+export function otpChannelLabel(channel: string | undefined): string {
+  switch (channel) {
+    case "vk":
+      return "VK";
+    case "flash_call":
+      return "флеш-звонок";
+    case "otp_call":
+      return "звонок с кодом";
+    default:
+      return "SMS";
+  }
+}
+
+export function describeOtpDelivery({ delivery_channel, expires_in_seconds }: OtpChallenge): string {
+  return delivery_channel === "otp_call"
+    ? "Вам поступит звонок, во время которого робот озвучит код для входа."
+    : `Код отправлен через ${otpChannelLabel(delivery_channel)}. Он будет действовать ${expires_in_seconds} секунд.`;
+}
+
+export function describeAuthenticatorChallenge({ status }: AuthenticatorChallenge): string {
+  switch (status) {
+    case "pending_verification":
+      return "Номер ожидает ручной проверки. После подтверждения повторите вход через Authenticator.";
+    case "setup_required":
+      return "Добавьте Велмо в приложение-аутентификатор и введите код.";
+    default:
+      return signInStepHint("authenticator");
+  }
+}
+
+/** Whole seconds, rounded up and never below 0. */
+export function secondsUntil(deadline: number | null, now: number): number {
+  return deadline === null ? 0 : Math.max(Math.ceil((deadline - now) / 1000), 0);
+}
+
+export function describeResendWait(seconds: number): string {
+  if (seconds <= 0) return "Можно запросить новый код.";
+  return `Повторная отправка через ${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, "0")}.`;
+}

@@ -1,0 +1,71 @@
+import type { ChangeEvent } from "react";
+import { mediaUrl, withAvatarVersion } from "../../../core/media/mediaUrl.ts";
+import { TextField } from "../../../look/controls/Field.tsx";
+import { CameraGlyph } from "../../../look/icons/glyphs.ts";
+import { useApp, useSlice } from "../../../runtime/context.ts";
+import { PROFILE_PHOTO_TYPES, profileForm } from "../../profileForm/profileForm.ts";
+import { sessionState } from "../../sessionState.ts";
+import { StepButton, StepForm, SubmitButton } from "./StepForm.tsx";
+
+export function ProfileStep() {
+  const app = useApp();
+  const { firstNameInput, lastNameInput, avatarDraft } = useSlice(profileForm, (form) => form);
+  const savedPhoto = useSlice(sessionState, ({ session }) =>
+    withAvatarVersion(mediaUrl(session?.user.avatar_url, session?.accessToken), session?.user.avatar_version),
+  );
+  const photo = avatarDraft?.previewUrl ?? savedPhoto;
+
+  function choosePhoto({ target }: ChangeEvent<HTMLInputElement>) {
+    const file = target.files?.[0];
+    if (file) void app.do.profileForm.setProfilePhotoDraft(file);
+    target.value = "";
+  }
+
+  return (
+    <StepForm step="profile" heading="Ваш профиль" onSubmit={() => app.do.profileForm.saveProfile()}>
+      <div className="signInPhotoRow">
+        <label className="signInPhoto">
+          {photo ? (
+            <img src={photo} alt="" />
+          ) : (
+            <>
+              <CameraGlyph />
+              Фото
+            </>
+          )}
+          <input
+            className="srOnly"
+            type="file"
+            aria-label="Добавить фото профиля"
+            accept={PROFILE_PHOTO_TYPES}
+            onChange={choosePhoto}
+          />
+        </label>
+        <div>
+          <strong>Завершите профиль</strong>
+          <p>Имя и фамилия обязательны. Фото можно добавить сейчас или позже.</p>
+        </div>
+      </div>
+      <TextField
+        label="Имя"
+        autoComplete="given-name"
+        placeholder="Анна"
+        value={firstNameInput}
+        onChange={(event) => app.slice(profileForm).set({ firstNameInput: event.target.value })}
+      />
+      <TextField
+        label="Фамилия"
+        autoComplete="family-name"
+        placeholder="Иванова"
+        value={lastNameInput}
+        onChange={(event) => app.slice(profileForm).set({ lastNameInput: event.target.value })}
+      />
+      <div className="signInActions">
+        <SubmitButton>Продолжить</SubmitButton>
+        <StepButton variant="quiet" size="large" onClick={() => app.do.profileForm.saveProfile({ skipPhoto: true })}>
+          Без фото
+        </StepButton>
+      </div>
+    </StepForm>
+  );
+}

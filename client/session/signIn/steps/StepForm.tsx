@@ -1,0 +1,76 @@
+import { type ComponentProps, type ReactNode, type SyntheticEvent, useEffect, useRef } from "react";
+import { Button } from "../../../look/controls/Button.tsx";
+import { TextField } from "../../../look/controls/Field.tsx";
+import { Banner } from "../../../look/status/Banner.tsx";
+import { useSlice } from "../../../runtime/context.ts";
+import { statusLine } from "../../../shell/status/statusLine.ts";
+import type { SignInStep } from "../../sessionState.ts";
+import { signInStepHint } from "../signInTexts.ts";
+
+interface StepFormProps {
+  step: SignInStep;
+  heading: string;
+  onSubmit(): unknown;
+  children: ReactNode;
+}
+
+/** What all steps share: heading, status, error, and a focus that stands where the next thing has to be typed. */
+export function StepForm({ step, heading, onSubmit, children }: StepFormProps) {
+  const { busy, statusText, errorText } = useSlice(statusLine, (line) => line);
+  const form = useRef<HTMLFormElement>(null);
+
+  // A control that is disabled while the request runs drops the focus.
+  useEffect(() => {
+    if (busy) return;
+    const focused = document.activeElement;
+    if (focused && focused !== document.body && !focused.matches("[type=submit]")) return;
+    const fields = Array.from(form.current?.querySelectorAll<HTMLInputElement>("input.input") ?? []);
+    const field = fields.find(({ value }) => value === "") ?? fields.at(-1);
+    field?.focus();
+    field?.setSelectionRange(field.value.length, field.value.length);
+  }, [busy]);
+
+  function submitSignInStep(event: SyntheticEvent) {
+    event.preventDefault();
+    if (!busy) onSubmit();
+  }
+
+  return (
+    <form ref={form} className="signInStep" noValidate aria-busy={busy} onSubmit={submitSignInStep}>
+      <h1>{heading}</h1>
+      <p role="status">{statusText || signInStepHint(step)}</p>
+      {errorText && <Banner variant="danger">{errorText}</Banner>}
+      {children}
+    </form>
+  );
+}
+
+export function SubmitButton({ children }: { children: ReactNode }) {
+  const busy = useSlice(statusLine, (line) => line.busy);
+  return (
+    <Button type="submit" variant="primary" size="large" busy={busy}>
+      {children}
+    </Button>
+  );
+}
+
+/** A further action of a step; none can be taken while a request runs. */
+export function StepButton({ disabled, ...button }: ComponentProps<typeof Button>) {
+  const busy = useSlice(statusLine, (line) => line.busy);
+  return <Button disabled={busy || disabled} {...button} />;
+}
+
+export function CodeField({ label, value, onChange }: { label: string; value: string; onChange(code: string): void }) {
+  return (
+    <TextField
+      className="signInCode"
+      label={label}
+      inputMode="numeric"
+      autoComplete="one-time-code"
+      placeholder="000000"
+      autoFocus
+      value={value}
+      onChange={(event) => onChange(event.target.value)}
+    />
+  );
+}

@@ -1,0 +1,16 @@
+import type { TermsPolicy } from "../../records/session.ts";
+import type { AppRuntime } from "../../runtime/runtime.ts";
+import { defineSlice } from "../../runtime/slice.ts";
+
+/** Part of the account, so a policy is never taken for another user's. */
+export const termsState = defineSlice("terms", "account", () => ({
+  termsPolicy: null as TermsPolicy | null,
+  termsPolicyLoading: false,
+  termsAccepting: false,
+  termsError: "",
+  termsRetryWhileOffline: false,
+}));
+
+export function areTermsAccepted(app: AppRuntime): boolean {
+  return app.slice(termsState).get().termsPolicy?.terms_accepted === true;
+}
