@@ -12,7 +12,9 @@ export function isRingtoneSetting(value: unknown): value is CallRingtone {
 }
 
 export function isWorkspaceBackgroundSetting(value: unknown): value is WorkspaceBackground {
-  return isRecord(value) && isAssetSetting(value.revision, value.image, WORKSPACE_BACKGROUND_TYPES, "workspace-background");
+  return (
+    isRecord(value) && isAssetSetting(value.revision, value.image, WORKSPACE_BACKGROUND_TYPES, "workspace-background")
+  );
 }
 
 /** The asset is fetched with the user's token, so its address has to be exactly the expected one. */

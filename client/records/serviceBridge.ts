@@ -1,4 +1,11 @@
-export type BridgeProvider = "telegram" | "webchat" | "crafttalk" | "max" | "sip" | "vk_private_messages" | "vk_mentions";
+export type BridgeProvider =
+  | "telegram"
+  | "webchat"
+  | "crafttalk"
+  | "max"
+  | "sip"
+  | "vk_private_messages"
+  | "vk_mentions";
 
 /** The way in which requests from an outside channel reach a queue of a space. */
 export interface ServiceBridge {

@@ -8,6 +8,7 @@ import { composerFeature } from "../composer/feature.ts";
 import { draftsFeature } from "../conversations/drafts/feature.ts";
 import { sendingFeature } from "../conversations/sending/feature.ts";
 import { threadFeature } from "../thread/feature.ts";
+import { performanceFeature } from "./performance/feature.ts";
 import { realtimeFeature } from "./realtime/feature.ts";
 import { searchFeature } from "./search/feature.ts";
 
@@ -26,5 +27,6 @@ export const features: readonly Feature[] = [
   searchFeature,
   notificationsFeature,
   desktopFeature,
+  performanceFeature,
   realtimeFeature,
 ];

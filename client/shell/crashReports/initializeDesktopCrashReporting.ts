@@ -34,7 +34,11 @@ export async function initializeDesktopCrashReporting(): Promise<boolean> {
       beforeBreadcrumb: scrubBreadcrumb,
       beforeSendLog: () => null,
     });
-    setTags({ desktop_platform: normalizeDesktopPlatform(state.platform), process_type: "renderer", is_packaged: "true" });
+    setTags({
+      desktop_platform: normalizeDesktopPlatform(state.platform),
+      process_type: "renderer",
+      is_packaged: "true",
+    });
     return true;
   } catch (error) {
     console.warn("[desktop-observability] crash reporting unavailable", error);

@@ -1,0 +1,32 @@
+import type { CallConfig } from "../../records/call.ts";
+import { CachedConfigRead } from "../coalescing/CachedConfigRead.ts";
+import { getSessionRecoveryGeneration } from "../recovery/sessionRecovery.ts";
+import { resolveApiBaseUrl } from "../requests/apiBaseUrl.ts";
+import { apiRequest } from "../requests/apiRequest.ts";
+import { hasErrorStatus } from "../requests/ApiRequestError.ts";
+import { onAuthRuntimeChange } from "../requests/authRuntime.ts";
+
+interface CallConfigReply {
+  config: CallConfig;
+}
+
+const callConfigCache = new CachedConfigRead<CallConfigReply>();
+onAuthRuntimeChange(() => callConfigCache.clear());
+
+/** Background readers share this read, and must not set off a token renewal: so the first try never renews. */
+export async function getCallConfig(token: string, signal?: AbortSignal, renewOn401 = false): Promise<CallConfigReply> {
+  const currentKey = () => JSON.stringify([resolveApiBaseUrl(), getSessionRecoveryGeneration(), token]);
+  const key = currentKey();
+  const request = (retryOnUnauthorized: boolean) => (shared: AbortSignal) =>
+    apiRequest<CallConfigReply>("/v1/calls/config", { token, signal: shared, timeoutMs: 5000, retryOnUnauthorized });
+  try {
+    return await callConfigCache.read(key, request(false), signal);
+  } catch (error) {
+    if (!renewOn401 || !hasErrorStatus(error, 401) || currentKey() !== key) throw error;
+    return callConfigCache.read(key, request(true), signal, true);
+  }
+}
+
+export function getCallConfigWithRetry(token: string, signal?: AbortSignal): Promise<CallConfigReply> {
+  return getCallConfig(token, signal, true);
+}

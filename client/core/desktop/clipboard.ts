@@ -1,0 +1,51 @@
+import type { Outcome } from "../../../shared/desktop/bridge.ts";
+import { desktopBridge, isDesktop, tellHost } from "./bridge.ts";
+
+export async function copyTextToClipboard(text: string): Promise<Outcome> {
+  // A browser allows the write only during the user's gesture, so nothing is awaited before it there.
+  if (isDesktop() && (await tellHost((bridge) => bridge.copyText(text))).ok) return { ok: true };
+  try {
+    await navigator.clipboard.writeText(text);
+    return { ok: true };
+  } catch {
+    return { ok: copyTextFallback(text) };
+  }
+}
+
+/** For pages without the clipboard interface, such as those served over plain HTTP. */
+export function copyTextFallback(text: string): boolean {
+  if (!globalThis.document?.execCommand) return false;
+  const focused = document.activeElement;
+  const field = Object.assign(document.createElement("textarea"), { value: text, readOnly: true });
+  field.style.cssText = "position: fixed; top: 0; left: -9999px";
+  // Nothing outside a modal dialog can be selected.
+  (focused?.closest("dialog") ?? document.body).append(field);
+  try {
+    field.select();
+    return document.execCommand("copy");
+  } catch {
+    return false;
+  } finally {
+    field.remove();
+    if (focused instanceof HTMLElement) focused.focus({ preventScroll: true });
+  }
+}
+
+export async function copyImageToClipboard(image: Blob): Promise<Outcome> {
+  const mimeType = image.type || "image/png";
+  if (isDesktop()) {
+    const { ok } = await tellHost(async (bridge) => bridge.copyImage({ bytes: await image.bytes(), mimeType }));
+    if (ok) return { ok };
+  }
+  try {
+    await navigator.clipboard.write([new ClipboardItem({ [mimeType]: image.slice(0, image.size, mimeType) })]);
+    return { ok: true };
+  } catch {
+    return { ok: false };
+  }
+}
+
+/** The host allows this only right after the shortcut or button: call it from that handler, before any `await`. */
+export async function desktopPastePlainText(): Promise<boolean> {
+  return (await desktopBridge()?.pastePlainText?.()) === true;
+}

@@ -1,0 +1,67 @@
+import { expect, test } from "vitest";
+import type { Attachment } from "../../records/message.ts";
+import { hasMarkdownSigns, parseMarkdown } from "./markdownParser.ts";
+import { messagePlainText, messagePreviewText, type PreviewedMessage } from "./messagePreview.ts";
+import { markdownPlainText } from "./plainText.ts";
+import { escapeMarkdownForPreview } from "./plusMarkers.ts";
+
+const ONLY_MARKS = "<!-- velmo-cite:a.1 -->\n[↩](velmo-message:1)";
+
+test.each([
+  ["> - + пункт\n&#32;1. +\n+1 голос\n-+ нет", "> - \\+ пункт\n&#32;1. \\+\n+1 голос\n-+ нет"],
+  ["````\n+ a\n```\n~~~~\n+ b\n`````\n+ c", "````\n+ a\n```\n~~~~\n+ b\n`````\n\\+ c"],
+  ["> ```\n> + a\n+ b", "> ```\n> + a\n\\+ b"],
+  ["```a`b\n+ c", "```a`b\n\\+ c"],
+])("a plus marker is escaped outside of fences: %j", (text, escaped) => {
+  expect(escapeMarkdownForPreview(text)).toBe(escaped);
+});
+
+test.each([
+  ["+ пункт", "+ пункт"],
+  ["просто\nтекст", "просто текст"],
+  ["Смотри:\n```js\nlet a\n```\nвот", "Смотри: код вот"],
+  ["# За**го**ловок\n- `раз`\n- ![два](x.png)", "Заголовок раз два"],
+  ["| a | b |\n|---|---|\n| 1 | 2 |", "a b 1 2"],
+  ["[@Алия](velmo-mention:1) [↩](https://a.example) <b>[^1]\n\n[^1]: сноска", "@Алия ↩ <b>"],
+  [ONLY_MARKS, ""],
+])("plain text of %j", (text, plain) => {
+  expect(markdownPlainText(text)).toBe(plain);
+});
+
+test("text that skips the parser would have come out of it unchanged", () => {
+  const pieces = ["да", "a", "1", "www", "b.ru", "http", " ", " ", "\n", ..."\\`*_~[]()<>&|#+-=:;./@!\t\r"];
+  let seed = 1;
+  const piece = () => pieces[(seed = (seed * 48271) % 2147483647) % pieces.length];
+  const texts = Array.from({ length: 20_000 }, (_, index) => Array.from({ length: 1 + (index % 6) }, piece).join(""));
+  const skipped = [...texts, "a@b.ru", "1. a", "a\n=", "a\n:-", "a\n\na"].filter((text) => !hasMarkdownSigns(text));
+
+  for (const value of new Set(skipped)) {
+    expect(parseMarkdown(value).children).toMatchObject([{ type: "paragraph", children: [{ type: "text", value }] }]);
+  }
+  expect(hasMarkdownSigns("Привет, @Алия! В 15:00 (зал №2) - ок?\nДа.")).toBe(false);
+});
+
+const files = (...kinds: string[]) => kinds.map((kind) => ({ kind }) as Attachment);
+
+test.each<[PreviewedMessage, string, string?]>([
+  [{ body: "**Важно**", attachments: files("image", "image") }, "**Важно**", "Важно"],
+  [
+    {
+      body: "запас",
+      parts: [
+        { type: "thinking", text: "думаю" },
+        { type: "text", text: " от" },
+        { type: "text", text: "вет " },
+      ],
+    },
+    "ответ",
+  ],
+  [{ body: "подпись", sticker: { id: "s" } }, "Стикер"],
+  [{ content_kind: "voice", attachments: files("file") }, "Голосовое сообщение"],
+  [{ content_kind: "deleted", body: "тайна" }, "Сообщение удалено"],
+  [{ body: ONLY_MARKS }, ""],
+  [{ body: ONLY_MARKS, attachments: files("video") }, "Видео"],
+  [{ attachments: files("image", "file") }, "2 вложения"],
+])("preview of %j", (message, preview, plain = preview) => {
+  expect([messagePreviewText(message), messagePlainText(message)]).toEqual([preview, plain]);
+});

@@ -1,0 +1,55 @@
+// People start a line with "+" to agree, so here it is text and never a list marker.
+
+interface Fence {
+  marker: string;
+  quoteDepth: number;
+}
+
+// The composer writes leading blanks as character references.
+const LIST_PREFIX = /^(?:[ \t]|&#32;|&#9;|>|(?:[-*]|\d+\.)(?=[ \t]))*/;
+const QUOTE_MARKER = /^[ \t]*> ?/;
+const OPENING_FENCE = /^(?:`{3,}(?=[^`]*$)|~{3,})/;
+const CLOSING_FENCE = /^[ \t]*(`{3,}|~{3,})[ \t\r]*$/;
+
+/** How many characters at the start of a line are indentation and markers of quotes and lists. */
+export function listPrefixLength(line: string): number {
+  return LIST_PREFIX.exec(line)?.[0].length ?? 0;
+}
+
+export function escapeListPlusMarker(line: string): string {
+  if (!line.includes("+")) return line;
+  const at = listPrefixLength(line);
+  return /^\+(\s|$)/.test(line.slice(at)) ? `${line.slice(0, at)}\\${line.slice(at)}` : line;
+}
+
+/** Escapes "+" markers everywhere but in fenced code. */
+export function escapeMarkdownForPreview(text: string): string {
+  if (!text.includes("+")) return text;
+  let fence: Fence | null = null;
+  const lines = text.split("\n").map((line) => {
+    const code = fence && withoutQuoteMarkers(line, fence.quoteDepth);
+    if (fence && code !== null) {
+      if (CLOSING_FENCE.exec(code)?.[1]?.startsWith(fence.marker)) fence = null;
+      return line;
+    }
+    fence = fenceOpenedBy(line);
+    return fence ? line : escapeListPlusMarker(line);
+  });
+  return lines.join("\n");
+}
+
+function fenceOpenedBy(line: string): Fence | null {
+  const at = listPrefixLength(line);
+  const marker = OPENING_FENCE.exec(line.slice(at))?.[0];
+  return marker ? { marker, quoteDepth: line.slice(0, at).split(">").length - 1 } : null;
+}
+
+/** Null when the line has left the quote. */
+function withoutQuoteMarkers(line: string, depth: number): string | null {
+  let rest = line;
+  for (let level = 0; level < depth; level++) {
+    if (!QUOTE_MARKER.test(rest)) return null;
+    rest = rest.replace(QUOTE_MARKER, "");
+  }
+  return rest;
+}
