@@ -7,5 +7,5 @@ export default defineConfig({
   publicDir: "../resources/public",
   cacheDir: process.env.VELMO_CACHE_DIR,
   plugins: [react()],
-  build: { outDir: "../dist/renderer-dist", emptyOutDir: true, target: "es2024", assetsInlineLimit: 0 },
+  build: { outDir: "../dist/renderer-dist", emptyOutDir: true, target: "es2024", assetsInlineLimit: 0, chunkSizeWarningLimit: 4000 },
 });

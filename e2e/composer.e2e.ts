@@ -1,31 +1,13 @@
-import type { Page } from "playwright";
 import { describe, expect } from "vitest";
 import { CHATS, PEOPLE } from "../platform/messenger/sample/facts.ts";
 import { signInThroughForm } from "./harness/browser.ts";
+import { bubbles, chatRow, field, fieldText, openChat, resendButton, signOut, write } from "./harness/chatPage.ts";
 import { test } from "./harness/fixtures.ts";
 
 const SEND = "POST /v1/conversations/:id/messages";
 const EDIT = "PATCH /v1/conversations/:id/messages/:messageId";
 const TYPING = "POST /v1/conversations/:id/typing";
 const DIRECT = CHATS.pavelMarina;
-
-const field = (page: Page) => page.locator(".composerRichInput");
-const fieldText = (page: Page) => expect.poll(async () => (await field(page).innerText()).trim());
-const chatRow = (page: Page, title: string) =>
-  page.locator(".chatRow").filter({ has: page.locator("strong", { hasText: title }) });
-const bubbles = (page: Page, text: string) => page.locator("[data-message-id]").filter({ hasText: text });
-const resendButton = (page: Page) => page.getByRole("button", { name: /Повторить|повторно|ещё раз/ });
-
-async function openChat(page: Page, title: string) {
-  await chatRow(page, title).click();
-  await page.locator(".composerRichInput:focus").waitFor();
-  await page.locator("[data-message-id]").last().waitFor();
-}
-
-async function write(page: Page, text: string) {
-  await page.keyboard.insertText(text);
-  await page.keyboard.press("Enter");
-}
 
 test("a reply with a mention is sent, then edited from the keyboard", async ({ server, openPerson }) => {
   const question = server.post(PEOPLE.marina.id, CHATS.launch.id, "Кто соберёт цифры?");
@@ -135,8 +117,7 @@ test("a draft stays with its chat, outlives a reload, and goes with the sign-out
   await page.keyboard.insertText("!");
   await fieldText(page).toBe("Важно для Марины!");
 
-  await page.getByRole("button", { name: "Открыть профиль" }).click();
-  await page.getByRole("menuitem", { name: "Выйти" }).click();
+  await signOut(page);
   await signInThroughForm(page, PEOPLE.pavel.phone);
   await openChat(page, DIRECT.title);
   await fieldText(page).toBe("");

@@ -1,0 +1,109 @@
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { type Browser, chromium, type Page } from "playwright";
+import { inject, vi } from "vitest";
+import { type HostUnderTest, startHostUnderTest } from "../../platform/electron/testing/hostUnderTest.ts";
+import { buildHost } from "../../scripts/buildHost.ts";
+import { hostEnvironment } from "../../scripts/desktop.ts";
+import type { Person } from "./browser.ts";
+import { test as flowTest } from "./fixtures.ts";
+
+/** The application, running on the stand-in shell. */
+export interface DesktopApp extends HostUnderTest {
+  profileDir: string;
+  /** Waits until the window has loaded. Ask again after a crash or a restart: the old `page` stays dead. */
+  window(address?: RegExp): Promise<DesktopWindow>;
+}
+
+export interface DesktopWindow {
+  id: number;
+  page: Page;
+  /** What the shell knows of the window just now; undefined once it is destroyed. */
+  state(): Promise<WindowState | undefined>;
+}
+
+type WindowState = Awaited<ReturnType<HostUnderTest["controls"]["windows"]>>[number];
+
+interface DesktopFixtures {
+  hostMain: string;
+  /** Starts the application, in a new profile unless one is named. */
+  startDesktop: (options?: { profileDir?: string; argv?: string[] }) => Promise<DesktopApp>;
+  /** Starts it and returns once the person is signed in and their socket is open. */
+  openDesktop: (person: Person) => Promise<{ app: DesktopApp; main: DesktopWindow }>;
+}
+
+export const MAIN_WINDOW = /^app:\/\/renderer\/index\.html$/;
+export const MINI_WINDOW = /desktopMiniCall=1/;
+
+const WAIT = { timeout: 30_000, interval: 25 };
+
+/** A flow test in host windows. An uncaught error in the host or in any page is a failure. */
+export const test = flowTest.extend<DesktopFixtures>({
+  hostMain: [
+    // oxlint-disable-next-line no-empty-pattern -- the runner reads a fixture's needs from this pattern
+    async ({}, provide) => {
+      const outDir = await mkdtemp(join(tmpdir(), "velmo-host-"));
+      await provide((await buildHost({ shell: "stand-in", outDir, clientDir: inject("clientDir") })).main);
+      await rm(outDir, { recursive: true });
+    },
+    { scope: "file" },
+  ],
+
+  startDesktop: async ({ hostMain, server }, provide) => {
+    const profiles = await mkdtemp(join(tmpdir(), "velmo-profiles-"));
+    const apps: DesktopApp[] = [];
+    const uncaught: string[] = [];
+    await provide(async ({ profileDir = join(profiles, String(apps.length)), argv } = {}) => {
+      const host = startHostUnderTest(hostMain, hostEnvironment(server.origin, profileDir), argv);
+      const stop = async () => {
+        if (host.process().connected) uncaught.push(...(await host.controls.records()).uncaught);
+        await host.stop();
+      };
+      const app = { ...host, profileDir, stop, window: windowFinder(host) };
+      apps.push(app);
+      return app;
+    });
+    await Promise.all(apps.map((app) => app.stop()));
+    await rm(profiles, { recursive: true, maxRetries: 5 });
+    if (uncaught.length > 0) throw new Error(`Uncaught in the host or a page:\n${uncaught.join("\n")}`);
+  },
+
+  openDesktop: async ({ startDesktop, server }, provide) => {
+    await provide(async (person) => {
+      const app = await startDesktop();
+      const main = await app.window();
+      await main.page.getByLabel("Номер телефона", { exact: true }).waitFor();
+      await main.page.evaluate((session) => {
+        localStorage.setItem("velmo.device.id", session.currentDevice?.device_id ?? "");
+        velmoDesktop?.writeSession(session);
+      }, server.mintSession(person.id));
+      await main.page.reload();
+      await main.page.locator(".chatRow").first().waitFor();
+      await vi.waitUntil(() => server.sockets.count(person.id) > 0, WAIT);
+      return { app, main };
+    });
+  },
+});
+
+function windowFinder({ controls }: HostUnderTest): DesktopApp["window"] {
+  return async (address = MAIN_WINDOW) => {
+    const isWanted = ({ url, loading, crashed }: WindowState) => address.test(url) && !loading && !crashed;
+    const { id, targetId } = await vi.waitUntil(async () => (await controls.windows()).find(isWanted), WAIT);
+    // A connection of its own, since Playwright never takes back a page that it has seen crash.
+    // Its defaults would make every page believe that it is visible and focused.
+    const browser = await chromium.connectOverCDP(await controls.debuggingAddress(), { noDefaults: true });
+    const page = await findPage(browser, targetId);
+    page.setDefaultTimeout(WAIT.timeout);
+    return { id, page, state: async () => (await controls.windows()).find((window) => window.id === id) };
+  };
+}
+
+async function findPage(browser: Browser, targetId: string): Promise<Page> {
+  for (const page of browser.contexts().flatMap((context) => context.pages())) {
+    const session = await page.context().newCDPSession(page);
+    const { targetInfo } = await session.send("Target.getTargetInfo");
+    if (targetInfo.targetId === targetId) return page;
+  }
+  throw new Error("The window has closed");
+}
