@@ -7,11 +7,14 @@ export default defineConfig({
   test: {
     projects: [
       {
+        // Importing the real package in plain Node would start a download.
+        resolve: { alias: { electron: `${import.meta.dirname}/host/testing/fakeShell.ts` } },
         test: {
           name: "rules",
           include: ["{client,host,shared,platform,scripts}/**/*.test.ts"],
           exclude: ["**/*.browser.test.ts"],
           testTimeout: 20_000,
+          expect: { poll: { timeout: 10_000 } },
         },
       },
       {

@@ -1,0 +1,47 @@
+import { app } from "electron";
+import type { Outcome, ServerRecord, ServerSelectionState } from "../../shared/desktop/bridge.ts";
+import { holdsPersonalSession, type Sender, trustedMainSender } from "../bridge/senderTrust.ts";
+import type { HostState } from "../hostState.ts";
+import { discoverServer } from "./discoverServer.ts";
+import { parseStored, savePreferences } from "./preferences.ts";
+
+export function listServers(host: HostState, event: Sender): ServerSelectionState {
+  requireTrusted(host, event);
+  return { ...host.profile.preferences, defaultOrigin: host.settings.defaultApiOrigin };
+}
+
+export function probeServer(host: HostState, event: Sender, address: unknown): Promise<ServerRecord> {
+  requireTrusted(host, event);
+  return discoverServer(address, host.fetch, host);
+}
+
+/** Stores the choice and starts the application again, in that server's profile. Null selects the default server. */
+export async function selectServer(host: HostState, event: Sender, requested: unknown): Promise<Outcome> {
+  requireTrusted(host, event);
+  requireSignedOut(host);
+  const server = requested === null ? null : await confirm(host, parseStored(requested, host));
+  // A sign-in may have finished while the server was being asked.
+  requireSignedOut(host);
+
+  savePreferences(host.profile.preferencesFile, host.profile.preferences, server);
+  host.serverSwitchInProgress = true;
+  app.relaunch();
+  app.exit(0);
+  return { ok: true };
+}
+
+async function confirm(host: HostState, shown: ServerRecord): Promise<ServerRecord> {
+  const current = await discoverServer(shown.origin, host.fetch, host);
+  if (current.instanceId !== shown.instanceId) throw new Error("Сервер изменился. Проверьте адрес заново.");
+  return current;
+}
+
+function requireTrusted(host: HostState, event: Sender): void {
+  if (!trustedMainSender(host, event)) throw new Error("Untrusted server request");
+}
+
+function requireSignedOut(host: HostState): void {
+  if (!holdsPersonalSession(host) || host.desktopAuthToken || host.sessionStore.read()) {
+    throw new Error("Сначала выйдите из текущего аккаунта.");
+  }
+}

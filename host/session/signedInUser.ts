@@ -1,0 +1,42 @@
+import type { Outcome } from "../../shared/desktop/bridge.ts";
+import { messageOf, trimmedText } from "../../shared/untrusted.ts";
+import { holdsPersonalSession, type Sender, trustedAccountSender, trustedMainSender } from "../bridge/senderTrust.ts";
+import { deliverCallPresence } from "../calls/callPresence.ts";
+import { syncMiniWindowVisibility } from "../calls/miniWindow.ts";
+import { forgetScreenSources } from "../capture/shareRecovery.ts";
+import type { HostState } from "../hostState.ts";
+import { discardVideoPlayer } from "../windows/videoPlayer.ts";
+
+type SessionReply = { value: unknown } | { ok: true } | { error: string };
+
+export function handleSessionRequest(host: HostState, event: Sender, operation: unknown, value: unknown): SessionReply {
+  try {
+    if (!holdsPersonalSession(host) || !trustedMainSender(host, event)) return { error: "Untrusted session request" };
+    if (operation === "read") return { value: host.sessionStore.read() };
+    if (operation !== "write") return { error: "Unknown session operation" };
+    host.sessionStore.write(value);
+    return { ok: true };
+  } catch (error) {
+    return { error: messageOf(error) };
+  }
+}
+
+/** The empty token signs out. */
+export function setAuthToken(host: HostState, event: Sender, value: unknown): Outcome {
+  if (!trustedAccountSender(host, event)) return { ok: false };
+  const token = trimmedText(value);
+  if (token !== host.desktopAuthToken) void host.remoteControlHost?.stop("auth_changed");
+  host.desktopAuthToken = token;
+  host.desktopLifecycleReporter?.setAuthToken(token);
+  if (!token) forgetUser(host);
+  return { ok: true };
+}
+
+function forgetUser(host: HostState): void {
+  host.lastKnownCallPresence = null;
+  host.remoteControlCapture = null;
+  forgetScreenSources(host);
+  discardVideoPlayer(host);
+  deliverCallPresence(host);
+  syncMiniWindowVisibility(host);
+}

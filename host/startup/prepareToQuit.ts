@@ -1,0 +1,10 @@
+import { closeLocalApiBridgeServer } from "../apiBridge/localApiBridge.ts";
+import type { HostState } from "../hostState.ts";
+
+/** From here on windows close instead of hiding. Safe to call twice. */
+export function prepareToQuit(host: HostState): void {
+  host.isQuitting = true;
+  host.miniWindowLifecycle?.dispose();
+  host.desktopLifecycleReporter?.markClean();
+  closeLocalApiBridgeServer(host);
+}

@@ -1,0 +1,55 @@
+import { app, powerMonitor, session } from "electron";
+import { getBridgeDiagnostics } from "../apiBridge/bridgeActivity.ts";
+import { ensureLocalApiBridgeServer } from "../apiBridge/localApiBridge.ts";
+import { sendLifecycleEvent } from "../bridge/events.ts";
+import { registerIpc } from "../bridge/registerIpc.ts";
+import { MINI_WINDOW_PARTITION } from "../calls/miniWindowLifecycle.ts";
+import { configureMediaPermissions } from "../capture/permissions.ts";
+import { configureScreenCapture } from "../capture/screenCapture.ts";
+import type { HostState } from "../hostState.ts";
+import { registerRendererProtocol } from "../pages/pageScheme.ts";
+import { configureDesktopCors } from "../pages/requestHooks.ts";
+import type { ShellServices } from "../services/services.ts";
+import { createAppMenu } from "../tray/appMenu.ts";
+import { refreshTray } from "../tray/tray.ts";
+import { checkForUpdates, configureUpdater, scheduleUpdateChecks } from "../updates/updater.ts";
+import { createMainWindow } from "../windows/mainWindow.ts";
+
+export async function runReadyPhase(host: HostState, services: ShellServices): Promise<void> {
+  powerMonitor.on("resume", () => sendLifecycleEvent(host, "resume"));
+  if (host.settings.performanceSampling) samplePerformance(host);
+
+  // A window learns the bridge's address when it is created, and expects its channels to be there.
+  await ensureLocalApiBridgeServer(host);
+  configureSessions(host);
+  createAppMenu(host);
+  registerIpc(host);
+  createMainWindow(host);
+
+  refreshTray(host);
+  configureUpdater(host, services);
+  void checkForUpdates(host, "startup");
+  scheduleUpdateChecks(host);
+}
+
+function configureSessions(host: HostState): void {
+  // A session without permission handlers grants everything, so the compact window's gets them too.
+  for (const pageSession of [session.defaultSession, session.fromPartition(MINI_WINDOW_PARTITION)]) {
+    registerRendererProtocol(host, pageSession.protocol);
+    configureMediaPermissions(host, pageSession);
+  }
+  configureDesktopCors(host, session.defaultSession);
+  configureScreenCapture(host, session.defaultSession);
+}
+
+function samplePerformance(host: HostState): void {
+  const sample = () =>
+    host.log.info("[desktop-performance]", {
+      bridge: getBridgeDiagnostics(host.bridgeActivity),
+      memory: process.memoryUsage(),
+      processes: app.getAppMetrics().map(({ pid, type, cpu, memory }) => ({ pid, type, cpu, memory })),
+    });
+  sample();
+  const timer = setInterval(sample, 60_000).unref();
+  app.on("will-quit", () => clearInterval(timer));
+}

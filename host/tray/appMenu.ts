@@ -1,0 +1,81 @@
+import { dialog, Menu, type MenuItemConstructorOptions } from "electron";
+import { APP_NAME } from "../appIdentity.ts";
+import type { HostState } from "../hostState.ts";
+import { enterRoomMode } from "../rooms/roomMode.ts";
+import { checkForUpdates } from "../updates/updater.ts";
+import { showMainWindow } from "../windows/showMainWindow.ts";
+
+export const SEPARATOR: MenuItemConstructorOptions = { type: "separator" };
+
+export function createAppMenu(host: HostState): void {
+  const menus = appMenuTemplate(host);
+  if (!host.profile.roomModeActive) menus.push(roomMenu(host));
+  Menu.setApplicationMenu(Menu.buildFromTemplate(menus));
+}
+
+export function appMenuTemplate(host: HostState): MenuItemConstructorOptions[] {
+  const hideEntries: MenuItemConstructorOptions[] = [
+    SEPARATOR,
+    { role: "hide", label: `Скрыть ${APP_NAME}`, accelerator: "Command+H" },
+  ];
+  return [
+    {
+      label: APP_NAME,
+      submenu: [
+        { role: "about", label: `О ${APP_NAME}` },
+        SEPARATOR,
+        { label: "Показать Велмо", accelerator: "CommandOrControl+Shift+I", click: () => showMainWindow(host) },
+        updateCheckEntry(host),
+        ...(host.platform === "darwin" ? hideEntries : []),
+        SEPARATOR,
+        { role: "quit", label: "Завершить Велмо" },
+      ],
+    },
+    {
+      label: "Правка",
+      submenu: [
+        { role: "undo", label: "Отменить" },
+        { role: "redo", label: "Повторить" },
+        SEPARATOR,
+        { role: "cut", label: "Вырезать" },
+        { role: "copy", label: "Копировать" },
+        { role: "paste", label: "Вставить" },
+        { role: "selectAll", label: "Выделить все" },
+      ],
+    },
+    {
+      label: "Вид",
+      submenu: [
+        { role: "reload", label: "Перезагрузить" },
+        { role: "forceReload", label: "Перезагрузить полностью" },
+        { role: "toggleDevTools", label: "Инструменты разработчика" },
+        SEPARATOR,
+        { role: "resetZoom", label: "Сбросить масштаб" },
+        { role: "zoomIn", label: "Увеличить масштаб" },
+        { role: "zoomOut", label: "Уменьшить масштаб" },
+        SEPARATOR,
+        { role: "togglefullscreen", label: "Полноэкранный режим" },
+      ],
+    },
+    {
+      label: "Окно",
+      submenu: [
+        { role: "minimize", label: "Свернуть" },
+        { role: "close", label: "Закрыть" },
+      ],
+    },
+  ];
+}
+
+export function updateCheckEntry(host: HostState): MenuItemConstructorOptions {
+  return { label: "Проверить обновления", click: () => void checkForUpdates(host, "manual") };
+}
+
+function roomMenu(host: HostState): MenuItemConstructorOptions {
+  const message = "Режим переговорной недоступен. Проверьте сервер и системное хранилище паролей.";
+  const enter = () => enterRoomMode(host).catch(() => dialog.showMessageBox({ type: "info", message }));
+  return {
+    label: "Переговорная",
+    submenu: [{ label: "Настроить этот ПК как переговорную", click: () => void enter() }],
+  };
+}

@@ -1,0 +1,67 @@
+import { app, Menu, type MenuItemConstructorOptions } from "electron";
+import type { CallAction, CallPresence } from "../../shared/desktop/callPresence.ts";
+import { dispatchCallAction, resumeCall } from "../calls/callActions.ts";
+import { showMiniWindow } from "../calls/miniWindow.ts";
+import type { HostState } from "../hostState.ts";
+import { showMainWindow } from "../windows/showMainWindow.ts";
+import { appMenuTemplate, SEPARATOR, updateCheckEntry } from "./appMenu.ts";
+
+export function buildTrayMenu(host: HostState): Menu {
+  const { unreadCount, hasActiveCall } = host.lastKnownTrayState;
+  const presence = host.lastKnownCallPresence;
+  return Menu.buildFromTemplate([
+    { label: "Открыть Велмо", click: () => showMainWindow(host) },
+    ...(unreadCount > 0 ? [{ label: `Непрочитанные сообщения: ${unreadCount}`, enabled: false }] : []),
+    ...(hasActiveCall && presence?.sessionId ? callEntries(host, presence) : []),
+    // On Windows the main window has no menu bar.
+    ...(host.platform === "win32" ? [{ label: "Меню приложения", submenu: appMenuTemplate(host) }] : []),
+    SEPARATOR,
+    updateCheckEntry(host),
+    {
+      label: "Выйти",
+      click() {
+        host.isQuitting = true;
+        app.quit();
+      },
+    },
+  ]);
+}
+
+function callEntries(host: HostState, presence: CallPresence): MenuItemConstructorOptions[] {
+  const { activeCallLabel } = host.lastKnownTrayState;
+  const entry = ([label, action]: [string, CallAction]) => ({
+    label,
+    click() {
+      // The call of the moment of the click, not the one for which the menu was built.
+      const { sessionId, sessionType } = host.lastKnownCallPresence ?? {};
+      dispatchCallAction(host, { action, sessionId, sessionType });
+    },
+  });
+  return [
+    { label: `Вернуться к звонку${activeCallLabel && `: ${activeCallLabel}`}`, click: () => resumeCall(host) },
+    ...callControls(presence).map(entry),
+    { label: "Открыть мини-окно звонка", click: () => showMiniWindow(host, { pin: true, hideMain: true }) },
+    entry(["Завершить звонок", "hangup"]),
+  ];
+}
+
+/** The entries that depend on the state of the call, as label and action. */
+function callControls(presence: CallPresence): [string, CallAction][] {
+  if (presence.incoming) {
+    return [
+      ["Ответить с аудио", "answer-audio"],
+      ["Ответить с видео", "answer-video"],
+    ];
+  }
+  return [
+    [presence.microphoneMuted ? "Включить микрофон" : "Выключить микрофон", "toggle-microphone"],
+    [presence.cameraEnabled ? "Выключить камеру" : "Включить камеру", "toggle-camera"],
+    [screenShareLabel(presence), "toggle-screen-share"],
+  ];
+}
+
+function screenShareLabel({ screenShareLifecycleState: state, screenSharing }: CallPresence): string {
+  if (state === "recovering_publication" || state === "recovering_capture") return "Остановить восстановление показа";
+  if (state === "needs_user_action" || state === "failed") return "Возобновить показ экрана";
+  return screenSharing ? "Остановить показ экрана" : "Показать экран";
+}

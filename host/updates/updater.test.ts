@@ -1,0 +1,69 @@
+import { expect, test, vi } from "vitest";
+import type { UpdateReport } from "../services/services.ts";
+import { app } from "../testing/fakeShell.ts";
+import { launchShown } from "../testing/launchHost.ts";
+
+async function launchRelease(platform: NodeJS.Platform = "linux") {
+  const launched = await launchShown({ platform, isPackaged: true });
+  const report = (sent: UpdateReport) => {
+    launched.services.openUpdateClient.mock.lastCall?.[0].onReport(sent);
+    return launched.main.webContents.take("updater").at(-1);
+  };
+  return { ...launched, report };
+}
+
+test.each([
+  [
+    { isPackaged: true, env: { VELMO_DESKTOP_UPDATES_DISABLED: "1" } },
+    "Updater disabled for this appliance build (manual).",
+  ],
+  [{ isPackaged: false }, "Updater skipped in development (manual)."],
+])("%o never asks for an update", async (options, message) => {
+  const { bridge, updateClient } = await launchShown(options);
+  vi.advanceTimersByTime(900_000);
+  expect(await bridge.checkForUpdates()).toMatchObject({ status: "idle", message });
+  expect(updateClient.check).not.toHaveBeenCalled();
+});
+
+test("the windows follow a download, and a failed check neither loses the version nor stops the checks", async () => {
+  const { bridge, report, updateClient } = await launchRelease();
+  report({ kind: "available", version: "2.0.0" });
+  const progress = (percent?: number) => report({ kind: "progress", progress: { percent } });
+  expect(progress(55.6)).toMatchObject({ downloadPercent: 56, message: "Downloading update… 56%", version: "2.0.0" });
+  expect(progress()).toMatchObject({ downloadPercent: 56 });
+  expect(progress(100.6)).toMatchObject({ downloadPercent: 100, readyToRestart: false });
+  expect(report({ kind: "downloaded", version: "2.0.0" })).toMatchObject({ readyToRestart: true, extra: null });
+
+  updateClient.check.mockRejectedValueOnce(new Error("offline"));
+  expect(await bridge.checkForUpdates()).toMatchObject({
+    errorMessage: "offline",
+    readyToRestart: false,
+    version: "2.0.0",
+  });
+  vi.advanceTimersByTime(900_000);
+  expect(updateClient.check).toHaveBeenCalledTimes(3);
+});
+
+test("on Windows the install finds no window open, and the process ends even if the installer lets it live", async () => {
+  const { main, bridge, updateClient } = await launchRelease("win32");
+  updateClient.quitAndInstall.mockImplementation(() => expect(main.isDestroyed()).toBe(true));
+  await bridge.quitAndInstallUpdate();
+  vi.advanceTimersByTime(1000);
+  expect([app.quit.mock.calls.length, app.exit.mock.calls]).toEqual([1, []]);
+  vi.advanceTimersByTime(2500);
+  expect(app.exit).toHaveBeenCalledWith(0);
+});
+
+test("after a failed install on macOS the application works on, at the address its pages know", async () => {
+  const { main, bridge, report } = await launchRelease("darwin");
+  await bridge.quitAndInstallUpdate();
+  vi.advanceTimersByTime(10_000);
+  vi.useRealTimers();
+  const preflight = () => fetch(bridge.apiBaseUrl, { method: "OPTIONS" }).then(({ status }) => status, String);
+  expect(await preflight()).not.toBe(204);
+
+  report({ kind: "error", error: new Error("Code signature did not pass validation") });
+  await expect.poll(preflight).toBe(204);
+  main.close();
+  expect([main.isDestroyed(), app.exit.mock.calls]).toEqual([false, []]);
+});

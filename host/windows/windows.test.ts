@@ -1,0 +1,97 @@
+import { describe, expect, test, vi } from "vitest";
+import { app, Menu } from "../testing/fakeShell.ts";
+import { FakeWindow } from "../testing/fakeWindow.ts";
+import { bridgeOf, launchShown, launchSignedIn, newestWindow } from "../testing/launchHost.ts";
+
+describe("the main window", () => {
+  test("goes into the tray when closed, and closes for good only when the host quits", async () => {
+    const { main, bridge } = await launchShown();
+    expect(await bridge.closeCurrentWindow()).toEqual({ ok: false });
+    main.close();
+    expect(main.isVisible()).toBe(false);
+    expect(main.webContents.take("lifecycle")).toEqual([{ kind: "hide" }, { kind: "window-hidden" }]);
+
+    await bridge.focusWindow();
+    expect(main.isVisible()).toBe(true);
+    app.emit("before-quit");
+    main.close();
+    expect(main.isDestroyed()).toBe(true);
+    // The second reveal is still due, and must find that its window is gone.
+    vi.advanceTimersByTime(120);
+  });
+
+  test("reloads a crashed page, but not one that keeps crashing", async () => {
+    const { main } = await launchShown();
+    for (let crash = 0; crash < 5; crash++) {
+      main.crash();
+      vi.advanceTimersByTime(1000);
+    }
+    expect(main.loads).toHaveLength(1 + 3);
+  });
+
+  test("gets its bounds back after full screen, unless it has gone in again meanwhile", async () => {
+    const { main, bridge } = await launchShown();
+    const [before, display] = [main.bounds, { x: 0, y: 0, width: 1920, height: 1080 }];
+    async function roundTrip() {
+      expect(await bridge.toggleWindowFullscreen()).toEqual({ ok: true, fullScreen: true });
+      Object.assign(main, { bounds: display, maximized: false });
+      await bridge.setWindowFullscreen(false);
+    }
+    await roundTrip();
+    vi.advanceTimersByTime(250);
+    expect(main.bounds).toEqual(before);
+
+    main.maximize();
+    await roundTrip();
+    vi.advanceTimersByTime(250);
+    expect(main.maximized).toBe(true);
+
+    await roundTrip();
+    main.webContents.emit("enter-html-full-screen");
+    vi.advanceTimersByTime(250);
+    expect(main).toMatchObject({ fullScreen: true, maximized: false });
+  });
+
+  test("on macOS changes from the native full screen to the simple one", async () => {
+    const { main, bridge } = await launchShown({ platform: "darwin" });
+    main.setFullScreen(true);
+    expect(await bridge.setWindowFullscreen(true)).toEqual({ ok: true, fullScreen: true });
+    expect(main).toMatchObject({ fullScreen: false, simpleFullScreen: true });
+  });
+});
+
+test("the video player opens on the asking window's display, is reused, and stays where it plays", async () => {
+  const { main, bridge } = await launchSignedIn();
+  expect(await bridge.openVideoPlayer({ filename: "без адреса" })).toEqual({ ok: false });
+  main.bounds = { ...main.bounds, x: 2000 };
+  await bridge.openVideoPlayer({ url: "first" });
+  const player = newestWindow().finishLoading();
+  expect(player).toMatchObject({ visible: true, fullScreen: true, bounds: { x: 1920 } });
+
+  main.bounds = { ...main.bounds, x: 0 };
+  await bridge.openVideoPlayer({ url: "second", volume: 1.7, playbackRate: 10, currentTime: -5 });
+  expect([FakeWindow.all.length, player.loads.length, player.bounds.x]).toEqual([2, 2, 1920]);
+  const payload = await bridgeOf(player).getVideoPlayerPayload();
+  expect(payload).toEqual({ url: "second", filename: "", currentTime: 0, muted: false, volume: 1, playbackRate: 4 });
+
+  await bridgeOf(player).closeCurrentWindow();
+  expect(player.isDestroyed()).toBe(true);
+});
+
+test("a right click offers what the text field can do, and nothing outside a field", async () => {
+  const { main } = await launchShown();
+  const editFlags = {
+    canPaste: true,
+    canSelectAll: true,
+    canCut: false,
+    canCopy: false,
+    canUndo: false,
+    canRedo: false,
+  };
+  Menu.buildFromTemplate.mockClear();
+  for (const isEditable of [false, true]) main.webContents.emit("context-menu", {}, { isEditable, editFlags });
+  const offered = Menu.buildFromTemplate.mock.calls.map(([items]) =>
+    items.flatMap(({ enabled, role }) => (enabled ? [role] : [])),
+  );
+  expect(offered).toEqual([["paste", "pasteAndMatchStyle", "selectAll"]]);
+});
