@@ -49,6 +49,8 @@ export interface MessengerControls {
   /** Access tokens issued so far are refused; refreshing still works. */
   expireTokens(userId?: string): void;
   revokeSessions(userId: string): void;
+  /** The user's corporate sessions are refused until they are confirmed at the identity provider again. */
+  expireCorporateSessions(userId: string): void;
   /** A new edition of the terms, which everyone has to accept. */
   publishTerms(): void;
 
@@ -110,6 +112,10 @@ export function createControls(messenger: Messenger, api: Api, gate: SocketGate,
     },
     revokeSessions(userId) {
       for (const session of sessionsOf(messenger, userId)) endSession(messenger, session);
+    },
+    expireCorporateSessions(userId) {
+      for (const session of sessionsOf(messenger, userId)) if (session.identityId) session.lapsed = true;
+      realtime.cut(userId);
     },
     publishTerms() {
       organisation.termsEdition += 1;

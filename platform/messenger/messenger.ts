@@ -15,6 +15,8 @@ export interface MessengerSettings {
   resendWaitSeconds: number;
   /** Whether a new number needs an invitation to sign up. */
   inviteOnly: boolean;
+  /** With "required", no code opens an account. */
+  ssoPolicy: "optional" | "required";
 }
 
 /** What every resource is given. */

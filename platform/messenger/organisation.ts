@@ -40,6 +40,7 @@ export interface Device {
   platform: string;
   appearance: "system" | "light" | "dark";
   lightTheme: "mint" | "telegram";
+  lastOnlineAt?: number;
 }
 
 export interface User extends HasPhoto {
@@ -55,6 +56,12 @@ export interface User extends HasPhoto {
   lastSeenAt?: number;
   /** Made-up colleagues who look as if they were at their desk. */
   appearsOnline: boolean;
+  /** The same, with a headset on. */
+  appearsOnCall?: boolean;
+  /** By a moderator: no way of signing in works until one restores the user. */
+  suspended?: boolean;
+  /** When this user blocked each of these, oldest first. */
+  blockedAt?: Map<string, number>;
   devices: Map<string, Device>;
   folders: Folder[];
   conversationIds: Set<string>;

@@ -1,15 +1,23 @@
 import type { Messenger } from "./messenger.ts";
 import { authenticator } from "./resources/authenticator.ts";
+import { blocks } from "./resources/blocks.ts";
 import { conferenceLinks } from "./resources/conferenceLinks.ts";
 import { contacts } from "./resources/contacts.ts";
 import { conversations } from "./resources/conversations.ts";
+import { corporateSignOn } from "./resources/corporateSignOn.ts";
 import { devices } from "./resources/devices.ts";
 import { discovery } from "./resources/discovery.ts";
 import { emptyLists } from "./resources/emptyLists.ts";
 import { folders } from "./resources/folders.ts";
 import { groups } from "./resources/groups.ts";
+import { identities } from "./resources/identities.ts";
+import { identityProvider } from "./resources/identityProvider.ts";
 import { invites } from "./resources/invites.ts";
 import { messages } from "./resources/messages.ts";
+import { oauthConnections } from "./resources/oauthConnections.ts";
+import { personalMedia } from "./resources/personalMedia.ts";
+import { moderation } from "./resources/moderation.ts";
+import { pairing } from "./resources/pairing.ts";
 import { phoneSignIn } from "./resources/phoneSignIn.ts";
 import { photos } from "./resources/photos.ts";
 import { pins } from "./resources/pins.ts";
@@ -28,6 +36,10 @@ export const RESOURCES: ((messenger: Messenger) => void)[] = [
   discovery,
   phoneSignIn,
   authenticator,
+  corporateSignOn,
+  identityProvider,
+  identities,
+  pairing,
   invites,
   conferenceLinks,
   sessionTokens,
@@ -35,8 +47,12 @@ export const RESOURCES: ((messenger: Messenger) => void)[] = [
   policies,
   profile,
   photos,
+  personalMedia,
+  oauthConnections,
   contacts,
   statuses,
+  blocks,
+  moderation,
   conversations,
   groups,
   pins,

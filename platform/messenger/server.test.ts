@@ -31,6 +31,7 @@ test("the client is served on deep paths, and nothing beside it", async () => {
     ["/moderation/reports", "200 page"],
     ["/invite/assets/app.js", "200 script"],
     ["/assets/gone.js", "404 "],
+    ["/downloads/velmo", "404 "],
     ["/..%2Fsecret.txt", "400 "],
     ["/v1/nothing", '404 {"code":"not_found"'],
     ["/.well-known/velmo", '200 {"schema_version":1'],

@@ -85,6 +85,7 @@ function settingsOf(options: MessengerServerOptions): MessengerSettings {
     codeSeconds = 300,
     resendWaitSeconds = 30,
     inviteOnly = false,
+    ssoPolicy = "optional",
   } = options;
-  return { answers, answerPace, accessTokenSeconds, codeSeconds, resendWaitSeconds, inviteOnly };
+  return { answers, answerPace, accessTokenSeconds, codeSeconds, resendWaitSeconds, inviteOnly, ssoPolicy };
 }

@@ -1,6 +1,7 @@
 import { Suspense, type CSSProperties, type ReactNode } from "react";
 import { classNames } from "../../look/classNames.ts";
 import { useApp, useSlice, useSliceShallow } from "../../runtime/context.ts";
+import { workspaceBackgroundState } from "../../session/settings/personalMedia/workspaceBackground.ts";
 import { MainPanel } from "../mainPanel/MainPanel.tsx";
 import { navigation } from "../navigation/navigationState.ts";
 import { PhoneSectionBar } from "../rail/PhoneSectionBar.tsx";
@@ -47,8 +48,14 @@ function Regions({ className, children }: { className: string; children: ReactNo
     "--space-nav-width": layoutMode === "desktop" && spacesNavExpanded ? RAIL_WIDTH.expanded : RAIL_WIDTH.compact,
     "--chat-sidebar-width": `${sidebarWidth}px`,
   }));
+  const backgroundUrl = useSlice(workspaceBackgroundState, (state) => state.url);
+  const style = { ...widths, "--custom-workspace-background": backgroundUrl && `url("${backgroundUrl}")` };
   return (
-    <div className={className} style={widths as CSSProperties}>
+    <div
+      className={className}
+      style={style as CSSProperties}
+      data-custom-background={backgroundUrl ? "true" : undefined}
+    >
       {children}
     </div>
   );

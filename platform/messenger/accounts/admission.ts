@@ -46,6 +46,9 @@ export function applicantOf(messenger: Messenger, body: RequestBody): Applicant 
 
 /** The user of a proven number, signed up when it is new. */
 export function admit(messenger: Messenger, { phone, inviteCode }: Applicant): User {
+  if (messenger.settings.ssoPolicy === "required") {
+    throw new Refusal(403, "auth_method_disabled", "На этом сервере обязателен корпоративный вход.");
+  }
   const known = userByPhone(messenger, phone);
   if (known) return known;
   const invite = inviteCode ? unusedInvite(messenger, inviteCode) : undefined;

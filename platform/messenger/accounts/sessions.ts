@@ -6,10 +6,21 @@ import type { User } from "../organisation.ts";
 import { readAccessToken, signAccessToken } from "./accessTokens.ts";
 import { deviceOf, deviceRecord, ownUserRecord } from "./users.ts";
 
-export interface Session {
+/** How a session was opened, where that was not by a code. */
+interface Opening {
+  /** The work identity of a corporate sign-on. */
+  identityId?: string;
+  /** Let in by another device, which proves nothing about the person. */
+  paired?: boolean;
+}
+
+export interface Session extends Opening {
   id: string;
   user: User;
   deviceId: string;
+  openedAt: number;
+  /** A corporate session whose time has run out: good only for asking to have it confirmed. */
+  lapsed?: boolean;
   refreshToken: string;
   /** Still good until the newest access token is used: the answer that replaced it may have been lost. */
   replacedRefreshToken?: string;
@@ -19,11 +30,19 @@ export interface Session {
 }
 
 /** Where every way of signing in ends. Returns the answer for the client. */
-export function signIn(messenger: Messenger, user: User, device: { deviceId: string; platform: string }) {
+export function signIn(
+  messenger: Messenger,
+  user: User,
+  device: { deviceId: string; platform: string },
+  opening: Opening = {},
+) {
+  if (user.suspended) throw new Refusal(403, "account_suspended", "Аккаунт приостановлен модератором.");
   if (!device.deviceId.trim()) throw new Refusal(400, "invalid_device", "Не удалось зарегистрировать устройство.");
   deviceOf(user, device.deviceId).platform = device.platform;
   const session: Session = {
+    ...opening,
     id: randomUUID(),
+    openedAt: Date.now(),
     user,
     deviceId: device.deviceId,
     refreshToken: newSecret(),
@@ -36,7 +55,7 @@ export function signIn(messenger: Messenger, user: User, device: { deviceId: str
 
 export function refreshSession(messenger: Messenger, refreshToken: string) {
   const session = sessionByRefreshToken(messenger, refreshToken);
-  if (!session) throw new Refusal(401, "invalid_refresh_token", "Сессия истекла. Войдите снова.");
+  if (!session || session.lapsed) throw new Refusal(401, "invalid_refresh_token", "Сессия истекла. Войдите снова.");
   if (refreshToken === session.refreshToken) {
     session.replacedRefreshToken = refreshToken;
     session.refreshToken = newSecret();
@@ -58,13 +77,25 @@ export function endSession(messenger: Messenger, session: Session): void {
   messenger.realtime.endSession(session.user.id, session.id);
 }
 
+/** Ends a session whose device is about to get its successor: that device's socket is not told, or it would sign out. */
+export function retireSession(messenger: Messenger, session: Session): void {
+  stateOf(messenger).sessions.delete(session.id);
+}
+
+/** The session that a genuine token names, however old the token is. */
+export function sessionOfToken(messenger: Messenger, token: string): Session | undefined {
+  const { signingKey, sessions } = stateOf(messenger);
+  return sessions.get(readAccessToken(signingKey, token)?.session_id ?? "");
+}
+
 export function checkAccessToken(messenger: Messenger, token: string): Caller | "expired" | "ended" {
   const { signingKey, sessions } = stateOf(messenger);
   const claims = readAccessToken(signingKey, token);
   const session = claims && sessions.get(claims.session_id);
   if (!claims || !session) return "ended";
-  if (claims.exp * 1000 <= Date.now() || claims.serial <= session.expiredSerial) return "expired";
+  if (session.lapsed || claims.exp * 1000 <= Date.now() || claims.serial <= session.expiredSerial) return "expired";
   if (claims.serial === session.lastSerial) session.replacedRefreshToken = undefined;
+  deviceOf(session.user, session.deviceId).lastOnlineAt = Date.now();
   return { user: session.user, sessionId: session.id, deviceId: session.deviceId };
 }
 
@@ -93,6 +124,6 @@ function stateOf(messenger: Messenger) {
   return messenger.keep("sessions", () => ({ signingKey: newSecret(), sessions: new Map<string, Session>() }));
 }
 
-function newSecret(): string {
+export function newSecret(): string {
   return randomBytes(32).toString("base64url");
 }

@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { areBlocked } from "../accounts/blocks.ts";
 import { Refusal } from "../http/replies.ts";
 import type { SignedRequest } from "../http/router.ts";
 import type { Conversation, Member, Organisation, Role, User } from "../organisation.ts";
@@ -96,6 +97,9 @@ export function canManage({ member }: Seat): boolean {
 }
 
 export function canSend(seat: Seat): boolean {
+  const { user } = seat.member;
+  const peer = peerOf(seat)?.user;
+  if (user.suspended || (peer && areBlocked(user, peer))) return false;
   return seat.conversation.type !== "channel" || canManage(seat);
 }
 

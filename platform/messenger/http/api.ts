@@ -40,8 +40,9 @@ export function createApi(messenger: Messenger): Api {
       if (effects.some((effect) => effect.lose === "request")) return undefined;
       const refusal = effects.find((effect) => effect.refusal)?.refusal;
       if (refusal) throw refusal;
-      const result = await dispatch(messenger, { method: record.method, address, body }, () => {
-        const caller = authenticate(messenger, accessTokenOf(request, address));
+      const accessToken = accessTokenOf(request, address);
+      const result = await dispatch(messenger, { method: record.method, address, body, accessToken }, () => {
+        const caller = authenticate(messenger, accessToken);
         record.userId = caller.user.id;
         return caller;
       });

@@ -13,6 +13,7 @@ const CONTENT_TYPES: Record<string, string> = {
   ".mp3": "audio/mpeg",
   ".png": "image/png",
   ".svg": "image/svg+xml",
+  ".txt": "text/plain; charset=utf-8",
   ".wasm": "application/wasm",
   ".wav": "audio/wav",
   ".webmanifest": "application/manifest+json",
@@ -24,6 +25,8 @@ const CONTENT_TYPES: Record<string, string> = {
 export async function clientFileReply(clientDir: string, address: URL, accept = ""): Promise<Reply> {
   const segments = safeSegments(address.pathname);
   if (!segments) return new Reply(400);
+  // Installers are not kept here, and the page must never be saved as one.
+  if (segments[0] === "downloads") return new Reply(404);
   // The page names its files relatively, so at /invite/x it asks for /invite/assets/…: try each ending of the path.
   const endings = segments.map((_, start) => segments.slice(start));
   const wantsPage = accept.includes("text/html") || !extname(address.pathname);

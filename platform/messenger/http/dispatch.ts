@@ -7,14 +7,19 @@ import type { Caller } from "./router.ts";
 /** Runs the route of a request. `identify` is asked only by routes that need a caller. */
 export async function dispatch(
   messenger: Messenger,
-  { method, address, body }: { method: string; address: URL; body: RequestBody },
+  {
+    method,
+    address,
+    body,
+    accessToken = "",
+  }: { method: string; address: URL; body: RequestBody; accessToken?: string },
   identify: () => Caller,
 ): Promise<unknown> {
   const found = messenger.findRoute(method, routePath(address));
   if (!found) throw new Refusal(404, "not_found", "Локальный сервер не поддерживает это действие.");
   const { route, params } = found;
   const param = (name: string) => decodeSegment(params[name] ?? "");
-  const request = { origin: address.origin, query: address.searchParams, body, param };
+  const request = { origin: address.origin, accessToken, query: address.searchParams, body, param };
   try {
     if (route.access === "public") return await route.handle(request);
     const caller = identify();

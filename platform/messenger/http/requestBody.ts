@@ -1,5 +1,6 @@
 import type { IncomingMessage } from "node:http";
-import { isRecord, type JsonRecord } from "../../../client/records/json.ts";
+import { isRecord } from "../../../shared/untrusted.ts";
+import type { JsonRecord } from "../../../client/records/json.ts";
 import type { StoredFile } from "../organisation.ts";
 import { Refusal } from "./replies.ts";
 

@@ -5,6 +5,8 @@ import { routeMatcher, type RouteMatcher } from "./routePattern.ts";
 export interface PublicRequest {
   /** The origin under which the client reached this server. */
   origin: string;
+  /** Unchecked, and empty without one: for the few routes that serve both the signed-in and others. */
+  accessToken: string;
   param(name: string): string;
   query: URLSearchParams;
   body: RequestBody;

@@ -1,10 +1,10 @@
 import { randomUUID } from "node:crypto";
-import { renderSVG } from "uqr";
 import { admit, applicantOf, phoneOf, userByPhone, type Applicant } from "../accounts/admission.ts";
 import { signIn } from "../accounts/sessions.ts";
 import { isCurrentTimeCode, newTimeCodeSecret } from "../accounts/timeCodes.ts";
 import { Refusal } from "../http/replies.ts";
 import type { Messenger } from "../messenger.ts";
+import { qrImage } from "../qrImage.ts";
 import { SAMPLE_CODE } from "../sample/facts.ts";
 
 interface Challenge extends Applicant {
@@ -40,7 +40,7 @@ export function authenticator(messenger: Messenger): void {
       status: "setup_required",
       enrollment_id: challenge(applicantOf(messenger, body), secret),
       authenticator_url: url,
-      authenticator_qr_data: `data:image/svg+xml;base64,${btoa(renderSVG(url))}`,
+      authenticator_qr_data: qrImage(url),
     };
   });
 

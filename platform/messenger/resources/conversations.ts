@@ -4,6 +4,7 @@ import { conversationRecord } from "../chats/conversationRecord.ts";
 import { addConversation, callerSeat, findSeat, listedSeats, seatIn } from "../chats/membership.ts";
 import { markRead } from "../chats/reading.ts";
 import { forgetUnreachableReactions } from "../chats/unread.ts";
+import { Refusal } from "../http/replies.ts";
 import type { Messenger } from "../messenger.ts";
 import type { User } from "../organisation.ts";
 
@@ -12,6 +13,9 @@ export function conversations(messenger: Messenger): void {
 
   /** The chat with oneself is the saved messages. */
   function openDirectChat(user: User, peer: User) {
+    if (user.blockedAt?.has(peer.id)) {
+      throw new Refusal(403, "user_blocked", "Вы заблокировали этого пользователя. Разблокируйте его в своём профиле.");
+    }
     let seat = findSeat(organisation, user.directChatIds.get(peer.id) ?? "", user.id);
     if (seat?.member.listed) return conversationRecord(organisation, seat);
     if (!seat) {

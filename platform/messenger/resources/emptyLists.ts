@@ -6,7 +6,6 @@ const EMPTY_LISTS = {
   "GET /v1/conferences": { conferences: [], history: [], occurrence_history: [] },
   "GET /v1/channels/public": { channels: [] },
   "GET /v1/search/public-service-spaces": { results: [] },
-  "GET /v1/user-blocks": { blocks: [] },
 };
 
 export function emptyLists(messenger: Messenger): void {

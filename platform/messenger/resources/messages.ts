@@ -1,5 +1,6 @@
 import type { MessagePage } from "../../../client/records/message.ts";
-import { announceMessage, announceTyping, audience, tell, tellConversation } from "../chats/announcements.ts";
+import { announceTyping, tell } from "../chats/announcements.ts";
+import { announceChange, deleteMessage } from "../chats/changes.ts";
 import { conversationRecord } from "../chats/conversationRecord.ts";
 import { findMessage, isVisibleTo, messagesAround, messagesBefore, visibleMessage } from "../chats/history.ts";
 import { callerSeat, canSend, findSeat, requireRight, type Seat } from "../chats/membership.ts";
@@ -10,17 +11,11 @@ import { forgetUnreachableReactions, reactionNotification, unreadState } from ".
 import { fileReply, Refusal } from "../http/replies.ts";
 import { pageLimit } from "../http/router.ts";
 import type { Messenger } from "../messenger.ts";
-import type { Conversation, Organisation, StoredMessage } from "../organisation.ts";
+import type { Organisation } from "../organisation.ts";
 import { timeText } from "../timeText.ts";
 
 export function messages(messenger: Messenger): void {
   const { organisation } = messenger;
-
-  /** A changed message also changes previews, pins and counters in the list. */
-  function announceChange(conversation: Conversation, message: StoredMessage): void {
-    announceMessage(messenger, conversation, "message.updated", message);
-    for (const seat of audience(messenger, conversation)) tellConversation(messenger, seat);
-  }
 
   messenger.route("GET /v1/conversations/:id/messages", (request) =>
     historyPage(organisation, callerSeat(organisation, request), request.query),
@@ -45,7 +40,7 @@ export function messages(messenger: Messenger): void {
     requireRight(messageRights(seat, message).can_edit);
     Object.assign(message, editedContent(seat, message, request.body), { editedAt: Date.now() });
     indexContent(organisation, seat.conversation, message);
-    announceChange(seat.conversation, message);
+    announceChange(messenger, seat.conversation, message);
     return messageRecord(organisation, seat, message);
   });
 
@@ -53,8 +48,7 @@ export function messages(messenger: Messenger): void {
     const seat = callerSeat(organisation, request);
     const message = visibleMessage(organisation, seat, request.param("message"));
     requireRight(messageRights(seat, message).can_delete);
-    erase(organisation, seat.conversation, message);
-    announceChange(seat.conversation, message);
+    deleteMessage(messenger, seat.conversation, message);
     return messageRecord(organisation, seat, message);
   });
 
@@ -108,14 +102,4 @@ function historyPage(organisation: Organisation, seat: Seat, query: URLSearchPar
       .filter(({ messageId }) => page.some(({ id }) => id === messageId))
       .map(reactionNotification),
   };
-}
-
-function erase(organisation: Organisation, conversation: Conversation, message: StoredMessage): void {
-  const nothing = { body: "", mentions: [], attachments: [], reactions: [], parts: undefined, gif: undefined };
-  Object.assign(message, nothing, { deleted: true });
-  conversation.messages.splice(conversation.messages.lastIndexOf(message), 1);
-  conversation.pinnedMessages = conversation.pinnedMessages.filter((pinned) => pinned !== message);
-  for (const member of conversation.members.values()) {
-    forgetUnreachableReactions({ conversation, member }, organisation.messages);
-  }
 }

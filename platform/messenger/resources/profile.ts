@@ -1,58 +1,49 @@
-import { availabilityRecord } from "../accounts/availability.ts";
+import { ownProfileRecord, preferencesOf } from "../accounts/ownProfile.ts";
 import { setPhoto, uploadedPhoto } from "../accounts/photos.ts";
-import { deviceRecord, ownUserRecord } from "../accounts/users.ts";
+import { audience, tellConversation } from "../chats/announcements.ts";
+import { listedSeats } from "../chats/membership.ts";
 import { Refusal } from "../http/replies.ts";
 import type { RequestBody } from "../http/requestBody.ts";
-import type { Caller } from "../http/router.ts";
 import type { Messenger } from "../messenger.ts";
 import type { User } from "../organisation.ts";
-import { timeText } from "../timeText.ts";
 
 const SWITCHES = ["mute_new_public_space_groups", "hide_threads_from_chat_lists"] as const;
 const MAX_NAME_LENGTH = 80;
 
-const initialPreferences = () => ({
-  mute_new_public_space_groups: false,
-  hide_threads_from_chat_lists: false,
-  video_effect: { mode: "none", blur_radius: 10, selected_background_id: "black" },
-});
-
 export function profile(messenger: Messenger): void {
-  const preferences = messenger.keep("preferences", () => new Map<string, ReturnType<typeof initialPreferences>>());
-  const preferencesOf = (user: User) => preferences.get(user.id) ?? initialPreferences();
-
-  const profileRecord = ({ user, deviceId }: Caller) => ({
-    user: ownUserRecord(user),
-    current_device: deviceRecord(user, deviceId),
-    ...preferencesOf(user),
-    video_backgrounds: [],
-    workspace_background: { revision: 0, image: null },
-    call_ringtone: { revision: 0, audio: null },
-    status: availabilityRecord(user),
-    server_time: timeText(Date.now()),
-  });
-
-  messenger.routeBeforeTerms("GET /v1/profile/me", profileRecord);
+  messenger.routeBeforeTerms("GET /v1/profile/me", (request) => ownProfileRecord(messenger, request));
 
   messenger.route("PUT /v1/profile/me", (request) => {
     const { user, body } = request;
-    if (body.has("first_name") || body.has("last_name")) rename(user, body);
-    const own = preferencesOf(user);
+    if (body.has("first_name") || body.has("last_name")) {
+      rename(user, body);
+      announceToPeers(messenger, user);
+    }
+    const own = preferencesOf(messenger, user);
     for (const name of SWITCHES) if (body.has(name)) own[name] = body.flag(name);
     own.video_effect = { ...own.video_effect, ...body.record("video_effect").fields };
-    preferences.set(user.id, own);
-    return profileRecord(request);
+    return ownProfileRecord(messenger, request);
   });
 
   messenger.route("PUT /v1/profile/me/photo", (request) => {
     setPhoto(request.user, uploadedPhoto(request.body));
-    return profileRecord(request);
+    announceToPeers(messenger, request.user);
+    return ownProfileRecord(messenger, request);
   });
 
   messenger.route("DELETE /v1/profile/me/photo", (request) => {
     setPhoto(request.user, undefined);
-    return profileRecord(request);
+    announceToPeers(messenger, request.user);
+    return ownProfileRecord(messenger, request);
   });
+}
+
+/** A direct chat bears the other side's name and photo. */
+function announceToPeers(messenger: Messenger, user: User): void {
+  listedSeats(messenger.organisation, user, user.directChatIds.values())
+    .flatMap(({ conversation }) => audience(messenger, conversation))
+    .filter(({ member }) => member.user !== user)
+    .forEach((seat) => tellConversation(messenger, seat));
 }
 
 function rename(user: User, body: RequestBody): void {

@@ -9,7 +9,7 @@ import type { Organisation, StoredMessage, User } from "../organisation.ts";
 import { searchForm } from "../searchForm.ts";
 import { timeText } from "../timeText.ts";
 
-const SNIPPET_LEAD = 30;
+const SNIPPET_LEAD = 16;
 const SNIPPET_LENGTH = 160;
 
 export function search(messenger: Messenger): void {
@@ -64,7 +64,7 @@ function holdsAll(text: string, words: string[]): boolean {
 
 function hitRecord(organisation: Organisation, seat: Seat, message: StoredMessage, [firstWord = ""]: string[]) {
   const sender = userById(organisation, message.senderId);
-  const text = message.body.replace(/\s+/g, " ");
+  const text = message.body.replace(/[*`~|]/g, "").replace(/\s+/g, " ");
   const start = text.lastIndexOf(" ", searchForm(text).indexOf(firstWord) - SNIPPET_LEAD) + 1;
   return {
     message_id: message.id,

@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { availabilityRecord, currentAvailability } from "../accounts/availability.ts";
+import { areBlocked } from "../accounts/blocks.ts";
 import { areAcquainted, userById } from "../accounts/users.ts";
 import { Refusal } from "../http/replies.ts";
 import type { RequestBody } from "../http/requestBody.ts";
@@ -9,6 +10,7 @@ import { timeText } from "../timeText.ts";
 
 const VISIBILITY_MS = 10 * 60_000;
 const PRESENCE_MS = 5 * 60_000;
+const CALL_ACTIVITY_MS = 60_000;
 const MAX_BATCH = 100;
 const MAX_MESSAGE_LENGTH = 160;
 
@@ -32,13 +34,16 @@ export function statuses(messenger: Messenger): void {
     };
   }
 
-  const watchersOf = (user: User) =>
-    realtime.listenerIds().filter((id) => areAcquainted(organisation, userById(organisation, id), user));
+  const maySee = (viewer: User, user: User) => areAcquainted(organisation, viewer, user) && !areBlocked(viewer, user);
+  const watchersOf = (user: User) => realtime.listenerIds().filter((id) => maySee(userById(organisation, id), user));
 
   const ownStatusRecord = (user: User) => ({ status: availabilityRecord(user), server_time: timeText(Date.now()) });
 
   function setStatus(user: User, status: Omit<Availability, "revision">) {
-    user.availability = { ...status, revision: currentAvailability(user).revision + 1 };
+    const held = currentAvailability(user);
+    // Rewording a status does not begin it anew.
+    const startsAt = held.kind === status.kind ? held.startsAt : status.startsAt;
+    user.availability = { ...status, startsAt, revision: held.revision + 1 };
     const { revision, ...record } = availabilityRecord(user);
     const away_effective_at = status.kind === "away" ? record.starts_at : undefined;
     const payload = { ...record, status_revision: revision, away_effective_at };
@@ -64,18 +69,25 @@ export function statuses(messenger: Messenger): void {
   messenger.route("POST /v1/user-statuses/batch", ({ user, body }) => {
     const ids = body.texts("user_ids");
     if (ids.length > MAX_BATCH) throw new Refusal(400, "batch_too_large", "Слишком много пользователей в запросе.");
+    const now = Date.now();
     return {
-      server_time: timeText(Date.now()),
+      server_time: timeText(now),
       statuses: ids
         .flatMap((id) => organisation.users.get(id) ?? [])
-        .filter((peer) => areAcquainted(organisation, user, peer))
+        .filter((peer) => maySee(user, peer))
         .map((peer) => ({
           ...availabilityRecord(peer),
           ...presenceRecord(peer),
-          visibility_valid_until: timeText(Date.now() + VISIBILITY_MS),
+          call_activity: callActivityRecord(peer, now),
+          visibility_valid_until: timeText(now + VISIBILITY_MS),
         })),
     };
   });
+}
+
+function callActivityRecord(user: User, now: number) {
+  if (!user.appearsOnline || !user.appearsOnCall) return undefined;
+  return { kind: "on_call", revision: 1, observed_at: timeText(now), valid_until: timeText(now + CALL_ACTIVITY_MS) };
 }
 
 function requestedStatus(body: RequestBody): Omit<Availability, "revision"> {

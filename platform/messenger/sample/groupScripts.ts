@@ -40,7 +40,7 @@ export const GROUP_SCRIPTS: Script[] = [
     spaceId: BANK_SPACE_ID,
     members: [...STAFF, "vera"],
     admins: ["marina"],
-    unread: { pavel: 2, sergey: 9, viktor: 4, denis: 4 },
+    unread: { pavel: 2, sergey: 2, viktor: 2, denis: 1 },
     lines: [
       [[4, "10:05"], "pavel", "Коллеги, здесь собираем всё по запуску карты «Север». План такой:\n\n1. **Пилот** в четырёх отделениях, две недели\n2. **Тираж** сразу после правления\n3. **Реклама** через десять дней после тиража", { pinned: true, reactions: { "👍": ["marina", "ilya", "olga", "timur"] } }],
       [[4, "10:12"], "aliya", "Цифры пилота буду обновлять каждое утро: https://wiki.example.com/sever/pilot", { pinned: true }],

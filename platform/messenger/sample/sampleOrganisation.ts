@@ -41,6 +41,16 @@ function addPeople(organisation: Organisation, now: number): void {
     viktor: { isModerator: true },
     anna: { appearsOnline: true },
     olga: { appearsOnline: true },
+    timur: { appearsOnline: true, appearsOnCall: true },
+    ilya: {
+      availability: {
+        kind: "away",
+        message: "На встрече с подрядчиком",
+        startsAt: now - HOUR / 3,
+        expiresAt: now + 4 * HOUR,
+        revision: 1,
+      },
+    },
     marina: {
       appearsOnline: true,
       availability: { kind: "available", message: "сегодня в отделении на Невском", revision: 1 },

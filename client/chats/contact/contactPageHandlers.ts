@@ -1,0 +1,43 @@
+import { openConversation } from "../../conversations/history/openConversation.ts";
+import { conversationList, findConversation } from "../../conversations/list/conversationList.ts";
+import type { ConversationSummary } from "../../records/conversation.ts";
+import type { AppRuntime } from "../../runtime/runtime.ts";
+
+export interface ContactPageHandlers {
+  /** The page of the person on the other side of the open chat. */
+  openPeerContactPanel(): void;
+  openMessageSenderContact(userId: string): void;
+  /** Leaves the page for the direct chat, which the server creates when there is none. */
+  openContactDirectChat(userId: string): Promise<void>;
+}
+
+declare module "../../runtime/runtime.ts" {
+  interface Handlers {
+    contactPage: ContactPageHandlers;
+  }
+}
+
+export function createContactPageHandlers(app: AppRuntime): ContactPageHandlers {
+  function openContact(userId: string | undefined) {
+    if (userId && userId !== app.account?.userId) app.do.navigation.openDetailsPanel({ type: "contact", userId });
+  }
+
+  return {
+    openPeerContactPanel: () => openContact(openChatOf(app)?.peer_user_id),
+    openMessageSenderContact: openContact,
+    async openContactDirectChat(userId) {
+      const chat = findDirectChat(app, userId);
+      await (chat ? app.do.opening.openListConversation(chat.id) : app.do.opening.openDirectChat(userId));
+    },
+  };
+}
+
+export function openChatOf(app: AppRuntime): ConversationSummary | undefined {
+  return findConversation(app, app.slice(openConversation).get().activeConversationId);
+}
+
+export function findDirectChat(app: AppRuntime, userId: string): ConversationSummary | undefined {
+  const isTheirs = (chat?: ConversationSummary) => chat?.type === "dm" && chat.peer_user_id === userId;
+  const open = openChatOf(app);
+  return isTheirs(open) ? open : app.slice(conversationList).get().conversations.find(isTheirs);
+}

@@ -1,0 +1,16 @@
+import { lazy } from "react";
+import type { Feature } from "../../runtime/runtime.ts";
+import { createContactPageHandlers } from "./contactPageHandlers.ts";
+
+declare module "../../shell/navigation/navigationState.ts" {
+  interface DetailsPanels {
+    contact: { readonly userId: string };
+  }
+}
+
+const Page = lazy(async () => ({ default: (await import("./ContactDetailsPage.tsx")).ContactDetailsPage }));
+
+export const contactPageFeature: Feature = {
+  handlers: { contactPage: createContactPageHandlers },
+  detailsPages: { contact: { Page } },
+};

@@ -1,0 +1,42 @@
+import { userAvatarSrc } from "../../../conversations/display/conversationAvatars.ts";
+import { useViewer } from "../../../conversations/display/viewer.ts";
+import { AvatarWithPresenceDot } from "../../../core/avatars/AvatarWithPresenceDot.tsx";
+import { onCallLabel } from "../../../core/avatars/presence.ts";
+import type { OwnStatusInput } from "../../../core/endpoints/statuses.ts";
+import { PhoneGlyph } from "../../../look/icons/glyphs.ts";
+import { Banner } from "../../../look/status/Banner.tsx";
+import { useSlice } from "../../../runtime/context.ts";
+import { sessionState } from "../../sessionState.ts";
+import type { OwnPresence } from "../ownStatus.ts";
+import { availabilityKindLabel, formatStatusExpiry } from "../statusTexts.ts";
+
+/** How others will see the status that is being edited. */
+export function StatusPreview({ input, presence }: { input: OwnStatusInput; presence: OwnPresence }) {
+  const viewer = useViewer();
+  const user = useSlice(sessionState, ({ session }) => session?.user);
+  const name = user?.display_name || [user?.first_name, user?.last_name].filter(Boolean).join(" ") || "Вы";
+  const { kind, message, expiresAt, timeZone } = input;
+  const shown = { kind, online: presence.online && kind !== "away", call_activity: presence.call_activity };
+  const term =
+    formatStatusExpiry({ kind, expires_at: expiresAt, time_zone: timeZone }) ||
+    (kind === "available" ? "Онлайн определяется автоматически" : "Выберите срок действия");
+  return (
+    <>
+      <section className="statusPreview" aria-label="Так вас видят">
+        <h3>Так вас видят</h3>
+        <AvatarWithPresenceDot title={name} src={user && userAvatarSrc(user, viewer)} status={shown} />
+        <div>
+          <strong>{name}</strong>
+          <span>{onCallLabel(shown) || `${availabilityKindLabel(kind)}${shown.online ? " · в сети" : ""}`}</span>
+          {message && <bdi>{message}</bdi>}
+          <small>{term}</small>
+        </div>
+      </section>
+      {presence.call_activity?.kind === "on_call" && (
+        <Banner icon={PhoneGlyph}>
+          На звонке — установлено автоматически в Velmo.{kind === "away" && " Скрыто от собеседников."}
+        </Banner>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,86 @@
+import { useEffect, useState } from "react";
+import { hasErrorStatus } from "../../../core/requests/ApiRequestError.ts";
+import { rateLimitPauseMs } from "../../../core/requests/retryAfter.ts";
+import { askToConfirm } from "../../../look/overlays/questions.tsx";
+import type { AvailabilityStatus } from "../../../records/status.ts";
+import { useApp } from "../../../runtime/context.ts";
+import { secondsUntil } from "../../signIn/signInTexts.ts";
+import { browserTimeZone } from "../zonedTime.ts";
+import {
+  describeRetryWait,
+  describeStatusSaveError,
+  reviewStatusDraft,
+  statusOrigin,
+  type StatusDraft,
+} from "./statusForm.ts";
+
+export type StatusEditor = ReturnType<typeof useStatusEditor>;
+
+/** The form of the status dialog. It reads the status once: a change from another device does not wipe the draft. */
+export function useStatusEditor(status: AvailabilityStatus) {
+  const app = useApp();
+  const [now, setNow] = useState(Date.now);
+  const [deviceZone] = useState(browserTimeZone);
+  const [origin] = useState(() => statusOrigin(status, deviceZone, now));
+  const [draft, setDraft] = useState(origin.draft);
+  const [busy, setBusy] = useState(false);
+  const [failure, setFailure] = useState("");
+  const [retryAt, setRetryAt] = useState<number | null>(null);
+
+  useEffect(() => {
+    const clock = setInterval(() => setNow(Date.now()), 1000);
+    return () => clearInterval(clock);
+  }, []);
+
+  const retrySeconds = secondsUntil(retryAt, now);
+  if (retryAt !== null && retrySeconds === 0) {
+    setRetryAt(null);
+    setFailure("Можно повторить сохранение. Черновик сохранён.");
+  }
+  const review = reviewStatusDraft(origin, draft, now);
+  const blocked = busy || retrySeconds > 0;
+
+  async function send(request: () => Promise<void>) {
+    setBusy(true);
+    setFailure("");
+    try {
+      await request();
+    } catch (error) {
+      const failedAt = Date.now();
+      setNow(failedAt);
+      setFailure(describeStatusSaveError(error));
+      if (hasErrorStatus(error, 429)) setRetryAt(failedAt + rateLimitPauseMs(error));
+    }
+    setBusy(false);
+  }
+
+  const confirmLoss = async (title: string, confirmLabel: string) =>
+    !review.dirty || askToConfirm({ title, confirmLabel, danger: true, signal: app.account?.signal });
+
+  return {
+    draft,
+    review,
+    busy,
+    blocked,
+    deviceZone,
+    formError: retrySeconds > 0 ? describeRetryWait(retrySeconds) : failure,
+    canReset: origin.status.kind !== "available" || Boolean(origin.status.message),
+
+    change(fields: Partial<StatusDraft>) {
+      setDraft((held) => ({ ...held, ...fields }));
+      if (fields.kind) setFailure("");
+    },
+    async save() {
+      const { dirty, canSave, input } = reviewStatusDraft(origin, draft, Date.now());
+      if (!blocked && dirty && canSave) await send(() => app.do.availability.saveUserStatus(input));
+    },
+    async reset() {
+      if (blocked || !(await confirmLoss("Сбросить статус и удалить несохранённые изменения?", "Сбросить"))) return;
+      await send(() => app.do.availability.resetUserStatus());
+    },
+    async close() {
+      if (busy || !(await confirmLoss("Закрыть без сохранения изменений статуса?", "Закрыть"))) return;
+      app.do.availability.closeStatusEditor();
+    },
+  };
+}

@@ -1,0 +1,27 @@
+import { Dialog } from "../../look/overlays/Dialog.tsx";
+import { Banner } from "../../look/status/Banner.tsx";
+import { useApp, useSlice } from "../../runtime/context.ts";
+import { InvitesPanel } from "./InvitesPanel.tsx";
+import { invitesState } from "./invitesState.ts";
+
+export function InvitesOverlay() {
+  const { invites } = useApp().do;
+  const { invitesSummary, inviteGenerating, invitesError } = useSlice(invitesState, (state) => state);
+  return (
+    <Dialog
+      wide
+      className="dialog-fullOnPhone"
+      title="Инвайты"
+      closeLabel="Закрыть"
+      onClose={invites.toggleInvitesPage}
+    >
+      <p>Создавайте invite-ссылки и смотрите, кто уже пришел в Велмо по вашему приглашению.</p>
+      {invitesError && <Banner variant="danger">{invitesError}</Banner>}
+      <InvitesPanel
+        summary={invitesSummary}
+        busy={inviteGenerating}
+        onGenerate={() => void invites.createInviteAndReload()}
+      />
+    </Dialog>
+  );
+}

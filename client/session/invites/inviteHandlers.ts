@@ -1,0 +1,59 @@
+import { currentLogin } from "../../conversations/login.ts";
+import { apiCreateInvite, apiListInvites } from "../../core/endpoints/contacts.ts";
+import { describeFailure } from "../../core/requests/networkErrors.ts";
+import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
+import { navigation } from "../../shell/navigation/navigationState.ts";
+import { invitesState } from "./invitesState.ts";
+
+export interface InviteHandlers {
+  toggleInvitesPage(): void;
+  loadInvitesSummary(): Promise<void>;
+  createInviteAndReload(): Promise<void>;
+}
+
+declare module "../../runtime/runtime.ts" {
+  interface Handlers {
+    invites: InviteHandlers;
+  }
+}
+
+const lastLoad = defineResource("invitesLoad", "account", () => ({ settled: Promise.resolve() }));
+
+export function createInviteHandlers(app: AppRuntime): InviteHandlers {
+  const invites = app.slice(invitesState);
+
+  async function load() {
+    const login = currentLogin(app);
+    if (!login) return;
+    try {
+      const invitesSummary = await apiListInvites(login.accessToken);
+      if (login.isCurrent()) invites.set({ invitesSummary, invitesError: "" });
+    } catch (error) {
+      if (login.isCurrent()) invites.set({ invitesError: describeFailure(error, "Не удалось загрузить приглашения") });
+    }
+  }
+
+  const loadInvitesSummary = () => (app.resource(lastLoad).settled = load());
+
+  return {
+    toggleInvitesPage() {
+      app.slice(navigation).set(({ sidePage }) => ({ sidePage: sidePage === "invites" ? null : "invites" }));
+    },
+    loadInvitesSummary,
+    async createInviteAndReload() {
+      const login = currentLogin(app);
+      const { account } = app;
+      if (!login || invites.get().inviteGenerating) return;
+      invites.set({ inviteGenerating: true, invitesError: "" });
+      try {
+        await apiCreateInvite(login.accessToken);
+        // Reads that overlap share one answer, and one that began earlier lacks the new invitation.
+        await app.resource(lastLoad).settled;
+        if (login.isCurrent()) await loadInvitesSummary();
+      } catch (error) {
+        if (login.isCurrent()) invites.set({ invitesError: describeFailure(error, "Не удалось создать приглашение") });
+      }
+      if (app.account === account) invites.set({ inviteGenerating: false });
+    },
+  };
+}

@@ -1,0 +1,77 @@
+import { useEffect, useState } from "react";
+import { Button, TextButton } from "../../../look/controls/Button.tsx";
+import { ArrowLeftGlyph, LockGlyph, ShieldGlyph } from "../../../look/icons/glyphs.ts";
+import { Banner } from "../../../look/status/Banner.tsx";
+import { EmptyState } from "../../../look/status/EmptyState.tsx";
+import { Spinner } from "../../../look/status/Spinner.tsx";
+import { useApp, useSlice } from "../../../runtime/context.ts";
+import { moderationQueue } from "./moderationQueue.ts";
+import { QueueFilterBar } from "./QueueFilterBar.tsx";
+import { passesPageFilters } from "./queueRules.ts";
+import { ReportCard } from "./ReportCard.tsx";
+import "./ModerationQueuePage.css";
+
+const URGENCY_TICK_MS = 60_000;
+
+export function ModerationQueuePage({ onExit }: { onExit: () => void }) {
+  const { moderation } = useApp().do;
+  const { isOperator, filters, queueError, queueNotice } = useSlice(moderationQueue, (queue) => queue);
+  const { status, reason, targetIsAI } = filters;
+  useEffect(() => void moderation.loadModerationQueue(), [moderation, status, reason, targetIsAI]);
+
+  const errorLine = queueError && (
+    <Banner
+      variant="danger"
+      action={<TextButton onClick={() => void moderation.loadModerationQueue()}>Обновить</TextButton>}
+    >
+      {queueError}
+    </Banner>
+  );
+
+  if (!isOperator) {
+    return (
+      <main className="moderationClosed">
+        {isOperator === false ? (
+          <EmptyState icon={LockGlyph} title="Нет доступа к очереди модерации." />
+        ) : (
+          errorLine || <p role="status">Проверяем доступ...</p>
+        )}
+        {(isOperator === false || queueError) && <Button onClick={onExit}>Вернуться</Button>}
+      </main>
+    );
+  }
+  return (
+    <main className="moderationPage scrolls">
+      <header>
+        <div>
+          <h1>Очередь модерации</h1>
+          <p>Жалобы пользователей и ответы AI</p>
+        </div>
+        <Button icon={ArrowLeftGlyph} onClick={onExit}>
+          Вернуться в Велмо
+        </Button>
+      </header>
+      <QueueFilterBar />
+      {(errorLine || queueNotice) && (
+        <div className="moderationNews">{errorLine || <Banner>{queueNotice}</Banner>}</div>
+      )}
+      <Reports />
+    </main>
+  );
+}
+
+function Reports() {
+  const { reports, filters, runningReportIds, queueError } = useSlice(moderationQueue, (queue) => queue);
+  const [now, setNow] = useState(Date.now);
+  useEffect(() => {
+    const clock = setInterval(() => setNow(Date.now()), URGENCY_TICK_MS);
+    return () => clearInterval(clock);
+  }, []);
+
+  if (!reports) return !queueError && <Spinner label="Загрузка" />;
+  const shown = reports.filter((report) => passesPageFilters(report, filters, now));
+  if (shown.length === 0) return <EmptyState icon={ShieldGlyph} title="Нет жалоб по выбранным фильтрам." />;
+  return shown.map((report) => (
+    <ReportCard key={report.id} report={report} now={now} running={runningReportIds.includes(report.id)} />
+  ));
+}
