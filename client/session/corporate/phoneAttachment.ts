@@ -1,4 +1,5 @@
 import type { AuthSession } from "../../records/session.ts";
+import type { UserProfile } from "../../records/user.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { holdSession } from "../lifecycle/heldSession.ts";
 import { readStoredSession, saveSession } from "../record/sessionStore.ts";
@@ -38,4 +39,9 @@ export function savePhoneAttachment(token: string, phone: AttachedPhone): void {
 export function handlePhoneAttached(app: AppRuntime, phone: AttachedPhone, token: string): void {
   savePhoneAttachment(token, phone);
   holdSession(app, applyPhoneAttachment(currentSession(app), token, phone));
+}
+
+export function maskedPhoneHint(user: Pick<UserProfile, "has_phone" | "phone_last4">, prefix = "•••• "): string {
+  const digits = user.phone_last4?.trim();
+  return user.has_phone === false || !digits ? "" : prefix + digits;
 }

@@ -6,6 +6,8 @@ import { isSameSessionRecord } from "../record/sessionRecord.ts";
 import { readStoredSession, saveSession } from "../record/sessionStore.ts";
 import { currentSession } from "../sessionState.ts";
 
+export const REAUTHENTICATED = "Корпоративный вход подтверждён. Аккаунт и чаты сохранены.";
+
 /** Gives a corporate session the tokens of a confirmation by the same user on the same device. Applying one twice is fine. */
 export function applyReauthentication(
   session: AuthSession | null,
@@ -27,17 +29,21 @@ export function saveReauthentication(previousToken: string, reply: AuthReply): A
   const confirmed = applyReauthentication(readStoredSession(), previousToken, reply);
   saveSession(confirmed);
   const stored = readStoredSession();
-  const sameDevice = stored?.currentDevice?.device_id === confirmed.currentDevice?.device_id;
-  if (!stored || !sameDevice || !isSameSessionRecord(stored, confirmed))
-    throw new Error("Could not save reauthentication");
+  assertStored(confirmed, stored);
   return stored;
+}
+
+/** A store may report success and still hold something else. */
+export function assertStored(confirmed: AuthSession, stored: AuthSession | null): asserts stored {
+  const sameDevice = stored?.currentDevice?.device_id === confirmed.currentDevice?.device_id;
+  if (!sameDevice || !isSameSessionRecord(stored, confirmed)) throw new Error("Could not save reauthentication");
 }
 
 export function handleReauthenticated(app: AppRuntime, reply: AuthReply, previousToken: string): void {
   const confirmed = applyReauthentication(currentSession(app), previousToken, reply);
   saveReauthentication(previousToken, reply);
   holdSession(app, confirmed);
-  app.slice(statusLine).set({ errorText: "", statusText: "Корпоративный вход подтверждён. Аккаунт и чаты сохранены." });
+  app.slice(statusLine).set({ errorText: "", statusText: REAUTHENTICATED });
 }
 
 function confirms(reply: AuthReply, session: AuthSession, previousToken: string): boolean {

@@ -1,0 +1,122 @@
+import { useCallback, useEffect, useMemo, useState } from "react";
+import { useStore } from "zustand";
+import { CheckGlyph } from "../../../look/icons/glyphs.ts";
+import { Banner } from "../../../look/status/Banner.tsx";
+import { Card } from "../../../look/surfaces/Card.tsx";
+import type { AuthReply, AuthSession } from "../../../records/session.ts";
+import { useApp, useSlice } from "../../../runtime/context.ts";
+import { currentSession, sessionState } from "../../sessionState.ts";
+import { createSsoLinkClient, type SsoClient, type SsoLinkResult } from "../client/ssoClient.ts";
+import { SsoError } from "../client/ssoError.ts";
+import { REAUTHENTICATED } from "../reauthentication.ts";
+import { SsoLogin } from "../signOn/SsoLogin.tsx";
+import { SsoReauthentication } from "../signOn/SsoReauthentication.tsx";
+import { useSsoClient } from "../signOn/useSsoClient.ts";
+import { createIdentityList, isBlocked } from "./identityList.ts";
+import { IdentityOverview } from "./IdentityOverview.tsx";
+import { SsoPhoneAttachment } from "./SsoPhoneAttachment.tsx";
+import "./SsoIdentitySettings.css";
+
+interface SectionProps {
+  session: AuthSession;
+  /** The session's token is the fruit of a confirmation made here. */
+  justConfirmed: boolean;
+  onConfirmed(accessToken: string): void;
+}
+
+type Procedure = "link" | "phone" | "confirm";
+
+/** The corporate ways into the signed-in account. Draws nothing on a server that has none. */
+export function SsoIdentitySettings() {
+  const session = useSlice(sessionState, (state) => state.session);
+  const [confirmedToken, setConfirmedToken] = useState("");
+  if (!session) return null;
+  const { accessToken } = session;
+  return (
+    <TokenSection
+      key={accessToken}
+      session={session}
+      justConfirmed={confirmedToken === accessToken}
+      onConfirmed={setConfirmedToken}
+    />
+  );
+}
+
+/** Lives as long as one access token: its client acts for no other. */
+function TokenSection(props: SectionProps) {
+  const app = useApp();
+  const { accessToken } = props.session;
+  const assertCurrent = useCallback(() => {
+    if (currentSession(app)?.accessToken !== accessToken)
+      throw new SsoError("Аккаунт изменён. Откройте настройки заново.");
+  }, [app, accessToken]);
+  const { client } = useSsoClient(
+    useCallback(
+      (signal: AbortSignal) => createSsoLinkClient(signal, { accessToken, assertCurrent }),
+      [accessToken, assertCurrent],
+    ),
+  );
+  return client && <IdentityCard {...props} client={client} assertCurrent={assertCurrent} />;
+}
+
+function IdentityCard(props: SectionProps & { client: SsoClient<SsoLinkResult>; assertCurrent(): void }) {
+  const { client, assertCurrent, justConfirmed, onConfirmed } = props;
+  const { accessToken, user, corporateLogin, currentDevice } = props.session;
+  const app = useApp();
+  const list = useMemo(() => createIdentityList(client), [client]);
+  useEffect(() => list.start(), [list]);
+  const blocked = useStore(list.store, isBlocked);
+  const asking = useStore(list.store, (state) => state.chosen !== null);
+  const [expanded, setExpanded] = useState<Procedure | null>(null);
+
+  const saveConfirmation = useCallback(
+    (reply: AuthReply) => {
+      app.do.session.handleReauthenticated(reply, accessToken);
+      onConfirmed(reply.access_token);
+    },
+    [app, accessToken, onConfirmed],
+  );
+
+  function signInAgain() {
+    if (currentSession(app)?.accessToken === accessToken) void app.do.session.signOut();
+  }
+
+  const hides = (procedure: Procedure) => asking || (expanded !== null && expanded !== procedure);
+  const follow = (procedure: Procedure) => (open: boolean) => setExpanded(open ? procedure : null);
+
+  return (
+    <Card className="identities" aria-label="Способы корпоративного входа">
+      {!expanded && <IdentityOverview list={list} providers={client.providers} onSignInAgain={signInAgain} />}
+      {justConfirmed && !expanded && !asking && <Banner icon={CheckGlyph}>{REAUTHENTICATED}</Banner>}
+      <div className="identitiesProcedures" hidden={asking}>
+        <div hidden={hides("link")}>
+          <SsoLogin client={client} disabled={blocked} onComplete={list.confirmLinked} onOpenChange={follow("link")} />
+        </div>
+        {client.phoneEnabled && (
+          <div hidden={hides("phone")}>
+            <SsoPhoneAttachment
+              client={client}
+              accessToken={accessToken}
+              userId={user.id}
+              disabled={blocked}
+              onOpenChange={follow("phone")}
+            />
+          </div>
+        )}
+        {corporateLogin && currentDevice?.device_id && (
+          <div hidden={hides("confirm")}>
+            <SsoReauthentication
+              accessToken={accessToken}
+              userId={user.id}
+              deviceId={currentDevice.device_id}
+              assertCurrent={assertCurrent}
+              onComplete={saveConfirmation}
+              onOpenChange={follow("confirm")}
+              onRecoveryExit={signInAgain}
+            />
+          </div>
+        )}
+      </div>
+    </Card>
+  );
+}
