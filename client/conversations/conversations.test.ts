@@ -1,7 +1,6 @@
 import { describe, expect, test } from "vitest";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import type { Message } from "../records/message.ts";
-import { statusLine } from "../shell/status/statusLine.ts";
 import { assistantStreams, typing } from "./activity/conversationActivity.ts";
 import { mergeStreamMessages } from "./activity/streamMessages.ts";
 import { deferredWrites } from "./deferredWrite.ts";
@@ -10,26 +9,10 @@ import { unreadTotals } from "./list/listViews.ts";
 import { isConnected } from "./login.ts";
 import { mentionState } from "./mentions/mentionState.ts";
 import { buildOptimisticMessage } from "./messages/optimisticMessages.ts";
-import { HISTORY, LIST, numbered, startClient, startServer, until } from "./testing/runningClient.ts";
+import { HISTORY, LIST, numbered, startClient, until, withGroup } from "./testing/runningClient.ts";
 
 const { pavel, marina } = PEOPLE;
 const DIRECT = CHATS.pavelMarina.id;
-
-async function withGroup(history: number, unread = 0) {
-  const { server, stored } = await startServer();
-  const { id } = server.createGroup({ title: "Группа", memberIds: [pavel.id, marina.id], history, unread });
-  const client = await startClient(server);
-  return {
-    ...client,
-    server,
-    stored,
-    id,
-    entry: () => client.list().byId.get(id),
-    post: (body: string) => server.post(marina.id, id, body),
-    idOf: (number: number) => server.messages(id).find(({ body }) => body === `Сообщение ${number}`)?.id ?? "",
-    errorText: () => client.app.slice(statusLine).get().errorText,
-  };
-}
 
 describe("opening a chat", () => {
   test("a cached chat shows in the same task, with what arrived meanwhile, and its refresh redraws nothing", async () => {

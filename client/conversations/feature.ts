@@ -64,8 +64,10 @@ export const conversationsFeature: Feature = {
     ]);
   },
 
-  forgetUser(_app, userId) {
-    clearThreadCache(userId);
-    clearOfflineCache(userId);
-  },
+  forgetUser: (_app, userId) => clearLocalMessageCaches(userId),
 };
+
+function clearLocalMessageCaches(userId: string) {
+  clearThreadCache(userId);
+  clearOfflineCache(userId);
+}

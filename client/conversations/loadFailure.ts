@@ -22,6 +22,11 @@ export function isWithinRetryAfter(failure: FailureRecord | null, now: number): 
   return failure !== null && (failure.retryAfterMs === null || now - failure.failedAt < failure.retryAfterMs);
 }
 
+/** The server itself was never reached. The desktop's bridge reports that as a gateway does. */
+export function isUnanswered(failure: FailureRecord | null): boolean {
+  return failure !== null && [0, 502, 504].includes(failure.status);
+}
+
 /** The network or a gateway failed: nothing to tell the user, and worth another try. */
 export function isTransientRequestError(error: unknown): boolean {
   return hasErrorStatus(error, 408, 502, 503, 504) || (error instanceof Error && isNetworkErrorMessage(error.message));

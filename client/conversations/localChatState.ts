@@ -1,5 +1,5 @@
+import { isRecord } from "../../shared/untrusted.ts";
 import { readStoredJson, writeStored } from "../core/storage/webStorage.ts";
-import { isRecord } from "../records/json.ts";
 import { defineResource, type AppRuntime } from "../runtime/runtime.ts";
 import { withValue, type ByConversation } from "./activity/conversationActivity.ts";
 
@@ -27,6 +27,10 @@ export function setHiddenMessageIds(app: AppRuntime, conversationId: string, ids
 
 export function unreadAnchors(app: AppRuntime): ByConversation<string> {
   return app.resource(localChatState).unreadAnchorByConversation;
+}
+
+export function unreadAnchorOf(app: AppRuntime, conversationId: string): string | undefined {
+  return unreadAnchors(app)[conversationId];
 }
 
 export function setUnreadAnchor(app: AppRuntime, conversationId: string, time: string | undefined) {

@@ -1,7 +1,6 @@
 import { isSameSession } from "../core/tokens/accessToken.ts";
 import type { AppRuntime } from "../runtime/runtime.ts";
-import { currentSession, isSignedIn } from "../session/sessionState.ts";
-import { areTermsAccepted } from "../session/terms/termsState.ts";
+import { currentSession } from "../session/sessionState.ts";
 import { realtimeLink } from "../shell/realtime/realtimeLink.ts";
 
 /** Who a piece of asynchronous work was started for. */
@@ -20,11 +19,6 @@ export function currentLogin(app: AppRuntime): Login | null {
 
 export function currentUserId(app: AppRuntime): string {
   return app.account?.userId ?? "";
-}
-
-/** The server refuses everything about chats until the terms are accepted. */
-export function mayLoadChats(app: AppRuntime): boolean {
-  return isSignedIn(app) && areTermsAccepted(app);
 }
 
 export function isConnected(app: AppRuntime): boolean {

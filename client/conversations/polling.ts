@@ -1,17 +1,18 @@
 import { isDesktop } from "../core/desktop/bridge.ts";
 import { startPeriodicTask } from "../core/scheduling/periodicTask.ts";
 import type { Effect } from "../runtime/runtime.ts";
+import { isAdmitted } from "../session/terms/termsState.ts";
 import { layout } from "../shell/layout/layoutState.ts";
-import { isConnected, mayLoadChats } from "./login.ts";
+import { isConnected } from "./login.ts";
 
 const BROWSER_REFRESH_MS = 30_000;
 
 /** While no events come, asking again and again keeps the list and the open chat current. */
 export const disconnectedPollEffect: Effect = {
   id: "conversations.pollWhileDisconnected",
-  inputs: (app) => [mayLoadChats(app), isConnected(app)],
+  inputs: (app) => [isAdmitted(app), isConnected(app)],
   run(app) {
-    if (!mayLoadChats(app) || isConnected(app)) return;
+    if (!isAdmitted(app) || isConnected(app)) return;
     const { listLoading, history } = app.do;
     const polls = [
       () => Promise.all([listLoading.refreshConversationList(), listLoading.refreshSpaces()]),
@@ -24,9 +25,9 @@ export const disconnectedPollEffect: Effect = {
 /** A browser tab is not told when the computer wakes, and its socket may be dead without knowing it. */
 export const browserRefreshEffect: Effect = {
   id: "conversations.browserRefresh",
-  inputs: (app) => [mayLoadChats(app), isConnected(app), app.slice(layout).get().isBackground],
+  inputs: (app) => [isAdmitted(app), isConnected(app), app.slice(layout).get().isBackground],
   run(app) {
-    if (isDesktop() || !mayLoadChats(app) || !isConnected(app) || app.slice(layout).get().isBackground) return;
+    if (isDesktop() || !isAdmitted(app) || !isConnected(app) || app.slice(layout).get().isBackground) return;
     const refreshForegroundData = () =>
       Promise.all([
         app.do.listLoading.refreshConversationList({ fresh: true }),

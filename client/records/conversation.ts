@@ -1,7 +1,8 @@
 import type { MessageContentKind, ReactionNotification } from "./message.ts";
-import type { PeerStatus } from "./status.ts";
 
 export type ConversationType = "dm" | "group" | "channel" | "saved" | "telephony_dm";
+
+export type SpaceLinkKind = "target_user" | "public_profile";
 
 export interface PinState {
   id?: string;
@@ -81,9 +82,9 @@ export interface ConversationSummary {
   peer_phone_hint?: string;
   peer_is_virtual?: boolean;
   peer_virtual_available?: boolean;
-  peer_online?: boolean;
-  peer_last_seen_at?: string | null;
-  peer_status?: PeerStatus;
+  peer_is_external?: boolean;
+  /** The peer's accounts in the outside channels that they write from. */
+  external_identities?: { provider: string; provider_user_id: string }[];
 
   /** In an update, null clears the held id and a missing field keeps it. */
   last_message_id?: string | null;
@@ -122,7 +123,7 @@ export interface ConversationSummary {
 
   /** Set on an entry that a space shows in place of something else; the `open_…` fields say what it opens. */
   space_link_id?: string;
-  space_link_kind?: "target_user" | "public_profile";
+  space_link_kind?: SpaceLinkKind;
   space_link_added_by?: string;
   hidden_from_space?: boolean;
   open_conversation_id?: string;

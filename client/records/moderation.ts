@@ -28,6 +28,6 @@ export interface ModerationReport {
 }
 
 export interface UserBlock {
-  user: { user_id: string; display_name?: string };
+  user: { user_id: string; display_name?: string; phone_last4?: string };
   created_at: string;
 }

@@ -1,11 +1,9 @@
-import { isRecord } from "./json.ts";
+import { isLowerCaseUuid, isRecord } from "../../shared/untrusted.ts";
 import type { CallRingtone, WorkspaceBackground } from "./session.ts";
 
 export const RINGTONE_TYPES: readonly string[] = ["audio/wav"];
 export const WORKSPACE_BACKGROUND_TYPES: readonly string[] = ["image/jpeg", "image/png", "image/webp"];
 export const MAX_WORKSPACE_BACKGROUND_BYTES = 5 * 1024 * 1024;
-
-const LOWER_CASE_UUID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/;
 
 export function isRingtoneSetting(value: unknown): value is CallRingtone {
   return isRecord(value) && isAssetSetting(value.revision, value.audio, RINGTONE_TYPES, "ringtone");
@@ -21,9 +19,9 @@ export function isWorkspaceBackgroundSetting(value: unknown): value is Workspace
 function isAssetSetting(revision: unknown, asset: unknown, types: readonly string[], resource: string): boolean {
   if (typeof revision !== "number" || !Number.isSafeInteger(revision) || revision < 0) return false;
   if (asset === null) return true;
-  if (revision === 0 || !isRecord(asset) || typeof asset.id !== "string") return false;
+  if (revision === 0 || !isRecord(asset)) return false;
   return (
-    LOWER_CASE_UUID.test(asset.id) &&
+    isLowerCaseUuid(asset.id) &&
     types.some((type) => type === asset.content_type) &&
     asset.asset_url === `/v1/profile/me/${resource}/assets/${asset.id}`
   );

@@ -11,8 +11,10 @@ export interface CurrentDevice {
   light_theme?: LightTheme;
 }
 
+export type VideoEffectMode = "none" | "blur" | "virtual_background";
+
 export interface VideoEffect {
-  mode: "none" | "blur" | "virtual_background";
+  mode: VideoEffectMode;
   blur_radius: number;
   selected_background_id: string;
 }

@@ -2,6 +2,7 @@ import { useLayoutEffect } from "react";
 import { useAppliedMessageTextSize } from "../core/messageText/textSize.ts";
 import { AppContext, useSlice } from "../runtime/context.ts";
 import type { AppRuntime } from "../runtime/runtime.ts";
+import { ModerationGate } from "../session/safety/moderation/ModerationGate.tsx";
 import { SessionGates } from "../session/SessionGates.tsx";
 import { sessionState } from "../session/sessionState.ts";
 import { FailureBoundary } from "./layout/FailureBoundary.tsx";
@@ -18,7 +19,9 @@ export function AppRoot({ app }: { app: AppRuntime }) {
       <MessageTextSize />
       <FailureBoundary>
         <SessionGates>
-          <Shell />
+          <ModerationGate>
+            <Shell />
+          </ModerationGate>
         </SessionGates>
       </FailureBoundary>
     </AppContext>

@@ -1,5 +1,10 @@
 import type { Feature } from "../runtime/runtime.ts";
 import { sessionFeature } from "../session/feature.ts";
+import { settingsFeature } from "../session/settings/feature.ts";
+import { contactPageFeature } from "../chats/contact/feature.ts";
+import { availabilityFeature } from "../session/availability/feature.ts";
+import { invitesFeature } from "../session/invites/feature.ts";
+import { safetyFeature } from "../session/safety/feature.ts";
 import { desktopFeature } from "./desktop/feature.ts";
 import { shellFeature } from "./feature.ts";
 import { notificationsFeature } from "./notifications/feature.ts";
@@ -24,7 +29,12 @@ export const features: readonly Feature[] = [
   sendingFeature,
   composerFeature,
   threadFeature,
+  availabilityFeature,
+  safetyFeature,
+  invitesFeature,
+  contactPageFeature,
   searchFeature,
+  settingsFeature,
   notificationsFeature,
   desktopFeature,
   performanceFeature,

@@ -37,7 +37,7 @@ export function contactDisplayName(
   return realName || names.find(Boolean) || phoneHint || fallback || "Пользователь";
 }
 
-export function conversationSubtitle(chat: Chat, viewer: Viewer, peerStatus = chat.peer_status): string {
+export function conversationSubtitle(chat: Chat, viewer: Viewer, peerStatus?: PeerStatus): string {
   if (chat.type === "saved") return "Сообщения и файлы для себя";
   if (chat.discussion?.is_thread) return inSpace(chat, "Ветка обсуждения");
   if (chat.type === "group") return groupSubtitle(chat, viewer);

@@ -16,7 +16,3 @@ export function matchesQueryVariants(text: string, variants: readonly string[]):
   const lowered = text.toLowerCase();
   return variants.length === 0 || variants.some((variant) => lowered.includes(variant));
 }
-
-export function matchesLayoutTolerantQuery(text: string, query: string): boolean {
-  return matchesQueryVariants(text, layoutTolerantQueryVariants(query));
-}

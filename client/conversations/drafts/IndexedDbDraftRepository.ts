@@ -1,5 +1,5 @@
+import { isRecord } from "../../../shared/untrusted.ts";
 import type { MentionRange } from "../../composer/composerSnapshot.ts";
-import { isRecord } from "../../records/json.ts";
 import type { ComposerDraft } from "./composerDraft.ts";
 
 /** Operations take effect in the order of their calls. */
@@ -8,6 +8,15 @@ export interface DraftRepository {
   putDraft(userId: string, conversationId: string, draft: ComposerDraft): Promise<void>;
   deleteDraft(userId: string, conversationId: string): Promise<void>;
   clearUserDrafts(userId: string): Promise<void>;
+}
+
+interface StoredComposerDraft extends ComposerDraft {
+  key: string;
+  schemaVersion: number;
+  userId: string;
+  conversationId: string;
+  stickerId: string;
+  attachments: unknown[];
 }
 
 const DATABASE = "velmo-local-conversation-drafts";
@@ -92,7 +101,7 @@ function draftKey(userId: string, conversationId: string): string {
   return `${userId}:${conversationId}`;
 }
 
-function serializeDraftRecord(userId: string, conversationId: string, draft: ComposerDraft) {
+function serializeDraftRecord(userId: string, conversationId: string, draft: ComposerDraft): StoredComposerDraft {
   const key = draftKey(userId, conversationId);
   return { key, schemaVersion: SCHEMA_VERSION, userId, conversationId, stickerId: "", attachments: [], ...draft };
 }

@@ -35,7 +35,7 @@ export function createComposerActions(app: AppRuntime, binding: DraftBinding): C
   }
 
   function setReplyTarget(composerReplyTarget: Message | null) {
-    app.resource(composerContent).replyToMessageId = composerReplyTarget?.id ?? "";
+    app.resource(composerContent).composerReplyToIdLatest = composerReplyTarget?.id ?? "";
     composer.set({ composerReplyTarget });
     binding.markComposerChanged();
   }
@@ -51,7 +51,7 @@ export function createComposerActions(app: AppRuntime, binding: DraftBinding): C
     const { mentions } = snapshotOfMessage(message);
     Object.assign(app.resource(composerContent), {
       snapshot: { body, mentions },
-      replyToMessageId: "",
+      composerReplyToIdLatest: "",
       quoteSources: [],
     });
     composer.set(({ composerSyncKey }) => ({

@@ -3,7 +3,7 @@ import type { ComposerFieldHandle } from "../../composer/PlainComposer.tsx";
 import type { Message } from "../../records/message.ts";
 import { defineResource } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
-import type { QuoteSource } from "../sending/replyLinks.ts";
+import type { QuoteReference } from "../sending/replyLinks.ts";
 
 /** What stands around the composer's text. The text itself is in no slice, so that typing redraws nothing else. */
 export const composerState = defineSlice("composerState", "account", () => ({
@@ -14,15 +14,15 @@ export const composerState = defineSlice("composerState", "account", () => ({
   composerHasText: false,
   /** Raised when the editor has to take its content anew: a draft was loaded, a message sent or put back. */
   composerSyncKey: 0,
-  storageError: "",
+  draftStorageError: "",
 }));
 
 /** The part of the composer that changes with every key, or that nobody draws. */
 export const composerContent = defineResource("composerContent", "account", () => ({
   snapshot: EMPTY_SNAPSHOT,
   /** Known before the reply target is, when the draft answers a message that has not been loaded yet. */
-  replyToMessageId: "",
-  quoteSources: [] as QuoteSource[],
+  composerReplyToIdLatest: "",
+  quoteSources: [] as QuoteReference[],
 }));
 
 /** The field on screen, if there is one. */

@@ -86,8 +86,8 @@ export function createDraftBinding(app: AppRuntime): DraftBinding {
   }
 
   function composerDraftSnapshot(): DraftContent | null {
-    const { snapshot, replyToMessageId } = app.resource(composerContent);
-    return draftOf(snapshot, replyToMessageId, composer.get().composerEditingMessageId);
+    const { snapshot, composerReplyToIdLatest } = app.resource(composerContent);
+    return draftOf(snapshot, composerReplyToIdLatest, composer.get().composerEditingMessageId);
   }
 
   function findReplyTarget(conversationId: string, messageId: string): Message | null {
@@ -98,11 +98,11 @@ export function createDraftBinding(app: AppRuntime): DraftBinding {
   function fillComposer(conversationId: string, draft: DraftContent | null) {
     const content = app.resource(composerContent);
     content.snapshot = draft ? { body: draft.body, mentions: draft.mentions } : EMPTY_SNAPSHOT;
-    content.replyToMessageId = draft?.replyToMessageId ?? "";
+    content.composerReplyToIdLatest = draft?.replyToMessageId ?? "";
     content.quoteSources = [];
     composer.set(({ composerSyncKey }) => ({
       composerDraftConversationId: conversationId,
-      composerReplyTarget: findReplyTarget(conversationId, content.replyToMessageId),
+      composerReplyTarget: findReplyTarget(conversationId, content.composerReplyToIdLatest),
       composerEditingMessageId: draft?.editingMessageId ?? "",
       composerHasText: content.snapshot.body.trim() !== "",
       composerSyncKey: composerSyncKey + 1,
@@ -183,7 +183,7 @@ export function createDraftBinding(app: AppRuntime): DraftBinding {
       if (!draft || !isGone(draft.replyToMessageId)) return;
       // Not through a reload of the composer: the user may be in the middle of a word.
       if (isHeld) {
-        app.resource(composerContent).replyToMessageId = "";
+        app.resource(composerContent).composerReplyToIdLatest = "";
         composer.set({ composerReplyTarget: null });
       }
       storeConversationDraft(conversationId, draftOf(draft, ""));

@@ -6,8 +6,10 @@ import { IndexedDbDraftRepository } from "./IndexedDbDraftRepository.ts";
 export const draftRepository = defineResource("draftRepository", "device", () => new IndexedDbDraftRepository());
 
 export const draftStore = defineResource("draftStore", "account", (app) => {
-  const store = new ConversationDraftStore(app.account?.userId ?? "", app.resource(draftRepository), (storageError) =>
-    app.slice(composerState).set({ storageError }),
+  const store = new ConversationDraftStore(
+    app.account?.userId ?? "",
+    app.resource(draftRepository),
+    (draftStorageError) => app.slice(composerState).set({ draftStorageError }),
   );
   app.account?.signal.addEventListener("abort", () => {
     void store.flushAll();

@@ -11,6 +11,9 @@ import { conversationIdOf, payloadOf } from "./payloads.ts";
 
 const takeSnapshot: RealtimeEventHandler = (app, event) => {
   const chat = payloadOf<ConversationSummary>(event, "id", "type");
+  const held = findConversation(app, chat.id);
+  // The address book's copy of the peer's name would hide the new one.
+  if (held?.type === "dm" && chat.title && chat.title !== held.title) app.do.contacts.reloadContactsOnce();
   app.do.conversations.upsertConversation(chat);
   app.do.contacts.ensureDmPeerContact(chat);
 };

@@ -1,13 +1,14 @@
 import { importedPreviewGuard } from "../../core/importedPreviews/ImportedMediaPreviewGuard.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
-import { isOwnMessage, isVisibleMessage, type Attachment, type Message } from "../../records/message.ts";
+import { isOwnMessage, type Attachment, type Message } from "../../records/message.ts";
 import type { RealtimeEvent } from "../../records/realtimeEvent.ts";
+import type { AppRuntime } from "../../runtime/runtime.ts";
 import type { RealtimeEventHandler } from "../../shell/contributions.ts";
-import { dropFinishedStreams, stopTyping } from "./activityEvents.ts";
 import { openConversation } from "../history/openConversation.ts";
-import { findConversation } from "../list/conversationList.ts";
+import { threadCache } from "../history/threadCache.ts";
+import { conversationList, findConversation } from "../list/conversationList.ts";
 import { currentUserId } from "../login.ts";
-import { changeReactionNotices } from "../reading/unseenReactions.ts";
+import { dropFinishedStreams, stopTyping } from "./activityEvents.ts";
 import { conversationIdOf, payloadOf } from "./payloads.ts";
 
 interface AttachmentUpdate extends Pick<Attachment, "preview" | "playback_url" | "playback_mime_type"> {
@@ -22,6 +23,7 @@ export const messageEvents: Record<string, RealtimeEventHandler> = {
     const conversationId = message.conversation_id;
     dropFinishedStreams(app, conversationId, message.id);
     stopTyping(app, conversationId, message.sender_id);
+    detachOutdatedWindow(app, conversationId);
     if (isOwnMessage(message, currentUserId(app))) {
       app.do.messages.applySentMessage(message);
     } else {
@@ -35,15 +37,7 @@ export const messageEvents: Record<string, RealtimeEventHandler> = {
   },
 
   "message.updated"(app, event) {
-    const sent = acceptMessage(event);
-    // An empty list is left out on the wire, and a merge would then keep the last reaction for ever.
-    const reactions = (isVisibleMessage(sent) && sent.reactions) || [];
-    const message = { ...sent, reactions };
-    app.do.messages.upsertMessage(message, true);
-    app.do.conversations.refreshLastMessagePreview(message);
-    changeReactionNotices(app, "unseenReactions", message.conversation_id, (held) =>
-      held.filter(({ message_id, emoji }) => message_id !== message.id || reactions.some((r) => r.emoji === emoji)),
-    );
+    app.do.messages.applyChangedMessage(acceptMessage(event));
   },
 
   "messages.hidden"(app, event) {
@@ -65,23 +59,30 @@ export const messageEvents: Record<string, RealtimeEventHandler> = {
   },
 
   "channel.views.updated"(app, event) {
-    const { view_counts: counts = {} } = payloadOf<{ view_counts?: Partial<Record<string, number>> }>(event);
+    const { view_counts: counts } = payloadOf<{ view_counts?: Partial<Record<string, number>> }>(event);
     app.do.messages.transformMessages(conversationIdOf(event), (message) => {
-      const view_count = counts[message.id] ?? 0;
+      const view_count = counts?.[message.id] ?? 0;
       return view_count > (message.view_count ?? 0) ? { ...message, view_count } : message;
     });
   },
 
   "channel.history.updated"(app, event) {
     const conversationId = conversationIdOf(event);
-    const { message_ids = [], discussion_id } = payloadOf<{ message_ids?: string[]; discussion_id?: string }>(event);
-    for (const id of message_ids) app.do.messages.removeMessageLocally(id, conversationId);
+    const { message_ids, discussion_id } = payloadOf<{ message_ids?: string[]; discussion_id?: string }>(event);
+    for (const id of message_ids ?? []) app.do.messages.removeMessageLocally(id, conversationId);
     void app.do.listLoading.refreshConversationListAnew({ fresh: true });
     const openId = app.slice(openConversation).get().activeConversationId;
     if (openId === conversationId || openId === discussion_id)
       void app.do.history.refreshConversationMessages({ fresh: true });
   },
 };
+
+/** A cached window that missed messages while the app was closed would hide that gap behind the next one. */
+function detachOutdatedWindow(app: AppRuntime, conversationId: string) {
+  if (app.slice(openConversation).get().activeConversationId === conversationId) return;
+  const chat = app.slice(conversationList).get().listLoaded ? findConversation(app, conversationId) : undefined;
+  app.resource(threadCache).detachUnlessCurrent(conversationId, chat);
+}
 
 function acceptMessage(event: RealtimeEvent): Message {
   const message = payloadOf<Message>(event, "id", "conversation_id", "created_at");

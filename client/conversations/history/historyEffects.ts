@@ -1,9 +1,10 @@
 import { importedPreviewGuard } from "../../core/importedPreviews/ImportedMediaPreviewGuard.ts";
 import type { Effect } from "../../runtime/runtime.ts";
 import { currentSessionKey } from "../../session/sessionState.ts";
+import { isAdmitted } from "../../session/terms/termsState.ts";
 import { deferredWrites, whenIdle } from "../deferredWrite.ts";
 import { conversationList } from "../list/conversationList.ts";
-import { currentUserId, isConnected, mayLoadChats } from "../login.ts";
+import { currentUserId, isConnected } from "../login.ts";
 import { isPageHidden } from "../polling.ts";
 import { repairImportedCachedMessages } from "./importedRepair.ts";
 
@@ -41,13 +42,13 @@ export const saveOnLeavingEffect: Effect = {
 /** A changed session means a new socket, and an event can fall between the two. */
 export const sessionRefreshEffect: Effect = {
   id: "conversations.refreshHistoryForSession",
-  inputs: (app) => [mayLoadChats(app), currentSessionKey(app)],
+  inputs: (app) => [isAdmitted(app), currentSessionKey(app)],
   run(app) {
-    if (!mayLoadChats(app)) return;
+    if (!isAdmitted(app)) return;
     void app.do.history.refreshConversationMessages();
     return () => {
       // The page of a session that has ended is dropped unseen, so nothing else would end its request.
-      if (!mayLoadChats(app)) app.do.paging.cancelOlderPageRequest();
+      if (!isAdmitted(app)) app.do.paging.cancelOlderPageRequest();
     };
   },
 };

@@ -39,7 +39,7 @@ export function createHistoryHandlers(app: AppRuntime): HistoryHandlers {
     const running = loads();
     running.window?.abort.abort();
     Object.assign(running, { window: null, destination: null });
-    running.indicator.cancel();
+    running.indicator.clearHistoryLoadingTimers();
     running.status.reset();
     app.do.paging.cancelOlderPageRequest();
     app.do.paging.cancelNewerPageRequest();
@@ -57,6 +57,7 @@ export function createHistoryHandlers(app: AppRuntime): HistoryHandlers {
     const window = cache.get(conversationId);
     const pick = pickCachedWindowForOpen(window, chat, targetMessageId);
     const scrollTarget = beginScrollTarget(conversationId);
+    loads().showsCachedWindow = true;
     if (!window || !pick) {
       const messages = window?.messages.filter(isUnsentMessage) ?? [];
       return { scrollTarget, openWindow: { conversationId, messages, cursor: null, windowKind: null, generation } };
@@ -120,7 +121,7 @@ export function createHistoryHandlers(app: AppRuntime): HistoryHandlers {
         focusMessageAnchorId: messageId,
         focusMessageRevision: held.focusMessageRevision + (messageId ? 1 : 0),
       });
-      if (!presentationReady) loads().indicator.begin();
+      if (!presentationReady) loads().indicator.beginHistoryLoadingIndicator();
       void loadOpenWindow(app);
     },
 
@@ -135,7 +136,7 @@ export function createHistoryHandlers(app: AppRuntime): HistoryHandlers {
       const { activeConversationId, openWindow } = open.get();
       if (!activeConversationId) return Promise.resolve();
       open.set({ refreshError: "", loadingMessages: true });
-      if (!openWindow.windowKind) loads().indicator.begin();
+      if (!openWindow.windowKind) loads().indicator.beginHistoryLoadingIndicator();
       return loadAgain();
     },
 

@@ -10,7 +10,10 @@ export type MessageChange = (messages: readonly Message[], reachesEnd: boolean) 
 export interface HistoryJournal {
   record(conversationId: string, change: MessageChange): void;
   /** Runs a request, and gives with its page the changes that happened meanwhile and that the page would undo. */
-  read<Page>(conversationId: string, fetchPage: () => Promise<Page>): Promise<{ page: Page; replay: MessageChange }>;
+  read<Page>(
+    conversationId: string,
+    fetchPage: () => Promise<Page>,
+  ): Promise<{ page: Page; replayHistoryJournal: MessageChange }>;
 }
 
 const MAX_CHANGES = 1000;
@@ -33,9 +36,9 @@ export function createHistoryJournal(): HistoryJournal {
         reads.add(read);
         try {
           const page = await fetchPage();
-          const replay: MessageChange = (messages, reachesEnd) =>
+          const replayHistoryJournal: MessageChange = (messages, reachesEnd) =>
             read.changes.reduce((list, change) => change(list, reachesEnd), messages);
-          if (reads.has(read)) return { page, replay };
+          if (reads.has(read)) return { page, replayHistoryJournal };
         } finally {
           reads.delete(read);
         }

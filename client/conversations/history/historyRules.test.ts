@@ -142,11 +142,11 @@ test("a read that too many changes have overtaken asks again, and replays only i
   const journal = createHistoryJournal();
   const add = (number: number) => (held: readonly Message[]) => withMessage(held, message(number), false);
   let tries = 0;
-  const { page, replay } = await journal.read("chat", async () => {
+  const { page, replayHistoryJournal } = await journal.read("chat", async () => {
     if (++tries === 1) for (let n = 0; n <= 1000; n++) journal.record("chat", add(7));
     journal.record("chat", add(2));
     journal.record("other", add(3));
     return [message(1)];
   });
-  expect([tries, idsOf(replay(page, true))]).toEqual([2, ["m1", "m2"]]);
+  expect([tries, idsOf(replayHistoryJournal(page, true))]).toEqual([2, ["m1", "m2"]]);
 });

@@ -79,6 +79,18 @@ export function reachesChatEnd(messages: readonly Message[], chat: ConversationS
   return (sent.at(-1)?.created_at ?? "") >= chat.last_message_at;
 }
 
+/**
+ * The same for a page, given the chat's entry at its request and now. A page with messages that the list has never
+ * heard of shows that the list is behind, and then nobody knows where the chat ends.
+ */
+export function pageReachesChatEnd(
+  page: readonly Message[],
+  before: ConversationSummary | undefined,
+  now: ConversationSummary | undefined,
+): boolean {
+  return reachesChatEnd(page, before) && (page.at(-1)?.created_at ?? "") <= (now?.last_message_at ?? "");
+}
+
 /** Where a cached window opens its chat, if it holds the place that the user should see first. */
 export function resolveCachedWindowTarget(
   window: HistoryWindow | undefined,
@@ -107,10 +119,11 @@ export function pickCachedWindowForOpen(
 /**
  * A fetched page replaces the part of the held stretch that it covers. What lies before or after it stays only where
  * the two touch, since anything else would leave a gap that nobody sees. Unsent messages always stay.
+ * Nothing else stays of a stretch from the cache, which has missed whatever happened while the app was closed.
  */
-export function mergeHistoryWindow(held: Stretch, page: Stretch & { kind: WindowKind }): Stretch {
+export function mergeHistoryWindow(held: Stretch, page: Stretch & { kind: WindowKind }, isCached = false): Stretch {
   const heldById = new Map(held.messages.map((message) => [message.id, message]));
-  const touching = (edge: Message | undefined) => (edge && heldById.has(edge.id) ? edge : undefined);
+  const touching = (edge: Message | undefined) => (!isCached && edge && heldById.has(edge.id) ? edge : undefined);
   const first = page.cursor ? touching(page.messages.find(isSent)) : undefined;
   const last = page.kind === "around" ? touching(page.messages.findLast(isSent)) : undefined;
 

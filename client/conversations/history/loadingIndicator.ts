@@ -3,10 +3,10 @@ import { createAccountTimer } from "../accountTimer.ts";
 import { openConversation } from "./openConversation.ts";
 
 export interface LoadingIndicator {
-  begin(): void;
-  finish(): void;
+  beginHistoryLoadingIndicator(): void;
+  finishHistoryLoadingIndicator(): void;
   /** Stops the timers; whoever calls it sets the flags. */
-  cancel(): void;
+  clearHistoryLoadingTimers(): void;
 }
 
 const SKELETON_DELAY_MS = 180;
@@ -18,30 +18,30 @@ export function createLoadingIndicator(app: AppRuntime): LoadingIndicator {
   const timer = createAccountTimer(app);
   let shownAt = -Infinity;
 
-  function cancel() {
+  function clearHistoryLoadingTimers() {
     timer.cancel();
     shownAt = -Infinity;
   }
 
   function present() {
-    cancel();
+    clearHistoryLoadingTimers();
     open.set({ presentationReady: true, showLoadingSkeleton: false });
   }
 
   return {
-    begin() {
-      cancel();
+    beginHistoryLoadingIndicator() {
+      clearHistoryLoadingTimers();
       open.set({ presentationReady: false, showLoadingSkeleton: false });
       timer.start(SKELETON_DELAY_MS, () => {
         shownAt = performance.now();
         open.set({ showLoadingSkeleton: true });
       });
     },
-    finish() {
+    finishHistoryLoadingIndicator() {
       const restMs = shownAt + SKELETON_MINIMUM_MS - performance.now();
       if (restMs > 0) timer.start(restMs, present);
       else present();
     },
-    cancel,
+    clearHistoryLoadingTimers,
   };
 }

@@ -6,7 +6,7 @@ import { currentLogin, type Login } from "../login.ts";
 import { compareMessages } from "../messages/messageOrder.ts";
 import { historyJournal } from "./historyJournal.ts";
 import { historyLoads } from "./historyLoads.ts";
-import { isSent, reachesChatEnd, withNeighbourPage } from "./historyWindow.ts";
+import { isSent, pageReachesChatEnd, withNeighbourPage } from "./historyWindow.ts";
 import { cursorFromPage, HISTORY_PAGE_SIZE } from "./initialWindow.ts";
 import { openConversation } from "./openConversation.ts";
 import { acceptPage, rememberStretch } from "./windowLoading.ts";
@@ -46,11 +46,12 @@ export function createPagingHandlers(app: AppRuntime): PagingHandlers {
       const abort = (running.older = new AbortController());
       open.set({ loadingOlderMessages: true, historyLoadError: "" });
       try {
-        const { page, replay } = await readPage(login, abort.signal, cursor);
+        const { page, replayHistoryJournal } = await readPage(login, abort.signal, cursor);
         if (abort.signal.aborted || !login.isCurrent()) return;
-        const older = replay(acceptPage(app, conversationId, page), false).filter(isSent);
+        const older = replayHistoryJournal(acceptPage(app, conversationId, page), false).filter(isSent);
         const { openWindow } = open.get();
         const messages = withNeighbourPage(openWindow.messages, older);
+        running.showsCachedWindow = false;
         open.set({
           openWindow: { ...openWindow, messages, cursor: cursorFromPage(page) },
           loadingOlderMessages: false,
@@ -80,12 +81,12 @@ export function createPagingHandlers(app: AppRuntime): PagingHandlers {
       const abort = (running.newer = new AbortController());
       try {
         // The server pages backwards only, so the way forward is the later half of the page around the last message.
-        const { page, replay } = await readPage(login, abort.signal, null, from.id);
+        const { page, replayHistoryJournal } = await readPage(login, abort.signal, null, from.id);
         if (abort.signal.aborted || !login.isCurrent()) return;
         const newer = acceptPage(app, conversationId, page).filter((message) => compareMessages(message, from) > 0);
-        const reachesEnd = newer.length === 0 || reachesChatEnd(newer, chat);
+        const reachesEnd = newer.length === 0 || pageReachesChatEnd(newer, chat, findConversation(app, conversationId));
         const { openWindow } = open.get();
-        const messages = withNeighbourPage(openWindow.messages, replay(newer, reachesEnd));
+        const messages = withNeighbourPage(openWindow.messages, replayHistoryJournal(newer, reachesEnd));
         open.set({ openWindow: { ...openWindow, messages }, hasNewerHistory: !reachesEnd, historyLoadError: "" });
         rememberStretch(app, conversationId, { messages, cursor: openWindow.cursor, reachesEnd });
       } catch (error) {

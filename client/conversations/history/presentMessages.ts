@@ -17,10 +17,9 @@ export function presentMessage(app: AppRuntime, message: Message): Message {
   return applyServiceSenderLabels(chat, ownMessageWithStatus(corrected, viewer.userId), viewer);
 }
 
-/** The messages of a page as the thread shows them: in order, without deleted and hidden ones. */
-export function presentThreadMessages(app: AppRuntime, conversationId: string, page: readonly Message[]): Message[] {
-  const hiddenIds = new Set(hiddenMessageIdsOf(app, conversationId));
-  const shown = page.filter((message) => isMessage(message) && isVisibleMessage(message) && !hiddenIds.has(message.id));
+/** The messages of a page as the thread shows them: in order, without deleted ones. */
+export function presentThreadMessages(app: AppRuntime, page: readonly Message[]): Message[] {
+  const shown = page.filter((message) => isMessage(message) && isVisibleMessage(message));
   return sortUniqueMessages(shown.map((message) => presentMessage(app, message)));
 }
 

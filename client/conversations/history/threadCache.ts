@@ -1,13 +1,14 @@
+import { isRecord } from "../../../shared/untrusted.ts";
 import { importedPreviewGuard } from "../../core/importedPreviews/ImportedMediaPreviewGuard.ts";
 import { readStoredJson, writeStored } from "../../core/storage/webStorage.ts";
-import { isRecord } from "../../records/json.ts";
+import type { ConversationSummary } from "../../records/conversation.ts";
 import { isMessage, isUnsentMessage, type Message } from "../../records/message.ts";
 import { defineResource } from "../../runtime/runtime.ts";
 import { deferredWrites } from "../deferredWrite.ts";
 import { currentUserId } from "../login.ts";
 import { sortUniqueMessages } from "../messages/messageOrder.ts";
 import type { MessageChange } from "./historyJournal.ts";
-import { buildHistoryWindow, olderPageCursor, type HistoryWindow } from "./historyWindow.ts";
+import { buildHistoryWindow, olderPageCursor, reachesChatEnd, type HistoryWindow } from "./historyWindow.ts";
 
 export interface ThreadCache {
   get(conversationId: string): HistoryWindow | undefined;
@@ -16,6 +17,8 @@ export interface ThreadCache {
   /** Counts as a use: the windows used longest ago are the first to go. */
   touch(conversationId: string): void;
   change(conversationId: string, change: MessageChange): void;
+  /** Keeps new messages out of a window that is not known to end where its chat does. */
+  detachUnlessCurrent(conversationId: string, chat: ConversationSummary | undefined): void;
   invalidateCachedWindow(conversationId: string): void;
 }
 
@@ -61,6 +64,12 @@ export const threadCache = defineResource("threadCache", "account", (app): Threa
           buildHistoryWindow({ conversationId, kind: "around", messages, cursor: null, accessedAt: Date.now() }),
         );
       }
+    },
+    detachUnlessCurrent(conversationId, chat) {
+      const window = windows.get(conversationId);
+      if (window?.kind !== "tail") return;
+      if (chat && (window.lastMessageId === chat.last_message_id || reachesChatEnd(window.messages, chat))) return;
+      windows.set(conversationId, { ...window, kind: "around", lastMessageId: "" });
     },
     invalidateCachedWindow(conversationId) {
       if (windows.delete(conversationId)) persistThreadCache();

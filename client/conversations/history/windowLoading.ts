@@ -5,7 +5,7 @@ import { findConversation } from "../list/conversationList.ts";
 import type { Login } from "../login.ts";
 import { replaceUnseenReactions } from "../reading/unseenReactions.ts";
 import { historyJournal } from "./historyJournal.ts";
-import { reachesChatEnd, THREAD_CACHE_WINDOW_MESSAGES, type Stretch } from "./historyWindow.ts";
+import { pageReachesChatEnd, THREAD_CACHE_WINDOW_MESSAGES, type Stretch } from "./historyWindow.ts";
 import {
   cursorFromPage,
   fetchInitialHistoryWindow,
@@ -33,7 +33,7 @@ export async function loadInitialHistoryWindow(
   { fresh, signal, ...intent }: HistoryIntent & { fresh?: boolean; signal?: AbortSignal },
 ): Promise<LoadedWindow> {
   const chat = findConversation(app, conversationId);
-  const { page: fetched, replay } = await app
+  const { page: fetched, replayHistoryJournal } = await app
     .resource(historyJournal)
     .read(conversationId, () =>
       fetchInitialHistoryWindow(
@@ -45,15 +45,15 @@ export async function loadInitialHistoryWindow(
     );
   if (!login.isCurrent()) throw new DOMException("The session has ended", "AbortError");
   const { page, ...found } = fetched;
-  unhideReturnedMessages(app, conversationId, page.messages ?? []);
-  const reachesEnd = found.kind === "tail" || reachesChatEnd(page.messages ?? [], chat);
-  const messages = replay(acceptPage(app, conversationId, page), reachesEnd);
-  return { ...found, messages, cursor: cursorFromPage(page), reachesEnd };
+  const messages = acceptPage(app, conversationId, page);
+  const reachesEnd = found.kind === "tail" || pageReachesChatEnd(messages, chat, findConversation(app, conversationId));
+  return { ...found, messages: replayHistoryJournal(messages, reachesEnd), cursor: cursorFromPage(page), reachesEnd };
 }
 
 /** Takes note of the page's unseen reactions, and gives its messages as the thread shows them. */
 export function acceptPage(app: AppRuntime, conversationId: string, page: MessagePage): Message[] {
-  const messages = presentThreadMessages(app, conversationId, page.messages ?? []);
+  const messages = presentThreadMessages(app, page.messages ?? []);
+  unhideReturnedMessages(app, conversationId, messages);
   const ids = messages.map((message) => message.id);
   replaceUnseenReactions(app, conversationId, ids, page.unseen_reactions ?? []);
   return messages;

@@ -5,7 +5,7 @@ import { isTransientRequestError } from "../loadFailure.ts";
 import { currentLogin, type Login } from "../login.ts";
 import { keepIfSame } from "../sameRecord.ts";
 import { historyLoads, type Destination } from "./historyLoads.ts";
-import { hasUnread, holdsMessage, isSent, mergeHistoryWindow, reachesChatEnd } from "./historyWindow.ts";
+import { hasUnread, holdsMessage, isSent, mergeHistoryWindow } from "./historyWindow.ts";
 import { historyIntentKey, type HistoryIntent } from "./initialWindow.ts";
 import { openConversation, type OpenConversationState, type ScrollTarget } from "./openConversation.ts";
 import { loadInitialHistoryWindow, prefetchInFlight, rememberStretch, type LoadedWindow } from "./windowLoading.ts";
@@ -48,14 +48,14 @@ async function refreshWindow(app: AppRuntime, login: Login, fresh: boolean, sign
     if (!isCurrent()) return;
     loads.destination = null;
     if (destination === "unread" && chat) correctUnreadBoundary(app, chat, loaded);
-    showLoadedWindow(app, loaded, destination, chat);
+    showLoadedWindow(app, loaded, destination);
     status.finish();
   } catch (error) {
     if (!isCurrent()) return;
     showFailure(app, error);
     status.fail(error);
   }
-  loads.indicator.finish();
+  loads.indicator.finishHistoryLoadingIndicator();
 }
 
 function intentOf(
@@ -70,16 +70,15 @@ function intentOf(
   return { ensureMessageId: sent[(sent.length - 1) >> 1]?.id };
 }
 
-function showLoadedWindow(
-  app: AppRuntime,
-  loaded: LoadedWindow,
-  destination: Destination | null,
-  chat: ConversationSummary | undefined,
-) {
+function showLoadedWindow(app: AppRuntime, loaded: LoadedWindow, destination: Destination | null) {
   const open = app.slice(openConversation);
   const { openWindow: held, hasNewerHistory } = open.get();
-  const { messages, cursor } = mergeHistoryWindow(held, loaded);
-  const keptEnd = !hasNewerHistory && !open.get().cachedHistoryUnconfirmed && reachesChatEnd(messages, chat);
+  const loads = app.resource(historyLoads);
+  const wasCached = loads.showsCachedWindow || open.get().cachedHistoryUnconfirmed;
+  const { messages, cursor } = mergeHistoryWindow(held, loaded, wasCached);
+  loads.showsCachedWindow = false;
+  const keptEnd =
+    !hasNewerHistory && !wasCached && messages.findLast(isSent)?.id === held.messages.findLast(isSent)?.id;
   const reachesEnd = loaded.reachesEnd || keptEnd;
   if (cursor !== held.cursor) app.do.paging.cancelOlderPageRequest();
   if (messages !== held.messages) app.do.paging.cancelNewerPageRequest();
@@ -125,8 +124,10 @@ function arrivalAt(
 function correctUnreadBoundary(app: AppRuntime, before: ConversationSummary, loaded: LoadedWindow) {
   if (!hasUnread(before)) return;
   app.do.conversations.updateConversationAndLinks(before.open_conversation_id || before.id, (entry) => {
-    const movedMeanwhile = entry.read_at !== before.read_at || entry.last_message_id !== before.last_message_id;
-    if (movedMeanwhile) return entry;
+    if (entry.read_at !== before.read_at || entry.last_message_id !== before.last_message_id) return entry;
+    // The first unread message was deleted, and the list has learnt meanwhile which one follows it.
+    const { staleUnreadMessageId: staleId } = loaded;
+    if (staleId && entry.oldest_unread_message_id && entry.oldest_unread_message_id !== staleId) return entry;
     const oldest_unread_message_id = loaded.confirmedUnreadMessageId;
     if (oldest_unread_message_id || entry.manually_unread) return { ...entry, oldest_unread_message_id };
     return { ...entry, oldest_unread_message_id, unread_count: 0 };

@@ -1,6 +1,6 @@
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { Space } from "../../records/space.ts";
-import type { AppRuntime } from "../../runtime/runtime.ts";
+import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
 import { emptyListIndex, entriesShowing } from "./listIndex.ts";
 
@@ -18,6 +18,9 @@ export const conversationList = defineSlice("conversationList", "account", () =>
 }));
 
 export const spaceList = defineSlice("spaceList", "account", () => ({ spaces: [] as readonly Space[] }));
+
+/** Outlives the entries: a muted chat that has left the list stays quiet when a message brings it back. */
+export const muteStateByConversation = defineResource("muteState", "account", () => new Map<string, boolean>());
 
 /** The chat itself, else a link entry that opens it. */
 export function findConversation(app: AppRuntime, id: string): ConversationSummary | undefined {

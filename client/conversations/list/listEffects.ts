@@ -2,9 +2,11 @@ import { isDesktop } from "../../core/desktop/bridge.ts";
 import { apiEnsureSavedMessages } from "../../core/endpoints/conversations.ts";
 import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
 import { currentSessionKey } from "../../session/sessionState.ts";
+import { isAdmitted } from "../../session/terms/termsState.ts";
 import { layout } from "../../shell/layout/layoutState.ts";
 import { deferredWrites } from "../deferredWrite.ts";
-import { currentLogin, currentUserId, isConnected, mayLoadChats } from "../login.ts";
+import { isUnanswered } from "../loadFailure.ts";
+import { currentLogin, currentUserId, isConnected } from "../login.ts";
 import { conversationList } from "./conversationList.ts";
 import { listLoads } from "./listLoading.ts";
 import { readOfflineCache, writeOfflineCache } from "./offlineCache.ts";
@@ -28,9 +30,9 @@ export const offlineListEffect: Effect = {
 
 export const startLoadsEffect: Effect = {
   id: "conversations.startLoads",
-  inputs: (app) => [mayLoadChats(app), currentSessionKey(app)],
+  inputs: (app) => [isAdmitted(app), currentSessionKey(app)],
   run(app) {
-    if (!mayLoadChats(app)) return;
+    if (!isAdmitted(app)) return;
     // A new session deserves a try of its own, whatever became of the last one's.
     app.resource(listLoads).listFailure = null;
     void app.do.listLoading.refreshConversationList();
@@ -42,12 +44,12 @@ export const startLoadsEffect: Effect = {
 
 export const foregroundCatchUpEffect: Effect = {
   id: "conversations.foregroundCatchUp",
-  inputs: (app) => [mayLoadChats(app), app.slice(layout).get().isBackground, isConnected(app)],
+  inputs: (app) => [isAdmitted(app), app.slice(layout).get().isBackground, isConnected(app)],
   run(app) {
-    if (!mayLoadChats(app)) return;
+    if (!isAdmitted(app)) return;
     const loads = app.resource(listLoads);
     // An open socket shows that the network is back: no need to sit out the pause that its loss began.
-    if (isConnected(app) && loads.listFailure?.status === 0) loads.listFailure = null;
+    if (isConnected(app) && isUnanswered(loads.listFailure)) loads.listFailure = null;
     const pauseMs = !isDesktop() ? 1500 : isConnected(app) ? 60_000 : 15_000;
     if (app.slice(layout).get().isBackground || Date.now() - loads.lastListLoadAt < pauseMs) return;
     void app.do.listLoading.refreshConversationList();

@@ -1,14 +1,15 @@
 import type { ConversationSummary } from "../../records/conversation.ts";
-import type { Message } from "../../records/message.ts";
-import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
-import { clearUnreadAnchor, unreadAnchors } from "../localChatState.ts";
+import { isUnsentMessage, type Message } from "../../records/message.ts";
+import type { AppRuntime } from "../../runtime/runtime.ts";
+import { clearUnreadAnchor, unreadAnchorOf } from "../localChatState.ts";
 import { currentUserId } from "../login.ts";
 import { timeAfter } from "../ordering.ts";
 import { readAcknowledgements } from "../reading/readAcknowledgements.ts";
 import { noteUnseenReaction } from "../reading/unseenReactions.ts";
-import { conversationList } from "./conversationList.ts";
+import { conversationList, muteStateByConversation } from "./conversationList.ts";
 import { withChangedMessage, withIncomingMessage, withOwnMessage } from "./lastMessage.ts";
 import { entriesShowing, withEntries, withEntry } from "./listIndex.ts";
+import { listJournal, withChangesSince, type EntryUpdate } from "./listJournal.ts";
 import { activityTime, isListableConversation } from "./listOrder.ts";
 import { mergeConversationSummary, toTargetUserLinkEntry } from "./summaryMerge.ts";
 
@@ -20,8 +21,10 @@ export interface ListHandlers {
   setConversations(entries: readonly Entry[]): void;
   /** Merges the server's copy of a chat into its entry, or lists the chat. */
   upsertConversation(snapshot: Entry): void;
-  /** Changes a listed chat and the link entries that open it. */
-  updateConversationAndLinks(conversationId: string, update: (entry: Entry) => Entry): void;
+  /** Call it before a request that answers with a chat; what it returns upserts that chat, undoing nothing newer. */
+  expectConversation(): (answered: Entry) => void;
+  /** Changes a listed chat and the link entries that open it. `replay` does the same to a copy that comes late. */
+  updateConversationAndLinks(conversationId: string, update: EntryUpdate, replay?: EntryUpdate): void;
   /** Takes out the chat and the link entries that open it. */
   removeFromList(conversationId: string): void;
   applyIncomingMessageToList(message: Message): void;
@@ -35,47 +38,63 @@ declare module "../../runtime/runtime.ts" {
   }
 }
 
-/** For each running load of the list, the entries that have changed since it began: its answer may not know of that. */
-export const changesDuringLoads = defineResource("changesDuringLoads", "account", () => new Set<Set<string>>());
-
 export function createListHandlers(app: AppRuntime): ListHandlers {
   const list = app.slice(conversationList);
 
   /** A chat marked unread shows as unread before the server has confirmed the mark. */
   function withUnreadAnchor(entry: Entry): Entry {
-    return !entry.unread_count && unreadAnchors(app)[entry.id] ? { ...entry, unread_count: 1 } : entry;
+    return !entry.unread_count && unreadAnchorOf(app, entry.id) ? { ...entry, unread_count: 1 } : entry;
   }
 
-  function put(id: string, entry: Entry | undefined) {
-    for (const changedIds of app.resource(changesDuringLoads)) changedIds.add(id);
+  function noteEntry(entry: Entry) {
+    if (typeof entry.muted === "boolean") app.resource(muteStateByConversation).set(entry.id, entry.muted);
+    noteUnseenReaction(app, entry);
+  }
+
+  function put(id: string, entry: Entry | undefined, replay?: EntryUpdate) {
+    app.resource(listJournal).record({ id, replay });
     list.set((held) => withEntry(held, id, entry && withUnreadAnchor(entry)));
   }
 
-  function updateConversationAndLinks(conversationId: string, update: (entry: Entry) => Entry) {
-    let chat: Entry | undefined;
-    for (const entry of entriesShowing(list.get(), conversationId)) {
-      if (entry.id === conversationId) put(entry.id, (chat = update(entry)));
-      else put(entry.id, chat ? mirror(entry, chat) : update(entry));
-    }
+  function linksTo(conversationId: string): Entry[] {
+    return entriesShowing(list.get(), conversationId).filter(({ id }) => id !== conversationId);
+  }
+
+  function updateConversationAndLinks(conversationId: string, update: EntryUpdate, replay = update) {
+    const held = list.get().byId.get(conversationId);
+    const chat = held && update(held);
+    // Also for a chat that is not listed yet: a running load may bring it.
+    put(conversationId, chat, replay);
+    for (const link of linksTo(conversationId)) put(link.id, chat ? mirror(link, chat) : update(link), replay);
+  }
+
+  function upsertConversation(snapshot: Entry) {
+    // An acknowledgement still on its way must not take the mark off again.
+    if (snapshot.manually_unread) app.resource(readAcknowledgements).invalidate(snapshot.id);
+    if (!isListableConversation(snapshot)) return;
+    const chat = mergeConversationSummary(list.get().byId.get(snapshot.id), snapshot);
+    put(chat.id, chat);
+    for (const link of linksTo(chat.id)) put(link.id, mirror(link, chat));
+    noteEntry(snapshot);
   }
 
   return {
     setConversations(entries) {
       list.set((held) => withEntries(held, entries.filter(isListableConversation).map(withUnreadAnchor)));
-      for (const entry of entries) noteUnseenReaction(app, entry);
+      entries.forEach(noteEntry);
     },
-    upsertConversation(snapshot) {
-      // An acknowledgement still on its way must not take the mark off again.
-      if (snapshot.manually_unread) app.resource(readAcknowledgements).invalidate(snapshot.id);
-      if (!isListableConversation(snapshot)) return;
-      const chat = mergeConversationSummary(list.get().byId.get(snapshot.id), snapshot);
-      put(chat.id, chat);
-      updateConversationAndLinks(chat.id, (entry) => entry);
-      noteUnseenReaction(app, snapshot);
+    upsertConversation,
+    expectConversation() {
+      const changesSince = app.resource(listJournal).watch();
+      return (answered) => {
+        const changes = changesSince().filter(({ id }) => id === answered.id);
+        const chat = withChangesSince(answered, list.get().byId.get(answered.id), changes);
+        if (chat) upsertConversation(chat);
+      };
     },
     updateConversationAndLinks,
     removeFromList(conversationId) {
-      for (const link of entriesShowing(list.get(), conversationId)) put(link.id, undefined);
+      for (const link of linksTo(conversationId)) put(link.id, undefined);
       put(conversationId, undefined);
       clearUnreadAnchor(app, conversationId);
     },
@@ -86,11 +105,15 @@ export function createListHandlers(app: AppRuntime): ListHandlers {
     },
     updateOwnLastMessage(message, { moveToTop = false } = {}) {
       const [top] = list.get().conversations;
-      updateConversationAndLinks(message.conversation_id, (entry) => {
+      const update: EntryUpdate = (entry) => {
         const next = withOwnMessage(entry, message, currentUserId(app));
         if (!moveToTop || !top || top.id === entry.id) return next;
         return { ...next, last_activity_at: timeAfter(activityTime(next), activityTime(top)) };
-      });
+      };
+      // An unsent copy has no place in the server's order: once something has followed it, it must cover nothing.
+      const isOutdated = () =>
+        isUnsentMessage(message) && list.get().byId.get(message.conversation_id)?.last_message_id !== message.id;
+      updateConversationAndLinks(message.conversation_id, update, (entry) => (isOutdated() ? entry : update(entry)));
     },
     refreshLastMessagePreview(message) {
       updateConversationAndLinks(message.conversation_id, (entry) =>

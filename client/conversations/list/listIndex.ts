@@ -1,7 +1,7 @@
 import type { ConversationSummary } from "../../records/conversation.ts";
 import { exchangeSorted } from "../ordering.ts";
 import { keepIfSame, keepListIfSame } from "../sameRecord.ts";
-import { compareConversations } from "./listOrder.ts";
+import { compareConversations, sortConversationList } from "./listOrder.ts";
 
 /** One entry added (no `before`), replaced, or removed (no `after`). */
 export interface EntryChange {
@@ -54,7 +54,7 @@ export function withEntry(index: ListIndex, id: string, entry: ConversationSumma
 export function withEntries(index: ListIndex, entries: Iterable<ConversationSummary>): ListIndex {
   const next = emptyListIndex();
   for (const entry of entries) register(next, keepIfSame(index.byId.get(entry.id), entry));
-  const sorted = [...next.byId.values()].sort(compareConversations);
+  const sorted = sortConversationList(next.byId.values());
   if (keepListIfSame(index.conversations, sorted) !== sorted) return index;
   return { ...next, conversations: sorted, revision: index.revision + 1 };
 }

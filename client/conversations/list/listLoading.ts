@@ -15,8 +15,7 @@ import { currentLogin } from "../login.ts";
 import { readAcknowledgements } from "../reading/readAcknowledgements.ts";
 import { keepIfSame } from "../sameRecord.ts";
 import { conversationList, spaceList } from "./conversationList.ts";
-import { mergeFetchedList } from "./fetchedList.ts";
-import { changesDuringLoads } from "./listHandlers.ts";
+import { listJournal, mergeFetchedList, type ListChange } from "./listJournal.ts";
 
 export interface ListLoadOptions {
   /** Past every cache between here and the server. */
@@ -63,22 +62,20 @@ export function createListLoadingHandlers(app: AppRuntime): ListLoadingHandlers 
   }
 
   /** A local mark lasts only while the server reports it too. */
-  function pruneUnreadAnchors(fetched: readonly ConversationSummary[], changedIds: ReadonlySet<string>) {
-    const markedIds = fetched.filter((entry) => entry.manually_unread).map((entry) => entry.id);
+  function pruneUnreadAnchors(entries: readonly ConversationSummary[]) {
+    const markedIds = entries.filter((entry) => entry.manually_unread).map((entry) => entry.id);
     for (const id of markedIds) app.resource(readAcknowledgements).invalidate(id);
-    for (const id of Object.keys(unreadAnchors(app))) {
-      if (!markedIds.includes(id) && !changedIds.has(id)) clearUnreadAnchor(app, id);
-    }
+    for (const id of Object.keys(unreadAnchors(app))) if (!markedIds.includes(id)) clearUnreadAnchor(app, id);
   }
 
-  function storeList(fetched: ConversationSummary[], changedIds: ReadonlySet<string>, keepOpenChat: boolean) {
-    pruneUnreadAnchors(fetched, changedIds);
+  function storeList(fetched: ConversationSummary[], changes: readonly ListChange[], keepOpenChat: boolean) {
     const { activeConversationId, activeListEntryId } = app.slice(openConversation).get();
     const { byId } = list.get();
-    const entries = mergeFetchedList(fetched, byId, changedIds);
+    const entries = mergeFetchedList(fetched, byId, changes);
     const openEntry = byId.get(activeConversationId) ?? byId.get(activeListEntryId);
     const openChatIsGone = openEntry && !entries.some((entry) => entry.id === openEntry.id);
     if (openChatIsGone && keepOpenChat) entries.push(openEntry);
+    pruneUnreadAnchors(entries);
     app.do.conversations.setConversations(entries);
     list.set({ listLoaded: true, listError: "" });
     if (openChatIsGone && !keepOpenChat) app.do.opening.closeConversation();
@@ -91,15 +88,13 @@ export function createListLoadingHandlers(app: AppRuntime): ListLoadingHandlers 
     const loads = app.resource(listLoads);
     const number = ++loads.begun;
     const status = loads.status.begin("list");
-    const watchers = app.resource(changesDuringLoads);
-    const changedIds = new Set<string>();
-    watchers.add(changedIds);
+    const changesSince = app.resource(listJournal).watch();
     loads.lastListLoadAt = Date.now();
     try {
       const fetched = await requestList(login.accessToken, fresh);
       if (!login.isCurrent() || number < loads.applied) return;
       Object.assign(loads, { applied: number, listFailure: null, lastListLoadAt: Date.now() });
-      storeList(fetched, changedIds, preserveActiveConversation);
+      storeList(fetched, changesSince(), preserveActiveConversation);
       status.finish();
     } catch (error) {
       if (!login.isCurrent() || number < loads.applied) return;
@@ -107,8 +102,6 @@ export function createListLoadingHandlers(app: AppRuntime): ListLoadingHandlers 
       list.set({ listError: describeFailure(error, "Не удалось загрузить чаты") });
       status.fail(error);
       if (!isTransientRequestError(error)) throw error;
-    } finally {
-      watchers.delete(changedIds);
     }
   }
 

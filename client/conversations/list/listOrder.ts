@@ -2,10 +2,13 @@ import { CHANNELS_ENABLED } from "../../core/config/buildSettings.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import { compareTimes } from "../ordering.ts";
 
-/** Comments of channel posts are opened from their post and never listed; branches of groups are. */
 export function isListableConversation(entry: ConversationSummary): boolean {
-  if (!entry.id || entry.management_only) return false;
-  return !entry.discussion || (CHANNELS_ENABLED && Boolean(entry.discussion.is_thread));
+  return Boolean(entry.id) && !entry.management_only && isChatListConversation(entry);
+}
+
+/** Comments of channel posts are opened from their post and never listed; branches of groups are. */
+function isChatListConversation({ discussion }: ConversationSummary): boolean {
+  return !discussion || (CHANNELS_ENABLED && Boolean(discussion.is_thread));
 }
 
 export function activityTime(entry: ConversationSummary): string {
@@ -17,6 +20,6 @@ export function compareConversations(a: ConversationSummary, b: ConversationSumm
   return compareTimes(activityTime(b), activityTime(a)) || b.id.localeCompare(a.id);
 }
 
-export function sortConversationList(list: readonly ConversationSummary[]): ConversationSummary[] {
-  return list.filter(isListableConversation).sort(compareConversations);
+export function sortConversationList(entries: Iterable<ConversationSummary>): ConversationSummary[] {
+  return [...entries].sort(compareConversations);
 }

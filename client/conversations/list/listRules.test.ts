@@ -2,9 +2,9 @@ import { describe, expect, test } from "vitest";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { Message } from "../../records/message.ts";
 import { at, chat, idsOf, message, unsent, VIEWER } from "../testing/sampleRecords.ts";
-import { mergeFetchedList } from "./fetchedList.ts";
 import { withIncomingMessage, withOwnMessage } from "./lastMessage.ts";
 import { emptyListIndex, withEntries, withEntry } from "./listIndex.ts";
+import { mergeFetchedList } from "./listJournal.ts";
 import { followList, unreadSums, visibleConversations } from "./listProjections.ts";
 import type { SidebarSelection } from "./sidebarFilter.ts";
 import { mergeConversationSummary } from "./summaryMerge.ts";
@@ -91,11 +91,31 @@ describe("the last message of an entry", () => {
 
 test("a fetched list doesn't undo what happened while it was on its way", () => {
   const last = (number: number) => ({ last_message_id: `m${number}`, last_message_at: at(number) });
-  const held = [chat({ id: "written", ...last(2), unread_count: 2 }), chat({ id: "joined" }), chat({ id: "stale" })];
-  const fetched = [chat({ id: "written", ...last(1), unread_count: 1, title: "Новое" }), chat({ id: "left" })];
-  const changed = new Set(["written", "joined", "left"]);
-  expect(mergeFetchedList(fetched, new Map(held.map((entry) => [entry.id, entry])), changed)).toMatchObject([
-    { id: "written", last_message_id: "m2", unread_count: 2, title: "Новое" },
+  const held = [
+    chat({ id: "behind", ...last(5), unread_count: 1 }),
+    chat({ id: "counted", ...last(5), unread_count: 1 }),
+    chat({ id: "deleted", ...last(1), unread_count: 1, muted: true }),
+    chat({ id: "joined" }),
+    chat({ id: "stale" }),
+  ];
+  const fetched = [
+    chat({ id: "behind", ...last(4), unread_count: 4, title: "Новое" }),
+    chat({ id: "counted", ...last(5), unread_count: 5 }),
+    chat({ id: "deleted", ...last(2), unread_count: 2, muted: false }),
+    chat({ id: "left" }),
+  ];
+  const replay = (entry: ConversationSummary) => withIncomingMessage(entry, message(5), "me");
+  const changes = [
+    { id: "behind", replay },
+    { id: "counted", replay },
+    { id: "deleted" },
+    { id: "joined" },
+    { id: "left" },
+  ];
+  expect(mergeFetchedList(fetched, new Map(held.map((entry) => [entry.id, entry])), changes)).toMatchObject([
+    { id: "behind", last_message_id: "m5", unread_count: 5, title: "Новое" },
+    { id: "counted", unread_count: 5 },
+    { id: "deleted", last_message_id: "m1", unread_count: 1, muted: true },
     { id: "joined" },
   ]);
 });

@@ -1,7 +1,7 @@
+import { isRecord } from "../../../shared/untrusted.ts";
 import { isDesktop } from "../../core/desktop/bridge.ts";
 import { readStored, readStoredJson, writeStored } from "../../core/storage/webStorage.ts";
 import { isConversationSummary, type ConversationSummary } from "../../records/conversation.ts";
-import { isRecord } from "../../records/json.ts";
 import type { TermsPolicy } from "../../records/session.ts";
 
 /** What the desktop app needs to start without a network. A browser keeps none of it. */

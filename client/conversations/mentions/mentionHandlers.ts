@@ -2,12 +2,13 @@ import { apiListConversationMembers } from "../../core/endpoints/groups.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import type { GroupMember } from "../../records/conversation.ts";
 import { defineResource, type AppRuntime, type Effect } from "../../runtime/runtime.ts";
+import { isAdmitted } from "../../session/terms/termsState.ts";
 import { createAccountTimer } from "../accountTimer.ts";
 import { isExternalServiceChat } from "../display/serviceChats.ts";
 import { viewerOf } from "../display/viewer.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { findConversation } from "../list/conversationList.ts";
-import { currentLogin, mayLoadChats } from "../login.ts";
+import { currentLogin } from "../login.ts";
 import { mentionState } from "./mentionState.ts";
 
 export interface MentionHandlers {
@@ -124,6 +125,6 @@ function byUserId(held: Iterable<GroupMember>, added: readonly GroupMember[]): M
 /** Empty unless the open chat is a group whose members the user may see. */
 function openGroupId(app: AppRuntime): string {
   const id = app.slice(openConversation).get().activeConversationId;
-  const chat = id && mayLoadChats(app) ? findConversation(app, id) : undefined;
+  const chat = id && isAdmitted(app) ? findConversation(app, id) : undefined;
   return chat?.type === "group" && !isExternalServiceChat(chat, viewerOf(app)) ? id : "";
 }

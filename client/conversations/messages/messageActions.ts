@@ -48,7 +48,7 @@ export function createMessageActions(app: AppRuntime): MessageActions {
     toggleMessageReaction: (messageId, emoji) =>
       act(
         (token, conversationId) => apiToggleReaction(token, conversationId, messageId, emoji),
-        (message) => app.do.messages.upsertMessage({ ...message, reactions: message.reactions ?? [] }, true),
+        app.do.messages.expectChangedMessage(),
         "Не удалось обновить реакцию",
       ),
 
@@ -62,10 +62,13 @@ export function createMessageActions(app: AppRuntime): MessageActions {
         return app.do.listLoading.refreshConversationList();
       }
       app.do.messages.hideMessagesLocally(conversationId, [messageId]);
+      const upsertAnswer = app.do.conversations.expectConversation();
       const hidden = await act(
         (token) => apiHideMessages(token, conversationId, [messageId]),
-        (reply) =>
-          app.do.messages.hideMessagesLocally(conversationId, reply.message_ids ?? [messageId], reply.conversation),
+        (reply) => {
+          app.do.messages.hideMessagesLocally(conversationId, reply.message_ids ?? [messageId]);
+          if (reply.conversation) upsertAnswer(reply.conversation);
+        },
         "Не удалось удалить сообщение у вас",
       );
       if (hidden || app.account !== account) return;
@@ -79,10 +82,7 @@ export function createMessageActions(app: AppRuntime): MessageActions {
       app.do.status.setBusy(true);
       await act(
         (token, conversationId) => apiDeleteMessageForAll(token, conversationId, messageId),
-        (deleted) => {
-          app.do.messages.upsertMessage(deleted, true);
-          app.do.conversations.refreshLastMessagePreview(deleted);
-        },
+        app.do.messages.expectChangedMessage(),
         "Не удалось удалить сообщение для всех",
       );
       app.do.status.setBusy(false);

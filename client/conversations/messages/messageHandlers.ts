@@ -7,6 +7,7 @@ import {
   type Message,
 } from "../../records/message.ts";
 import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
+import { createChangeLog } from "../changeLog.ts";
 import { historyJournal, type MessageChange } from "../history/historyJournal.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { presentMessage } from "../history/presentMessages.ts";
@@ -15,7 +16,8 @@ import { findConversation } from "../list/conversationList.ts";
 import { hiddenMessageIdsOf, setHiddenMessageIds } from "../localChatState.ts";
 import { currentUserId } from "../login.ts";
 import { timeAfter } from "../ordering.ts";
-import { requestIdOf, withEachMessage, withMessage, withoutMessages } from "./messageMerge.ts";
+import { changeReactionNotices } from "../reading/unseenReactions.ts";
+import { requestIdOf, withEachMessage, withMessage, withMessageBeforeGap, withoutMessages } from "./messageMerge.ts";
 import { attachReplyPreview } from "./optimisticMessages.ts";
 
 /** A send under way. Its sender holds the same record, and so learns of a confirmation that came as an event. */
@@ -29,6 +31,10 @@ export interface PendingSend {
 export interface MessageHandlers {
   /** Adds the message or merges it into its held copy; a deleted one is taken out. */
   upsertMessage(message: Message, existingOnly?: boolean): void;
+  /** An event's copy of a message that was edited, deleted or reacted to. */
+  applyChangedMessage(message: Message): void;
+  /** Call it before a request that answers with a changed message; what it returns applies that, unless it is late. */
+  expectChangedMessage(): (answered: Message) => void;
   patchMessage(messageId: string, conversationId: string, patch: Partial<Message>): void;
   patchMessageAttachment(
     conversationId: string,
@@ -57,6 +63,8 @@ declare module "../../runtime/runtime.ts" {
 /** By client request id. */
 const pendingSends = defineResource("pendingSends", "account", () => new Map<string, PendingSend>());
 
+const changedMessageIds = defineResource("changedMessageIds", "account", () => createChangeLog<string>());
+
 export function createMessageHandlers(app: AppRuntime): MessageHandlers {
   const open = app.slice(openConversation);
 
@@ -74,6 +82,16 @@ export function createMessageHandlers(app: AppRuntime): MessageHandlers {
     app.do.drafts.forgetMessages(conversationId, ids);
   }
 
+  function takeChangedMessage(changed: Message) {
+    // An empty list is left out on the wire, and a merge would then keep the last reaction for ever.
+    const reactions = (isVisibleMessage(changed) && changed.reactions) || [];
+    handlers.upsertMessage({ ...changed, reactions }, true);
+    app.do.conversations.refreshLastMessagePreview(changed);
+    changeReactionNotices(app, "unseenReactions", changed.conversation_id, (held) =>
+      held.filter(({ message_id, emoji }) => message_id !== changed.id || reactions.some((r) => r.emoji === emoji)),
+    );
+  }
+
   const handlers: MessageHandlers = {
     upsertMessage(message, existingOnly = false) {
       const { id, conversation_id: conversationId } = message;
@@ -81,8 +99,23 @@ export function createMessageHandlers(app: AppRuntime): MessageHandlers {
       if (hiddenMessageIdsOf(app, conversationId).includes(id)) return;
       const shown = presentMessage(app, message);
       recordMessageMutation(conversationId, (held, reachesEnd) =>
-        withMessage(held, shown, existingOnly || !(reachesEnd || isUnsentMessage(shown))),
+        reachesEnd || isUnsentMessage(shown)
+          ? withMessage(held, shown, existingOnly)
+          : withMessageBeforeGap(held, shown),
       );
+    },
+
+    applyChangedMessage(message) {
+      app.resource(changedMessageIds).record(message.id);
+      takeChangedMessage(message);
+    },
+
+    expectChangedMessage() {
+      const changedSince = app.resource(changedMessageIds).watch();
+      return (answered) => {
+        // Events come in order, and the request has one of its own: once they speak of the message, they know best.
+        if (!isVisibleMessage(answered) || !changedSince().includes(answered.id)) takeChangedMessage(answered);
+      };
     },
 
     patchMessage(messageId, conversationId, patch) {

@@ -1,4 +1,4 @@
-import { isOwnMessage, isUnsentMessage, isVisibleMessage, type Message } from "../../records/message.ts";
+import { isOwnMessage, isUnsentMessage, type Message } from "../../records/message.ts";
 import { exchangeSorted } from "../ordering.ts";
 import { keepIfSame, keepListIfSame } from "../sameRecord.ts";
 import { compareMessages } from "./messageOrder.ts";
@@ -39,14 +39,23 @@ export function mergeMessageCounters(held: Message, next: Message): Message {
   return { ...next, view_count, discussion: behind ? held.discussion : (next.discussion ?? held.discussion) };
 }
 
-/** A sorted list with one message added, merged into its held copy or, when deleted, taken out. */
+/** A sorted list with one message added, or merged into its held copy. */
 export function withMessage(messages: readonly Message[], message: Message, existingOnly: boolean): readonly Message[] {
   const held = messages.findLast((other) => isSameMessage(other, message));
-  if (!isVisibleMessage(message)) return exchangeSorted(messages, held, undefined, compareMessages);
   if (!held) return existingOnly ? messages : exchangeSorted(messages, undefined, message, compareMessages);
   if (isUnsentMessage(message) && !isUnsentMessage(held)) return messages;
   const merged = keepIfSame(held, mergeIntoHeld(held, message));
   return merged === held ? messages : exchangeSorted(messages, held, merged, compareMessages);
+}
+
+/** For a stretch that stops before the chat does. An unsent copy that the server has put beyond the gap leaves it. */
+export function withMessageBeforeGap(messages: readonly Message[], message: Message): readonly Message[] {
+  const last = messages.findLast((held) => !isUnsentMessage(held));
+  if (last && compareMessages(message, last) <= 0) return withMessage(messages, message, true);
+  return keepListIfSame(
+    messages,
+    messages.filter((held) => !isUnsentMessage(held) || !isSameMessage(held, message)),
+  );
 }
 
 export function withoutMessages(messages: readonly Message[], ids: readonly string[]): readonly Message[] {

@@ -1,7 +1,13 @@
 import { expect, test } from "vitest";
+import { ApiRequestError } from "../../core/requests/ApiRequestError.ts";
 import type { Message } from "../../records/message.ts";
 import { message } from "../testing/sampleRecords.ts";
-import { buildOptimisticForward, buildOptimisticMessage, type OutgoingMessage } from "./optimisticMessages.ts";
+import {
+  buildOptimisticForward,
+  buildOptimisticMessage,
+  fileTooLargeMessage,
+  type OutgoingMessage,
+} from "./optimisticMessages.ts";
 
 const ME = { id: "me" };
 const photo = new File(["ab"], "a.png", { type: "image/png" });
@@ -32,4 +38,12 @@ test.each<[Message["content_kind"], Partial<Message>]>([
   ["sticker", { content_kind: "sticker", body: "" }],
 ])("a forwarded %s", (content_kind, expected) => {
   expect(buildOptimisticForward(ME, "other", message(1, { content_kind }), "r")).toMatchObject(expected);
+});
+
+test.each([
+  [new ApiRequestError(413, "request_failed", "Отказано"), true],
+  [new Error("413 Request Entity Too Large"), true],
+  [new Error("Request to /v1/conversations/0a413b77-4130/messages timed out"), false],
+])("%s is a file that is too large: %s", (error, tooLarge) => {
+  expect(fileTooLargeMessage(error) !== "").toBe(tooLarge);
 });

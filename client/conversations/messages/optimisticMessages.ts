@@ -1,3 +1,4 @@
+import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import type { Attachment, Mention, Message, MessageGif, MessagePreview } from "../../records/message.ts";
 
 /** What an unconfirmed message needs to know of the signed-in user. */
@@ -93,7 +94,8 @@ export function attachReplyPreview(message: Message, replyTarget: Message | null
 /** The text for a send that the server refused as too large; empty for any other failure. */
 export function fileTooLargeMessage(error: unknown): string {
   if (!(error instanceof Error)) return "";
-  const tooLarge = ("status" in error && error.status === 413) || /413|too large|слишком большой/i.test(error.message);
+  // As a whole word: the message of a time-out names the path, and an id may hold these digits.
+  const tooLarge = hasErrorStatus(error, 413) || /\b413\b|too large|слишком большой/i.test(error.message);
   return tooLarge ? "Файл слишком большой для отправки. Выберите файл поменьше и попробуйте снова." : "";
 }
 

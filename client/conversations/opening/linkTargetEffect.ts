@@ -1,18 +1,18 @@
 import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
+import { isAdmitted } from "../../session/terms/termsState.ts";
 import { linkTarget } from "../../shell/navigation/navigationState.ts";
 import { conversationList } from "../list/conversationList.ts";
 import { listLoads } from "../list/listLoading.ts";
-import { mayLoadChats } from "../login.ts";
 
 const NOT_FOUND = "Не удалось открыть чат по ссылке";
 
 /** Opens the chat and the message that a link names, as soon as the list has that chat. */
 export const linkTargetEffect: Effect = {
   id: "conversations.openLinkTarget",
-  inputs: (app) => [mayLoadChats(app), app.slice(linkTarget).get(), isListed(app), isListKnown(app)],
+  inputs: (app) => [isAdmitted(app), app.slice(linkTarget).get(), isListed(app), isListKnown(app)],
   run(app) {
     const { linkConversationId, linkMessageId, linkNavigationIntent } = app.slice(linkTarget).get();
-    if (!mayLoadChats(app) || !linkConversationId) return;
+    if (!isAdmitted(app) || !linkConversationId) return;
     if (!app.do.navigation.isNavigationIntentCurrent(linkNavigationIntent)) return;
     if (isListed(app)) {
       clearTarget(app);

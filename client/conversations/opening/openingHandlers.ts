@@ -68,10 +68,11 @@ export function createOpeningHandlers(app: AppRuntime): OpeningHandlers {
     const login = currentLogin(app);
     const messageNavigationIntent = intentOf(options);
     if (!login || !isCurrent(messageNavigationIntent)) return false;
+    const upsertAnswer = app.do.conversations.expectConversation();
     try {
       const chat = await request(login.accessToken);
       if (!login.isCurrent()) return false;
-      app.do.conversations.upsertConversation(chat);
+      upsertAnswer(chat);
       if (!isCurrent(messageNavigationIntent)) return false;
       opening.selectConversation(chat.id, { ...options, messageNavigationIntent });
       closeSidePage();

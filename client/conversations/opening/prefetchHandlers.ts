@@ -48,12 +48,8 @@ export function createPrefetchHandlers(app: AppRuntime): PrefetchHandlers {
     flight.current = null;
     if (!login.isCurrent()) return;
     if (loaded && !isOpen(conversationId) && findConversation(app, conversationId)) {
-      const cached = cache.get(conversationId);
-      const merged = mergeHistoryWindow(
-        { messages: cached?.messages ?? [], cursor: cached?.olderCursor ?? null },
-        loaded,
-      );
-      rememberStretch(app, conversationId, { ...loaded, ...merged });
+      const cached = { messages: cache.get(conversationId)?.messages ?? [], cursor: null };
+      rememberStretch(app, conversationId, { ...loaded, ...mergeHistoryWindow(cached, loaded, true) });
     }
     await prefetchHoveredConversation();
   }

@@ -5,12 +5,17 @@ import {
   apiMarkReactionNotificationsSeen,
 } from "../../core/endpoints/readState.ts";
 import { isEarlierReadPosition } from "../../core/reading/readPosition.ts";
-import type { ConversationReactionState, ConversationReadState } from "../../records/conversation.ts";
+import type {
+  ConversationReactionState,
+  ConversationReadState,
+  ConversationSummary,
+} from "../../records/conversation.ts";
 import { isConfirmedMessageId, type Message } from "../../records/message.ts";
 import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { findConversation } from "../list/conversationList.ts";
-import { clearUnreadAnchor, setUnreadAnchor, unreadAnchors } from "../localChatState.ts";
+import type { EntryUpdate } from "../list/listJournal.ts";
+import { clearUnreadAnchor, setUnreadAnchor, unreadAnchorOf } from "../localChatState.ts";
 import { currentLogin, currentUserId, isConnected } from "../login.ts";
 import { isPageHidden } from "../polling.ts";
 import { readAcknowledgements } from "./readAcknowledgements.ts";
@@ -48,7 +53,7 @@ export function createReadingHandlers(app: AppRuntime): ReadingHandlers {
   const open = app.slice(openConversation);
 
   function isMarkedUnread(conversationId: string): boolean {
-    return Boolean(unreadAnchors(app)[conversationId] || findConversation(app, conversationId)?.manually_unread);
+    return Boolean(unreadAnchorOf(app, conversationId) || findConversation(app, conversationId)?.manually_unread);
   }
 
   const reading: ReadingHandlers = {
@@ -85,9 +90,10 @@ export function createReadingHandlers(app: AppRuntime): ReadingHandlers {
         oldest_unread_message_id: messageId ?? entry.oldest_unread_message_id,
       }));
       if (isOpen) open.set({ manualUnreadVersion: manualUnreadVersion + 1 });
+      const upsertAnswer = app.do.conversations.expectConversation();
       try {
         const chat = await apiMarkConversationUnread(login.accessToken, conversationId, { messageId });
-        if (login.isCurrent()) app.do.conversations.upsertConversation(chat);
+        if (login.isCurrent()) upsertAnswer(chat);
       } catch (error) {
         if (login.isCurrent()) app.do.status.showError(error, "Не удалось пометить чат непрочитанным");
       }
@@ -107,9 +113,10 @@ export function createReadingHandlers(app: AppRuntime): ReadingHandlers {
       const login = currentLogin(app);
       const conversationId = open.get().activeConversationId;
       if (!login || !conversationId || messageIds.length === 0) return;
+      const upsertAnswer = app.do.conversations.expectConversation();
       const reply = await apiMarkMentionsRead(login.accessToken, conversationId, [...messageIds]).catch(() => null);
       if (!reply || !login.isCurrent()) return;
-      if (reply.conversation) app.do.conversations.upsertConversation(reply.conversation);
+      if (reply.conversation) upsertAnswer(reply.conversation);
       app.do.messages.transformMessages(conversationId, (message) =>
         reply.message_ids?.includes(message.id)
           ? withMentionsRead(message, currentUserId(app), reply.read_at)
@@ -123,13 +130,17 @@ export function createReadingHandlers(app: AppRuntime): ReadingHandlers {
       if (isEarlierReadPosition(state.read_at, findConversation(app, id)?.read_at)) return;
       if (state.manually_unread) app.resource(readAcknowledgements).invalidate(id);
       if (!state.unread_count) clearUnreadAnchor(app, id);
-      app.do.conversations.updateConversationAndLinks(id, (entry) => ({
+      const update: EntryUpdate = (entry) => ({
         ...entry,
         read_at: state.read_at || entry.read_at,
         unread_count: state.unread_count ?? 0,
         oldest_unread_message_id: state.oldest_unread_message_id || undefined,
         manually_unread: Boolean(state.manually_unread),
-      }));
+      });
+      // A copy that knows of this reading may have counted later messages too.
+      app.do.conversations.updateConversationAndLinks(id, update, (entry) =>
+        knowsOfReading(entry, state) ? entry : update(entry),
+      );
     },
 
     applyReactionState({ conversation_id: id, last_activity_at, latest_unseen_reaction, unseen_reaction_count }) {
@@ -169,6 +180,11 @@ export function createReadingHandlers(app: AppRuntime): ReadingHandlers {
     },
   };
   return reading;
+}
+
+function knowsOfReading(entry: ConversationSummary, state: ConversationReadState): boolean {
+  if (entry.read_at === state.read_at) return !entry.manually_unread === !state.manually_unread;
+  return isEarlierReadPosition(state.read_at, entry.read_at);
 }
 
 function withMentionsRead(message: Message, userId: string, read_at: string | undefined): Message {

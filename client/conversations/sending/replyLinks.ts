@@ -1,7 +1,7 @@
 import { normalizeCitationText, replyLinkMarkup } from "../../thread/markdown/citations.ts";
 
 /** A text that was quoted into the composer, and the message it came from. */
-export interface QuoteSource {
+export interface QuoteReference {
   text: string;
   messageId: string;
 }
@@ -10,7 +10,7 @@ const QUOTE_PREFIX = /^[ \t]*>[ \t]?/;
 const FENCE = /^[ \t]*```/;
 
 /** Ties each quote block to its source: first those whose text is unchanged, then the others in order. */
-export function insertReplyLinks(text: string, sources: readonly QuoteSource[]): string {
+export function insertReplyLinks(text: string, sources: readonly QuoteReference[]): string {
   if (sources.length === 0) return text;
   const lines = text.split(/\r\n?|\n/);
   const unused = [...sources];

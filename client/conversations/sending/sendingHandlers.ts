@@ -63,7 +63,8 @@ export function createSendingHandlers(app: AppRuntime): SendingHandlers {
         replyToMessageId: copy.reply_to_message_id ?? undefined,
         clientRequestId,
       });
-      if (app.account !== account) return true;
+      // After the message's event, others may have brought a reaction or an edit that the answer would undo.
+      if (app.account !== account || pending?.confirmed) return true;
       app.do.messages.applySentMessage(mergeMessageSnapshot({ ...copy, delivery_status: "sent" }, sent));
       return true;
     } catch (error) {
@@ -127,12 +128,11 @@ export function createSendingHandlers(app: AppRuntime): SendingHandlers {
 
       clearStatus();
       const taken = takeDraft(conversationId);
+      const applyAnswer = app.do.messages.expectChangedMessage();
       try {
         const input = { body: draft?.body ?? "", mentions: draft?.mentions, keepAttachmentIds };
         const edited = await apiEditMessage(session.accessToken, conversationId, message.id, input);
-        if (app.account !== account) return true;
-        app.do.messages.upsertMessage(edited, true);
-        app.do.conversations.refreshLastMessagePreview(edited);
+        if (app.account === account) applyAnswer(edited);
         return true;
       } catch (error) {
         if (app.account !== account) return false;

@@ -7,10 +7,14 @@ import { restoreSavedSession } from "../../session/lifecycle/sessionStart.ts";
 import { saveSession } from "../../session/record/sessionStore.ts";
 import { shellFeature } from "../../shell/feature.ts";
 import { realtimeFeature } from "../../shell/realtime/feature.ts";
+import { statusLine } from "../../shell/status/statusLine.ts";
+import { draftRepository } from "../drafts/draftStore.ts";
+import { draftsFeature } from "../drafts/feature.ts";
 import { conversationsFeature } from "../feature.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { conversationList } from "../list/conversationList.ts";
 import { isConnected } from "../login.ts";
+import { sendingFeature } from "../sending/feature.ts";
 
 export type LocalServer = Awaited<ReturnType<typeof startMessengerServer>>;
 
@@ -18,7 +22,7 @@ export const HISTORY = "GET /v1/conversations/:id/messages";
 export const LIST = "GET /v1/conversations";
 
 /** The local server, and just enough of a page around it for the client's data layer to run in Node. */
-export async function startServer() {
+async function startServer() {
   const server = await startMessengerServer({ answers: false });
   const stored = new Map<string, string>();
   const location = new URL(server.origin);
@@ -44,10 +48,15 @@ export async function startClient(server: LocalServer) {
     { ...sessionFeature, effects: sessionFeature.effects?.filter(({ id }) => !/theme|restore|conference/i.test(id)) },
     { handlers: shellFeature.handlers },
     conversationsFeature,
-    silent("drafts"),
+    draftsFeature,
+    sendingFeature,
     silent("notifications"),
     realtimeFeature,
   ]);
+  // Node has no IndexedDB; whole flows cover the drafts that reach it.
+  for (const write of ["putDraft", "deleteDraft", "clearUserDrafts"] as const) {
+    vi.spyOn(app.resource(draftRepository), write).mockResolvedValue();
+  }
   const open = () => app.slice(openConversation).get();
   const list = () => app.slice(conversationList).get();
   const settled = () => until(() => open().presentationReady && !open().loadingMessages);
@@ -71,10 +80,32 @@ export async function startClient(server: LocalServer) {
     signIn,
     settled,
     bodies: () => open().openWindow.messages.map(({ body }) => body),
+    send(body: string) {
+      app.do.drafts.applyComposerSnapshot({ body, mentions: [] });
+      return app.do.sending.sendComposerMessage();
+    },
     async openChat(id: string) {
       await app.do.opening.openListConversation(id);
       await settled();
     },
+  };
+}
+
+/** A running client of Pavel's, and a group with Marina in which he has not read the last `unread` messages. */
+export async function withGroup(history: number, unread = 0) {
+  const { pavel, marina } = PEOPLE;
+  const { server, stored } = await startServer();
+  const { id } = server.createGroup({ title: "Группа", memberIds: [pavel.id, marina.id], history, unread });
+  const client = await startClient(server);
+  return {
+    ...client,
+    server,
+    stored,
+    id,
+    entry: () => client.list().byId.get(id),
+    post: (body: string) => server.post(marina.id, id, body),
+    idOf: (number: number) => server.messages(id).find(({ body }) => body === `Сообщение ${number}`)?.id ?? "",
+    errorText: () => client.app.slice(statusLine).get().errorText,
   };
 }
 

@@ -4,8 +4,10 @@ import { createRoot } from "react-dom/client";
 import { desktopBridge } from "../../core/desktop/bridge.ts";
 import { collectDeepLinks } from "../../core/desktop/desktopState.ts";
 import { createAppRuntime } from "../../runtime/runtime.ts";
+import { SessionRecoveryGate } from "../../session/corporate/recovery/SessionRecoveryGate.tsx";
 import { AppRoot } from "../AppRoot.tsx";
 import { features } from "../features.ts";
+import { FailureBoundary } from "../layout/FailureBoundary.tsx";
 import { applyEmbedDocumentClasses, isEmbedMode, startEmbedMessaging } from "./embedMode.ts";
 import { applyPageBackground } from "./pageBackground.ts";
 
@@ -38,5 +40,11 @@ function choosePage(): ReactNode {
   const query = new URLSearchParams(location.search);
   // The host's other windows load this page too. They must never become a second messenger with a socket of its own.
   if (query.get("desktopMiniCall") === "1" || query.get("desktopVideoPlayer") === "1") return null;
-  return <AppRoot app={createAppRuntime(features)} />;
+  return (
+    <FailureBoundary>
+      <SessionRecoveryGate>
+        <AppRoot app={createAppRuntime(features)} />
+      </SessionRecoveryGate>
+    </FailureBoundary>
+  );
 }

@@ -72,11 +72,21 @@ export function createNavigationHandlers(app: AppRuntime): NavigationHandlers {
       showPhonePane(phoneReturnPane);
     },
     showPhonePane,
-    selectSidebarFilter: (sidebarFilter) => place.set({ sidebarFilter, sidebarScope: null, sidePage: null }),
-    selectSidebarScope: (sidebarScope) => place.set({ sidebarFilter: "all", sidebarScope, sidePage: null }),
+    selectSidebarFilter(sidebarFilter) {
+      app.do.navigation.closeDetailsPanel();
+      place.set({ sidebarFilter, sidebarScope: null, sidePage: null });
+    },
+    selectSidebarScope(sidebarScope) {
+      app.do.navigation.closeDetailsPanel();
+      place.set({ sidebarFilter: "all", sidebarScope, sidePage: null });
+    },
     showChatList() {
       const { sidebarFilter } = place.get();
-      place.set({ sidePage: null, sidebarScope: null, sidebarFilter: sidebarFilter === "calls" ? "all" : sidebarFilter });
+      place.set({
+        sidePage: null,
+        sidebarScope: null,
+        sidebarFilter: sidebarFilter === "calls" ? "all" : sidebarFilter,
+      });
       showPhonePane("list");
     },
     phoneBackToList: () => showPhonePane("list"),

@@ -1,5 +1,5 @@
 import { openConversation } from "../../conversations/history/openConversation.ts";
-import { findConversation } from "../../conversations/list/conversationList.ts";
+import { findConversation, muteStateByConversation } from "../../conversations/list/conversationList.ts";
 import { isDesktop } from "../../core/desktop/bridge.ts";
 import { conversationDeepLink } from "../../core/links/appLinks.ts";
 import { messagePlainText } from "../../core/messageText/messagePreview.ts";
@@ -38,7 +38,11 @@ export const notificationsFeature: Feature = {
   },
   effects: [
     unreadSigns,
-    { id: "firstGesture", inputs: (app) => [isSignedIn(app)], run: (app) => (isSignedIn(app) ? awaitGesture(app) : undefined) },
+    {
+      id: "firstGesture",
+      inputs: (app) => [isSignedIn(app)],
+      run: (app) => (isSignedIn(app) ? awaitGesture(app) : undefined),
+    },
   ],
 };
 
@@ -52,7 +56,8 @@ function announce(app: AppRuntime, message: Message): void {
   const { isBackground } = app.slice(layout).get();
   if (!isBackground && app.slice(openConversation).get().activeConversationId === conversationId) return;
   const chat = findConversation(app, conversationId);
-  if (chat?.muted && !mentionsUser(message, userId)) return;
+  const muted = chat?.muted ?? app.resource(muteStateByConversation).get(conversationId);
+  if (muted && !mentionsUser(message, userId)) return;
 
   // The host's notifications have the system's sound; a browser's are silent and only for a page that is out of sight.
   if (!isDesktop()) {
@@ -77,6 +82,7 @@ function awaitGesture(app: AppRuntime): () => void {
     app.resource(tone).unlock();
     askForNotificationPermission();
   };
-  for (const gesture of ["pointerdown", "keydown"]) window.addEventListener(gesture, onGesture, { signal: listening.signal });
+  for (const gesture of ["pointerdown", "keydown"])
+    window.addEventListener(gesture, onGesture, { signal: listening.signal });
   return () => listening.abort();
 }

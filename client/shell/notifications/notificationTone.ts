@@ -10,6 +10,7 @@ const SILENCE = 0.0001;
 export class NotificationTone {
   #unlocked = false;
   #context: AudioContext | null = null;
+  #lastTone: OscillatorNode | null = null;
 
   unlock(): void {
     this.#unlocked = true;
@@ -21,11 +22,16 @@ export class NotificationTone {
     context.resume().catch(() => console.warn("[notifications] sound is not allowed"));
     const start = context.currentTime + 0.01;
     playTone(context, start, { frequency: 920, duration: 0.11, volume: 0.045 });
-    playTone(context, start + 0.12, { frequency: 1160, duration: 0.09, volume: 0.032 });
+    const last = playTone(context, start + 0.12, { frequency: 1160, duration: 0.09, volume: 0.032 });
+    this.#lastTone = last;
+    // A running context computes silence and keeps the sound device open for the rest of the day.
+    last.onended = () => {
+      if (this.#lastTone === last) void context.suspend();
+    };
   }
 }
 
-function playTone(context: AudioContext, start: number, { frequency, duration, volume }: Tone): void {
+function playTone(context: AudioContext, start: number, { frequency, duration, volume }: Tone): OscillatorNode {
   const oscillator = new OscillatorNode(context, { type: "sine", frequency });
   const amplifier = new GainNode(context);
   amplifier.gain
@@ -35,4 +41,5 @@ function playTone(context: AudioContext, start: number, { frequency, duration, v
   oscillator.connect(amplifier).connect(context.destination);
   oscillator.start(start);
   oscillator.stop(start + duration + 0.03);
+  return oscillator;
 }

@@ -1,6 +1,7 @@
 import { useUnreadTotals } from "../../conversations/list/listViews.ts";
-import { BookmarkGlyph, ChatGlyph } from "../../look/icons/glyphs.ts";
+import { BookmarkGlyph, ChatGlyph, PersonCircleGlyph } from "../../look/icons/glyphs.ts";
 import { useApp } from "../../runtime/context.ts";
+import { InvitesButton } from "./InvitesButton.tsx";
 import { RailButton } from "./RailButton.tsx";
 import "./Rail.css";
 
@@ -18,12 +19,20 @@ export function PhoneSectionBar() {
           count={useUnreadTotals().byFilter.all}
           onClick={app.do.navigation.showChatList}
         />
+        <InvitesButton asTab />
         <RailButton
           role="tab"
           aria-selected={false}
           label="Избранное"
           picture={<BookmarkGlyph />}
           onClick={() => void app.do.opening.openSavedMessages()}
+        />
+        <RailButton
+          role="tab"
+          aria-selected={false}
+          label="Профиль"
+          picture={<PersonCircleGlyph />}
+          onClick={app.do.ownProfile.openOwnProfile}
         />
       </div>
     </nav>

@@ -8,6 +8,7 @@ import { BookmarkGlyph, ChevronLeftGlyph, ChevronRightGlyph } from "../../look/i
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { layout } from "../layout/layoutState.ts";
 import { navigation } from "../navigation/navigationState.ts";
+import { InvitesButton } from "./InvitesButton.tsx";
 import { ProfileButton } from "./ProfileButton.tsx";
 import { RailButton } from "./RailButton.tsx";
 import { RAIL_SECTIONS } from "./sections.ts";
@@ -28,6 +29,7 @@ export function Rail() {
       <Destinations wide={wide} />
       <div className="railUtility">
         <SavedMessagesButton wide={wide} />
+        <InvitesButton wide={wide} />
         <ProfileButton wide={wide} />
       </div>
       {canExpand && <RailToggle expanded={wide} />}
@@ -38,7 +40,9 @@ export function Rail() {
 function Destinations({ wide }: { wide: boolean }) {
   const { selectSidebarFilter, selectSidebarScope } = useApp().do.navigation;
   const scope = useSlice(navigation, (place) => place.sidebarScope);
-  const activeFilter = useSlice(navigation, (place) => (place.sidebarScope ? null : place.sidebarFilter));
+  const activeFilter = useSlice(navigation, (place) =>
+    place.sidebarScope || place.detailsPanel?.type === "profile" ? null : place.sidebarFilter,
+  );
   const unread = useUnreadTotals();
   const viewer = useViewer();
   return (

@@ -1,5 +1,5 @@
+import { isRecord } from "../../../shared/untrusted.ts";
 import { backoffWithJitter } from "../../core/scheduling/backoff.ts";
-import { isRecord } from "../../records/json.ts";
 import type { RealtimeEvent } from "../../records/realtimeEvent.ts";
 import type { RealtimeState } from "./realtimeLink.ts";
 import type { RecentIds } from "./RecentIds.ts";

@@ -29,5 +29,9 @@ export function deriveConnectivityStatus(
   list: HistoryLoadStatus,
   thread: HistoryLoadStatus,
 ): ConnectivityIndicator {
-  return { ...LINK_LOOKS[link], conversationListStatusLabel: LOAD_LABELS[list], threadStatusLabel: LOAD_LABELS[thread] };
+  return {
+    ...LINK_LOOKS[link],
+    conversationListStatusLabel: LOAD_LABELS[list],
+    threadStatusLabel: LOAD_LABELS[thread],
+  };
 }

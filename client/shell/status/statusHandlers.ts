@@ -1,10 +1,12 @@
+import { messageOf } from "../../../shared/untrusted.ts";
+import { describeFailure, isNetworkErrorMessage } from "../../core/requests/networkErrors.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { statusLine } from "./statusLine.ts";
 
 export interface StatusHandlers {
   setStatusText(text: string): void;
   setErrorText(text: string): void;
-  /** Shows the failure's own message, or the fallback when it has none. */
+  /** Shows the failure's own message, or the fallback when that was not written for users. */
   showError(error: unknown, fallback: string): void;
   /** An empty text removes the notice. */
   setNotice(text: string): void;
@@ -25,7 +27,11 @@ export function createStatusHandlers(app: AppRuntime): StatusHandlers {
   return {
     setStatusText: (statusText) => line.set({ statusText }),
     setErrorText: (errorText) => line.set({ errorText }),
-    showError: (error, fallback) => line.set({ errorText: (error instanceof Error && error.message) || fallback }),
+    showError(error, fallback) {
+      // A lost connection keeps its own words, by which the shell knows to refresh instead of showing it.
+      const message = messageOf(error);
+      line.set({ errorText: isNetworkErrorMessage(message) ? message : describeFailure(error, fallback) });
+    },
     setNotice: (text) => line.set({ notice: text ? { id: ++lastNoticeId, text } : null }),
     dismissNotice(id) {
       if (line.get().notice?.id === id) line.set({ notice: null });
