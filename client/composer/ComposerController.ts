@@ -14,6 +14,7 @@ import {
   HISTORIC_TAG,
   HISTORY_MERGE_TAG,
   HISTORY_PUSH_TAG,
+  KEY_ESCAPE_COMMAND,
   mergeRegister,
   type RangeSelection,
   SELECTION_CHANGE_COMMAND,
@@ -75,6 +76,8 @@ export class ComposerController implements RichComposerHandle {
   #reported = EMPTY_SNAPSHOT;
   #savedSelection: RangeSelection | null = null;
   #generation = 0;
+  /** Nothing has been written or formatted since an empty text was loaded. */
+  #untouched = false;
 
   constructor(props: RichComposerProps) {
     this.#props = props;
@@ -102,6 +105,8 @@ export class ComposerController implements RichComposerHandle {
         },
         COMMAND_PRIORITY_HIGH,
       ),
+      // The editor would drop the focus, and the next words would go nowhere.
+      editor.registerCommand(KEY_ESCAPE_COMMAND, () => true, COMMAND_PRIORITY_HIGH),
       // The system's own menus format too. What Markdown cannot carry, underlining say, is refused.
       editor.registerCommand(
         FORMAT_TEXT_COMMAND,
@@ -187,7 +192,6 @@ export class ComposerController implements RichComposerHandle {
     const wanted = mode === "end" ? null : (selection ?? this.#savedSelection);
     element.focus({ preventScroll: true });
     this.editor.update(() => this.#select(wanted), { discrete: true });
-    this.editor.focus();
   }
 
   closeToolbar(): void {
@@ -200,10 +204,13 @@ export class ComposerController implements RichComposerHandle {
   }
 
   loadSnapshot(snapshot: ComposerSnapshot): void {
+    // The usual way from one chat to the next: neither has a draft.
+    if (snapshot.body === "" && this.#untouched && !this.#savedSelection?.format) return this.dropPendingWork();
     // Marked as historic, so that the typing shortcuts don't take the loaded text for typed.
     this.#setContent(snapshot, [LOAD_TAG, HISTORIC_TAG]);
     this.editor.dispatchCommand(CLEAR_HISTORY_COMMAND, undefined);
     this.#history.current = { editor: this.editor, editorState: this.editor.getEditorState() };
+    this.#untouched = snapshot.body === "";
   }
 
   replaceContent(snapshot: ComposerSnapshot): void {
@@ -238,6 +245,7 @@ export class ComposerController implements RichComposerHandle {
   #report({ dirtyElements, dirtyLeaves, tags }: UpdateListenerPayload): void {
     this.#trackSelection();
     if (dirtyElements.size === 0 && dirtyLeaves.size === 0) return;
+    this.#untouched = false;
 
     const [first, second] = $getRoot().getChildren();
     this.view.setState({ isEmpty: !second && $isParagraphNode(first) && first.isEmpty() });

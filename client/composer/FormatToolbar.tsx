@@ -47,7 +47,7 @@ export function FormatToolbar({ composer }: { composer: ComposerController }) {
   return (
     <div
       ref={toolbar}
-      className="formatToolbar"
+      className="composerFloating formatToolbar"
       role="toolbar"
       aria-label="Форматирование сообщения"
       onKeyDown={onKeyDown}

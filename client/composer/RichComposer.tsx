@@ -1,5 +1,4 @@
 import {
-  type FocusEvent,
   type MouseEvent,
   type Ref,
   useCallback,
@@ -35,6 +34,7 @@ export function RichComposer({ ref, ...props }: RichComposerProps & { ref?: Ref<
   const mentionQuery = useStore(composer.view, (view) => (mentionEnabled ? view.mentionQuery : null));
 
   const attach = useCallback((element: HTMLDivElement) => composer.attach(element), [composer]);
+  const frame = useCallback((element: HTMLDivElement) => trackFocus(element, composer), [composer]);
   useImperativeHandle(ref, () => composer, [composer]);
   useLayoutEffect(() => composer.setProps(props));
   useLayoutEffect(() => {
@@ -42,13 +42,6 @@ export function RichComposer({ ref, ...props }: RichComposerProps & { ref?: Ref<
   }, [composer, documentKey, composerSyncKey]);
   useEffect(() => () => composer.dropPendingWork(), [composer, pasteContextKey]);
   useEffect(() => composer.props.onMentionQueryChange?.(mentionQuery), [composer, mentionQuery]);
-
-  function trackFocus(event: FocusEvent) {
-    if (event.currentTarget.contains(event.relatedTarget)) return;
-    const entered = event.type === "focus";
-    composer.view.setState({ focused: entered, toolbarOpenedByKeyboard: false });
-    props.onFocusChange?.(entered);
-  }
 
   /** A press below a trailing quote opens a line to go on writing in. */
   function pressBelowText(event: MouseEvent) {
@@ -59,7 +52,7 @@ export function RichComposer({ ref, ...props }: RichComposerProps & { ref?: Ref<
   }
 
   return (
-    <div className="composerRich" onFocus={trackFocus} onBlur={trackFocus}>
+    <div ref={frame} className="composerRich">
       <div
         ref={attach}
         className={`composerField ${COMPOSER_INPUT_CLASS} scrolls`}
@@ -87,4 +80,18 @@ export function RichComposer({ ref, ...props }: RichComposerProps & { ref?: Ref<
       )}
     </div>
   );
+}
+
+/** Not React's handlers: they are deaf while it commits, which is when a closing menu gives the focus back. */
+function trackFocus(frame: HTMLElement, composer: ComposerController): () => void {
+  const listening = new AbortController();
+  const onCrossing = (event: FocusEvent) => {
+    if (frame.contains(event.relatedTarget as Node | null)) return;
+    const focused = event.type === "focusin";
+    composer.view.setState({ focused, toolbarOpenedByKeyboard: false });
+    composer.props.onFocusChange?.(focused);
+  };
+  frame.addEventListener("focusin", onCrossing, { signal: listening.signal });
+  frame.addEventListener("focusout", onCrossing, { signal: listening.signal });
+  return () => listening.abort();
 }

@@ -8,7 +8,7 @@ import "./ThreadPanel.css";
 
 /** What the composer may ask of the history above it. */
 export interface ComposerSlotProps {
-  onSent: () => void;
+  followAfterSend: () => void;
   onJumpToMessage: (messageId: string) => void;
 }
 
@@ -19,12 +19,13 @@ export const ThreadPanel = memo(function ThreadPanel({
   composer: ComponentType<ComposerSlotProps>;
 }) {
   const { threadConversationId, threadRevision } = useThreadInput(ThreadSubjectContext);
+  const conversationKey = `${threadConversationId}:${threadRevision}`;
   const body = useRef<ThreadBodyHandle>(null);
   // The same element each time, so that nothing that happens in the thread redraws the composer.
   const composer = useMemo(
     () => (
       <Composer
-        onSent={() => body.current?.jumpToBottom()}
+        followAfterSend={() => body.current?.jumpToBottom()}
         onJumpToMessage={(messageId) => body.current?.jumpToMessageReference(messageId)}
       />
     ),
@@ -37,7 +38,7 @@ export const ThreadPanel = memo(function ThreadPanel({
       <div className="threadStage canvas">
         {threadConversationId ? (
           <>
-            <ThreadBody key={`${threadConversationId}:${threadRevision}`} ref={body} />
+            <ThreadBody key={conversationKey} ref={body} />
             <footer className="threadFooter">{composer}</footer>
           </>
         ) : (

@@ -14,6 +14,7 @@ export function mainThreadActions(app: AppRuntime): ThreadActions {
     onFocusMessageHandled: () => app.do.history.acknowledgeFocusMessage(),
     onOpenMessageLink: (link) => app.do.opening.openMessageLink(link),
     onOpenMentionUser: (userId) => userId !== app.account?.userId && app.do.opening.openDirectChat(userId),
+    onOpenMessageSender: (userId) => app.do.contactPage.openMessageSenderContact(userId),
 
     onMarkReadUpTo: (messageId) => app.do.reading.markConversationRead(open.get().activeConversationId, messageId),
     onMarkMentionsRead: (messageIds) => app.do.reading.markChatMentionsRead(messageIds),
@@ -26,6 +27,8 @@ export function mainThreadActions(app: AppRuntime): ThreadActions {
     onResendFailedMessage: (messageId) => app.do.sending.resendFailedMessage(messageId),
     onToggleReaction: (messageId, emoji) => app.do.messageActions.toggleMessageReaction(messageId, emoji),
     onCopyMessageLink: (message) => app.do.messageActions.copyMessageLink(message),
+    onReportMessage: ({ id, sender_is_virtual }) =>
+      app.do.safety.openReportDialog({ targetType: "message", targetId: id, targetIsAI: Boolean(sender_is_virtual) }),
     onDeleteForMe: (messageId) => app.do.messageActions.deleteMessageForMe(messageId),
     onDeleteForAll: (messageId) => app.do.messageActions.deleteOpenChatMessageForAll(messageId),
   };

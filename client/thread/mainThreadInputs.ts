@@ -1,4 +1,5 @@
 import { useMemo } from "react";
+import { usePeerPresence } from "../chats/list/usePeerPresence.ts";
 import { assistantStreams, reactionNotices, typing } from "../conversations/activity/conversationActivity.ts";
 import { mergeStreamMessages } from "../conversations/activity/streamMessages.ts";
 import {
@@ -85,6 +86,8 @@ export function useMainHeading(
   const user = useSlice(sessionState, ({ session }) => session?.user);
   // A space's link entry names the chat that it opens.
   const entry = useConversation(useSlice(openConversation, (open) => open.activeListEntryId)) ?? activeConversation;
+  const peerStatus = usePeerPresence(activeConversation);
+  const hasPeer = activeConversation?.type === "dm" && Boolean(activeConversation.peer_user_id);
   const memberCount = useSlice(mentionState, (state) => state.mentionMemberCount);
   const isPhone = useSlice(layout, (state) => state.layoutMode === "phone");
   const fromCalls = useSlice(navigation, (state) => state.sidebarFilter === "calls");
@@ -105,15 +108,17 @@ export function useMainHeading(
   return useMemo(
     () => ({
       title: entry ? conversationTitle(entry, viewer) : "Добро пожаловать",
-      subtitle: headerSubtitle(entry, viewer, memberCount),
+      subtitle: headerSubtitle(entry, viewer, memberCount, peerStatus),
+      peerStatus,
       avatarSrc: entry ? conversationAvatarSrc(entry, viewer) : user && userAvatarSrc(user, viewer),
       spaceMeta: entry && conversationSpaceMeta(entry, viewer),
       statusLabel,
       typingLabel,
       navigateBackLabel: fromCalls ? "Назад к звонкам" : "Назад к списку чатов",
       onNavigateBack: isPhone ? () => app.do.navigation.phoneBackToList() : undefined,
+      onHeaderIdentityClick: hasPeer ? () => app.do.contactPage.openPeerContactPanel() : undefined,
     }),
-    [app, entry, viewer, user, memberCount, statusLabel, typingLabel, fromCalls, isPhone],
+    [app, entry, viewer, user, memberCount, peerStatus, hasPeer, statusLabel, typingLabel, fromCalls, isPhone],
   );
 }
 

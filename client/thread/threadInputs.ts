@@ -2,6 +2,7 @@ import { createContext, use, type Context } from "react";
 import type { InitialHistoryState, ScrollTarget } from "../conversations/history/openConversation.ts";
 import type { ConversationSummary } from "../records/conversation.ts";
 import type { Message, ReactionNotification } from "../records/message.ts";
+import type { PeerStatus } from "../records/status.ts";
 
 // The panel holds no conversation data. Whoever mounts it provides these groups, each of which changes at its own
 // pace: a typist redraws the header alone.
@@ -23,12 +24,15 @@ export interface ThreadHeading {
   readonly title: string;
   readonly subtitle: string;
   readonly avatarSrc?: string;
+  readonly peerStatus?: PeerStatus;
   readonly spaceMeta?: { readonly title: string; readonly avatarSrc?: string } | null;
   /** Takes the place of the subtitle while the history is behind. */
   readonly statusLabel: string;
   readonly typingLabel: string;
   readonly navigateBackLabel?: string;
   onNavigateBack?(): void;
+  /** Makes the avatar and the titles a button. */
+  onHeaderIdentityClick?(): void;
 }
 
 export interface ThreadHistory {
@@ -73,6 +77,7 @@ export interface ThreadActions {
   /** True when the link was taken, so that the page must not follow it. */
   onOpenMessageLink(link: string): boolean;
   onOpenMentionUser(userId: string): void;
+  onOpenMessageSender(userId: string): void;
 
   onMarkReadUpTo(messageId: string): void;
   onMarkMentionsRead(messageIds: string[]): void;
@@ -85,6 +90,7 @@ export interface ThreadActions {
   onResendFailedMessage(messageId: string): void;
   onToggleReaction(messageId: string, emoji: string): void;
   onCopyMessageLink(message: Message): void;
+  onReportMessage(message: Message): void;
   onDeleteForMe(messageId: string): void;
   onDeleteForAll(messageId: string): void;
 }

@@ -147,6 +147,18 @@ test("fifty chats are all drawn; of five thousand, an event reads no more than a
   expect([...read.title]).toEqual(["Чат 4000"]);
 });
 
+test("a chat that goes to the top leaves the elements of the rows it passes alone", async () => {
+  const chats = manyChats(20);
+  const { update } = await show(chats);
+  const inserted: Node[] = [];
+  const observer = new MutationObserver((changes) =>
+    inserted.push(...changes.flatMap((change) => [...change.addedNodes])),
+  );
+  observer.observe(scroller(), { childList: true, subtree: true });
+  await update(toTop(chats, 15));
+  await expect.poll(() => inserted).toEqual([row("Чат 15").element().parentElement]);
+});
+
 test("a scrolled list holds still while chats move to the top", async () => {
   let chats = manyChats(500);
   const { update } = await show(chats);

@@ -7,6 +7,7 @@ import type { ConversationSummary } from "../../records/conversation.ts";
 import { ConversationRow, type RowActions } from "./ConversationRow.tsx";
 import { findRow, HEADER_HEIGHT, layOutList, ROW_PITCH, type ListSection } from "./listLayout.ts";
 import { groupConversationsByResponsibility } from "./responsibility.ts";
+import { RowKeys } from "./RowKeys.ts";
 import { useRowWindow } from "./useRowWindow.ts";
 import "./ConversationList.css";
 
@@ -44,6 +45,11 @@ export function ConversationList({
     focusedIndex === undefined
       ? inView
       : [...new Set([...inView, focusedIndex - 1, focusedIndex, focusedIndex + 1])].sort((a, b) => a - b);
+  const [rowKeys] = useState(() => new RowKeys());
+  const keys = rowKeys.follow(
+    drawn.flatMap((index) => layout.chatAt(index)?.id ?? []),
+    focused?.id,
+  );
 
   function moveFocus(event: KeyboardEvent<HTMLElement>) {
     if (focusedIndex === undefined || event.altKey || event.ctrlKey || event.metaKey) return;
@@ -81,7 +87,7 @@ export function ConversationList({
           return (
             chat && (
               <li
-                key={chat.id}
+                key={keys.get(chat.id)}
                 style={{ top: layout.topOf(index) }}
                 aria-posinset={index + 1}
                 aria-setsize={layout.count}

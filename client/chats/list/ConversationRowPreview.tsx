@@ -19,7 +19,7 @@ export function ConversationRowPreview({ conversation, fallbackMeta, author }: C
 
   if (draft !== null) {
     return (
-      <span className="chatRowPreview">
+      <span className="chatRowPreview chatRowPreview-draft">
         <b>Черновик:</b> {draft}
       </span>
     );

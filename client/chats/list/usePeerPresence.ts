@@ -1,6 +1,8 @@
 import type { ConversationSummary } from "../../records/conversation.ts";
+import type { PeerStatus } from "../../records/status.ts";
+import { usePeerStatus } from "../../session/availability/peers/peerStatuses.ts";
 
-/** The one place where a row learns the state of the person on the other side. */
-export function usePeerPresence(chat: ConversationSummary): ConversationSummary["peer_status"] {
-  return chat.type === "dm" ? chat.peer_status : undefined;
+/** The state of the person on the other side of a chat. AI agents have none. */
+export function usePeerPresence(chat: ConversationSummary | undefined): PeerStatus | undefined {
+  return usePeerStatus(chat?.type === "dm" && !chat.peer_is_virtual ? chat.peer_user_id : undefined);
 }

@@ -11,6 +11,8 @@ import {
   type TextNode,
 } from "lexical";
 import { describe, expect, test } from "vitest";
+import { markdownPlainText } from "../../core/messageText/plainText.ts";
+import { applyMentionLinks } from "../../thread/markdown/mentionLinks.ts";
 import { createMentionNode } from "../nodes/MentionNode.ts";
 import { createTaskMarkerNode } from "../nodes/TaskMarkerNode.ts";
 import { testEditor } from "../testEditor.ts";
@@ -75,6 +77,19 @@ describe("writing", () => {
 });
 
 describe("reading and writing again", () => {
+  const olga = () => createMentionNode("u1", "Оля");
+  test.each<[string, () => LexicalNode[]]>([
+    ["after bold that ends in punctuation", () => [text("Ура!", "bold"), olga()]],
+    ["before italic that begins with it", () => [olga(), text("«да»", "italic")]],
+    ["in bold between two letters", () => [text("а"), formatted(olga(), "bold"), text("б")]],
+  ])("a mention %s leaves no marker behind, for the writer or the reader", (_, nodes) => {
+    const typed = testEditor(() => [paragraph(...nodes())]);
+    const written = typed.snapshot();
+    const reloaded = testEditor(written);
+    expect([plainTextOf(reloaded), reloaded.snapshot()]).toEqual([plainTextOf(typed), written]);
+    expect(markdownPlainText(applyMentionLinks(written.body, written.mentions))).toBe(plainTextOf(typed));
+  });
+
   test.each([
     "",
     "# Заголовок\n\n**a *b* ~~c~~** `d`",

@@ -1,8 +1,6 @@
-import type { Link, Parents, PhrasingContent, Text } from "mdast";
-import { defaultHandlers, type Info, type State } from "mdast-util-to-markdown";
-import remarkGfm from "remark-gfm";
-import remarkStringify from "remark-stringify";
-import { unified } from "unified";
+import type { Link, Parents, PhrasingContent, Root, Text } from "mdast";
+import { gfmToMarkdown } from "mdast-util-gfm";
+import { defaultHandlers, toMarkdown, type Info, type Options, type State } from "mdast-util-to-markdown";
 import { parseMarkdown } from "../../core/messageText/markdownParser.ts";
 
 const EMAIL_WORD = /(?<![\w.+@-])[A-Za-z\d][\w.+-]*@[A-Za-z\d](?:[A-Za-z\d.-]*[A-Za-z\d])?(?![\w@-])/;
@@ -17,18 +15,19 @@ const FORMAT_MARKERS = { strong: "**", emphasis: "*", delete: "~~" };
 const readsBack = new Map<string, boolean>();
 const READS_BACK_LIMIT = 500;
 
+const DIALECT: Options = {
+  extensions: [gfmToMarkdown()],
+  bullet: "-",
+  emphasis: "*",
+  strong: "*",
+  listItemIndent: "one",
+  incrementListMarker: true,
+  fences: true,
+  handlers: { break: () => "  \n", text: writeText, link: writeLink },
+};
+
 /** Writes the composer's dialect; reading is the business of the parser that the thread uses too. */
-export const composerMarkdownProcessor = unified()
-  .use(remarkGfm)
-  .use(remarkStringify, {
-    bullet: "-",
-    emphasis: "*",
-    strong: "*",
-    listItemIndent: "one",
-    incrementListMarker: true,
-    fences: true,
-    handlers: { break: () => "  \n", text: writeText, link: writeLink },
-  });
+export const composerMarkdownProcessor = { stringify: (tree: Root): string => toMarkdown(tree, DIALECT) };
 
 /** Addresses go out as typed: a backslash inside one would reach the reader. So do "+" and ordinary blanks. */
 function writeText(node: Text, parent: Parents | undefined, state: State, info: Info): string {

@@ -8,9 +8,12 @@ export function locateMention(body: string, mention: MentionRange): { start: num
     range.end <= body.length && unescapeMarkdownPunctuation(body.slice(range.start, range.end)) === `@${label}`;
   if (covers({ start, end })) return { start, end };
 
-  const points = Array.from(body);
-  const converted = { start: points.slice(0, start).join("").length, end: points.slice(0, end).join("").length };
+  const converted = { start: codePointOffsetToUtf16(body, start), end: codePointOffsetToUtf16(body, end) };
   return covers(converted) ? converted : null;
+}
+
+export function codePointOffsetToUtf16(text: string, offset: number): number {
+  return Array.from(text).slice(0, offset).join("").length;
 }
 
 function unescapeMarkdownPunctuation(text: string): string {

@@ -5,11 +5,15 @@ export function mentionTokenBase(text: string): string {
   return base;
 }
 
+/**
+ * Whether a format marker counts depends on what it touches. The reader gets a mention as a link, which begins and
+ * ends with punctuation, so the word stands between two brackets that mean nothing in Markdown.
+ */
 export function mentionToken(base: string, index: number): string {
-  return `${base}${index}END`;
+  return `⟦${base}${index}END⟧`;
 }
 
-/** Captures the index. Beside a format marker the writer may turn a token's first or last letter into a reference. */
+/** Captures the index. */
 export function mentionTokenPattern(base: string): RegExp {
-  return new RegExp(`(?:V|&#x56;)${base.slice(1)}(\\d+)EN(?:D|&#x44;)`, "g");
+  return new RegExp(`⟦${base}(\\d+)END⟧`, "g");
 }

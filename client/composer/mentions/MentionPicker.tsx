@@ -44,7 +44,7 @@ export function MentionPicker({ id, composer, search }: MentionPickerProps) {
   const emptyText = loading ? "Загружаем участников…" : error ? "" : "Участники не найдены";
   const status = candidates.length === 0 ? emptyText : loadingMore && "Загружаем ещё…";
   return (
-    <div className="mentionPopover" onMouseDown={(event) => event.preventDefault()}>
+    <div className="composerFloating mentionPopover" onMouseDown={(event) => event.preventDefault()}>
       <div
         ref={list}
         id={id}

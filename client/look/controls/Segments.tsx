@@ -1,6 +1,11 @@
 import { classNames } from "../classNames.ts";
 import { chooseByKey, tabStopOf, type OptionGroupProps } from "./options.ts";
 
+interface SegmentsProps<V> extends OptionGroupProps<V> {
+  /** Says that no choice counts just now. Unlike disabled options, it keeps the look and the focus. */
+  busy?: boolean;
+}
+
 /** One value out of a few. */
 export function Segments<V extends string | number>({
   label,
@@ -8,10 +13,17 @@ export function Segments<V extends string | number>({
   value,
   onChange,
   className,
-}: OptionGroupProps<V>) {
+  busy,
+}: SegmentsProps<V>) {
   const tabStop = tabStopOf(options, value);
   return (
-    <div className={classNames("segments", className)} role="radiogroup" aria-label={label} onKeyDown={chooseByKey}>
+    <div
+      className={classNames("segments", className)}
+      role="radiogroup"
+      aria-label={label}
+      aria-disabled={busy || undefined}
+      onKeyDown={chooseByKey}
+    >
       {options.map((option) => (
         <button
           key={option.value}

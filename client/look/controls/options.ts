@@ -25,7 +25,14 @@ export function tabStopOf<V>(options: readonly Option<V>[], value: V): Option<V>
 export function chooseByKey(event: KeyboardEvent<HTMLElement>): void {
   const buttons = [...event.currentTarget.querySelectorAll<HTMLElement>("button:enabled")];
   const at = buttons.indexOf(event.target as HTMLElement);
-  const places: Record<string, number> = { ArrowLeft: at - 1, ArrowRight: at + 1, Home: 0, End: -1 };
+  const places: Record<string, number> = {
+    ArrowLeft: at - 1,
+    ArrowUp: at - 1,
+    ArrowRight: at + 1,
+    ArrowDown: at + 1,
+    Home: 0,
+    End: -1,
+  };
   const place = places[event.key];
   if (place === undefined || event.altKey || event.metaKey) return;
   event.preventDefault();

@@ -7,7 +7,7 @@ export interface DatePillHandle {
 }
 
 const DATE_PROBE_PX = 62;
-const DATE_PILL_HIDE_MS = 1400;
+const datePillHideMs = 1400;
 
 /** Names the day at the top of the screen while the user scrolls through history. */
 export function DatePill({ scroll, ref }: { scroll: ThreadScrollController; ref: Ref<DatePillHandle> }) {
@@ -24,7 +24,7 @@ export function DatePill({ scroll, ref }: { scroll: ThreadScrollController; ref:
       // At the very top the day's own divider stands in the pill's place.
       setVisible(row !== undefined && (scroll.shownBody?.scrollTop ?? 0) > DATE_PROBE_PX);
       clearTimeout(timer.current);
-      if (row) timer.current = setTimeout(() => setVisible(false), DATE_PILL_HIDE_MS);
+      if (row) timer.current = setTimeout(() => setVisible(false), datePillHideMs);
     },
   }));
 

@@ -1,35 +1,66 @@
-import { memo, useCallback, type Ref } from "react";
+import { memo, useCallback, type ReactNode, type Ref } from "react";
 import { MessageRow, type RowSetting } from "../message/MessageRow.tsx";
-import type { RowBlock } from "../timeline/rowBlocks.ts";
+import type { Chapter, RowBlock } from "../timeline/rowBlocks.ts";
 import type { ShownRow } from "../timeline/Timeline.ts";
 
-interface BlockProps {
+interface SharedProps {
   setting: RowSetting;
-  /** Is given every block. */
+  /** Is given every chapter and every block. */
   resizes: ResizeObserver;
+}
+
+interface SkippableProps extends Pick<SharedProps, "resizes"> {
+  className: string;
+  rowCount: number;
+  children: ReactNode;
 }
 
 const ESTIMATED_ROW_PX = 80;
 
 export const MessageBlocks = memo(function MessageBlocks({
-  blocks,
+  chapters,
   ref,
   ...shared
-}: BlockProps & { blocks: readonly RowBlock<ShownRow>[]; ref: Ref<HTMLDivElement> }) {
+}: SharedProps & { chapters: readonly Chapter<ShownRow>[]; ref: Ref<HTMLDivElement> }) {
   return (
     <div ref={ref}>
-      {blocks.map((block) => (
-        <MessageBlock key={block.key} block={block} {...shared} />
+      {chapters.map((chapter) => (
+        <MessageChapter key={chapter.key} blocks={chapter.rows} {...shared} />
       ))}
     </div>
   );
 });
 
+const MessageChapter = memo(function MessageChapter({
+  blocks,
+  ...shared
+}: SharedProps & { blocks: readonly RowBlock<ShownRow>[] }) {
+  const rowCount = blocks.reduce((count, block) => count + block.rows.length, 0);
+  return (
+    <Skippable className="messageChapter" rowCount={rowCount} resizes={shared.resizes}>
+      {blocks.map((block) => (
+        <MessageBlock key={block.key} rows={block.rows} {...shared} />
+      ))}
+    </Skippable>
+  );
+});
+
 const MessageBlock = memo(function MessageBlock({
-  block,
+  rows,
   setting,
   resizes,
-}: BlockProps & { block: RowBlock<ShownRow> }) {
+}: SharedProps & { rows: readonly ShownRow[] }) {
+  return (
+    <Skippable className="messageBlock" rowCount={rows.length} resizes={resizes}>
+      {rows.map((shown) => (
+        <MessageRow key={shown.key} shown={shown} setting={setting} />
+      ))}
+    </Skippable>
+  );
+});
+
+/** Far from the screen the browser leaves it out, and counts with the height that it last had or is guessed to have. */
+function Skippable({ className, rowCount, resizes, children }: SkippableProps) {
   const watch = useCallback(
     (element: HTMLDivElement) => {
       resizes.observe(element);
@@ -38,14 +69,8 @@ const MessageBlock = memo(function MessageBlock({
     [resizes],
   );
   return (
-    <div
-      ref={watch}
-      className="messageBlock"
-      style={{ containIntrinsicHeight: `auto ${block.rows.length * ESTIMATED_ROW_PX}px` }}
-    >
-      {block.rows.map((shown) => (
-        <MessageRow key={shown.key} shown={shown} setting={setting} />
-      ))}
+    <div ref={watch} className={className} style={{ containIntrinsicHeight: `auto ${rowCount * ESTIMATED_ROW_PX}px` }}>
+      {children}
     </div>
   );
-});
+}

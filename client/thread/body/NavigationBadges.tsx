@@ -8,6 +8,7 @@ interface NavigationBadgesProps {
   mentionCount: number;
   onJumpToBottom: () => void;
   onJumpToMention: () => void;
+  onPassFocus: () => void;
 }
 
 export function NavigationBadges({
@@ -16,9 +17,15 @@ export function NavigationBadges({
   mentionCount,
   onJumpToBottom,
   onJumpToMention,
+  onPassFocus,
 }: NavigationBadgesProps) {
   return (
-    <div className="threadBadges">
+    // These buttons go away when they have done their work, and would take the focus with them.
+    <div
+      className="threadBadges"
+      onMouseDown={(event) => event.preventDefault()}
+      onClick={({ currentTarget }) => currentTarget.contains(document.activeElement) && onPassFocus()}
+    >
       {mentionCount > 0 && (
         <IconButton
           icon={MentionGlyph}

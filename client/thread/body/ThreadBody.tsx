@@ -1,5 +1,8 @@
-import { memo, useImperativeHandle, useLayoutEffect, useMemo, useState, type Ref } from "react";
+import { memo, useDeferredValue, useImperativeHandle, useLayoutEffect, useMemo, useState, type Ref } from "react";
 import { useStore } from "zustand";
+import { VIRTUALIZED_HISTORY_ENABLED } from "../../core/config/buildSettings.ts";
+import { copyTextToClipboard } from "../../core/desktop/clipboard.ts";
+import { useCrossMessageSelection } from "../../core/messageSelection/useCrossMessageSelection.ts";
 import { useApp } from "../../runtime/context.ts";
 import { messageMarkdownCache } from "../markdown/messageMarkdown.ts";
 import { MessageMenus, type MessageMenuState } from "../menu/MessageContextMenu.tsx";
@@ -13,6 +16,7 @@ import {
 } from "../threadInputs.ts";
 import { Timeline } from "../timeline/Timeline.ts";
 import { useTailWindow } from "../timeline/useTailWindow.ts";
+import { copyHistorySelection } from "./copyHistorySelection.ts";
 import { DatePill } from "./DatePill.tsx";
 import { EmptyHistory, HistorySkeleton, OlderHistoryNotice, RetryNotice } from "./HistoryNotices.tsx";
 import { MessageBlocks } from "./MessageBlocks.tsx";
@@ -44,15 +48,25 @@ export const ThreadBody = memo(function ThreadBody({ ref }: { ref: Ref<ThreadBod
   const tail = useTailWindow(history, mode === "following");
 
   const conversationType = activeConversation?.type ?? "dm";
+  // A renewed token changes the address of every picture: thousands of rows take it in without holding up a keystroke.
+  const rowToken = useDeferredValue(assetToken);
   const setting = useMemo(
-    () => ({ conversationType, currentUserId, assetToken }),
-    [conversationType, currentUserId, assetToken],
+    () => ({ conversationType, currentUserId, assetToken: rowToken }),
+    [conversationType, currentUserId, rowToken],
   );
-  const blocks = useMemo(
-    () => timeline.blocksOf(messages, tail.start, { currentUserId, dividerId: unread.dividerId, formatMessageSender }),
+  const chapters = useMemo(
+    () =>
+      timeline.chaptersOf(messages, tail.start, { currentUserId, dividerId: unread.dividerId, formatMessageSender }),
     [timeline, messages, tail.start, currentUserId, unread.dividerId, formatMessageSender],
   );
 
+  useCrossMessageSelection(
+    VIRTUALIZED_HISTORY_ENABLED,
+    `${currentUserId}:${activeConversation?.id}`,
+    view.body,
+    (selection) => copyHistorySelection(view.body.current, selection),
+    copyTextToClipboard,
+  );
   useImperativeHandle(ref, () => view.position, [view]);
   useLayoutEffect(() => view.listen(), [view]);
   useLayoutEffect(() => {
@@ -79,11 +93,12 @@ export const ThreadBody = memo(function ThreadBody({ ref }: { ref: Ref<ThreadBod
         role="region"
         aria-label="История сообщений"
         aria-busy={pending}
+        data-divider-spent={unread.dividerSpent}
         {...rowEvents(view, actions, setMenu)}
       >
         {messages.length === 0 && <EmptyHistory history={history} onRetry={actions.onRetryRefresh} />}
         <div className="threadColumn">
-          <MessageBlocks ref={view.blocks} blocks={blocks} setting={setting} resizes={view.resizes} />
+          <MessageBlocks ref={view.chapters} chapters={chapters} setting={setting} resizes={view.resizes} />
           {showsRefreshError && (
             <RetryNotice className="threadRefreshError" text={history.refreshError} onRetry={actions.onRetryRefresh} />
           )}
@@ -99,6 +114,7 @@ export const ThreadBody = memo(function ThreadBody({ ref }: { ref: Ref<ThreadBod
           mentionCount={mentionTargetId ? readState.unreadMentionsCount : 0}
           onJumpToBottom={() => view.position.jumpToBottom()}
           onJumpToMention={() => view.position.jumpToMessageReference(mentionTargetId)}
+          onPassFocus={() => view.body.current?.focus({ preventScroll: true })}
         />
       )}
       <MessageMenus menu={menu} onClose={() => setMenu(null)} />

@@ -8,11 +8,11 @@ import type { DatePillHandle } from "./DatePill.tsx";
 /** All that measures and moves one view of a chat, and the listeners that drive it. None of it renders. */
 export class ThreadView {
   readonly body = createRef<HTMLDivElement>();
-  readonly blocks = createRef<HTMLDivElement>();
+  readonly chapters = createRef<HTMLDivElement>();
   readonly datePill = createRef<DatePillHandle>();
   readonly scroll = new ThreadScrollController(
     () => this.body.current,
-    () => this.blocks.current?.children,
+    () => this.chapters.current?.children,
   );
   readonly position = new ReadingPosition(this.scroll);
   readonly reports = new ReadReporter(this.scroll);

@@ -5,6 +5,7 @@ import type { ThreadActions } from "../threadInputs.ts";
 import type { ThreadView } from "./ThreadView.ts";
 
 const MIDDLE_BUTTON = 1;
+const RIGHT_BUTTON = 2;
 
 /** The handlers of the thread body, which serve all its rows. */
 export function rowEvents(view: ThreadView, actions: ThreadActions, openMenu: (menu: MessageMenuState) => void) {
@@ -16,17 +17,23 @@ export function rowEvents(view: ThreadView, actions: ThreadActions, openMenu: (m
     });
   }
 
-  function openMenuOf(row: HTMLElement, x: number, y: number) {
+  function openMessageMenu(row: HTMLElement, x: number, y: number) {
     openMenu({ messageId: row.dataset.messageId ?? "", x, y, selectedText: selectedTextIn(row) });
   }
 
   return {
+    /** A reaction or a look at the menu leaves the caret in the composer, so the sentence can go on. */
+    onMouseDown(event: MouseEvent) {
+      if (event.button === RIGHT_BUTTON || (event.target as Element).closest("button")) event.preventDefault();
+    },
+
     onClick(event: MouseEvent) {
       const messageId = rowAround(event.target)?.dataset.messageId;
       if (!messageId) return;
-      const { reaction, resend } = (event.target as Element).closest("button")?.dataset ?? {};
+      const { reaction, resend, sender } = (event.target as Element).closest("button")?.dataset ?? {};
       if (reaction) actions.onToggleReaction(messageId, reaction);
       else if (resend) actions.onResendFailedMessage(messageId);
+      else if (sender) actions.onOpenMessageSender(sender);
       else follow(event);
     },
 
@@ -38,7 +45,7 @@ export function rowEvents(view: ThreadView, actions: ThreadActions, openMenu: (m
       const row = rowAround(event.target);
       if (!row) return;
       event.preventDefault();
-      openMenuOf(row, event.clientX, event.clientY);
+      openMessageMenu(row, event.clientX, event.clientY);
     },
 
     /** Enter steps from the body onto its last visible row; there the arrows move, Enter opens the menu, Escape leaves. */
@@ -53,7 +60,7 @@ export function rowEvents(view: ThreadView, actions: ThreadActions, openMenu: (m
       else if (onRow && key === "Escape") body.focus({ preventScroll: true });
       else if (onRow && key === "Enter") {
         const { left, bottom } = (target.querySelector(".bubble") ?? target).getBoundingClientRect();
-        openMenuOf(target, left, bottom);
+        openMessageMenu(target, left, bottom);
       } else return;
       event.preventDefault();
       event.stopPropagation();

@@ -10,22 +10,17 @@ import { CheckGlyph, SendGlyph } from "../../look/icons/glyphs.ts";
 import { Banner } from "../../look/status/Banner.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { statusLine } from "../../shell/status/statusLine.ts";
+import type { ComposerSlotProps } from "../ThreadPanel.tsx";
 import { EditBar, ReplyBar } from "./ComposerBars.tsx";
 import { ComposerInput } from "./ComposerInput.tsx";
 import "./ComposerArea.css";
 
-interface ComposerAreaProps {
-  /** The thread should follow its end. */
-  onSent(): void;
-  onJumpToMessage(messageId: string): void;
-}
-
 /** The writing end of the thread. */
-export const ComposerArea = memo(function ComposerArea({ onSent, onJumpToMessage }: ComposerAreaProps) {
+export const ComposerArea = memo(function ComposerArea({ followAfterSend, onJumpToMessage }: ComposerSlotProps) {
   const { drafts, sending } = useApp().do;
   const conversation = useOpenConversation();
   const busy = useSlice(statusLine, (state) => state.busy);
-  const { composerReplyTarget, composerEditingMessageId, composerHasText, storageError } = useSlice(
+  const { composerReplyTarget, composerEditingMessageId, composerHasText, draftStorageError } = useSlice(
     composerState,
     (state) => state,
   );
@@ -37,6 +32,7 @@ export const ComposerArea = memo(function ComposerArea({ onSent, onJumpToMessage
   const enabled = canSendInConversation(conversation);
   const isChannelReader = !enabled && conversation?.type === "channel";
   const editsCaption = Boolean(editedMessage?.attachments?.length);
+  const composerPlaceholder = editsCaption ? "Подпись к вложениям…" : "Напишите сообщение";
   const canSendMessage = enabled && !busy;
   const hasContent = composerHasText || editsCaption;
 
@@ -44,18 +40,18 @@ export const ComposerArea = memo(function ComposerArea({ onSent, onJumpToMessage
     if (!hasContent) return;
     if (isEditing) return void sending.editMessage();
     void sending.sendComposerMessage();
-    onSent();
+    followAfterSend();
   }
 
   return (
     <>
-      {storageError && (
+      {draftStorageError && (
         <Banner
           className="composerStorageError"
           variant="warning"
           action={<TextButton onClick={() => void drafts.retryDraftStorage()}>Повторить</TextButton>}
         >
-          {storageError}
+          {draftStorageError}
         </Banner>
       )}
       {isChannelReader && (
@@ -67,7 +63,7 @@ export const ComposerArea = memo(function ComposerArea({ onSent, onJumpToMessage
         {composerReplyTarget && <ReplyBar target={composerReplyTarget} onJumpToMessage={onJumpToMessage} />}
         <div className="composerBar">
           <ComposerInput
-            placeholder={editsCaption ? "Подпись к вложениям…" : "Напишите сообщение"}
+            placeholder={composerPlaceholder}
             enabled={enabled}
             isGroup={conversation?.type === "group"}
             // Also while there is nothing to send: Enter in an empty field must not start a blank line.

@@ -45,13 +45,14 @@ export function ComposerInput({ placeholder, enabled, isGroup, canSubmit, onSubm
       placeholder={placeholder}
       disabled={!enabled}
       canSubmit={canSubmit}
-      canCancelEdit={isEditing}
+      // Escape takes a reply back as it does an edit.
+      canCancelEdit={isEditing || isReplying}
       canRequestEditLast={!isEditing && !isReplying}
       mentionEnabled={isGroup}
       {...search}
       onChange={drafts.applyComposerSnapshot}
       onSubmit={onSubmit}
-      onCancelEdit={drafts.cancelMessageEdit}
+      onCancelEdit={isEditing ? drafts.cancelMessageEdit : drafts.clearReplyTarget}
       onRequestEditLast={drafts.editLastMessage}
       onPasteFilesError={status.setErrorText}
       onMentionQueryChange={mentions.searchMentionCandidates}

@@ -10,8 +10,14 @@ import "./ThreadHeader.css";
 export const ThreadHeader = memo(function ThreadHeader() {
   const { activeConversation } = useThreadInput(ThreadSubjectContext);
   const heading = useThreadInput(ThreadHeadingContext);
-  const { title, avatarSrc, navigateBackLabel = "Назад", onNavigateBack } = heading;
-  const status = activeConversation?.peer_status;
+  const {
+    title,
+    avatarSrc,
+    peerStatus: status,
+    navigateBackLabel = "Назад",
+    onNavigateBack,
+    onHeaderIdentityClick,
+  } = heading;
   const availability = status?.message?.trim();
   return (
     <header className="threadHeader">
@@ -33,6 +39,9 @@ export const ThreadHeader = memo(function ThreadHeader() {
             )}
           </p>
         </div>
+        {onHeaderIdentityClick && (
+          <button type="button" aria-label={`Открыть данные: ${title}`} onClick={onHeaderIdentityClick} />
+        )}
       </div>
     </header>
   );

@@ -53,7 +53,7 @@ export function normalizeCitationText(text: string): string {
 }
 
 /** Both texts are normalised. */
-export function citationTextMatches(quote: string, candidate: string): boolean {
+function citationTextMatches(quote: string, candidate: string): boolean {
   if (!quote || !candidate) return false;
   if (candidate.includes(quote) || quote.includes(candidate)) return true;
   const words = longWords(quote);

@@ -13,13 +13,13 @@ export function followMarkdownTarget(event: MouseEvent, targets: MarkdownTargets
   if (!clicked) return;
   const { mentionUser, citationSource } = clicked.dataset;
   const href = clicked.getAttribute("href");
-  if (href) followLink(event, href, targets);
+  if (href) openLink(event, href, targets);
   else if (event.button !== 0) return;
   else if (mentionUser) targets.onOpenMentionUser(mentionUser);
   else if (citationSource && !hasSelectionIn(clicked)) targets.onOpenCitationSource(citationSource);
 }
 
-function followLink(event: MouseEvent, href: string, targets: MarkdownTargets): void {
+function openLink(event: MouseEvent, href: string, targets: MarkdownTargets): void {
   if (targets.onOpenMessageLink(href)) return event.preventDefault();
   if (!isDesktop() || /^mailto:/i.test(href)) return;
   // An address of the page itself would open a second client window.

@@ -1,3 +1,4 @@
+import { codePointOffsetToUtf16 } from "../../composer/markdown/locateMention.ts";
 import type { Mention } from "../../records/message.ts";
 
 export const MENTION_SCHEME = "mention:";
@@ -41,10 +42,6 @@ function anchorMention(text: string, mention: Mention): { start: number; end: nu
   const written = `@${mention.label}`;
   const start = nearestOccurrence(text, written, [stored.start, converted.start]);
   return start < 0 ? stored : { start, end: start + written.length };
-}
-
-function codePointOffsetToUtf16(text: string, offset: number): number {
-  return Array.from(text).slice(0, offset).join("").length;
 }
 
 function nearestOccurrence(text: string, part: string, places: readonly number[]): number {

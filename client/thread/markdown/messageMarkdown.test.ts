@@ -28,6 +28,15 @@ test.each([
   expect(html(value)).toBe(expected);
 });
 
+test.each([
+  ["quotes", `${">".repeat(12_000)}а`],
+  ["lists", `${"- ".repeat(2000)}а`],
+  ["formats", `${"*".repeat(400)}а${"*".repeat(400)}`],
+  ["brackets", `${"![".repeat(10_000)}а${"](б)".repeat(10_000)}`],
+])("endlessly nested %s are shown as they were written", (_, value) => {
+  expect(html(value).replaceAll("&gt;", ">")).toBe(value);
+});
+
 test("repairs leave code alone, and separate only the first of two headlines", () => {
   expect(html("```\n• x\n1.\n\n\ny")).toContain("<code>• x\n1.\n\n\ny</code>");
   expect(normalizeMessageMarkdown("Итог\n📰 **А**\n📰 **Б**")).toBe("Итог\n\n📰 **А**\n📰 **Б**");

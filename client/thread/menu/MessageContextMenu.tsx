@@ -2,6 +2,7 @@ import { Fragment, useState, type KeyboardEvent } from "react";
 import { copyTextToClipboard } from "../../core/desktop/clipboard.ts";
 import type { Glyph } from "../../look/icons/glyph.tsx";
 import {
+  AlertGlyph,
   CopyGlyph,
   LinkGlyph,
   PencilGlyph,
@@ -64,6 +65,7 @@ function MessageContextMenu({ menu, onClose, onDelete }: MenuProps) {
     copyLink: [LinkGlyph, copyTextToClipboard],
     quote: [QuoteGlyph, (text) => actions.onQuote(text, messageId)],
     edit: [PencilGlyph, () => message && actions.onBeginEditingMessage(message)],
+    report: [AlertGlyph, () => message && actions.onReportMessage(message)],
     deleteForMe: [TrashGlyph, () => confirmDeletion(false)],
     deleteForAll: [TrashGlyph, () => confirmDeletion(true)],
   };

@@ -13,21 +13,25 @@ function items(facts: Partial<MessageMenuFacts>) {
 }
 
 test.each<[string, Partial<MessageMenuFacts>, string]>([
-  ["another's message", {}, "reply copy copyMessageLink deleteForMe"],
+  ["another's message", {}, "reply copy copyMessageLink report deleteForMe"],
   [
     "an own one",
     { message: message(1, { sender_id: "me" }) },
     "reply copy copyMessageLink edit deleteForMe deleteForAll",
   ],
-  ["an administrator", { canDeleteMessagesForEveryone: true }, "reply copy copyMessageLink deleteForMe deleteForAll"],
+  [
+    "an administrator",
+    { canDeleteMessagesForEveryone: true },
+    "reply copy copyMessageLink report deleteForMe deleteForAll",
+  ],
   [
     "one that the server protects",
     { message: message(1, { sender_id: "me", capabilities: { can_edit: false, can_delete: false } }) },
     "reply copy copyMessageLink deleteForMe",
   ],
   ["a failed one", { message: unsent(1, "failed") }, "resend copy deleteForMe"],
-  ["a selection", { selectedText: "общ" }, "reply copy copyMessageLink quote deleteForMe"],
-  ["a reader of a channel", { composerEnabled: false, selectedText: "общ" }, "copy copyMessageLink deleteForMe"],
+  ["a selection", { selectedText: "общ" }, "reply copy copyMessageLink quote report deleteForMe"],
+  ["a reader of a channel", { composerEnabled: false, selectedText: "общ" }, "copy copyMessageLink report deleteForMe"],
   ["one that has left the thread", { message: undefined }, "reply deleteForMe"],
 ])("the menu for %s", (_, facts, expected) => {
   expect(

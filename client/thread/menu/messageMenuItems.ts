@@ -18,6 +18,7 @@ export type MessageMenuAction =
   | "copyLink"
   | "quote"
   | "edit"
+  | "report"
   | "deleteForMe"
   | "deleteForAll";
 
@@ -49,6 +50,8 @@ export function messageMenuItems(facts: MessageMenuFacts): MessageMenuItem[][] {
   const answerable = composerEnabled && (confirmed || !message);
   const resendable = message?.delivery_status === "failed" && isOwnMessage(message, currentUserId);
   const editable = message && activeConversation && canEditMessage(message, activeConversation, currentUserId);
+  const reportable = message && confirmed && !isOwnMessage(message, currentUserId);
+  const reportLabel = message?.sender_is_virtual ? "Пожаловаться на ответ AI" : "Пожаловаться";
   return [
     [
       ...when(resendable, { action: "resend", label: "Повторить" }),
@@ -64,6 +67,7 @@ export function messageMenuItems(facts: MessageMenuFacts): MessageMenuItem[][] {
       ...when(editable, { action: "edit", label: "Редактировать" }),
     ],
     [
+      ...when(reportable, { action: "report", label: reportLabel }),
       ...when(true, { action: "deleteForMe", label: "Удалить у меня", danger: true }),
       ...when(canDeleteForEveryone(facts), { action: "deleteForAll", label: "Удалить у всех", danger: true }),
     ],

@@ -26,13 +26,18 @@ export interface RowSetting {
   readonly assetToken: string;
 }
 
+interface RowProps {
+  shown: ShownRow;
+  setting: RowSetting;
+}
+
 const DELIVERY_GLYPHS = { pending: ClockGlyph, sent: CheckGlyph, read: CheckDoubleGlyph };
 
 /**
  * Thousands of these may be on the page, so a row has no state, no hooks and no handlers: its controls carry
  * `data-` marks, and the list listens for all of them.
  */
-export const MessageRow = memo(function MessageRow({ shown, setting }: { shown: ShownRow; setting: RowSetting }) {
+export const MessageRow = memo(function MessageRow({ shown, setting }: RowProps) {
   const { row } = shown;
   const { message, isOwn, position } = row;
   const besideAvatar = setting.conversationType === "group" && !isOwn;
@@ -59,14 +64,20 @@ export const MessageRow = memo(function MessageRow({ shown, setting }: { shown: 
         data-message-time={message.created_at}
       >
         {besideAvatar && (position === "single" || position === "last") && (
-          <Avatar
+          <button
+            type="button"
             className="messageAvatar"
-            kind="dm"
-            title={row.senderLabel}
-            src={mediaUrl(message.sender_avatar_url, setting.assetToken) || message.sender_avatar_url}
-          />
+            aria-label={`Открыть профиль ${row.senderLabel}`}
+            data-sender={message.sender_id}
+          >
+            <Avatar
+              kind="dm"
+              title={row.senderLabel}
+              src={mediaUrl(message.sender_avatar_url, setting.assetToken) || message.sender_avatar_url}
+            />
+          </button>
         )}
-        {bubble(shown, setting)}
+        <MessageBubble shown={shown} setting={setting} />
         {message.delivery_status === "failed" && (
           <div className="bubbleFailed" role="status">
             <span>
@@ -85,7 +96,7 @@ export const MessageRow = memo(function MessageRow({ shown, setting }: { shown: 
   );
 });
 
-function bubble({ row, text, replyPreview }: ShownRow, setting: RowSetting): ReactNode {
+function MessageBubble({ shown: { row, text, replyPreview }, setting }: RowProps) {
   const { message, isOwn, senderLabel } = row;
   const { conversationType, currentUserId } = setting;
   const showsSender = row.showSender && conversationType !== "dm";
@@ -100,7 +111,13 @@ function bubble({ row, text, replyPreview }: ShownRow, setting: RowSetting): Rea
     <div className={classNames(`bubble bubble-${row.position}`, isOwn && "bubble-own")}>
       {showsSender && (
         <div className="bubbleSender" data-tone={avatarTone(senderLabel, "dm")}>
-          {senderLabel}
+          {isOwn || !message.sender_id ? (
+            senderLabel
+          ) : (
+            <button type="button" data-sender={message.sender_id}>
+              {senderLabel}
+            </button>
+          )}
           {message.sender_external_provider && <BridgeBadge provider={message.sender_external_provider} compact />}
         </div>
       )}

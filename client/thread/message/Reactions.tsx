@@ -34,13 +34,7 @@ export function Reactions({ reactions, assetToken, children }: ReactionsProps) {
             ) : (
               <span className="avatarStack">
                 {faces.map((user) => (
-                  <Avatar
-                    key={user.user_id}
-                    className="reactionUserAvatar"
-                    kind="dm"
-                    title={nameOf(user)}
-                    src={mediaUrl(user.avatar_url, assetToken)}
-                  />
+                  <ReactionUserAvatar key={user.user_id} user={user} assetToken={assetToken} />
                 ))}
               </span>
             )}
@@ -50,6 +44,11 @@ export function Reactions({ reactions, assetToken, children }: ReactionsProps) {
       {children}
     </div>
   );
+}
+
+function ReactionUserAvatar({ user, assetToken }: { user: ReactionUser; assetToken: string }) {
+  const src = mediaUrl(user.avatar_url, assetToken);
+  return <Avatar className="reactionUserAvatar" kind="dm" title={nameOf(user)} src={src} />;
 }
 
 function nameOf(user: ReactionUser): string {

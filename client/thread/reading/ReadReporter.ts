@@ -13,9 +13,9 @@ export interface ReportInputs {
 }
 
 const RECHECK_MS = 180;
-const MANUAL_UNREAD_QUIET_MS = 1600;
+const manualUnreadQuietMs = 1600;
 const REPEAT_AFTER_MS = 1000;
-const REACTION_ANIMATION_MS = 760;
+const reactionAnimationMs = 760;
 const READ_VISIBLE_PX = 48;
 const REACTION_VISIBLE_PX = 16;
 
@@ -25,7 +25,7 @@ export class ReadReporter {
   #inputs: ReportInputs | null = null;
   /** When each read or mention was last reported. */
   readonly #reportedAt = new Map<string, number>();
-  readonly #animating = new Map<string, ReturnType<typeof setTimeout>>();
+  readonly #animatingReactions = new Map<string, ReturnType<typeof setTimeout>>();
   #userInteracted = false;
   #readQuietUntil = 0;
   #frame = 0;
@@ -38,7 +38,7 @@ export class ReadReporter {
   update(inputs: ReportInputs): void {
     // What the user has just marked unread is still on screen, and must not be read away at once.
     if (this.#inputs && inputs.readState.manualUnreadVersion > this.#inputs.readState.manualUnreadVersion) {
-      this.#readQuietUntil = performance.now() + MANUAL_UNREAD_QUIET_MS;
+      this.#readQuietUntil = performance.now() + manualUnreadQuietMs;
       this.#userInteracted = false;
       inputs.onReadReported("");
     }
@@ -71,8 +71,8 @@ export class ReadReporter {
 
   stop(): void {
     this.#cancelChecks();
-    this.#animating.forEach((timer) => clearTimeout(timer));
-    this.#animating.clear();
+    this.#animatingReactions.forEach((timer) => clearTimeout(timer));
+    this.#animatingReactions.clear();
   }
 
   #cancelChecks(): void {
@@ -110,16 +110,16 @@ export class ReadReporter {
       (notice) => `${notice.message_id}:${notice.emoji}`,
     );
     for (const [key, [first, ...others]] of groups) {
-      const strip = first && !this.#animating.has(key) && this.#visibleStrip(first.message_id);
+      const strip = first && !this.#animatingReactions.has(key) && this.#visibleStrip(first.message_id);
       if (!strip) continue;
       const chip = strip.querySelector(`[data-reaction="${CSS.escape(first.emoji)}"]`);
       chip?.setAttribute("data-arriving", "");
       const finish = () => {
         chip?.removeAttribute("data-arriving");
-        this.#animating.delete(key);
+        this.#animatingReactions.delete(key);
         actions.onReactionAnimationsPlayed([first, ...others].map((notice) => notice.id));
       };
-      this.#animating.set(key, setTimeout(finish, REACTION_ANIMATION_MS));
+      this.#animatingReactions.set(key, setTimeout(finish, reactionAnimationMs));
     }
   }
 

@@ -1,4 +1,6 @@
 import { useMemo, useState } from "react";
+import { shallow } from "zustand/shallow";
+import { isUnsentMessage } from "../../records/message.ts";
 import { landingKey } from "../scroll/ReadingPosition.ts";
 import type { ThreadHistory, ThreadReadState } from "../threadInputs.ts";
 import { findUnreadAnchor, remainingUnreadIds, unreadMentionIds } from "./unreadMessages.ts";
@@ -6,6 +8,8 @@ import { findUnreadAnchor, remainingUnreadIds, unreadMentionIds } from "./unread
 export interface Unread {
   /** The message under the unread divider, or "". */
   readonly dividerId: string;
+  /** All below it has been read. A bare line keeps its room until the user writes, so that no row moves. */
+  readonly dividerSpent: boolean;
   /** Falls as the user reads, without waiting for the server. */
   readonly shownCount: number;
   readonly remainingIds: readonly string[];
@@ -27,19 +31,25 @@ export function useUnread(
     [messages, currentUserId, unreadCount, oldestUnreadMessageId],
   );
   const [lastReportedReadId, onReadReported] = useState("");
-  const [held, hold] = useState({ anchorId: "", landing: "" });
+  const [held, hold] = useState({ localUnreadAnchorId: "", dividerId: "", landing: "" });
 
   const landing = landingKey(history);
   const landsOnUnread = landing && landing !== held.landing && !history.focusMessageId && !history.focusMessageAnchorId;
-  const known = landsOnUnread ? history.initialScrollTarget?.messageId : held.anchorId;
-  const anchorId = unreadCount > 0 ? known || (settled ? "" : findUnreadAnchor(facts, history.presentationReady)) : "";
-  if (anchorId !== held.anchorId || landing !== held.landing) hold({ anchorId, landing });
+  const known = landsOnUnread ? history.initialScrollTarget?.messageId : held.localUnreadAnchorId;
+  const localUnreadAnchorId =
+    unreadCount > 0 ? known || (settled ? "" : findUnreadAnchor(facts, history.presentationReady)) : "";
+  const newest = messages.at(-1);
+  const hasWritten = newest?.sender_id === currentUserId && isUnsentMessage(newest);
+  const dividerId = localUnreadAnchorId || (hasWritten ? "" : held.dividerId);
+  const next = { localUnreadAnchorId, dividerId, landing };
+  if (!shallow(next, held)) hold(next);
 
   const remainingIds = useMemo(
-    () => remainingUnreadIds(facts, anchorId, lastReportedReadId),
-    [facts, anchorId, lastReportedReadId],
+    () => remainingUnreadIds(facts, localUnreadAnchorId, lastReportedReadId),
+    [facts, localUnreadAnchorId, lastReportedReadId],
   );
   const mentionIds = useMemo(() => unreadMentionIds(messages, currentUserId), [messages, currentUserId]);
   const shownCount = lastReportedReadId && !history.hasNewerHistory ? remainingIds.length : unreadCount;
-  return { dividerId: shownCount > 0 ? anchorId : "", shownCount, remainingIds, mentionIds, onReadReported };
+  const dividerSpent = !localUnreadAnchorId || shownCount === 0;
+  return { dividerId, dividerSpent, shownCount, remainingIds, mentionIds, onReadReported };
 }

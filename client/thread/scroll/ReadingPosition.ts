@@ -1,5 +1,5 @@
 import type { ThreadActions, ThreadHistory } from "../threadInputs.ts";
-import { distanceToEnd, type ThreadScrollController } from "./ThreadScrollController.ts";
+import { distanceToEnd, nearBottomThresholdPx, type ThreadScrollController } from "./ThreadScrollController.ts";
 
 export interface PositionInputs {
   readonly history: ThreadHistory;
@@ -12,8 +12,7 @@ export interface PositionInputs {
 }
 
 const UNREAD_LANDING_PADDING_PX = 120;
-const OLDER_PAGE_TRIGGER_PX = 60;
-const NEWER_PAGE_TRIGGER_PX = 72;
+const olderPageTriggerPx = 60;
 const HIGHLIGHT_MS = 4600;
 const FOCUS_HANDLED_MS = 250;
 const FOCUS_PATIENCE_MS = 1700;
@@ -26,7 +25,7 @@ export class ReadingPosition {
   #handledFocusKey = "";
   /** A focus whose message is not there yet, with the window as it was when the focus came. */
   #awaitedFocus: { key: string; messages: ThreadHistory["messages"] } | null = null;
-  #jumpedFromAnchor = "";
+  #lastFocusAnchorJumped = "";
   #wantsOlderHistory = false;
   #highlighted: HTMLElement | null = null;
   #highlightTimer: ReturnType<typeof setTimeout> | undefined;
@@ -42,7 +41,7 @@ export class ReadingPosition {
     const { messages } = this.#inputs?.history ?? {};
     this.#inputs = inputs;
     this.#scroll.endIsOpen = inputs.history.hasNewerHistory;
-    if (!inputs.history.focusMessageAnchorId) this.#jumpedFromAnchor = "";
+    if (!inputs.history.focusMessageAnchorId) this.#lastFocusAnchorJumped = "";
     this.afterLayout();
     // A window too short to scroll would never ask by itself.
     if (messages !== inputs.history.messages) this.#tryLoadNewerHistory(inputs);
@@ -73,9 +72,10 @@ export class ReadingPosition {
     this.#tryLoadNewerHistory(inputs);
 
     const { focusMessageId, focusMessageAnchorId: anchorId, cachedHistoryUnconfirmed } = inputs.history;
-    const leavesFocus = anchorId && !focusMessageId && anchorId !== this.#jumpedFromAnchor && !cachedHistoryUnconfirmed;
+    const leavesFocus =
+      anchorId && !focusMessageId && anchorId !== this.#lastFocusAnchorJumped && !cachedHistoryUnconfirmed;
     if (leavesFocus && this.#scroll.state.nearBottom) {
-      this.#jumpedFromAnchor = anchorId;
+      this.#lastFocusAnchorJumped = anchorId;
       inputs.actions.onJumpToBottom();
     }
   }
@@ -87,7 +87,7 @@ export class ReadingPosition {
 
   jumpToBottom(): void {
     const { history, actions } = this.#inputs ?? {};
-    this.#jumpedFromAnchor = history?.focusMessageAnchorId ?? "";
+    this.#lastFocusAnchorJumped = history?.focusMessageAnchorId ?? "";
     this.#scroll.scrollToBottom();
     if (history?.focusMessageAnchorId || history?.hasNewerHistory) actions?.onJumpToBottom();
   }
@@ -173,11 +173,7 @@ export class ReadingPosition {
       if (body.scrollTop > body.clientHeight) return;
       this.#wantsOlderHistory = false;
       growTailWindow();
-    } else if (
-      body.scrollTop <= OLDER_PAGE_TRIGGER_PX &&
-      history.canLoadOlderMessages &&
-      !history.loadingOlderMessages
-    ) {
+    } else if (body.scrollTop <= olderPageTriggerPx && history.canLoadOlderMessages && !history.loadingOlderMessages) {
       this.#loadOlderPage(inputs);
     }
   }
@@ -190,7 +186,7 @@ export class ReadingPosition {
 
   #tryLoadNewerHistory({ history, actions }: PositionInputs): boolean {
     const body = history.hasNewerHistory && this.#scroll.state.settled && this.#scroll.shownBody;
-    if (!body || distanceToEnd(body) > NEWER_PAGE_TRIGGER_PX) return false;
+    if (!body || distanceToEnd(body) > nearBottomThresholdPx) return false;
     actions.onLoadNewerMessages();
     return true;
   }

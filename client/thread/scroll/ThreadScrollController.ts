@@ -12,9 +12,9 @@ interface ViewportAnchor {
   readonly position: number;
 }
 
-const NEAR_BOTTOM_THRESHOLD_PX = 72;
-const AT_BOTTOM_SLACK_PX = 16;
-const SCROLL_SHIFT_TOLERANCE_PX = 0.5;
+export const nearBottomThresholdPx = 72;
+const atBottomSlackPx = 16;
+const scrollShiftTolerancePx = 0.5;
 
 /**
  * The only one that moves the thread. It remembers where it left the body, so every other movement is the user's
@@ -25,7 +25,7 @@ export class ThreadScrollController {
   /** The rendered history ends before the chat does: reaching its end is no reason to follow. */
   endIsOpen = false;
   readonly #body: () => HTMLElement | null;
-  readonly #blocks: () => HTMLCollection | undefined;
+  readonly #chapters: () => HTMLCollection | undefined;
   #lastScrollTop = 0;
   #lastScrollHeight = 0;
   #lastClientHeight = 0;
@@ -33,9 +33,9 @@ export class ThreadScrollController {
   #anchors: ViewportAnchor[] = [];
   #measuredRows: VisibleRow[] | null = null;
 
-  constructor(body: () => HTMLElement | null, blocks: () => HTMLCollection | undefined) {
+  constructor(body: () => HTMLElement | null, chapters: () => HTMLCollection | undefined) {
     this.#body = body;
-    this.#blocks = blocks;
+    this.#chapters = chapters;
   }
 
   get state() {
@@ -51,13 +51,13 @@ export class ThreadScrollController {
   /** Measured once for all who ask, until something moves. */
   visibleRows(): readonly VisibleRow[] {
     const body = this.shownBody;
-    const blocks = this.#blocks();
-    return body && blocks ? (this.#measuredRows ??= findVisibleRows(body, blocks)) : [];
+    const chapters = this.#chapters();
+    return body && chapters ? (this.#measuredRows ??= findVisibleRows(body, chapters)) : [];
   }
 
   isScrolledToBottom(): boolean {
     const body = this.shownBody;
-    return body !== null && !this.endIsOpen && distanceToEnd(body) <= AT_BOTTOM_SLACK_PX;
+    return body !== null && !this.endIsOpen && distanceToEnd(body) <= atBottomSlackPx;
   }
 
   /** A gesture towards history detaches before the body has moved, so that an arriving message cannot undo it. */
@@ -107,7 +107,7 @@ export class ThreadScrollController {
     const body = this.shownBody;
     const row = body && findRow(body, messageId);
     if (!body || !row) return null;
-    layOutAround(row);
+    layOutAround(row, body);
     const position = positionOf(row, body);
     const above =
       options.placement === "center" ? Math.max((body.clientHeight - row.offsetHeight) / 2, 0) : options.topPadding;
@@ -125,7 +125,7 @@ export class ThreadScrollController {
   #scrollTo(body: HTMLElement, top: number): void {
     // Writing scrollTop, even the same value, would cut a smooth scroll or a fling short.
     const reachable = Math.max(Math.min(top, body.scrollHeight - body.clientHeight), 0);
-    if (Math.abs(reachable - body.scrollTop) > SCROLL_SHIFT_TOLERANCE_PX) body.scrollTop = top;
+    if (Math.abs(reachable - body.scrollTop) > scrollShiftTolerancePx) body.scrollTop = top;
     this.#remember(body);
     this.#measuredRows = null;
   }
@@ -137,7 +137,7 @@ export class ThreadScrollController {
   }
 
   #isNearBottom(body: HTMLElement): boolean {
-    return !this.endIsOpen && distanceToEnd(body) <= NEAR_BOTTOM_THRESHOLD_PX;
+    return !this.endIsOpen && distanceToEnd(body) <= nearBottomThresholdPx;
   }
 
   #foreignMovement(body: HTMLElement): number {
@@ -175,10 +175,11 @@ function positionOf(row: HTMLElement, body: HTMLElement): number {
 }
 
 /** Gives a row in a skipped block its true place, until the browser has noticed that the block is on screen. */
-function layOutAround(row: HTMLElement): void {
-  const block = row.parentElement;
-  const blocks = [block?.previousElementSibling, block, block?.nextElementSibling];
-  const mark = (on: boolean) => blocks.forEach((each) => each?.toggleAttribute("data-laid-out", on));
+function layOutAround(row: HTMLElement, body: HTMLElement): void {
+  const blocks = [...body.getElementsByClassName("messageBlock")];
+  const place = blocks.findIndex((block) => block === row.parentElement);
+  const around = blocks.slice(Math.max(place - 1, 0), place + 2).flatMap((block) => [block, block.parentElement]);
+  const mark = (on: boolean) => around.forEach((each) => each?.toggleAttribute("data-laid-out", on));
   mark(true);
   requestAnimationFrame(() => requestAnimationFrame(() => mark(false)));
 }

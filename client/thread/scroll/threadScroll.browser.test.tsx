@@ -1,6 +1,6 @@
-import { describe, expect, test, vi } from "vitest";
+import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { message, messages } from "../../conversations/testing/sampleRecords.ts";
+import { message, messages, unsent } from "../../conversations/testing/sampleRecords.ts";
 import type { Message } from "../../records/message.ts";
 import { frames, mountThread } from "../testing/mountThread.tsx";
 
@@ -21,7 +21,8 @@ function uneven(first: number, last: number): Message[] {
 
 /** A row on screen, and a check that it still stands where it stood. */
 function watchPlace(thread: Thread, loaded: readonly Message[]) {
-  const id = loaded.find((each) => thread.offset(each.id) > 150)?.id ?? "";
+  const isLaidOut = ({ id }: Message) => thread.row(id)?.checkVisibility({ contentVisibilityAuto: true });
+  const id = loaded.find((each) => isLaidOut(each) && thread.offset(each.id) > 150)?.id ?? "";
   const offset = thread.offset(id);
   return { id, expectMoved: (by = 0) => expect(Math.abs(thread.offset(id) - offset - by)).toBeLessThan(1.5) };
 }
@@ -98,6 +99,22 @@ describe("reading history", () => {
       place.expectMoved(350);
     }
     expect(thread.rowCount()).toBeLessThan(300);
+  });
+
+  test("far from the end, a long jump finds its place and scrolling on into a skipped chapter is exact", async () => {
+    const loaded = uneven(1, 1300);
+    const thread = await mountThread({ messages: loaded, initialScrollTarget: unreadTarget("m1") });
+    thread.row("m812")?.scrollIntoView();
+    await frames();
+    const nearby = loaded.slice(760, 830);
+    for (let turn = 0; turn < 8; turn++) {
+      const place = watchPlace(thread, nearby);
+      await thread.wheel(-350);
+      place.expectMoved(350);
+    }
+    const place = watchPlace(thread, nearby);
+    await thread.set({ messages: loaded.slice(500) });
+    place.expectMoved();
   });
 
   test("an older page is asked for once, and arrives without a jump although the user has scrolled on", async () => {
@@ -215,6 +232,34 @@ describe("read reports", () => {
     hidden.mockRestore();
     document.dispatchEvent(new Event("visibilitychange"));
     await expect.poll(() => thread.actions.onMarkReadUpTo.mock.calls).toEqual([["m22"]]);
+  });
+
+  test("take the words off the divider without moving a row; its line goes when the user writes", async () => {
+    const loaded = messages(1, 22);
+    const thread = await mountThread({ messages: loaded, ...unread, unreadCount: 2, cachedHistoryUnconfirmed: true });
+    const words = page.getByText("Непрочитанные сообщения");
+    await expect.element(words).toBeVisible();
+    const before = thread.offset("m20");
+    await thread.set({ cachedHistoryUnconfirmed: false, unreadCount: 0 });
+    await expect.element(words, { timeout: 10_000 }).not.toBeVisible();
+    expect(thread.offset("m20")).toBe(before);
+
+    await thread.set({ messages: [...loaded, unsent(23)] });
+    await thread.set({ messages: messages(1, 23) });
+    await expect.element(words).not.toBeInTheDocument();
+  });
+
+  test("pause after the user has marked the chat unread", async () => {
+    const thread = await mountThread({ messages: messages(1, 22) });
+    const clock = vi.spyOn(performance, "now").mockReturnValue(0);
+    onTestFinished(() => clock.mockRestore());
+    await thread.set({ unreadCount: 2, oldestUnreadMessageId: "m21", manualUnreadVersion: 1 });
+    await thread.wheel(-5);
+    expect(thread.actions.onMarkReadUpTo).not.toHaveBeenCalled();
+
+    clock.mockReturnValue(1600);
+    await thread.wheel(5);
+    expect(thread.actions.onMarkReadUpTo.mock.calls).toEqual([["m22"]]);
   });
 
   test("cover mentions and reactions once their rows are on screen", async () => {

@@ -10,22 +10,24 @@ export function findRow(body: HTMLElement, messageId: string): HTMLElement | nul
   return body.querySelector(`[data-message-id="${CSS.escape(messageId)}"]`);
 }
 
-/** The rows that reach into the body, from the top, found by bisecting the blocks and then their rows. */
-export function findVisibleRows(body: HTMLElement, blocks: HTMLCollection): VisibleRow[] {
+/** The rows that reach into the body, from the top, found by bisecting the chapters, their blocks and their rows. */
+export function findVisibleRows(body: HTMLElement, chapters: HTMLCollection): VisibleRow[] {
   const frame = body.getBoundingClientRect();
   const rows: VisibleRow[] = [];
-  for (const { element: block } of crossing(blocks, frame)) {
-    // The rows of a block that the browser skips have no true places.
-    if (!block.firstElementChild?.checkVisibility({ contentVisibilityAuto: true })) continue;
-    for (const { element, box } of crossing(block.children, frame)) {
-      const { messageId } = element.dataset;
-      if (messageId) rows.push({ messageId, element, top: box.top - frame.top, bottom: box.bottom - frame.top });
+  for (const { element: chapter } of crossing(chapters, frame)) {
+    for (const { element: block } of crossing(chapter.children, frame)) {
+      for (const { element, box } of crossing(block.children, frame)) {
+        const { messageId } = element.dataset;
+        if (messageId) rows.push({ messageId, element, top: box.top - frame.top, bottom: box.bottom - frame.top });
+      }
     }
   }
   return rows;
 }
 
 function* crossing(elements: HTMLCollection, frame: DOMRect) {
+  // What stands in a part that the browser skips has no true place.
+  if (!elements[0]?.checkVisibility({ contentVisibilityAuto: true })) return;
   let low = 0;
   for (let high = elements.length; low < high;) {
     const middle = (low + high) >> 1;

@@ -123,6 +123,6 @@ export async function frames(): Promise<void> {
   for (let count = 0; count < 5; count++) await new Promise(requestAnimationFrame);
 }
 
-function SendButton({ onSent }: ComposerSlotProps) {
-  return <button onClick={onSent}>Отправить</button>;
+function SendButton({ followAfterSend }: ComposerSlotProps) {
+  return <button onClick={followAfterSend}>Отправить</button>;
 }

@@ -4,7 +4,7 @@ import { quoteSourceMessageIds } from "../markdown/citations.ts";
 import type { MessageMarkdownCache } from "../markdown/messageMarkdown.ts";
 import { messageText } from "../message/messageText.ts";
 import { resolveReplyPreview } from "../message/replyPreview.ts";
-import { regroup, type RowBlock } from "./rowBlocks.ts";
+import { regroup, regroupChapters, type Chapter } from "./rowBlocks.ts";
 import { buildMessageTimelineRows, type MessageTimelineRow, type TimelineOptions } from "./timelineRows.ts";
 
 /** A row with all that it needs from other messages, so that drawing it depends on nothing else. */
@@ -15,20 +15,24 @@ export interface ShownRow {
   readonly replyPreview: MessagePreview | undefined;
 }
 
-/** Turns messages into blocks of rows, keeping every row and block that has not changed. */
+/** Turns messages into chapters of blocks of rows, keeping each of them that has not changed. */
 export class Timeline {
   readonly #markdown: MessageMarkdownCache;
   readonly #shown = new WeakMap<Message, ShownRow>();
-  #blocks: readonly RowBlock<ShownRow>[] = [];
+  #chapters: readonly Chapter<ShownRow>[] = [];
 
   constructor(markdown: MessageMarkdownCache) {
     this.#markdown = markdown;
   }
 
   /** The messages of the window from `start` on. */
-  blocksOf(window: readonly Message[], start: number, options: TimelineOptions): readonly RowBlock<ShownRow>[] {
+  chaptersOf(window: readonly Message[], start: number, options: TimelineOptions): readonly Chapter<ShownRow>[] {
     const rows = buildMessageTimelineRows(window.slice(start), options).map((row) => this.#show(row, window));
-    return (this.#blocks = regroup(this.#blocks, rows));
+    const blocks = regroup(
+      this.#chapters.flatMap((chapter) => chapter.rows),
+      rows,
+    );
+    return (this.#chapters = regroupChapters(this.#chapters, blocks));
   }
 
   #show(row: MessageTimelineRow, window: readonly Message[]): ShownRow {
@@ -59,5 +63,7 @@ export function renderMessageText(
 }
 
 function isSameRow(a: MessageTimelineRow, b: MessageTimelineRow): boolean {
-  return (Object.keys(a) as (keyof MessageTimelineRow)[]).every((field) => a[field] === b[field]);
+  let field: keyof MessageTimelineRow;
+  for (field in a) if (a[field] !== b[field]) return false;
+  return true;
 }

@@ -2,22 +2,25 @@ import type { Message } from "../../records/message.ts";
 
 const SENDER_GROUP_GAP_MS = 300_000;
 
-const dayFormat = new Intl.DateTimeFormat("ru-RU", { day: "numeric", month: "long" });
+// Not a date formatter: the first one that a page makes loads the locale's data, which holds up the start.
+const MONTHS = "января февраля марта апреля мая июня июля августа сентября октября ноября декабря".split(" ");
+
+/** Every new message has the whole timeline looked through again, and reading a time is the dearest part of that. */
+const moments = new WeakMap<Message, { time: number; day: string }>();
 
 export function isSameSenderGroup(previous: Message | undefined, message: Message | undefined): boolean {
   if (!previous || previous.sender_id !== message?.sender_id) return false;
-  return Math.abs(Date.parse(message.created_at) - Date.parse(previous.created_at)) < SENDER_GROUP_GAP_MS;
+  return Math.abs(momentOf(message).time - momentOf(previous).time) < SENDER_GROUP_GAP_MS;
 }
 
-/** Equal for times of one local day. The month counts from zero. */
-export function dayKey(time: string): string {
-  const date = new Date(time);
-  return `${date.getFullYear()}-${date.getMonth()}-${date.getDate()}`;
+/** Equal for messages of one local day. The month counts from zero. */
+export function dayKey(message: Message): string {
+  return momentOf(message).day;
 }
 
 export function formatDayLabel(time: string): string {
-  const moment = Date.parse(time);
-  return Number.isNaN(moment) ? "" : dayFormat.format(moment);
+  const date = new Date(time);
+  return Number.isNaN(date.getTime()) ? "" : `${date.getDate()} ${MONTHS[date.getMonth()]}`;
 }
 
 /** Written by hand: every row asks for it, and a formatter costs many times more. */
@@ -25,4 +28,13 @@ export function formatMessageTime(time: string): string {
   const date = new Date(time);
   if (Number.isNaN(date.getTime())) return "";
   return [date.getHours(), date.getMinutes()].map((part) => String(part).padStart(2, "0")).join(":");
+}
+
+function momentOf(message: Message) {
+  const known = moments.get(message);
+  if (known) return known;
+  const date = new Date(message.created_at);
+  const moment = { time: date.getTime(), day: `${date.getFullYear()}-${date.getMonth()}-${date.getDate()}` };
+  moments.set(message, moment);
+  return moment;
 }

@@ -4,15 +4,33 @@ export interface RowBlock<Row> {
   readonly rows: readonly Row[];
 }
 
+/** Blocks stand in chapters in the same way: in every frame the browser looks at each thing that it skips. */
+export type Chapter<Row> = RowBlock<RowBlock<Row>>;
+
 const BLOCK_SIZE = 25;
+const CHAPTER_SIZE = 16;
+
+/** History grows upwards a few blocks at a time; they join the first chapter for as long as it has room. */
+export function regroupChapters<Row>(held: readonly Chapter<Row>[], blocks: readonly RowBlock<Row>[]): Chapter<Row>[] {
+  const [first] = held;
+  const above = blocks.slice(
+    0,
+    Math.max(
+      blocks.findIndex(({ key }) => key === first?.rows[0]?.key),
+      0,
+    ),
+  );
+  const joins = first && above.length > 0 && above.length + first.rows.length <= CHAPTER_SIZE;
+  return regroup(joins ? held.with(0, { ...first, rows: [...above, ...first.rows] }) : held, blocks, CHAPTER_SIZE);
+}
 
 /** The blocks for `rows`: a row stays in its block, and a block in which nothing changed stays the same object. */
-export function regroup<Row extends { key: string }>(
+export function regroup<Row extends { key: string | number }>(
   held: readonly RowBlock<Row>[],
   rows: readonly Row[],
   size = BLOCK_SIZE,
 ): RowBlock<Row>[] {
-  const homes = new Map<string, number>();
+  const homes = new Map<string | number, number>();
   for (const block of held) for (const row of block.rows) homes.set(row.key, block.key);
   const heldByKey = new Map(held.map((block) => [block.key, block]));
   let freeKey = held.reduce((key, block) => Math.max(key, block.key + 1), 0);

@@ -36,11 +36,25 @@ describe("rows", () => {
   test("a new message changes one block and no row but its own", () => {
     const timeline = new Timeline(new MessageMarkdownCache());
     const window = messages(1, 60);
-    const before = timeline.blocksOf(window, 0, options);
-    const after = timeline.blocksOf([...window, own(61)], 0, options);
+    const blocksOf = (shown: Message[]) => timeline.chaptersOf(shown, 0, options).flatMap((chapter) => chapter.rows);
+    const before = blocksOf(window);
+    const after = blocksOf([...window, own(61)]);
     expect(after.filter((block) => !before.includes(block))).toHaveLength(1);
     const heldRows = before.flatMap((block) => block.rows);
     expect(after.flatMap((block) => block.rows).filter((row) => !heldRows.includes(row))).toHaveLength(1);
+  });
+
+  test("history that grows upwards page by page fills its chapters, and no block changes its chapter", () => {
+    const timeline = new Timeline(new MessageMarkdownCache());
+    const window = messages(1, 1200);
+    const homes = new Map<number, number>();
+    for (let start = 1100; start >= 0; start -= 100) {
+      for (const { key, rows: blocks } of timeline.chaptersOf(window, start, options)) {
+        for (const block of blocks) expect(homes.get(block.key) ?? key).toBe(key);
+        for (const block of blocks) homes.set(block.key, key);
+      }
+    }
+    expect(new Set(homes.values()).size).toBe(3);
   });
 });
 

@@ -30,7 +30,7 @@ export function buildMessageTimelineRows(messages: readonly Message[], options: 
   let joinsPrevious = false;
   return messages.map((message, index) => {
     const joinsNext = isSameSenderGroup(message, messages[index + 1]);
-    const day = dayKey(message.created_at);
+    const day = dayKey(message);
     const isOwn = isOwnMessage(message, options.currentUserId);
     const row: MessageTimelineRow = {
       key: message.client_request_id?.trim() || message.id,
