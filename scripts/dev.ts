@@ -1,5 +1,4 @@
 // The client with reload on save, in a browser, against the sample organisation.
-import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { parseArgs } from "node:util";
 import { createServer } from "vite";
@@ -24,7 +23,7 @@ const vite = await createServer({
   },
 });
 await vite.listen();
-printHowToSignIn((vite.httpServer?.address() as AddressInfo).port);
+printHowToSignIn(Number(new URL(vite.resolvedUrls?.local[0] ?? "").port));
 
 await interrupted();
 await Promise.all([vite.close(), messenger.close()]);

@@ -24,11 +24,18 @@ function expectDismissalAfter(ms: number, id: number) {
   expect(dismissed).toHaveBeenCalledExactlyOnceWith(id);
 }
 
+// An earlier test may have left the real mouse just where the banners appear.
+const mouseShield = Object.assign(document.createElement("style"), {
+  textContent: ".appBanners * { pointer-events: none !important }",
+});
+
 beforeEach(() => {
+  document.head.append(mouseShield);
   dismissed.mockClear();
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "performance"] });
 });
 afterEach(() => {
+  mouseShield.remove();
   vi.useRealTimers();
   vi.restoreAllMocks();
 });

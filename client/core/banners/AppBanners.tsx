@@ -27,7 +27,7 @@ interface AppBannersProps {
   onDismissNotice: (id: number) => void;
 }
 
-const NOTICE_MS = 5000;
+const NOTICE_DISMISS_MS = 5000;
 
 /** An error stays until it is closed; a notice goes by itself, but waits while someone is reading it. */
 export function AppBanners({ error, onDismissError, notice, onDismissNotice }: AppBannersProps) {
@@ -74,7 +74,7 @@ function NoticeToast({ notice: { id, text }, timeLeftRef, onDismiss }: NoticeToa
 
   useEffect(() => {
     if (held) return;
-    const ms = timeLeftRef.current?.id === id ? timeLeftRef.current.ms : NOTICE_MS;
+    const ms = timeLeftRef.current?.id === id ? timeLeftRef.current.ms : NOTICE_DISMISS_MS;
     const startedAt = performance.now();
     const timer = setTimeout(() => expire(), ms);
     return () => {

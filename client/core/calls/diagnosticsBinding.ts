@@ -6,9 +6,9 @@ import { authRuntime, onAuthRuntimeChange } from "../requests/authRuntime.ts";
 import { getCallConfig } from "./callConfig.ts";
 
 /** Passed through unread. */
-type Batch = object;
+export type DiagnosticsBatch = object;
 
-export type DiagnosticsSender = (batch: Batch) => Promise<void>;
+export type DiagnosticsSender = (batch: DiagnosticsBatch) => Promise<void>;
 export type DiagnosticsPolicyReader = () => Promise<CallConfig["reliability"]>;
 
 export interface DiagnosticsAccount {
@@ -19,7 +19,7 @@ export interface DiagnosticsAccount {
 }
 
 export interface DiagnosticsOutbox {
-  enqueue(batch: Batch, owner: string): Promise<void>;
+  enqueue(batch: DiagnosticsBatch, owner: string): Promise<void>;
   flush(): Promise<void>;
   clear(): unknown;
 }
@@ -37,6 +37,8 @@ let outbox: DiagnosticsOutbox | undefined;
 export function registerDiagnosticsEngine(registered: DiagnosticsEngine): void {
   engine = registered;
   onAuthRuntimeChange(() => void (authRuntime()?.getAccountIdentity?.() ? flushDiagnostics() : outbox?.clear()));
+  // The engine may load long after the sign-in.
+  if (authRuntime()?.getAccountIdentity?.()) void flushDiagnostics();
 }
 
 export async function diagnosticsAccount(): Promise<DiagnosticsAccount | undefined> {

@@ -14,7 +14,10 @@ function buildFlag(key: string, fallback: boolean): boolean {
 export const DESKTOP_API_BASE_URL = buildSetting("DESKTOP_API_BASE_URL").replace(/\/+$/, "");
 export const DESKTOP_WS_BASE_URL = buildSetting("DESKTOP_WS_BASE_URL", DESKTOP_API_BASE_URL.replace(/^http/, "ws"));
 export const PUBLIC_APP_URL = buildSetting("PUBLIC_APP_URL", DESKTOP_API_BASE_URL);
-export const DOWNLOADS_BASE_URL = buildSetting("DOWNLOADS_BASE_URL", `${DESKTOP_API_BASE_URL}/downloads`);
+export const DOWNLOADS_BASE_URL = buildSetting(
+  "DOWNLOADS_BASE_URL",
+  DESKTOP_API_BASE_URL && `${DESKTOP_API_BASE_URL}/downloads`,
+);
 export const DOWNLOADS_DESKTOP_ONLY = /^(1|true|yes|on)$/i.test(buildSetting("DOWNLOADS_DESKTOP_ONLY"));
 
 export const CHANNELS_ENABLED = buildFlag("ENABLE_CHANNELS", true);

@@ -16,7 +16,7 @@ export interface HistoryVersion {
 }
 
 interface MessageFacts {
-  known: Map<string, string>;
+  knownPreviews: Map<string, string>;
   latest: Map<string, VideoPreview>;
   /** The number of the last event about the message. */
   eventRevision: number;
@@ -98,7 +98,7 @@ export class ImportedMediaPreviewGuard {
   /** The message as it is to be shown: the same object when nothing needs correcting. */
   apply(message: Message): Message {
     const facts = isImportedMessage(message) ? this.facts.get(importedMessageKey(message)) : undefined;
-    if (!facts?.known.size || !message.attachments?.length) return message;
+    if (!facts?.knownPreviews.size || !message.attachments?.length) return message;
     const server = facts.server && (facts.server.attachments ?? []);
     const attachments = reconcileAttachments(message.attachments, { ...facts, server });
     return attachments === message.attachments ? message : { ...message, attachments };
@@ -132,13 +132,13 @@ export class ImportedMediaPreviewGuard {
     if (!knownOnly && (authoritative || previews.size > 0)) facts.latest = previews;
     if (previews.size > 0) this.repairConversations.add(message.conversation_id);
     for (const [previewId, { videoId }] of previews) {
-      if (!knownOnly || !facts.known.has(previewId)) facts.known.set(previewId, videoId);
+      if (!knownOnly || !facts.knownPreviews.has(previewId)) facts.knownPreviews.set(previewId, videoId);
     }
   }
 
   private factsOf(message: Message): MessageFacts {
     const key = importedMessageKey(message);
-    const facts = this.facts.get(key) ?? { known: new Map(), latest: new Map(), eventRevision: 0 };
+    const facts = this.facts.get(key) ?? { knownPreviews: new Map(), latest: new Map(), eventRevision: 0 };
     this.facts.set(key, facts);
     return facts;
   }

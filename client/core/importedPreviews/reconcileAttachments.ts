@@ -3,7 +3,7 @@ import { attachmentIdIn, type VideoPreview } from "./videoPreviews.ts";
 
 export interface PreviewKnowledge {
   /** Every preview that this message was ever seen with, and the id of its video. */
-  known: ReadonlyMap<string, string>;
+  knownPreviews: ReadonlyMap<string, string>;
   /** The previews of the copy that counts as the latest. */
   latest: ReadonlyMap<string, VideoPreview>;
   /** The newest list that came from the server, if one did. */
@@ -13,12 +13,12 @@ export interface PreviewKnowledge {
 /** Brings the videos and previews of one copy in line with what is known. The same list when nothing changes. */
 export function reconcileAttachments(
   attachments: Attachment[],
-  { known, latest, server }: PreviewKnowledge,
+  { knownPreviews, latest, server }: PreviewKnowledge,
 ): Attachment[] {
   const videoIds = new Set(attachments.filter(({ kind }) => kind === "video").map(({ id }) => id));
   const onServer = new Map(server?.map((attachment) => [attachment.id, attachment]));
-  const isPreview = (id: string) => videoIds.has(known.get(id) ?? "");
-  const previewIdsOf = (videoId: string) => [...known.keys()].filter((id) => known.get(id) === videoId);
+  const isPreview = (id: string) => videoIds.has(knownPreviews.get(id) ?? "");
+  const previewIdsOf = (videoId: string) => [...knownPreviews.keys()].filter((id) => knownPreviews.get(id) === videoId);
 
   function stays({ id }: Attachment): boolean {
     if (!server) return !(isPreview(id) && latest.has(id));
@@ -44,7 +44,7 @@ export function reconcileAttachments(
   for (const attachment of server ?? []) {
     const index = result.findIndex(({ id }) => id === attachment.id);
     if (index >= 0) insertAt = index + 1;
-    else if (isPreview(attachment.id) && onServer.has(known.get(attachment.id) ?? "")) {
+    else if (isPreview(attachment.id) && onServer.has(knownPreviews.get(attachment.id) ?? "")) {
       result.splice(insertAt++, 0, attachment);
     }
   }

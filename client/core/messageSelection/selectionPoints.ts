@@ -1,4 +1,4 @@
-import { IGNORED, selectionTextOffset } from "./selectableText.ts";
+import { IGNORED, selectableTextOf, selectionTextOffset } from "./selectableText.ts";
 
 /** A place in a message's text, which outlives the message's elements. */
 export interface SelectionPoint {
@@ -11,6 +11,13 @@ export interface SelectionPoint {
 export interface MessageSelection {
   anchor: SelectionPoint;
   focus: SelectionPoint;
+}
+
+/** The characters of one text element that lie inside a selection; `end` is exclusive. */
+export interface SelectedPiece {
+  element: Element;
+  start: number;
+  end: number;
 }
 
 export const SELECTABLE = "[data-selection-text]";
@@ -32,4 +39,20 @@ export function selectionPoint(node: Node | null, offset: number): SelectionPoin
   const { messageId, messageTime } = text?.closest<HTMLElement>("[data-message-id]")?.dataset ?? {};
   if (!text || !messageId || !messageTime) return null;
   return { id: messageId, created_at: messageTime, offset: selectionTextOffset(text, node, offset) };
+}
+
+/** What the list has drawn of the selection, in reading order. */
+export function selectedPieces(list: Element, selection: MessageSelection): SelectedPiece[] {
+  const [first, last] = orderSelectionEnds(selection);
+  return [...list.querySelectorAll(SELECTABLE)].flatMap((element) => {
+    const start = selectionPoint(element, 0);
+    if (!start) return [];
+    const end = { ...start, offset: selectableTextOf(element).length };
+    if (compareSelectionPoints(end, first) <= 0 || compareSelectionPoints(start, last) >= 0) return [];
+    return {
+      element,
+      start: start.id === first.id ? first.offset : 0,
+      end: end.id === last.id ? last.offset : end.offset,
+    };
+  });
 }

@@ -1,12 +1,6 @@
 import { useEffect, useEffectEvent, useId, useLayoutEffect, useRef, useState, type RefObject } from "react";
-import { selectableTextOf, selectableTextRanges } from "./selectableText.ts";
-import {
-  compareSelectionPoints,
-  orderSelectionEnds,
-  SELECTABLE,
-  selectionPoint,
-  type MessageSelection,
-} from "./selectionPoints.ts";
+import { selectableTextRanges } from "./selectableText.ts";
+import { SELECTABLE, selectedPieces, selectionPoint, type MessageSelection } from "./selectionPoints.ts";
 
 /**
  * Keeps a text selection alive in a list that removes the messages out of view. `enabled` is the build setting of
@@ -87,27 +81,12 @@ export function useCrossMessageSelection(
 
 /** Returns what takes the paint off again. */
 function paint(list: HTMLElement, selection: MessageSelection, highlightName: string): () => void {
-  const [first, last] = orderSelectionEnds(selection);
-  const inside: Element[] = [];
-  const ranges: Range[] = [];
-  for (const element of list.querySelectorAll(SELECTABLE)) {
-    const start = selectionPoint(element, 0);
-    if (!start) continue;
-    const end = { ...start, offset: selectableTextOf(element).length };
-    if (compareSelectionPoints(end, first) <= 0 || compareSelectionPoints(start, last) >= 0) continue;
-    inside.push(element);
-    ranges.push(
-      ...selectableTextRanges(
-        element,
-        start.id === first.id ? first.offset : 0,
-        end.id === last.id ? last.offset : end.offset,
-      ),
-    );
-  }
-  for (const element of inside) element.toggleAttribute("data-retained-selection", true);
+  const pieces = selectedPieces(list, selection);
+  const ranges = pieces.flatMap(({ element, start, end }) => selectableTextRanges(element, start, end));
+  for (const { element } of pieces) element.toggleAttribute("data-retained-selection", true);
   CSS.highlights?.set(highlightName, new Highlight(...ranges));
   return () => {
-    for (const element of inside) element.removeAttribute("data-retained-selection");
+    for (const { element } of pieces) element.removeAttribute("data-retained-selection");
     CSS.highlights?.delete(highlightName);
   };
 }

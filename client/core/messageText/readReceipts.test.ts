@@ -20,6 +20,11 @@ test("a direct message is read by a receipt of the same second", () => {
   expect(applyReadReceipt(sent(), "me", { reader_user_id: "a", read_at: LATER }, false).delivery_status).toBe("read");
 });
 
+test("a receipt whose time can't be read breaks nothing", () => {
+  const message = sent();
+  expect(applyReadReceipt(message, "me", { reader_user_id: "a", read_at: "" }, false)).toBe(message);
+});
+
 test("a group message is read once every recipient has read it", () => {
   const read = { read_at: LATER, group: true };
   expect(applyReadReceipts(sent(), { account: "me", reads: { a: read } })).toMatchObject({

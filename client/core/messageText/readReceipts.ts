@@ -50,10 +50,10 @@ export function applyReadReceipts(message: Message, { account, reads }: StoredRe
 
 function covers(receipt: ReadReceipt, message: Message, ownUserId: string): boolean {
   if (message.sender_id !== ownUserId || receipt.reader_user_id === ownUserId) return false;
-  // Times have from none to nine fraction digits, and as texts "…:00Z" would come after "…:00.5Z".
-  const written = readPositionNs(message.created_at);
-  const read = readPositionNs(receipt.read_at);
-  return typeof written === "bigint" && typeof read === "bigint"
-    ? written <= read
-    : message.created_at <= receipt.read_at;
+  try {
+    // Times have from none to nine fraction digits, and as texts "…:00Z" would come after "…:00.5Z".
+    return readPositionNs(message.created_at) <= readPositionNs(receipt.read_at);
+  } catch {
+    return message.created_at <= receipt.read_at;
+  }
 }

@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useMemo } from "react";
-import { isRecord } from "../../records/json.ts";
+import { isRecord } from "../../../shared/untrusted.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { defineSlice } from "../../runtime/slice.ts";
 import { readStoredJson, writeStored } from "../storage/webStorage.ts";
@@ -7,6 +7,11 @@ import { readStoredJson, writeStored } from "../storage/webStorage.ts";
 export const MESSAGE_TEXT_SIZES = [14, 15, 16, 18, 20] as const;
 export type MessageTextSize = (typeof MESSAGE_TEXT_SIZES)[number];
 export const DEFAULT_MESSAGE_TEXT_SIZE: MessageTextSize = 15;
+
+/** As it is stored for each user. */
+interface TypographySetting {
+  messageTextSize: MessageTextSize;
+}
 
 /** Window events around a change of size, so that a thread can keep its place. */
 export const TYPOGRAPHY_WILL_CHANGE = "velmo:typography-will-change";
@@ -26,8 +31,8 @@ export function useMessageTextSize(userId: string) {
 
   function changeSize(wish: number) {
     const size = knownSize(wish);
-    const persistenceFailed =
-      userId !== "" && !writeStored(storageKey(userId), JSON.stringify({ messageTextSize: size }));
+    const setting: TypographySetting = { messageTextSize: size };
+    const persistenceFailed = userId !== "" && !writeStored(storageKey(userId), JSON.stringify(setting));
     app.slice(textSizeChoice).set({ choice: { userId, size, persistenceFailed } });
   }
 

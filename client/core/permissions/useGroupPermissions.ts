@@ -3,7 +3,7 @@ import type { AuthSession } from "../../records/session.ts";
 import type { SpaceGroupEntry } from "../../records/space.ts";
 import { apiGetGroup } from "../endpoints/groups.ts";
 import { apiGetSpaceGroup } from "../endpoints/spaces.ts";
-import { readTokenClaims } from "../tokens/accessToken.ts";
+import { sessionOwnerKey } from "../tokens/accessToken.ts";
 import { GroupPermissionLoader, type GroupRoads, type GroupTarget, isTargetIn } from "./GroupPermissionLoader.ts";
 
 export interface GroupPermissionOptions {
@@ -19,7 +19,7 @@ export interface GroupPermissionOptions {
 /** Keeps the target's details loaded. The returned function says that a group, or all of a space, has changed. */
 export function useGroupPermissions({ session, permissionKey, target, apply, discard }: GroupPermissionOptions) {
   const token = session?.accessToken ?? "";
-  const login = session ? `${session.user.id}:${readTokenClaims(token).session_id ?? token}` : "";
+  const login = session ? sessionOwnerKey(session, "groupPermissions") : "";
   const { spaceId, conversationId, role, joined = false } = target ?? {};
   const [reloads, setReloads] = useState(0);
   const loader = useRef<GroupPermissionLoader>(null);

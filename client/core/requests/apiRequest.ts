@@ -1,5 +1,4 @@
 import { DISCOVERY_PATH } from "../../../shared/servers/discovery.ts";
-import { asRecord, asText, isFiniteNumber } from "../../../shared/untrusted.ts";
 import { recoveryGuard } from "../recovery/sessionRecovery.ts";
 import { abortReason, untilAborted } from "../scheduling/abortableDelay.ts";
 import { belongToDifferentUsers } from "../tokens/accessToken.ts";
@@ -7,8 +6,10 @@ import { requestsGoThroughHost, resolveApiBaseUrl } from "./apiBaseUrl.ts";
 import { ApiRequestError, hasErrorStatus, isRetryableError } from "./ApiRequestError.ts";
 import { isAppIndexPage, LegacyLoginDiscoveryUnavailable } from "./appIndexPage.ts";
 import { authRuntime, refreshAccessTokenOnce } from "./authRuntime.ts";
+import { type ApiErrorBody, readErrorBody } from "./errorBody.ts";
 import { apiErrorMessage, nonJsonResponseMessage, RATE_LIMITED_TEXT } from "./failureTexts.ts";
-import { trackRequest } from "./requestTracker.ts";
+import { trackRequestKind } from "./requestTracker.ts";
+import { responseText } from "./responseText.ts";
 import { parseRetryAfter } from "./retryAfter.ts";
 import { notifyTermsAcceptanceRequired } from "./termsEvent.ts";
 
@@ -76,7 +77,7 @@ async function sendOnce(path: string, options: ApiRequestOptions, assertNoRecove
     signal.throwIfAborted();
     assertNoRecovery();
   };
-  const report = trackRequest(path, method);
+  const report = trackRequestKind(path, method);
   try {
     assertWanted();
     const response = await fetch(resolveApiBaseUrl() + path, {
@@ -113,13 +114,13 @@ function requestHeaders({ token, body, headers: extra = {} }: ApiRequestOptions,
 
 async function readReply(response: Response, path: string, options: ApiRequestOptions, assertWanted: () => void) {
   if (!response.ok) {
-    const body: unknown = await response.json().catch(() => undefined);
+    const body = await readErrorBody(response);
     assertWanted();
     const refusal = refusalOf(response, body, path);
     notifyTermsAcceptanceRequired(refusal.status, refusal.code);
     throw refusal;
   }
-  const content = await (options.responseType === "blob" ? response.blob() : response.text());
+  const content = await (options.responseType === "blob" ? response.blob() : responseText(response));
   assertWanted();
   if (typeof content !== "string") return content;
   if (path === DISCOVERY_PATH && isAppIndexPage(response, content)) throw new LegacyLoginDiscoveryUnavailable();
@@ -130,16 +131,15 @@ async function readReply(response: Response, path: string, options: ApiRequestOp
   }
 }
 
-function refusalOf({ status, headers }: Response, body: unknown, path: string): ApiRequestError {
-  const { code, retry_after_seconds: seconds, available_channels: channels } = asRecord(body);
+function refusalOf({ status, headers }: Response, body: ApiErrorBody, path: string): ApiRequestError {
   const rateLimited = status === 429;
   return new ApiRequestError(
     status,
-    asText(code) || (rateLimited ? "otp_resend_not_ready" : "request_failed"),
+    body.code || (rateLimited ? "otp_resend_not_ready" : "request_failed"),
     rateLimited ? RATE_LIMITED_TEXT : apiErrorMessage(body, path, status),
     {
-      retryAfterSeconds: parseRetryAfter(headers.get("Retry-After")) ?? (isFiniteNumber(seconds) ? seconds : undefined),
-      availableChannels: Array.isArray(channels) ? channels.filter((name) => typeof name === "string") : undefined,
+      retryAfterSeconds: parseRetryAfter(headers.get("Retry-After")) ?? body.retry_after_seconds,
+      availableChannels: body.available_channels,
     },
   );
 }

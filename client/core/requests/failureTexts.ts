@@ -1,4 +1,4 @@
-import { asRecord, asText, trimmedText } from "../../../shared/untrusted.ts";
+import type { ApiErrorBody } from "./errorBody.ts";
 
 export const RATE_LIMITED_TEXT = "Слишком много попыток. Подождите немного и попробуйте снова.";
 
@@ -23,14 +23,13 @@ const TEXT_BY_CODE = new Map([
   ["robokassa_not_configured", "Оплата картой пока не настроена."],
 ]);
 
-/** The body is whatever a server or a proxy sent: only texts count as texts. */
-export function apiErrorMessage(body: unknown, path: string, status: number): string {
-  const { code, message, error } = asRecord(body);
+export function apiErrorMessage(body: ApiErrorBody, path: string, status: number): string {
+  const { code = "", message = "", error = "" } = body;
   const resource = path.replace(/^\/+|\?.*/g, "");
   return (
-    TEXT_BY_CODE.get(asText(code)) ||
-    trimmedText(message).replace(/^api\s+\/v1\//i, () => `${resource}: `) ||
-    trimmedText(error) ||
+    TEXT_BY_CODE.get(code) ||
+    message.trim().replace(/^api\s+\/v1\//i, () => `${resource}: `) ||
+    error.trim() ||
     `Request failed with status ${status}`
   );
 }

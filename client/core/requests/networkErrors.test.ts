@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { ApiRequestError } from "./ApiRequestError.ts";
 import { describeFailure, isNetworkErrorMessage } from "./networkErrors.ts";
 import { parseRetryAfter } from "./retryAfter.ts";
 
@@ -21,11 +22,18 @@ test.each([
 test.each([
   [new Error("Чат закрыт."), "Чат закрыт."],
   [new TypeError("Failed to fetch"), "Нет связи с сервером. Проверьте соединение и попробуйте снова."],
-  [new Error("Request failed with status 500"), "Не вышло."],
-  [new Error("API /v1/x returned HTML instead of JSON: Вход в сеть"), "Не вышло."],
+  [new Error("LLM-токены закончились."), "LLM-токены закончились."],
+  [new ApiRequestError(500, "request_failed", "Request failed with status 500"), "Не вышло. Попробуйте позже."],
+  [new ApiRequestError(403, "forbidden", "forbidden"), "Не вышло. Если вам нужен доступ, обратитесь к администратору."],
+  [new Error("API /v1/x returned HTML instead of JSON: Вход в сеть"), "Не вышло. Попробуйте ещё раз."],
+  [new SyntaxError('Unexpected token in "Привет"'), "Не вышло. Попробуйте ещё раз."],
   [undefined, "Не вышло."],
 ])("users never read a line for logs: %s", (error, shown) => {
   expect(describeFailure(error, "Не вышло.")).toBe(shown);
+});
+
+test.each(["Не вышло. Начните заново.", "Проверьте номер."])("%j needs no second next step", (fallback) => {
+  expect(describeFailure(new Error("boom"), fallback)).toBe(fallback);
 });
 
 test.each([

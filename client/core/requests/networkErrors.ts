@@ -1,4 +1,5 @@
 import { messageOf } from "../../../shared/untrusted.ts";
+import { ApiRequestError } from "./ApiRequestError.ts";
 
 // How browsers, Node, the host's bridge and gateways word a connection that failed.
 const NETWORK_FAILURES = [
@@ -14,17 +15,32 @@ const NETWORK_FAILURES = [
   /\bnet::err_connection_(timed_out|reset|refused|closed|aborted)\b/,
 ];
 
+/** Russian from the first or second word on. A line for logs may quote Russian too, but further in. */
+const WRITTEN_FOR_USERS = /^\S*\s?\S?[а-яё]/i;
+/** A second sentence, or one that begins with an imperative. */
+const NAMES_NEXT_STEP = /\. |^\S+[ийь]те /;
+
 export function isNetworkErrorMessage(message: string): boolean {
   const text = message.trim().toLowerCase();
   return NETWORK_FAILURES.some((pattern) => pattern.test(text));
 }
 
-/** What to show of a failure or its message: its own words when they were written for users, never a line for logs. */
-export function describeFailure(
-  error: unknown,
-  fallback = "Не удалось выполнить действие. Попробуйте ещё раз.",
-): string {
-  const message = messageOf(error);
+/**
+ * What to show of a failure: its own words when they were written for users. A line for logs is never shown; the
+ * fallback then says what has failed, followed by a next step unless it names one itself.
+ */
+export function describeFailure(error: unknown, fallback: string): string {
+  const message = messageOf(error).trim();
   if (isNetworkErrorMessage(message)) return "Нет связи с сервером. Проверьте соединение и попробуйте снова.";
-  return /[а-яё]/i.test(message) && !message.includes("returned HTML instead of JSON") ? message : fallback;
+  if (WRITTEN_FOR_USERS.test(message)) return message;
+  return !message || NAMES_NEXT_STEP.test(fallback)
+    ? fallback
+    : `${fallback.replace(/\.$/, "")}. ${nextStepAfter(error)}`;
+}
+
+function nextStepAfter(error: unknown): string {
+  const status = error instanceof ApiRequestError ? error.status : 0;
+  if (status === 403) return "Если вам нужен доступ, обратитесь к администратору.";
+  if (status === 413) return "Уменьшите размер и попробуйте снова.";
+  return status >= 500 ? "Попробуйте позже." : "Попробуйте ещё раз.";
 }

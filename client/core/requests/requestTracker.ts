@@ -9,6 +9,6 @@ export function registerRequestTracker(next: RequestTracker | null): void {
   tracker = next;
 }
 
-export function trackRequest(path: string, method: string): (outcome: RequestOutcome) => void {
+export function trackRequestKind(path: string, method: string): (outcome: RequestOutcome) => void {
   return tracker?.(path, method) ?? (() => {});
 }

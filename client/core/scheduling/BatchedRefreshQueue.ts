@@ -39,9 +39,11 @@ export class BatchedRefreshQueue {
     this.schedule();
   }
 
-  /** Takes an id out of the line. Tells whether it was waiting. */
+  /** Takes an id out of the line, and tells whether it was waiting there. */
   withdraw(id: string): boolean {
-    return this.pending.delete(id);
+    const waited = this.pending.delete(id);
+    if (this.pending.size === 0) this.cancelTimer();
+    return waited;
   }
 
   setActive(active: boolean): void {

@@ -3,6 +3,10 @@ export const MAX_TIMER_DELAY_MS = 2_147_483_647;
 
 export const REFRESH_CANCELLED = "Refresh cancelled";
 
+export function createRefreshCancelledError(): Error {
+  return new DOMException(REFRESH_CANCELLED, "AbortError");
+}
+
 /** The signal's own reason, or an abort error with this message when it names none. */
 export function abortReason(signal: AbortSignal, message: string): unknown {
   return signal.reason ?? new DOMException(message, "AbortError");
@@ -21,14 +25,14 @@ export function untilAborted<T>(work: Promise<T>, signal: AbortSignal | undefine
 
 export function abortableDelay(ms: number, signal?: AbortSignal): Promise<void> {
   return new Promise((resolve, reject) => {
-    if (signal?.aborted) return reject(abortReason(signal, REFRESH_CANCELLED));
+    if (signal?.aborted) return reject(signal.reason ?? createRefreshCancelledError());
     const timer = setTimeout(finish, Math.min(ms, MAX_TIMER_DELAY_MS));
     signal?.addEventListener("abort", finish);
 
     function finish() {
       clearTimeout(timer);
       signal?.removeEventListener("abort", finish);
-      if (signal?.aborted) reject(abortReason(signal, REFRESH_CANCELLED));
+      if (signal?.aborted) reject(signal.reason ?? createRefreshCancelledError());
       else resolve();
     }
   });

@@ -1,3 +1,4 @@
+import { MAX_TIMER_DELAY_MS } from "./abortableDelay.ts";
 import { runScheduled } from "./runScheduled.ts";
 
 export interface PeriodicTask {
@@ -26,7 +27,7 @@ export function startPeriodicTask(
 
   function arm(delay = typeof interval === "function" ? interval() : interval) {
     clearTimeout(timer);
-    if (!stopped) timer = setTimeout(() => void pass(), delay);
+    if (!stopped) timer = setTimeout(() => void pass(), Math.min(delay, MAX_TIMER_DELAY_MS));
   }
 
   async function pass() {

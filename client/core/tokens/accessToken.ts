@@ -1,4 +1,4 @@
-import { isRecord } from "../../records/json.ts";
+import { isRecord } from "../../../shared/untrusted.ts";
 
 /** What a token says of itself. Only the server checks the signature. */
 export interface TokenClaims {

@@ -1,7 +1,6 @@
-import { isOneOf } from "../../../../shared/untrusted.ts";
+import { isOneOf, isRecord } from "../../../../shared/untrusted.ts";
 import type { DiagnosticsPolicyReader } from "../../../core/calls/diagnosticsBinding.ts";
 import { ApiRequestError } from "../../../core/requests/ApiRequestError.ts";
-import { isRecord } from "../../../records/json.ts";
 
 const MEDIA_POLICY_MODES = ["off", "observe", "enforce"] as const;
 

@@ -1,0 +1,23 @@
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { Plugin } from "vite";
+
+/** The index page links to this file. */
+const NOTICES_FILE = "licenses.txt";
+const FONT_LICENCE = join(import.meta.dirname, "../client/look/fonts/LICENSE.txt");
+
+/** Ships the licences of the bundled packages, which Vite collects, and that of the fonts, which are no package. */
+export function licenceNotices(): Plugin {
+  return {
+    name: "licence-notices",
+    config: () => ({ build: { license: { fileName: NOTICES_FILE } } }),
+    generateBundle: {
+      order: "post",
+      async handler(_options, bundle) {
+        const notices = bundle[NOTICES_FILE];
+        if (notices?.type !== "asset") return this.error(`${NOTICES_FILE} was not generated`);
+        notices.source += `\n## Fonts (OFL-1.1)\n\n${await readFile(FONT_LICENCE, "utf8")}`;
+      },
+    },
+  };
+}
