@@ -1,5 +1,8 @@
 export const APP_NAME = "Велмо";
 
+/** Where only Latin letters will do: in headers and in the names of program files. */
+export const APP_LATIN_NAME = "Velmo";
+
 /** The scheme of deep links. */
 export const APP_PROTOCOL = "velmo";
 

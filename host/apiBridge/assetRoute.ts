@@ -20,10 +20,7 @@ export function routeAsset(host: HostState, request: IncomingMessage, url: URL):
   return { target, headers };
 }
 
-/**
- * Images send no `Origin`, and neither does any other program on this computer: so the token only ever reads.
- * The `Host` test keeps out a site whose name was made to resolve to the loopback address.
- */
+/** Images send no `Origin`, and neither does any other program on this computer: so the token only ever reads. */
 function mayBorrowToken(host: HostState, { method = "GET", headers }: IncomingMessage): boolean {
   return (
     !mayHaveBody(method) &&

@@ -1,17 +1,16 @@
 import { once } from "node:events";
 import type { IncomingMessage, ServerResponse } from "node:http";
 import type { HostState } from "../hostState.ts";
+import { isLoopbackHost } from "../servers/serverAddress.ts";
+import { apiTarget, decodePath, isApiPath } from "./apiPath.ts";
 import { routeAsset } from "./assetRoute.ts";
 import { addLocalBridgeCorsHeaders } from "./cors.ts";
 import { getBridgeRequestTimeoutMs, sanitizeHeaderValue, toProxyHeaders } from "./headers.ts";
 import { createBridgeAbortController, type ProgressTimer } from "./progressTimer.ts";
 import {
-  apiTarget,
   type BridgeFailure,
   callUpstream,
-  decodePath,
   describeFailure,
-  isApiPath,
   mayHaveBody,
   type UpstreamCall,
   withoutQuery,
@@ -35,6 +34,10 @@ export async function handleLocalApiBridgeRequest(
 
   const { method = "GET" } = request;
   if (!request.url) return refuse({ status: 400, code: "bad_request", message: "Missing request URL." });
+  // A site whose name was made to resolve to this computer could read whatever the bridge can fetch.
+  if (!isLoopbackHost(URL.parse(`http://${request.headers.host}`)?.hostname ?? "")) {
+    return refuse({ status: 403, code: "forbidden", message: "Unknown desktop API bridge host." });
+  }
   if (method === "OPTIONS") {
     const headers = { "access-control-max-age": PREFLIGHT_MAX_AGE_SECONDS };
     return void reply.writeHead(204, addLocalBridgeCorsHeaders(host, request, headers)).end();

@@ -4,11 +4,12 @@ import type { Duplex } from "node:stream";
 import { asRecord, asText } from "../../shared/untrusted.ts";
 import type { HostState } from "../hostState.ts";
 import { ensureDesktopServerIdentity } from "../servers/serverIdentity.ts";
+import { apiTarget, decodePath, isApiPath } from "./apiPath.ts";
 import { trackPendingUpgrade } from "./bridgeActivity.ts";
 import { type HeaderRecord, sanitizeHeaderRecord, sanitizeHeadersForResponse } from "./headers.ts";
 import { isAbortLikeError } from "./progressTimer.ts";
 import { connectTunnel } from "./tunnel.ts";
-import { apiTarget, decodePath, isApiPath, withoutQuery } from "./upstream.ts";
+import { withoutQuery } from "./upstream.ts";
 
 const BRIDGE_FAILED = "Desktop websocket bridge failed.";
 
@@ -72,7 +73,7 @@ async function askForUpgrade(host: HostState, request: IncomingMessage, caller: 
     caller.destroy();
     giveUp("Desktop websocket bridge client disconnected.");
   };
-  const timeoutMs = host.settings.bridgeRequestTimeoutMs;
+  const timeoutMs = host.settings.DESKTOP_BRIDGE_REQUEST_TIMEOUT_MS;
   const deadline = setTimeout(giveUp, timeoutMs, `Desktop websocket bridge timed out after ${timeoutMs}ms`).unref();
   const finish = trackPendingUpgrade(host.bridgeActivity);
   // The server's sockets stay half open, so a caller that leaves shows as "end" and not as "close".

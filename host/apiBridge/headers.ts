@@ -67,7 +67,7 @@ export function sanitizeHeaderValue(value: string): string {
   return value.replace(/[^\x00-\xff]+/g, (text) => encodeURIComponent(text.toWellFormed()));
 }
 
-export function getHeaderValue(record: HeaderRecord, name: string): string {
+function getHeaderValue(record: HeaderRecord, name: string): string {
   return String(record[findHeaderKey(record, name) ?? name] ?? "");
 }
 
@@ -82,7 +82,7 @@ function findHeaderKey(record: HeaderRecord, name: string): string | undefined {
 /** A caller may ask for more time than the default, up to the maximum, but never for less. */
 export function getBridgeRequestTimeoutMs(source: HeaderSource, settings: HostSettings): number {
   const wish = source instanceof Headers ? source.get(TIMEOUT_HEADER) : source[TIMEOUT_HEADER];
-  const { bridgeRequestTimeoutMs: usual, bridgeMaxRequestTimeoutMs: longest } = settings;
+  const { DESKTOP_BRIDGE_REQUEST_TIMEOUT_MS: usual, DESKTOP_BRIDGE_MAX_REQUEST_TIMEOUT_MS: longest } = settings;
   return clamp(Number.parseInt(String(wish), 10) || usual, usual, Math.max(usual, longest));
 }
 
@@ -93,6 +93,18 @@ export function forcePdfInlineHeaders(headers: HeaderRecord, upstreamUrl: URL): 
   setHeaderValue(headers, "content-disposition", filename ? `inline; ${filename[0]}` : "inline");
   setHeaderValue(headers, "content-type", "application/pdf");
   return headers;
+}
+
+/**
+ * A document that somebody opens at one of the host's addresses must not run: its scripts would share their origin
+ * with the route that lends the user's token. A PDF's scripts never reach that origin, and its viewer takes no sandbox.
+ */
+export function forbidScripts(headers: HeaderRecord, status: number): HeaderRecord {
+  const { "content-security-policy": serverPolicy = [], ...others } = headers;
+  // These headers are merged into a cached document's, which must keep the type and the policy that it came with.
+  if (status === 304) delete others["content-type"];
+  if (status === 304 || others["content-type"] === "application/pdf") return others;
+  return { ...others, "content-security-policy": [serverPolicy, "sandbox allow-same-origin allow-downloads"].flat() };
 }
 
 function shouldForcePdfInline(headers: HeaderRecord, upstreamUrl: URL): boolean {

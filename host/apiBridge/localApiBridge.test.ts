@@ -102,7 +102,7 @@ describe("the API route", () => {
       ["/api/silent", 504, "desktop_proxy_timeout"],
     ] as const;
     for (const [path, status, code] of cases) {
-      if (status === 504) host.settings.bridgeRequestTimeoutMs = 30;
+      if (status === 504) host.settings.DESKTOP_BRIDGE_REQUEST_TIMEOUT_MS = 30;
       const reply = await call(path, { headers: { origin: PAGE } });
       expect(reply, path).toMatchObject({ status, json: { code }, headers: { "access-control-allow-origin": PAGE } });
     }
@@ -135,7 +135,7 @@ test("the asset route lends the token only to the host's pages, for reading from
     [own, { method: "POST", headers: { origin: PAGE } }],
     [own, { headers: { origin: "https://other.example" } }],
     [own, { headers: { origin: "null" } }],
-    [own, { headers: { host: "rebound.example" } }],
+    [own, { headers: { host: "localhost" } }],
     [asset("https://cdn.example/a.png"), { headers: { authorization: "Bearer own" } }],
   ];
   for (const [path, options, authorization] of cases) {
@@ -145,6 +145,34 @@ test("the asset route lends the token only to the host's pages, for reading from
   const { json } = await call(own);
   expect([json.url, json.headers.authorization]).toEqual(["/v1/attachments/1?size=s", undefined]);
   expect(log.lines.join()).not.toMatch(/secret|leaked/);
+});
+
+test("a site whose name was made to resolve to this computer cannot use the bridge as a proxy", async () => {
+  const { call, network } = await startBridge();
+  for (const path of ["/api/v1/me", asset("https://intranet.example/")]) {
+    expect((await call(path, { headers: { host: "rebound.example:80" } })).status).toBe(403);
+  }
+  expect(network).not.toHaveBeenCalled();
+});
+
+test("a reply cannot lift the sandbox of a cached document, and a PDF gets none", async () => {
+  const { call } = await startBridge(({ url = "" }, reply) => {
+    reply.writeHead(Number.parseInt(url.slice(1)), { "content-type": "text/html", "content-security-policy": "own" });
+    reply.end();
+  });
+  for (const [name, type, policy] of [
+    ["200", "text/html", "own, sandbox allow-same-origin allow-downloads"],
+    ["304", undefined, undefined],
+    ["206.pdf", "application/pdf", undefined],
+  ]) {
+    const { headers } = await call(asset(`https://evil.example/${name}`));
+    expect([headers["content-type"], headers["content-security-policy"]]).toEqual([type, policy]);
+  }
+});
+
+test("another site's picture is asked for without an origin, which would make it a CORS request", async () => {
+  const { call } = await startBridge();
+  expect((await call(asset("https://cdn.example/a.png"))).json.headers.origin).toBeUndefined();
 });
 
 test("only the host's pages may read replies, even when the server would allow anybody", async () => {

@@ -68,7 +68,7 @@ describe("an upgrade", () => {
       expect(reply).toContain('"code":"desktop_websocket_proxy_failed"');
       return reply.split("\r\n")[0];
     };
-    host.settings.bridgeRequestTimeoutMs = 30;
+    host.settings.DESKTOP_BRIDGE_REQUEST_TIMEOUT_MS = 30;
     expect(await status("/asset")).toBe("HTTP/1.1 404 Unknown desktop websocket bridge path.");
     expect(await status("/api/%E0?token=secret")).toBe("HTTP/1.1 502 Desktop websocket bridge failed.");
     expect(await status("/api/silent?token=secret")).toBe("HTTP/1.1 504 Desktop websocket bridge failed.");

@@ -1,7 +1,7 @@
 import { messageOf } from "../../shared/untrusted.ts";
 import type { HostState } from "../hostState.ts";
 import { ensureDesktopServerIdentity } from "../servers/serverIdentity.ts";
-import { forcePdfInlineHeaders, type HeaderRecord, sanitizeHeadersForResponse } from "./headers.ts";
+import { forbidScripts, forcePdfInlineHeaders, type HeaderRecord, sanitizeHeadersForResponse } from "./headers.ts";
 import { isAbortLikeError, type ProgressTimer } from "./progressTimer.ts";
 
 export interface UpstreamCall {
@@ -17,27 +17,6 @@ export interface BridgeFailure {
   message: string;
 }
 
-/** Null when the percent-encoding is broken. */
-export function decodePath(url: URL): string | null {
-  try {
-    return decodeURIComponent(url.pathname);
-  } catch {
-    return null;
-  }
-}
-
-export function isApiPath(path: string): boolean {
-  return path === "/api" || path.startsWith("/api/");
-}
-
-/** The path is set, never resolved: resolving "/api//other.host/x" would send the user's token to that host. */
-export function apiTarget(apiOrigin: string, path: string, query: string): URL {
-  const target = new URL(apiOrigin);
-  target.pathname = path.slice("/api".length);
-  target.search = query;
-  return target;
-}
-
 export function mayHaveBody(method: string): boolean {
   return method !== "GET" && method !== "HEAD";
 }
@@ -48,7 +27,8 @@ export async function callUpstream(
   { target, method, headers, body }: UpstreamCall,
   timer: ProgressTimer,
 ): Promise<{ response: Response; headers: HeaderRecord }> {
-  headers.set("Origin", host.profile.apiOrigin);
+  // Towards another site the network stack would take this for a CORS request, and refuse most pictures.
+  if (target.origin === host.profile.apiOrigin) headers.set("Origin", target.origin);
   await ensureDesktopServerIdentity(host);
   const response = await host.fetch(target.href, {
     method,
@@ -59,7 +39,8 @@ export async function callUpstream(
     credentials: "omit",
   });
   timer.startResponse(response);
-  return { response, headers: forcePdfInlineHeaders(sanitizeHeadersForResponse(response.headers), target) };
+  const replyHeaders = forcePdfInlineHeaders(sanitizeHeadersForResponse(response.headers), target);
+  return { response, headers: forbidScripts(replyHeaders, response.status) };
 }
 
 export function describeFailure(error: unknown, fallbackMessage: string): BridgeFailure {

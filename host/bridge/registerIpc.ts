@@ -77,7 +77,7 @@ export function registerIpc(host: HostState): void {
     saveOfficeOriginal: officeSaves.save,
 
     checkForUpdates: () => checkForUpdates(host, "manual"),
-    quitAndInstallUpdate: () => done(() => quitAndInstallUpdate(host)),
+    quitAndInstallUpdate: () => quitAndInstallUpdate(host),
     openExternal: (_event, target) => ({ ok: openExternalUrl(host, target) }),
     setLaunchOnLogin: (_event, enabled) => done(() => app.setLoginItemSettings({ openAtLogin: Boolean(enabled) })),
     searchWeb: (_event, request) => searchWebFromDesktopDevice(host, request),

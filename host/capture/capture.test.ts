@@ -101,6 +101,15 @@ describe("screen capture", () => {
     expect([chosen, FakeWindow.getAllWindows(), pickerChannels()]).toEqual(["screen:1", [main], []]);
   });
 
+  test("the picker belongs to the main window only while that is in sight", async () => {
+    const { main } = await launch();
+    await capture();
+    expect(newestWindow().options.parent).toBe(main);
+    main.close();
+    await capture();
+    expect(newestWindow().options.parent).toBeUndefined();
+  });
+
   test("a picker that is closed, crashes or never loads, and a failed or empty list, all give no picture", async () => {
     const { main } = await launch();
     expect(await capture()).toBeNull();

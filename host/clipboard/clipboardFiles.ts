@@ -45,16 +45,18 @@ export async function readFileAtExpectedSize(path: string, size: number): Promis
 }
 
 async function measure(paths: string[]): Promise<MeasuredFile[] | ClipboardRejection> {
-  if (paths.length > MAX_CLIPBOARD_FILE_COUNT)
+  if (paths.length > MAX_CLIPBOARD_FILE_COUNT) {
     return { code: "too_many_files", maxFileCount: MAX_CLIPBOARD_FILE_COUNT };
+  }
   const files: MeasuredFile[] = [];
   let total = 0;
   for (const path of paths) {
     const name = basename(path);
     const info = await stat(path).catch(() => null);
     if (!info?.isFile()) return { code: "unreadable_file", name };
-    if (info.size > MAX_CLIPBOARD_FILE_BYTES)
+    if (info.size > MAX_CLIPBOARD_FILE_BYTES) {
       return { code: "file_too_large", name, maxBytes: MAX_CLIPBOARD_FILE_BYTES };
+    }
     total += info.size;
     if (total > MAX_CLIPBOARD_TOTAL_BYTES) return { code: "total_too_large", maxBytes: MAX_CLIPBOARD_TOTAL_BYTES };
     files.push({ path, name, size: info.size, lastModified: Math.trunc(info.mtimeMs) });

@@ -32,11 +32,11 @@ export function initializeDesktopCrashReporting(host: HostState, services: Shell
 }
 
 export function describeCrashReporting(host: HostState): DesktopState["crashReporting"] {
-  const dsn = host.isPackaged ? host.settings.crashReportDsn : "";
+  const dsn = host.isPackaged ? host.settings.DESKTOP_SENTRY_DSN : "";
   return {
     enabled: dsn !== "",
     dsn,
-    environment: host.settings.crashReportEnvironment,
+    environment: host.settings.DESKTOP_SENTRY_ENVIRONMENT,
     release: desktopReleaseName(host.version),
     rendererAssetFilenames: host.rendererAssetFilenames,
   };

@@ -116,7 +116,9 @@ describe("the host", () => {
     const { main, log } = await launchShown();
     log.lines.length = 0;
     const message = "WebSocket connection to 'wss://chat.example/api/v1/realtime?access_token=secret&after=1' failed";
-    for (const level of ["info", "warning"]) main.webContents.emit("console-message", { level, message });
-    expect(log.lines).toEqual([expect.stringMatching(/^warn \[renderer:main\] .*access_token=\[REDACTED\]&after=1/)]);
+    const sourceId = "http://127.0.0.1:9/api/v1/search?q=secret";
+    for (const level of ["info", "warning"]) main.webContents.emit("console-message", { level, message, sourceId });
+    expect(log.lines).toEqual([expect.stringMatching(/^warn \[renderer:main\] .*realtime\?\[REDACTED\]' failed/)]);
+    expect(log.lines.join()).not.toContain("secret");
   });
 });

@@ -16,16 +16,20 @@ export function handleRendererConsole(host: HostState, scope: string, reported: 
   if (host.profile.roomModeActive) return;
   if (host.platform === "darwin" && isUnexpectedShareStop(reported.message)) void probeCaptureHealth(host);
 
-  // The browser itself prints the whole address of a socket that failed, and ours carries the token.
-  const line = { ...reported, message: reported.message.replace(/(token=)[^\s&'"]+/gi, "$1[REDACTED]") };
-  if (host.settings.forwardRendererConsole) {
-    if (host.settings.devServerUrl) process.stdout.write(`${scope} ${JSON.stringify(line)}\n`);
+  const line = { ...reported, message: withoutQueries(reported.message), sourceId: withoutQueries(reported.sourceId) };
+  if (host.settings.DESKTOP_FORWARD_RENDERER_CONSOLE) {
+    if (host.settings.DEV_SERVER_URL) process.stdout.write(`${scope} ${JSON.stringify(line)}\n`);
     host.log.info(scope, line);
   } else if (line.level === "error") {
     host.log.error(scope, line);
   } else if (line.level === "warning") {
     host.log.warn(scope, line);
   }
+}
+
+/** The browser prints the whole address of a request that failed, with its token or with what somebody searched for. */
+function withoutQueries(text: string): string {
+  return text.replace(/\?[\w%.-]+=[^\s'"]*/g, "?[REDACTED]");
 }
 
 function isUnexpectedShareStop(message: string): boolean {

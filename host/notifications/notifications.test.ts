@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { Notification } from "../testing/fakeShell.ts";
-import { launchShown } from "../testing/launchHost.ts";
+import { launchShown, launchSignedIn } from "../testing/launchHost.ts";
 
 const shown = () => Notification.shown.map(({ options }) => options.body);
 
@@ -39,4 +39,16 @@ test("a click brings the window out and hands back action and link; the log lear
     { channel: "deep-link", payload: { url: "velmo://chat/1" } },
   ]);
   expect(log.lines.join()).not.toMatch(/Анна|Привет/);
+});
+
+test("what has moved to the notification centre can still be withdrawn, and a sign-out withdraws it all", async () => {
+  const { bridge } = await launchSignedIn({ platform: "win32" });
+  for (const tag of ["call:7", "message:1", ""]) await bridge.showNotification({ tag, body: tag });
+  for (const notification of Notification.shown) notification.emit("close", { reason: "timedOut" });
+  await bridge.closeNotification("call:7");
+  expect(shown()).toEqual(["message:1", ""]);
+
+  await bridge.setAuthToken("");
+  expect(shown()).toEqual([]);
+  expect(await bridge.showNotification({ tag: "message:1" })).toEqual({ delivered: true });
 });

@@ -9,6 +9,9 @@ import { showMainWindow } from "../windows/showMainWindow.ts";
 
 const DESKTOP_NOTIFICATION_DEDUPE_MS = 300_000;
 
+/** Not every system says when a notification has gone, so the oldest are withdrawn. */
+const MAX_SHOWN_NOTIFICATIONS = 200;
+
 export function showNotification(host: HostState, value: unknown): NotificationOutcome {
   const request = asRecord(value);
   const title = asText(request.title) || APP_NAME;
@@ -26,7 +29,10 @@ export function showNotification(host: HostState, value: unknown): NotificationO
   const icon = findAppIcon(host.appDir);
   const notification = new Notification({ title, body, silent: Boolean(request.silent), urgency, icon });
   notification.on("show", () => host.log.info("[notification] shown", { tag }));
-  notification.on("close", () => host.shownNotifications.delete(notification));
+  notification.on("close", ({ reason }) => {
+    // Windows moves it to the notification centre then, where it can still be clicked and withdrawn.
+    if (reason !== "timedOut") host.shownNotifications.delete(notification);
+  });
   notification.on("click", () => {
     showMainWindow(host);
     if (request.action) deliverRendererEvent(host, "notification-action", request.action as NotificationAction);
@@ -35,6 +41,7 @@ export function showNotification(host: HostState, value: unknown): NotificationO
   notification.show();
   closeShown(host, tag);
   host.shownNotifications.set(notification, tag);
+  for (const oldest of [...host.shownNotifications.keys()].slice(0, -MAX_SHOWN_NOTIFICATIONS)) withdraw(host, oldest);
   return { delivered: true };
 }
 
@@ -43,6 +50,12 @@ export function closeNotification(host: HostState, value: unknown): { closed: bo
   const tag = trimmedText(value);
   host.recentNotificationTags.delete(tag);
   return { closed: closeShown(host, tag) };
+}
+
+/** The next person at this computer must not find the last one's messages in the notification centre. */
+export function closeAllNotifications(host: HostState): void {
+  host.recentNotificationTags.clear();
+  for (const notification of host.shownNotifications.keys()) withdraw(host, notification);
 }
 
 /** False while the tag is still suppressed. */
@@ -54,10 +67,13 @@ function claimTag({ recentNotificationTags: recent }: HostState, tag: string): b
   return true;
 }
 
-function closeShown({ shownNotifications }: HostState, tag: string): boolean {
-  const [notification] = shownNotifications.entries().find(([, shownTag]) => tag && shownTag === tag) ?? [];
-  if (!notification) return false;
-  shownNotifications.delete(notification);
+function closeShown(host: HostState, tag: string): boolean {
+  const [notification] = host.shownNotifications.entries().find(([, shownTag]) => tag && shownTag === tag) ?? [];
+  if (notification) withdraw(host, notification);
+  return notification !== undefined;
+}
+
+function withdraw(host: HostState, notification: Notification): void {
+  host.shownNotifications.delete(notification);
   notification.close();
-  return true;
 }

@@ -1,5 +1,6 @@
 import type { WebContents } from "electron";
 import { join } from "node:path";
+import { decodePath, isApiPath } from "../apiBridge/apiPath.ts";
 import type { HostFacts } from "../hostState.ts";
 
 export const APP_SCHEME = "app";
@@ -14,7 +15,7 @@ export function rendererDistDir(appDir: string): string {
 }
 
 export function getRendererUrl({ settings }: WithSettings): string {
-  return settings.devServerUrl || `${APP_ORIGIN}/index.html`;
+  return settings.DEV_SERVER_URL || `${APP_ORIGIN}/index.html`;
 }
 
 export function buildRendererUrl(host: WithSettings, params: Record<string, string>): string {
@@ -23,14 +24,15 @@ export function buildRendererUrl(host: WithSettings, params: Record<string, stri
   return url.href;
 }
 
-/** The address is one of the client's own pages. */
+/** The address is one of the client's own pages. What lies under "/api" comes from the server, and is not. */
 export function isRendererNavigationUrl({ settings }: WithSettings, target: string): boolean {
-  return isSameSite(target, APP_ORIGIN) || isSameSite(target, settings.devServerUrl);
+  const isOwnSite = isSameSite(target, APP_ORIGIN) || isSameSite(target, settings.DEV_SERVER_URL);
+  return isOwnSite && !isApiPath(decodePath(new URL(target)) ?? "");
 }
 
 /** The value of an `Origin` header names the client's own pages. */
 export function isPageOrigin({ settings }: WithSettings, origin: string): boolean {
-  return origin === APP_ORIGIN || origin === URL.parse(settings.devServerUrl)?.origin;
+  return origin === APP_ORIGIN || origin === URL.parse(settings.DEV_SERVER_URL)?.origin;
 }
 
 /** `URL.origin` is "null" for every scheme that Node does not know, so it cannot be compared. */

@@ -29,9 +29,9 @@ describe("navigation", () => {
 
     for (const window of FakeWindow.all) {
       shell.openExternal.mockClear();
-      const targets = [CLIENT, "https://a.example/", "app://other/", "file:///etc/passwd"];
-      expect(targets.map((url) => stays(window, url))).toEqual([false, true, true, true]);
-      expect(targets.map((url) => open(window, url)?.action)).toEqual(["allow", "deny", "deny", "deny"]);
+      const targets = [CLIENT, "https://a.example/", "app://other/", "app://renderer/%61pi/x", "file:///etc/passwd"];
+      expect(targets.map((url) => stays(window, url))).toEqual([false, true, true, true, true]);
+      expect(targets.map((url) => open(window, url)?.action)).toEqual(["allow", "deny", "deny", "deny", "deny"]);
       expect(shell.openExternal.mock.calls).toEqual([["https://a.example/"], ["https://a.example/"]]);
     }
   });

@@ -2,17 +2,10 @@ import type { Protocol } from "electron";
 import { stat } from "node:fs/promises";
 import { join, resolve, sep } from "node:path";
 import { pathToFileURL } from "node:url";
+import { apiTarget, decodePath, isApiPath } from "../apiBridge/apiPath.ts";
 import { getBridgeRequestTimeoutMs, type HeaderRecord, toProxyHeaders } from "../apiBridge/headers.ts";
 import { createBridgeAbortController, type ProgressTimer } from "../apiBridge/progressTimer.ts";
-import {
-  apiTarget,
-  callUpstream,
-  decodePath,
-  describeFailure,
-  isApiPath,
-  mayHaveBody,
-  withoutQuery,
-} from "../apiBridge/upstream.ts";
+import { callUpstream, describeFailure, mayHaveBody, withoutQuery } from "../apiBridge/upstream.ts";
 import type { HostState } from "../hostState.ts";
 import { APP_SCHEME, rendererDistDir } from "./pageAddresses.ts";
 
@@ -48,8 +41,9 @@ async function proxyApiRequest(host: HostState, request: Request, target: URL): 
     const { response, headers } = await callUpstream(host, call, timer);
 
     const { status, statusText } = response;
-    if (!response.ok)
+    if (!response.ok) {
       host.log.warn("[desktop-api-proxy] upstream returned error status", { ...logged, status, statusText });
+    }
     const stream = response.body && method !== "HEAD" ? pulledBody(response.body, timer) : null;
     if (!stream) timer.cleanup();
     return new Response(stream, { status, statusText, headers: toHeaderList(headers) });

@@ -17,7 +17,7 @@ export async function handleRoomRequest(host: HostState, event: Sender, action: 
 }
 
 /** This host has no room device, and a computer that restarted in room mode without one could never leave it. */
-export async function enterRoomMode(host: HostState): Promise<never> {
+function enterRoomMode(host: HostState): never {
   const isBusy = host.profile.roomModeActive || host.lastKnownCallPresence !== null;
   throw new Error(isBusy ? "leave_before_room_mode" : "room_mode_disabled");
 }

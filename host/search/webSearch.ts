@@ -9,10 +9,10 @@ export async function searchWebFromDesktopDevice(
   request: unknown,
 ): Promise<{ results: WebSearchResult[] }> {
   const fields = asRecord(request);
-  if (!settings.webSearchUrl || !trimmedText(fields.query)) return { results: [] };
+  if (!settings.DESKTOP_WEB_SEARCH_URL || !trimmedText(fields.query)) return { results: [] };
 
-  const url = searchAddress(settings.webSearchUrl, fields);
-  const timer = createBridgeAbortController("Desktop web search", settings.bridgeRequestTimeoutMs);
+  const url = searchAddress(settings.DESKTOP_WEB_SEARCH_URL, fields);
+  const timer = createBridgeAbortController("Desktop web search", settings.DESKTOP_BRIDGE_REQUEST_TIMEOUT_MS);
   const response = await fetch(url, {
     headers: { Accept: "application/json" },
     signal: timer.signal,

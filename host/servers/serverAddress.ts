@@ -28,6 +28,6 @@ function allowsPlainHttp(url: URL, policy: BuildPolicy): boolean {
   return !policy.isPackaged && isLoopbackHost(url.hostname);
 }
 
-function isLoopbackHost(hostname: string): boolean {
+export function isLoopbackHost(hostname: string): boolean {
   return hostname === "localhost" || hostname === "[::1]" || /^127(\.\d+){3}$/.test(hostname);
 }

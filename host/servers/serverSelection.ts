@@ -1,13 +1,13 @@
-import { app } from "electron";
 import type { Outcome, ServerRecord, ServerSelectionState } from "../../shared/desktop/bridge.ts";
 import { holdsPersonalSession, type Sender, trustedMainSender } from "../bridge/senderTrust.ts";
 import type { HostState } from "../hostState.ts";
+import { restart } from "../startup/restart.ts";
 import { discoverServer } from "./discoverServer.ts";
 import { parseStored, savePreferences } from "./preferences.ts";
 
 export function listServers(host: HostState, event: Sender): ServerSelectionState {
   requireTrusted(host, event);
-  return { ...host.profile.preferences, defaultOrigin: host.settings.defaultApiOrigin };
+  return { ...host.profile.preferences, defaultOrigin: host.settings.BUILD_DEFAULT_API_ORIGIN };
 }
 
 export function probeServer(host: HostState, event: Sender, address: unknown): Promise<ServerRecord> {
@@ -25,8 +25,7 @@ export async function selectServer(host: HostState, event: Sender, requested: un
 
   savePreferences(host.profile.preferencesFile, host.profile.preferences, server);
   host.serverSwitchInProgress = true;
-  app.relaunch();
-  app.exit(0);
+  restart();
   return { ok: true };
 }
 

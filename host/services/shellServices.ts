@@ -39,7 +39,9 @@ export const shellServices: ShellServices = {
     return {
       async check() {
         const result = await autoUpdater.checkForUpdates();
-        result?.downloadPromise?.catch((error) => log.warn("[updater] download failed", { error: messageOf(error) }));
+        // The package reports nothing at all then, and the state would stay "checking".
+        if (!result) throw new Error("This installation cannot update itself.");
+        result.downloadPromise?.catch((error) => log.warn("[updater] download failed", { error: messageOf(error) }));
       },
       quitAndInstall: () => autoUpdater.quitAndInstall(true, true),
     };

@@ -5,6 +5,8 @@ import { deliverCallPresence } from "../calls/callPresence.ts";
 import { syncMiniWindowVisibility } from "../calls/miniWindow.ts";
 import { forgetScreenSources } from "../capture/shareRecovery.ts";
 import type { HostState } from "../hostState.ts";
+import { closeAllNotifications } from "../notifications/notifications.ts";
+import { refreshTray } from "../tray/tray.ts";
 import { discardVideoPlayer } from "../windows/videoPlayer.ts";
 
 type SessionReply = { value: unknown } | { ok: true } | { error: string };
@@ -37,6 +39,8 @@ function forgetUser(host: HostState): void {
   host.remoteControlCapture = null;
   forgetScreenSources(host);
   discardVideoPlayer(host);
+  closeAllNotifications(host);
+  refreshTray(host);
   deliverCallPresence(host);
   syncMiniWindowVisibility(host);
 }

@@ -37,16 +37,18 @@ export function openProfile(settings: HostSettings, folders: ShellFolders, isPac
     preferencesFile,
     preferences,
     selectedServer,
-    apiOrigin: selectedServer?.origin ?? new URL(settings.defaultApiOrigin).origin,
-    publicAppUrl: selectedServer?.origin ?? settings.defaultPublicAppUrl,
+    apiOrigin: selectedServer?.origin ?? new URL(settings.BUILD_DEFAULT_API_ORIGIN).origin,
+    publicAppUrl: selectedServer?.origin ?? settings.BUILD_DEFAULT_PUBLIC_APP_URL,
     roomModeActive,
     userDataDir,
   };
 }
 
 function defaultUserDataDir(settings: HostSettings, folders: ShellFolders, isPackaged: boolean): string {
-  if (settings.userDataDir && !isPackaged) return resolve(settings.userDataDir);
-  return isLocalDesktopApiOrigin(settings.defaultApiOrigin) ? join(folders.appData, "Velmo Local") : folders.userData;
+  if (settings.USER_DATA_DIR && !isPackaged) return resolve(settings.USER_DATA_DIR);
+  return isLocalDesktopApiOrigin(settings.BUILD_DEFAULT_API_ORIGIN)
+    ? join(folders.appData, "Velmo Local")
+    : folders.userData;
 }
 
 function isLocalDesktopApiOrigin(origin: string): boolean {

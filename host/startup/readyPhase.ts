@@ -14,11 +14,13 @@ import { createAppMenu } from "../tray/appMenu.ts";
 import { refreshTray } from "../tray/tray.ts";
 import { checkForUpdates, configureUpdater, scheduleUpdateChecks } from "../updates/updater.ts";
 import { createMainWindow } from "../windows/mainWindow.ts";
+import { configureHostNetwork } from "./hostNetwork.ts";
 
 export async function runReadyPhase(host: HostState, services: ShellServices): Promise<void> {
   powerMonitor.on("resume", () => sendLifecycleEvent(host, "resume"));
-  if (host.settings.performanceSampling) samplePerformance(host);
+  if (host.settings.PERFORMANCE_DIAGNOSTICS) samplePerformance(host);
 
+  configureHostNetwork();
   // A window learns the bridge's address when it is created, and expects its channels to be there.
   await ensureLocalApiBridgeServer(host);
   configureSessions(host);

@@ -13,16 +13,20 @@ import {
 } from "./settings.ts";
 
 test.each<[Environment, DesktopRuntimeConfig, Partial<HostSettings>]>([
-  [{ VELMO_DESKTOP_UPDATE_INTERVAL_MS: "0" }, {}, { updateIntervalMs: 900_000 }],
-  [{ VELMO_DESKTOP_UPDATE_INTERVAL_MS: "-5" }, {}, { updateIntervalMs: 900_000 }],
-  [{ VELMO_DESKTOP_UPDATE_INTERVAL_MS: "99999999999ms" }, {}, { updateIntervalMs: 2 ** 31 - 1 }],
-  [{ VELMO_DESKTOP_APP_CAPTION: "  " }, { desktopAppCaption: "Север" }, { windowTitle: DEFAULT_APP_WINDOW_TITLE }],
-  [{ VELMO_DESKTOP_APP_CAPTION: "" }, { desktopAppCaption: " Север " }, { windowTitle: "Север" }],
-  [{ VELMO_DESKTOP_UPDATES_DISABLED: "0" }, { desktopUpdatesDisabled: true }, { updatesDisabled: true }],
-  [{ VELMO_DESKTOP_UPDATES_DISABLED: " YES " }, {}, { updatesDisabled: true }],
-  [{ VELMO_DESKTOP_LIFECYCLE_ENABLED: "enabled" }, { desktopLifecycleEnabled: true }, { lifecycleEnabled: false }],
-  [{}, { desktopLifecycleEnabled: true }, { lifecycleEnabled: true }],
-  [{}, { desktopApiOrigin: "https://a.example/" }, { defaultPublicAppUrl: "https://a.example" }],
+  [{ VELMO_DESKTOP_UPDATE_INTERVAL_MS: "0" }, {}, { UPDATE_INTERVAL_MS: 900_000 }],
+  [{ VELMO_DESKTOP_UPDATE_INTERVAL_MS: "-5" }, {}, { UPDATE_INTERVAL_MS: 900_000 }],
+  [{ VELMO_DESKTOP_UPDATE_INTERVAL_MS: "99999999999ms" }, {}, { UPDATE_INTERVAL_MS: 2 ** 31 - 1 }],
+  [{ VELMO_DESKTOP_APP_CAPTION: "  " }, { desktopAppCaption: "Север" }, { APP_WINDOW_TITLE: DEFAULT_APP_WINDOW_TITLE }],
+  [{ VELMO_DESKTOP_APP_CAPTION: "" }, { desktopAppCaption: " Север " }, { APP_WINDOW_TITLE: "Север" }],
+  [{ VELMO_DESKTOP_UPDATES_DISABLED: "0" }, { desktopUpdatesDisabled: true }, { DESKTOP_UPDATES_DISABLED: true }],
+  [{ VELMO_DESKTOP_UPDATES_DISABLED: " YES " }, {}, { DESKTOP_UPDATES_DISABLED: true }],
+  [
+    { VELMO_DESKTOP_LIFECYCLE_ENABLED: "enabled" },
+    { desktopLifecycleEnabled: true },
+    { DESKTOP_LIFECYCLE_ENABLED: false },
+  ],
+  [{}, { desktopLifecycleEnabled: true }, { DESKTOP_LIFECYCLE_ENABLED: true }],
+  [{}, { desktopApiOrigin: "https://a.example/" }, { BUILD_DEFAULT_PUBLIC_APP_URL: "https://a.example" }],
 ])("%o over %o gives %o", (env, config, expected) => {
   expect(resolveSettings(env, config)).toMatchObject(expected);
 });

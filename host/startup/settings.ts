@@ -34,39 +34,39 @@ export function loadRuntimeConfig(candidates: string[]): DesktopRuntimeConfig {
 
 /** The environment wins over the configuration file, and the file over the built-in default. */
 export function resolveSettings(env: Environment, config: DesktopRuntimeConfig) {
-  const defaultApiOrigin = withoutTrailingSlashes(
+  const apiOrigin = withoutTrailingSlashes(
     firstText(env.VELMO_DESKTOP_API_ORIGIN, config.desktopApiOrigin) || PUBLIC_SERVER_ORIGIN,
   );
   return {
-    windowTitle: firstText(env.VELMO_DESKTOP_APP_CAPTION, config.desktopAppCaption) || DEFAULT_APP_WINDOW_TITLE,
-    defaultApiOrigin,
-    defaultPublicAppUrl: firstText(env.VELMO_DESKTOP_PUBLIC_APP_URL, config.desktopPublicAppUrl) || defaultApiOrigin,
-    webSearchUrl: firstText(
+    APP_WINDOW_TITLE: firstText(env.VELMO_DESKTOP_APP_CAPTION, config.desktopAppCaption) || DEFAULT_APP_WINDOW_TITLE,
+    BUILD_DEFAULT_API_ORIGIN: apiOrigin,
+    BUILD_DEFAULT_PUBLIC_APP_URL: firstText(env.VELMO_DESKTOP_PUBLIC_APP_URL, config.desktopPublicAppUrl) || apiOrigin,
+    DESKTOP_WEB_SEARCH_URL: firstText(
       env.VELMO_DESKTOP_WEB_SEARCH_URL,
       config.desktopWebSearchUrl,
       env.VITE_AGENT_WEB_SEARCH_URL,
     ),
 
-    updatesDisabled: envFlag(env.VELMO_DESKTOP_UPDATES_DISABLED) || config.desktopUpdatesDisabled === true,
-    updateIntervalMs: envDelay(env.VELMO_DESKTOP_UPDATE_INTERVAL_MS, 900_000),
-    allowPrereleaseUpdates: env.VELMO_DESKTOP_UPDATE_ALLOW_PRERELEASE === "1",
-    checkUpdatesUnpackaged: Boolean(env.VELMO_DESKTOP_UPDATES_URL),
+    DESKTOP_UPDATES_DISABLED: envFlag(env.VELMO_DESKTOP_UPDATES_DISABLED) || config.desktopUpdatesDisabled === true,
+    UPDATE_INTERVAL_MS: envDelay(env.VELMO_DESKTOP_UPDATE_INTERVAL_MS, 900_000),
+    UPDATE_ALLOW_PRERELEASE: env.VELMO_DESKTOP_UPDATE_ALLOW_PRERELEASE === "1",
+    UPDATE_WHEN_UNPACKAGED: Boolean(env.VELMO_DESKTOP_UPDATES_URL),
 
-    bridgeRequestTimeoutMs: envDelay(env.VELMO_DESKTOP_BRIDGE_REQUEST_TIMEOUT_MS, 15_000),
-    bridgeMaxRequestTimeoutMs: envDelay(env.VELMO_DESKTOP_BRIDGE_MAX_REQUEST_TIMEOUT_MS, 14_400_000),
+    DESKTOP_BRIDGE_REQUEST_TIMEOUT_MS: envDelay(env.VELMO_DESKTOP_BRIDGE_REQUEST_TIMEOUT_MS, 15_000),
+    DESKTOP_BRIDGE_MAX_REQUEST_TIMEOUT_MS: envDelay(env.VELMO_DESKTOP_BRIDGE_MAX_REQUEST_TIMEOUT_MS, 14_400_000),
 
-    crashReportDsn: firstText(env.VELMO_DESKTOP_SENTRY_DSN, config.desktopSentryDsn),
-    crashReportEnvironment:
+    DESKTOP_SENTRY_DSN: firstText(env.VELMO_DESKTOP_SENTRY_DSN, config.desktopSentryDsn),
+    DESKTOP_SENTRY_ENVIRONMENT:
       firstText(env.VELMO_DESKTOP_SENTRY_ENVIRONMENT, config.desktopSentryEnvironment) || "production",
-    lifecycleEnabled: envFlag(env.VELMO_DESKTOP_LIFECYCLE_ENABLED, config.desktopLifecycleEnabled === true),
-    performanceSampling: env.VELMO_PERFORMANCE_DIAGNOSTICS === "true",
-    forwardRendererConsole: envFlag(env.VELMO_DESKTOP_FORWARD_RENDERER_CONSOLE),
+    DESKTOP_LIFECYCLE_ENABLED: envFlag(env.VELMO_DESKTOP_LIFECYCLE_ENABLED, config.desktopLifecycleEnabled === true),
+    PERFORMANCE_DIAGNOSTICS: env.VELMO_PERFORMANCE_DIAGNOSTICS === "true",
+    DESKTOP_FORWARD_RENDERER_CONSOLE: envFlag(env.VELMO_DESKTOP_FORWARD_RENDERER_CONSOLE),
 
     /** A development server that shows the client in place of the packaged files. */
-    devServerUrl: firstText(env.VELMO_DESKTOP_DEV_SERVER_URL),
-    openDevTools: envFlag(env.VELMO_DESKTOP_OPEN_DEVTOOLS),
+    DEV_SERVER_URL: firstText(env.VELMO_DESKTOP_DEV_SERVER_URL),
+    DESKTOP_OPEN_DEVTOOLS: envFlag(env.VELMO_DESKTOP_OPEN_DEVTOOLS),
     /** A data folder of its own, so that a second person can run an unpackaged host beside the first. */
-    userDataDir: firstText(env.VELMO_DESKTOP_USER_DATA_DIR),
+    USER_DATA_DIR: firstText(env.VELMO_DESKTOP_USER_DATA_DIR),
   };
 }
 

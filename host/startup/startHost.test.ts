@@ -1,6 +1,7 @@
-import { readdirSync } from "node:fs";
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
 import { describe, expect, test, vi } from "vitest";
-import { app, dialog, protocol } from "../testing/fakeShell.ts";
+import { app, dialog, protocol, session } from "../testing/fakeShell.ts";
 import { FakeWindow } from "../testing/fakeWindow.ts";
 import { bridgeOf, launchHost, launchShown, newestWindow } from "../testing/launchHost.ts";
 
@@ -21,6 +22,28 @@ test("the data folder is fixed before anything that depends on it, and the windo
     publicAppUrl: "https://chat.example",
     room: { active: false },
   });
+});
+
+test("no Russian letter gets into a header that the shell would throw at", async () => {
+  await launchHost();
+  expect(app.userAgentFallback).toBe("Mozilla/5.0 Velmo/1.2.3 Chrome/156.0");
+
+  const proceed = vi.fn();
+  const { onHeadersReceived } = session.fromPartition("persist:velmo-host-network").webRequest;
+  onHeadersReceived.mock.lastCall?.[0]({ responseHeaders: { "Content-Disposition": ["inline; filename=я"] } }, proceed);
+  expect(proceed).toHaveBeenCalledWith({ responseHeaders: { "Content-Disposition": ["inline; filename=%D1%8F"] } });
+});
+
+test("an installed application shows no page that its environment names", async () => {
+  const env = { VELMO_DESKTOP_DEV_SERVER_URL: "http://127.0.0.1:9/" };
+  const { main } = await launchShown({ isPackaged: true, env });
+  expect(main.loads).toEqual(["app://renderer/index.html"]);
+});
+
+test("the shutdown of Windows is a clean end", async () => {
+  const { main, folder } = await launchShown({ ...RELEASE, platform: "win32" });
+  main.emit("session-end");
+  expect(JSON.parse(readFileSync(join(folder, "desktop-lifecycle.json"), "utf8")).state).toBe("clean");
 });
 
 test("a second instance quits without touching the first one's files", async () => {

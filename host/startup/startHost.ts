@@ -1,4 +1,4 @@
-import { app, dialog, protocol, safeStorage, session } from "electron";
+import { app, dialog, protocol, safeStorage } from "electron";
 import { join, resolve } from "node:path";
 import { messageOf } from "../../shared/untrusted.ts";
 import { APP_NAME, APP_PROTOCOL, APP_USER_MODEL_ID } from "../appIdentity.ts";
@@ -9,13 +9,11 @@ import type { ShellServices } from "../services/services.ts";
 import { createSessionStore } from "../session/sessionStore.ts";
 import { startLifecycleTelemetry } from "../telemetry/lifecycleTelemetry.ts";
 import { handleDeepLinkArgument } from "./deepLinks.ts";
+import { configureUserAgent, hostFetch } from "./hostNetwork.ts";
 import { openProfile } from "./profile.ts";
 import { runReadyPhase } from "./readyPhase.ts";
 import { type Environment, loadRuntimeConfig, resolveSettings } from "./settings.ts";
 import { watchShell } from "./watchShell.ts";
-
-/** The host's own calls have a session of their own, so that the hooks meant for pages don't rewrite them. */
-const HOST_NETWORK_PARTITION = "persist:velmo-host-network";
 
 export interface Launch {
   appDir: string;
@@ -47,6 +45,7 @@ export async function startHost(launch: Launch): Promise<void> {
 function prepareHost({ appDir, env, platform, services }: Launch): HostState {
   // The shell names the user-data folder after the application when the folder is first asked for.
   app.setName(APP_NAME);
+  configureUserAgent();
   app.commandLine.appendSwitch("lang", "ru");
   app.commandLine.appendSwitch("accept-lang", "ru-RU,ru");
 
@@ -55,7 +54,8 @@ function prepareHost({ appDir, env, platform, services }: Launch): HostState {
     join(rendererDistDir(appDir), "desktop-runtime-config.json"),
     join(appDir, "host", "runtime-config.json"),
   ]);
-  const settings = resolveSettings(env, config);
+  // Whoever can set a variable must not get a page of their own into the installed application, beside its keychain.
+  const settings = resolveSettings(isPackaged ? { ...env, VELMO_DESKTOP_DEV_SERVER_URL: "" } : env, config);
   const profile = openProfile(
     settings,
     { appData: app.getPath("appData"), userData: app.getPath("userData") },
@@ -71,8 +71,8 @@ function prepareHost({ appDir, env, platform, services }: Launch): HostState {
     appDir,
     settings,
     profile,
-    log: services.openLog({ console: !settings.devServerUrl }),
-    fetch: (url, init) => session.fromPartition(HOST_NETWORK_PARTITION).fetch(url, init),
+    log: services.openLog({ console: !settings.DEV_SERVER_URL }),
+    fetch: hostFetch,
     sessionStore: createSessionStore({
       file: join(profile.userDataDir, "auth-session.bin"),
       origin: profile.apiOrigin,
@@ -87,7 +87,14 @@ function prepareHost({ appDir, env, platform, services }: Launch): HostState {
   protocol.registerSchemesAsPrivileged([
     {
       scheme: APP_SCHEME,
-      privileges: { standard: true, secure: true, supportFetchAPI: true, stream: true, corsEnabled: true },
+      privileges: {
+        standard: true,
+        secure: true,
+        supportFetchAPI: true,
+        stream: true,
+        corsEnabled: true,
+        codeCache: true,
+      },
     },
   ]);
   if (platform === "win32") app.setAppUserModelId(APP_USER_MODEL_ID);

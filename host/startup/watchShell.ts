@@ -21,6 +21,8 @@ export function watchShell(host: HostState): void {
   });
   app.on("browser-window-created", (_event, window) => {
     registerEditingContextMenu(window);
+    // Windows ends the application at a shutdown or log-off without "before-quit".
+    window.on("session-end", () => prepareToQuit(host));
     window.webContents.on("unresponsive", () => reportRendererResponsiveness(host, "renderer_unresponsive"));
     window.webContents.on("responsive", () => reportRendererResponsiveness(host, "renderer_responsive"));
   });

@@ -41,7 +41,7 @@ interface ReporterOptions {
 /** Tells the server how runs of a signed-in user end. Best effort: a batch that fails is never sent again. */
 export class DesktopLifecycleReporter {
   readonly #options: ReporterOptions;
-  readonly #marker: LifecycleMarker;
+  readonly #currentMarker: LifecycleMarker;
   #queue: LifecycleEvent[] = [];
   #authToken = "";
   #sending = false;
@@ -49,7 +49,7 @@ export class DesktopLifecycleReporter {
 
   constructor(options: ReporterOptions) {
     this.#options = options;
-    this.#marker = createMarker(options.platform, options.appVersion);
+    this.#currentMarker = createMarker(options.platform, options.appVersion);
   }
 
   /** What is queued here waits for the first token. */
@@ -60,7 +60,7 @@ export class DesktopLifecycleReporter {
       const event_type = state === "clean" ? "previous_clean_exit" : "previous_unclean_exit";
       this.#enqueue({ event_type, platform, app_version });
     }
-    this.#updateMarker({});
+    this.#writeCurrentMarker({});
     this.#enqueue({ event_type: "launch_started" });
     this.#heartbeat = setInterval(() => this.#tick(), HEARTBEAT_INTERVAL_MS).unref();
   }
@@ -68,7 +68,7 @@ export class DesktopLifecycleReporter {
   setAuthToken(token: string): void {
     this.#authToken = token;
     const authenticated = token !== "";
-    if (authenticated !== this.#marker.authenticated) this.#updateMarker({ authenticated });
+    if (authenticated !== this.#currentMarker.authenticated) this.#writeCurrentMarker({ authenticated });
     void this.#flush();
   }
 
@@ -80,18 +80,18 @@ export class DesktopLifecycleReporter {
 
   markClean(): void {
     clearInterval(this.#heartbeat);
-    this.#updateMarker({ state: "clean", last_heartbeat_at: new Date().toISOString() });
+    this.#writeCurrentMarker({ state: "clean", last_heartbeat_at: new Date().toISOString() });
   }
 
   #tick(): void {
-    this.#updateMarker({ last_heartbeat_at: new Date().toISOString() });
+    this.#writeCurrentMarker({ last_heartbeat_at: new Date().toISOString() });
     this.enqueueAuthenticated({ event_type: "heartbeat" });
   }
 
-  #updateMarker(change: Partial<LifecycleMarker>): void {
-    if (this.#marker.state === "clean") return;
+  #writeCurrentMarker(change: Partial<LifecycleMarker>): void {
+    if (this.#currentMarker.state === "clean") return;
     try {
-      writeMarker(this.#options.markerPath, Object.assign(this.#marker, change));
+      writeMarker(this.#options.markerPath, Object.assign(this.#currentMarker, change));
     } catch (error) {
       this.#options.log.warn("[desktop-lifecycle] marker update failed", { error: messageOf(error) });
     }

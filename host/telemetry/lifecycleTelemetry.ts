@@ -5,7 +5,7 @@ import { ensureDesktopServerIdentity } from "../servers/serverIdentity.ts";
 import { DesktopLifecycleReporter, type LifecycleEvent } from "./lifecycleReporter.ts";
 
 export function isLifecycleTelemetryEnabled(host: HostState): boolean {
-  return host.isPackaged && host.settings.lifecycleEnabled;
+  return host.isPackaged && host.settings.DESKTOP_LIFECYCLE_ENABLED;
 }
 
 /** Only for the instance that holds the lock: a second one would take the first one's marker for a crash. */

@@ -7,6 +7,7 @@ import { FakeWindow } from "./fakeWindow.ts";
 
 export const app = Object.assign(new EventEmitter(), {
   isPackaged: false,
+  userAgentFallback: "",
   getPath: vi.fn<(name: string) => string>(),
   getVersion: () => "1.2.3",
   whenReady: async () => {},
@@ -80,7 +81,7 @@ export class Notification extends EventEmitter {
   show = () => Notification.shown.push(this);
   close() {
     Notification.shown = Notification.shown.filter((other) => other !== this);
-    this.emit("close");
+    this.emit("close", {});
   }
 }
 
@@ -100,7 +101,7 @@ const emptyImage = () => ({ isEmpty: () => true });
 export const nativeImage = { createEmpty: emptyImage, createFromBuffer: emptyImage, createFromPath: emptyImage };
 export const clipboard = { read: vi.fn(async (): Promise<unknown[]> => []), ...recorders("write", "writeText") };
 export const desktopCapturer = { getSources: vi.fn(async (): Promise<unknown[]> => []) };
-export const dialog = recorders("showErrorBox", "showMessageBox", "showSaveDialog");
+export const dialog = recorders("showErrorBox", "showSaveDialog");
 export const powerMonitor = new EventEmitter();
 export const protocol = recorders("registerSchemesAsPrivileged");
 export const shell = { openExternal: vi.fn(async (_url: string) => {}) };
@@ -109,6 +110,7 @@ export const systemPreferences = recorders("getMediaAccessStatus", "askForMediaA
 export function resetShell(): void {
   vi.resetAllMocks();
   for (const emitter of [app, ipcMain, powerMonitor]) emitter.removeAllListeners();
+  app.userAgentFallback = "Mozilla/5.0 Велмо/1.2.3 Chrome/156.0";
   ipcMain.handlers.clear();
   FakeWindow.all = [];
   Notification.shown = [];

@@ -1,16 +1,13 @@
-import { dialog, Menu, type MenuItemConstructorOptions } from "electron";
+import { Menu, type MenuItemConstructorOptions } from "electron";
 import { APP_NAME } from "../appIdentity.ts";
 import type { HostState } from "../hostState.ts";
-import { enterRoomMode } from "../rooms/roomMode.ts";
 import { checkForUpdates } from "../updates/updater.ts";
 import { showMainWindow } from "../windows/showMainWindow.ts";
 
 export const SEPARATOR: MenuItemConstructorOptions = { type: "separator" };
 
 export function createAppMenu(host: HostState): void {
-  const menus = appMenuTemplate(host);
-  if (!host.profile.roomModeActive) menus.push(roomMenu(host));
-  Menu.setApplicationMenu(Menu.buildFromTemplate(menus));
+  Menu.setApplicationMenu(Menu.buildFromTemplate(appMenuTemplate(host)));
 }
 
 export function appMenuTemplate(host: HostState): MenuItemConstructorOptions[] {
@@ -69,13 +66,4 @@ export function appMenuTemplate(host: HostState): MenuItemConstructorOptions[] {
 
 export function updateCheckEntry(host: HostState): MenuItemConstructorOptions {
   return { label: "Проверить обновления", click: () => void checkForUpdates(host, "manual") };
-}
-
-function roomMenu(host: HostState): MenuItemConstructorOptions {
-  const message = "Режим переговорной недоступен. Проверьте сервер и системное хранилище паролей.";
-  const enter = () => enterRoomMode(host).catch(() => dialog.showMessageBox({ type: "info", message }));
-  return {
-    label: "Переговорная",
-    submenu: [{ label: "Настроить этот ПК как переговорную", click: () => void enter() }],
-  };
 }

@@ -43,12 +43,21 @@ test("an update rebuilds and sends only what it changed, and an absent presence 
   const { menu } = Tray.last;
   main.webContents.take();
 
-  const muted = { ...CALL, microphoneMuted: true };
-  for (const update of [{ callPresence: { ...CALL } }, { callPresence: muted }, { hasActiveCall: true }]) {
+  const busier = { ...CALL, participantCount: 3 };
+  for (const update of [{ callPresence: { ...CALL } }, { callPresence: busier }, { hasActiveCall: true }]) {
     await bridge.updateTrayState(update);
   }
-  expect(main.webContents.take("call-presence")).toEqual([{ callPresence: muted }]);
+  expect(main.webContents.take("call-presence")).toEqual([{ callPresence: busier }]);
   expect(Tray.last.menu).toBe(menu);
+});
+
+test("the entries follow the call when nothing else changes, and go with a sign-out", async () => {
+  const { bridge } = await launchSignedIn();
+  await bridge.updateTrayState({ hasActiveCall: true, callPresence: CALL });
+  await bridge.updateTrayState({ callPresence: { ...CALL, microphoneMuted: true } });
+  expect(labels()).toContain("Включить микрофон");
+  await bridge.setAuthToken("");
+  expect(labels()).toEqual(["Открыть Велмо", "Проверить обновления", "Выйти"]);
 });
 
 test("actions name the call of the moment; only a hang-up in the compact window reveals the main one", async () => {

@@ -28,7 +28,8 @@ export function buildTrayMenu(host: HostState): Menu {
 }
 
 function callEntries(host: HostState, presence: CallPresence): MenuItemConstructorOptions[] {
-  const { activeCallLabel } = host.lastKnownTrayState;
+  // In a menu a single "&" marks the next letter as a shortcut.
+  const activeCallLabel = host.lastKnownTrayState.activeCallLabel.replaceAll("&", "&&");
   const entry = ([label, action]: [string, CallAction]) => ({
     label,
     click() {
@@ -46,7 +47,8 @@ function callEntries(host: HostState, presence: CallPresence): MenuItemConstruct
 }
 
 /** The entries that depend on the state of the call, as label and action. */
-function callControls(presence: CallPresence): [string, CallAction][] {
+export function callControls(presence: CallPresence | null): [string, CallAction][] {
+  if (!presence?.sessionId) return [];
   if (presence.incoming) {
     return [
       ["Ответить с аудио", "answer-audio"],

@@ -9,6 +9,7 @@ import { syncMiniWindowVisibility } from "../calls/miniWindow.ts";
 import { forgetScreenSources } from "../capture/shareRecovery.ts";
 import type { HostState } from "../hostState.ts";
 import { refreshTray } from "./tray.ts";
+import { callControls } from "./trayMenu.ts";
 
 /** Comes many times a second during a call, so each consequence follows only a change that concerns it. */
 export function updateTrayState(host: HostState, request: unknown): Outcome {
@@ -20,7 +21,9 @@ export function updateTrayState(host: HostState, request: unknown): Outcome {
   if ("callPresence" in update) replaceCallPresence(host, update.callPresence);
   const presence = host.lastKnownCallPresence;
 
-  if (!isDeepStrictEqual(stateBefore, host.lastKnownTrayState)) refreshTray(host);
+  // The controls are toggles: under a stale label, "Выключить микрофон" would switch it on.
+  const controlsChanged = !isDeepStrictEqual(callControls(presenceBefore), callControls(presence));
+  if (controlsChanged || !isDeepStrictEqual(stateBefore, host.lastKnownTrayState)) refreshTray(host);
   if (!isDeepStrictEqual(presenceBefore, presence)) deliverCallPresence(host);
   if (Boolean(presenceBefore) !== Boolean(presence)) syncMiniWindowVisibility(host);
   syncCallFrameTicker(host);

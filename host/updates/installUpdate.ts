@@ -1,4 +1,5 @@
 import { app, BrowserWindow } from "electron";
+import type { Outcome } from "../../shared/desktop/bridge.ts";
 import { messageOf } from "../../shared/untrusted.ts";
 import { ensureLocalApiBridgeServer } from "../apiBridge/localApiBridge.ts";
 import { syncMiniWindowVisibility } from "../calls/miniWindow.ts";
@@ -6,14 +7,17 @@ import type { HostState } from "../hostState.ts";
 import { prepareToQuit } from "../startup/prepareToQuit.ts";
 import { isAlive } from "../windows/windowState.ts";
 
-export function quitAndInstallUpdate(host: HostState): void {
+export function quitAndInstallUpdate(host: HostState): Outcome {
   host.log.info("[updater] quit and install requested");
+  // Without an installer nothing would start the application again, and on macOS it would stay up without its bridge.
+  if (!host.updaterState.readyToRestart) return { ok: false };
   // On macOS nothing ends the process but the installer, and it may fail.
   if (host.platform === "darwin") host.recoverFromFailedInstall ??= planRecovery(host);
   prepareForUpdateInstallQuit(host);
   if (host.platform === "win32") closeAllWindowsForUpdateInstall(host);
   host.updateClient?.quitAndInstall();
   scheduleUpdateInstallQuitFallback(host);
+  return { ok: true };
 }
 
 function prepareForUpdateInstallQuit(host: HostState): void {

@@ -45,7 +45,10 @@ test("the windows follow a download, and a failed check neither loses the versio
 });
 
 test("on Windows the install finds no window open, and the process ends even if the installer lets it live", async () => {
-  const { main, bridge, updateClient } = await launchRelease("win32");
+  const { main, bridge, report, updateClient } = await launchRelease("win32");
+  expect([await bridge.quitAndInstallUpdate(), main.isDestroyed()]).toEqual([{ ok: false }, false]);
+
+  report({ kind: "downloaded", version: "2.0.0" });
   updateClient.quitAndInstall.mockImplementation(() => expect(main.isDestroyed()).toBe(true));
   await bridge.quitAndInstallUpdate();
   vi.advanceTimersByTime(1000);
@@ -56,6 +59,7 @@ test("on Windows the install finds no window open, and the process ends even if 
 
 test("after a failed install on macOS the application works on, at the address its pages know", async () => {
   const { main, bridge, report } = await launchRelease("darwin");
+  report({ kind: "downloaded", version: "2.0.0" });
   await bridge.quitAndInstallUpdate();
   vi.advanceTimersByTime(10_000);
   vi.useRealTimers();

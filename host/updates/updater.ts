@@ -5,11 +5,11 @@ import type { ShellServices } from "../services/services.ts";
 import { describeReport, nextUpdaterState, type UpdaterStep } from "./updaterState.ts";
 
 export function configureUpdater(host: HostState, services: ShellServices): void {
-  if (host.settings.updatesDisabled) {
+  if (host.settings.DESKTOP_UPDATES_DISABLED) {
     return publishUpdaterState(host, { status: "idle", message: "Updates are disabled for this appliance build." });
   }
   host.updateClient = services.openUpdateClient({
-    allowPrerelease: host.settings.allowPrereleaseUpdates,
+    allowPrerelease: host.settings.UPDATE_ALLOW_PRERELEASE,
     log: host.log,
     onReport(report) {
       publishUpdaterState(host, describeReport(report));
@@ -25,7 +25,7 @@ export async function checkForUpdates(
 ): Promise<UpdaterState> {
   if (!host.updateClient) {
     publishUpdaterState(host, { status: "idle", message: `Updater disabled for this appliance build (${reason}).` });
-  } else if (!host.isPackaged && !host.settings.checkUpdatesUnpackaged) {
+  } else if (!host.isPackaged && !host.settings.UPDATE_WHEN_UNPACKAGED) {
     publishUpdaterState(host, { status: "idle", message: `Updater skipped in development (${reason}).` });
   } else {
     publishUpdaterState(host, { status: "checking", message: `Checking for updates (${reason})…` });
@@ -38,8 +38,8 @@ export async function checkForUpdates(
 }
 
 export function scheduleUpdateChecks(host: HostState): void {
-  if (host.settings.updatesDisabled) return;
-  setInterval(() => void checkForUpdates(host, "interval"), host.settings.updateIntervalMs).unref();
+  if (host.settings.DESKTOP_UPDATES_DISABLED) return;
+  setInterval(() => void checkForUpdates(host, "interval"), host.settings.UPDATE_INTERVAL_MS).unref();
 }
 
 function publishUpdaterState(host: HostState, step: UpdaterStep): void {

@@ -21,7 +21,7 @@ export function createMainWindow(host: HostState): void {
     height: 960,
     minWidth: 1100,
     minHeight: 720,
-    title: host.settings.windowTitle,
+    title: host.settings.APP_WINDOW_TITLE,
     icon: findAppIcon(host.appDir),
     backgroundColor: "#111827",
     webPreferences: {
@@ -40,7 +40,8 @@ export function createMainWindow(host: HostState): void {
   if (!roomModeActive) reloadAfterCrash(host, window);
 
   loadPage(host, window, getRendererUrl(host));
-  if (host.settings.devServerUrl && host.settings.openDevTools) window.webContents.openDevTools({ mode: "detach" });
+  if (host.settings.DEV_SERVER_URL && host.settings.DESKTOP_OPEN_DEVTOOLS)
+    window.webContents.openDevTools({ mode: "detach" });
 }
 
 function followVisibility(host: HostState, window: BrowserWindow): void {
@@ -55,9 +56,7 @@ function followVisibility(host: HostState, window: BrowserWindow): void {
     }
     if (host.isQuitting) return;
     event.preventDefault();
-    window.hide();
-    syncMiniWindowVisibility(host);
-    sendLifecycleEvent(host, "window-hidden");
+    hideIntoTray(host, window);
   });
   window.on("focus", () => sendLifecycleEvent(host, "focus"));
   window.on("blur", () => sendLifecycleEvent(host, "blur"));
@@ -72,6 +71,22 @@ function followVisibility(host: HostState, window: BrowserWindow): void {
   });
 }
 
+function hideIntoTray(host: HostState, window: BrowserWindow): void {
+  // On macOS a window that hides in full screen leaves its desktop behind, black.
+  if (host.platform === "darwin" && window.isFullScreen()) {
+    window.once("leave-full-screen", hide);
+    window.setFullScreen(false);
+  } else {
+    hide();
+  }
+
+  function hide(): void {
+    window.hide();
+    syncMiniWindowVisibility(host);
+    sendLifecycleEvent(host, "window-hidden");
+  }
+}
+
 function followPage(host: HostState, { webContents: page }: BrowserWindow): void {
   page.on("did-finish-load", () => {
     deliverPendingDeepLinks(host);
@@ -82,6 +97,10 @@ function followPage(host: HostState, { webContents: page }: BrowserWindow): void
   // A page also counts as loading while one of its frames does, and a link may have come just then.
   page.on("did-stop-loading", () => {
     if (!page.isCrashed()) deliverPendingDeepLinks(host);
+  });
+  // The shell shows no "leave this page?": an unsaved form would silently cancel the quit, and an update with it.
+  page.on("will-prevent-unload", (event) => {
+    if (host.isQuitting) event.preventDefault();
   });
 }
 

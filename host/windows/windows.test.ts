@@ -58,6 +58,13 @@ describe("the main window", () => {
     expect(await bridge.setWindowFullscreen(true)).toEqual({ ok: true, fullScreen: true });
     expect(main).toMatchObject({ fullScreen: false, simpleFullScreen: true });
   });
+
+  test("on macOS leaves its full-screen desktop before it goes into the tray", async () => {
+    const { main } = await launchShown({ platform: "darwin" });
+    main.setFullScreen(true);
+    main.close();
+    expect(main).toMatchObject({ fullScreen: false, visible: false });
+  });
 });
 
 test("the video player opens on the asking window's display, is reused, and stays where it plays", async () => {

@@ -11,13 +11,16 @@ import { FailureBoundary } from "../layout/FailureBoundary.tsx";
 import { applyEmbedDocumentClasses, isEmbedMode, startEmbedMessaging } from "./embedMode.ts";
 import { applyPageBackground } from "./pageBackground.ts";
 
+/** Errors of the first render are worth reporting, but not worth an empty window. */
+const CRASH_REPORTING_WAIT_MS = 1000;
+
 void bootstrapRenderer();
 
 async function bootstrapRenderer(): Promise<void> {
   const root = document.getElementById("root");
   if (!root) throw new Error("The page has no root element");
   collectDeepLinks();
-  await startCrashReporting();
+  await Promise.race([startCrashReporting(), new Promise((resolve) => setTimeout(resolve, CRASH_REPORTING_WAIT_MS))]);
   applyPageBackground();
   applyEmbedDocumentClasses(isEmbedMode(), root);
   startEmbedMessaging();

@@ -1,4 +1,4 @@
-import { Suspense, type CSSProperties, type ReactNode } from "react";
+import { Suspense, useEffect, type CSSProperties, type ReactNode } from "react";
 import { classNames } from "../../look/classNames.ts";
 import { useApp, useSlice, useSliceShallow } from "../../runtime/context.ts";
 import { workspaceBackgroundState } from "../../session/settings/personalMedia/workspaceBackground.ts";
@@ -17,7 +17,10 @@ const RAIL_WIDTH = { compact: "76px", expanded: "244px" };
 
 /** What a signed-in user sees. A phone shows one pane at a time. */
 export function Shell() {
-  const { features } = useApp();
+  const app = useApp();
+  const { features } = app;
+  // The chat list is asked for before the shell's first paint, not after it.
+  useEffect(() => app.hurryEffects(), [app]);
   const mode = useSlice(layout, (state) => state.layoutMode);
   const pane = useSlice(navigation, (state) => state.phonePane);
   const isPhone = mode === "phone";

@@ -18,10 +18,11 @@ export function MainPanel() {
 }
 
 function DetailsPane({ panel }: { panel: DetailsPanel }) {
-  const page = findDetailsPage(useApp(), (panel as { type: DetailsPanelType }).type);
+  const app = useApp();
+  const page = findDetailsPage(app, (panel as { type: DetailsPanelType }).type);
   return (
     <div className="editPane">
-      <FailureBoundary>
+      <FailureBoundary onBack={app.do.navigation.closeDetailsPanel}>
         <Suspense fallback={<div className="editPaneWaiting"><Spinner label="Загрузка" /></div>}>
           {page && <page.Page panel={panel} />}
         </Suspense>

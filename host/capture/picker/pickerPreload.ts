@@ -4,7 +4,10 @@ import type { ScreenSourceView } from "../../../shared/desktop/bridge.ts";
 import { showSources } from "./pickerCards.ts";
 
 window.addEventListener("DOMContentLoaded", () => {
-  const channel: string = JSON.parse(document.getElementById("channel")?.textContent ?? "");
+  const channelJson = document.getElementById("channel")?.textContent;
+  // The window's first, blank document, or an error page.
+  if (!channelJson) return;
+  const channel: string = JSON.parse(channelJson);
   const answer = (choice: { id: string } | null) => ipcRenderer.send(channel, choice);
 
   document.getElementById("cancel")?.addEventListener("click", () => answer(null));

@@ -5,7 +5,7 @@ import { HOST_PROGRAM_FILES } from "../../../shared/desktop/hostFiles.ts";
 import { asRecord } from "../../../shared/untrusted.ts";
 import type { HostState } from "../../hostState.ts";
 import { ISOLATED_PAGE } from "../../windows/webPreferences.ts";
-import { isAlive } from "../../windows/windowState.ts";
+import { isAlive, isOutOfSight } from "../../windows/windowState.ts";
 import { mapDesktopCaptureSource } from "../captureSources.ts";
 import { createScreenSourcePickerHtml, PICKER_BACKGROUND } from "./pickerPage.ts";
 
@@ -34,7 +34,8 @@ function createPickerWindow(host: HostState): BrowserWindow {
     minWidth: 680,
     minHeight: 460,
     show: false,
-    ...(isAlive(host.mainWindow) && { parent: host.mainWindow, modal: true }),
+    // A share can start from the tray or the compact window, and the child of a hidden window would be hidden with it.
+    ...(isAlive(host.mainWindow) && !isOutOfSight(host.mainWindow) && { parent: host.mainWindow, modal: true }),
     title: "Выберите экран или окно",
     backgroundColor: PICKER_BACKGROUND,
     autoHideMenuBar: true,

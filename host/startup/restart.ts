@@ -1,0 +1,17 @@
+import { app } from "electron";
+import { spawn } from "node:child_process";
+
+/** Ends the process at once, without the steps of quitting, and starts the application again. */
+export function restart(): void {
+  // Both variables may also be inherited from another program's AppImage.
+  const { APPIMAGE, APPDIR } = process.env;
+  if (APPIMAGE && APPDIR && process.execPath.startsWith(APPDIR)) restartAppImage(APPIMAGE);
+  else app.relaunch();
+  app.exit(0);
+}
+
+/** The shell's own relaunch runs from the image's mount, which goes away with this process. */
+function restartAppImage(image: string): void {
+  app.releaseSingleInstanceLock();
+  spawn(image, process.argv.slice(1), { detached: true, stdio: "ignore" }).unref();
+}
