@@ -22,9 +22,10 @@ test("a reported message is removed for everyone once a moderator decides so", a
   await page.getByRole("radio", { name: "Спам или мошенничество" }).check();
   await page.getByLabel("Дополнительные сведения").fill("Похоже на взлом");
 
-  server.faults.refuse("POST /v1/reports", { status: 409, message: "Попробуйте позже.", times: 1 });
+  // The server takes the report, so the repeat must not make a second card.
+  server.faults.drop("POST /v1/reports", { lose: "answer", times: 1 });
   await button(page, "Отправить жалобу").click();
-  await button(page.getByRole("alertdialog", { name: "Попробуйте позже." }), "Понятно").click();
+  await button(page.getByRole("alertdialog", { name: "Нет связи с сервером." }), "Понятно").click();
   await sendReport(page);
 
   const { page: moderator } = await openPerson(PEOPLE.viktor, QUEUE);
@@ -60,6 +61,8 @@ test("a reported person is suspended, and comes back only when restored", async 
   await signInThroughForm(denis, PEOPLE.denis.phone);
   await denis.getByRole("list", { name: "Список чатов" }).waitFor();
 
+  await page.getByRole("region", { name: "Общие группы" }).getByRole("button", { name: group.title }).click();
+  await button(page, `Открыть профиль ${PEOPLE.denis.name}`).click();
   await button(page, "Написать").click();
   await button(page, `Открыть данные: ${PEOPLE.denis.name}`).waitFor();
 });

@@ -3,7 +3,7 @@ import { expect } from "vitest";
 import { encodeRingtoneWav } from "../client/calls/engine/sounds/ringtoneWav.ts";
 import { CHATS, PEOPLE } from "../platform/messenger/sample/facts.ts";
 import { chatRow, openChat, signOut } from "./harness/chatPage.ts";
-import { test } from "./harness/fixtures.ts";
+import { test } from "./harness/desktop.ts";
 
 const PICTURE = {
   name: "picture.png",
@@ -207,4 +207,40 @@ test("on a phone the overview returns as it was left, and Escape leads back to t
   expect((await about.boundingBox())?.y).toBeLessThan(560);
   await page.keyboard.press("Escape");
   await chatRow(page, CHATS.launch.title).waitFor();
+});
+
+test("a profile whose code can't be fetched leaves a way back to the chats", async ({ openPerson }) => {
+  const { page } = await openPerson(PEOPLE.pavel, { viewport: { width: 390, height: 844 } });
+  await chatRow(page, CHATS.launch.title).waitFor();
+  await page.route("**/assets/OwnProfilePage*", (route) => route.abort());
+  await page.getByRole("tab", { name: "Профиль" }).click();
+  await page.getByText("Не удалось открыть экран").waitFor();
+  await button(page, "Назад к чату").click();
+  await chatRow(page, CHATS.launch.title).waitFor();
+});
+
+test("on the desktop files pass the bridge, and links leave for the server's own pages", async ({
+  server,
+  openDesktop,
+}) => {
+  const { app, main } = await openDesktop(PEOPLE.pavel);
+  const { page } = main;
+  const isDrawn = (picture: Locator) =>
+    expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(1);
+  await openSettings(page, "Оформление");
+  await page.getByLabel("Изображение фона на компьютере").setInputFiles(PICTURE);
+  await isDrawn(page.getByAltText("Выбранный фон на компьютере"));
+
+  await button(page, "Назад к профилю").click();
+  await button(page, "Редактировать профиль").click();
+  await page.getByLabel("Изменить фото профиля").setInputFiles(PICTURE);
+  await button(page, "Сохранить профиль").click();
+  await isDrawn(page.getByRole("region", { name: "Личные данные" }).locator("img"));
+
+  await menuRow(page, "Аккаунт и безопасность").click();
+  await button(page, "Отключить Северный банк").waitFor();
+  await page.getByRole("link", { name: "Удалить аккаунт" }).click();
+  await expect
+    .poll(async () => (await app.controls.records()).openedLinks)
+    .toEqual([`${server.origin}/legal/account-deletion`]);
 });

@@ -2,7 +2,13 @@ import { later } from "../runtime/later.ts";
 import type { Feature } from "../runtime/runtime.ts";
 import { createContactHandlers, missedContactsEffect } from "./contacts/contactHandlers.ts";
 import { conferenceLinkEffects, createConferenceLinkHandlers } from "./guestConference/conferenceLinkHandlers.ts";
-import { authRuntimeEffect, hostTokenEffect, restoreEffect, tokenRefreshEffect } from "./lifecycle/sessionEffects.ts";
+import {
+  authRuntimeEffect,
+  hostTokenEffect,
+  leftoverDiagnosticsEffect,
+  restoreEffect,
+  tokenRefreshEffect,
+} from "./lifecycle/sessionEffects.ts";
 import { createSessionHandlers } from "./sessionHandlers.ts";
 import { createSignInHandlers } from "./signIn/signInHandlers.ts";
 import { createTermsHandlers, termsEffects } from "./terms/termsHandlers.ts";
@@ -26,6 +32,7 @@ export const sessionFeature: Feature = {
     themeEffect,
     ...termsEffects,
     missedContactsEffect,
+    leftoverDiagnosticsEffect,
     ...conferenceLinkEffects,
   ],
 };

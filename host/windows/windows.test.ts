@@ -14,6 +14,9 @@ describe("the main window", () => {
     await bridge.focusWindow();
     expect(main.isVisible()).toBe(true);
     app.emit("before-quit");
+    const overrule = vi.fn();
+    main.webContents.emit("will-prevent-unload", { preventDefault: overrule });
+    expect(overrule, "an unsaved form does not hold up the quit").toHaveBeenCalled();
     main.close();
     expect(main.isDestroyed()).toBe(true);
     // The second reveal is still due, and must find that its window is gone.

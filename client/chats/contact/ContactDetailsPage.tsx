@@ -3,6 +3,7 @@ import { lastSeenText } from "../../conversations/display/presenceTexts.ts";
 import { avatarTone } from "../../core/avatars/avatarLook.ts";
 import { AvatarWithPresenceDot } from "../../core/avatars/AvatarWithPresenceDot.tsx";
 import { onCallLabel } from "../../core/avatars/presence.ts";
+import { Button } from "../../look/controls/Button.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { ArrowLeftGlyph, SpeechGlyph } from "../../look/icons/glyphs.ts";
 import type { PeerStatus } from "../../records/status.ts";
@@ -13,6 +14,7 @@ import { availabilityKindLabel, formatStatusExpiry } from "../../session/availab
 import type { DetailsPanel } from "../../shell/navigation/navigationState.ts";
 import { BridgeBadge } from "../marks/BridgeBadge.tsx";
 import { ContactProfileMenu } from "./ContactProfileMenu.tsx";
+import { SharedGroupList } from "./SharedGroupList.tsx";
 import { useContactIdentity } from "./useContactIdentity.ts";
 import "./ContactDetailsPage.css";
 
@@ -52,16 +54,17 @@ export function ContactDetailsPage({ panel: { userId } }: { panel: DetailsPanel<
           {status && <Availability status={status} />}
         </div>
         <div className="detailsActions">
-          <button
-            type="button"
-            className="detailsAction detailsAction-primary"
+          <Button
+            variant="primary"
+            size="large"
+            icon={SpeechGlyph}
             onClick={() => void contactPage.openContactDirectChat(userId)}
           >
-            <SpeechGlyph />
             Написать
-          </button>
+          </Button>
         </div>
       </div>
+      <SharedGroupList userId={userId} />
     </div>
   );
 }

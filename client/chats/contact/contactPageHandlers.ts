@@ -1,7 +1,10 @@
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { conversationList, findConversation } from "../../conversations/list/conversationList.ts";
+import { currentLogin } from "../../conversations/login.ts";
+import { apiListSharedGroups } from "../../core/endpoints/contacts.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
+import { sharedGroups } from "./sharedGroups.ts";
 
 export interface ContactPageHandlers {
   /** The page of the person on the other side of the open chat. */
@@ -9,6 +12,8 @@ export interface ContactPageHandlers {
   openMessageSenderContact(userId: string): void;
   /** Leaves the page for the direct chat, which the server creates when there is none. */
   openContactDirectChat(userId: string): Promise<void>;
+  /** Never fails: the list then stays as it was, or is empty. */
+  loadSharedGroups(userId: string): Promise<void>;
 }
 
 declare module "../../runtime/runtime.ts" {
@@ -29,10 +34,19 @@ export function createContactPageHandlers(app: AppRuntime): ContactPageHandlers 
       const chat = findDirectChat(app, userId);
       await (chat ? app.do.opening.openListConversation(chat.id) : app.do.opening.openDirectChat(userId));
     },
+    async loadSharedGroups(userId) {
+      const login = currentLogin(app);
+      if (!login) return;
+      const reply = await apiListSharedGroups(login.accessToken, userId).catch(() => null);
+      if (!login.isCurrent()) return;
+      app.slice(sharedGroups).set(({ sharedGroupsByUser: held }) => ({
+        sharedGroupsByUser: { ...held, [userId]: (reply ? reply.groups : held[userId]) ?? [] },
+      }));
+    },
   };
 }
 
-export function openChatOf(app: AppRuntime): ConversationSummary | undefined {
+function openChatOf(app: AppRuntime): ConversationSummary | undefined {
   return findConversation(app, app.slice(openConversation).get().activeConversationId);
 }
 

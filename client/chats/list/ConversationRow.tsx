@@ -64,6 +64,8 @@ export const ConversationRow = memo(function ConversationRow(props: Conversation
       type="button"
       className={classNames("chatRow", Boolean(chat.unread_count) && !chat.muted && "chatRow-unread")}
       aria-current={active || undefined}
+      // The opened chat's field takes the focus: pressing a row need not take it out of there first.
+      onMouseDown={(event) => document.activeElement?.closest(".composer") && event.preventDefault()}
       onClick={() => actions.onSelectConversation(chat.id)}
       onPointerEnter={prefetch}
       onPointerLeave={cancelPrefetch}

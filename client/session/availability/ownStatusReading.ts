@@ -55,7 +55,7 @@ export function applyOwnCallActivityEvent(app: AppRuntime, event: CallActivityEv
 }
 
 /** For the poll: an answer that says nothing new must not cause a write to the session's store. */
-export function applyAvailabilityStatusIfChanged(
+function applyAvailabilityStatusIfChanged(
   session: AuthSession,
   token: string,
   status: AvailabilityStatus,

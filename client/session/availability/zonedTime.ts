@@ -29,7 +29,7 @@ export function knownTimeZone(zone: string | undefined): string | undefined {
   }
 }
 
-export function getZonedDateTimeParts(instant: number, zone?: string): DateTimeParts {
+function getZonedDateTimeParts(instant: number, zone?: string): DateTimeParts {
   const parts = formatterOf(zone).formatToParts(instant);
   const read = (name: keyof DateTimeParts) => Number(parts.find(({ type }) => type === name)?.value ?? 0);
   return {

@@ -1,10 +1,11 @@
+import { isSameRecord } from "../../conversations/sameRecord.ts";
 import { apiListContacts } from "../../core/endpoints/contacts.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { Message } from "../../records/message.ts";
 import { type AppRuntime, defineResource, type Effect } from "../../runtime/runtime.ts";
 import { realtimeLink } from "../../shell/realtime/realtimeLink.ts";
-import { currentSession, isSignedIn } from "../sessionState.ts";
-import { areTermsAccepted } from "../terms/termsState.ts";
+import { currentSession } from "../sessionState.ts";
+import { isAdmitted } from "../terms/termsState.ts";
 import { contactBook, contactNameOf } from "./contactBook.ts";
 
 export interface ContactHandlers {
@@ -41,7 +42,7 @@ export function createContactHandlers(app: AppRuntime): ContactHandlers {
     if (app.account !== account) return;
     const contactsByUserId = Object.fromEntries((reply?.contacts ?? []).map((one) => [one.contact_user_id, one]));
     // Every name on screen depends on this record, and most reloads bring nothing new.
-    const changed = JSON.stringify(contactsByUserId) !== JSON.stringify(book.get().contactsByUserId);
+    const changed = !isSameRecord(contactsByUserId, book.get().contactsByUserId);
     book.set({ contactsLoaded: reply !== null, ...(changed && { contactsByUserId }) });
   }
 
@@ -100,5 +101,5 @@ export const missedContactsEffect: Effect = {
 };
 
 function isServerOpen(app: AppRuntime): boolean {
-  return isSignedIn(app) && areTermsAccepted(app) && app.slice(realtimeLink).get().realtimeState === "connected";
+  return isAdmitted(app) && app.slice(realtimeLink).get().realtimeState === "connected";
 }

@@ -13,18 +13,14 @@ export interface AttachedPhone {
 }
 
 /** Returns the session unchanged when the confirmation is not about it. */
-export function applyPhoneAttachment(
-  session: AuthSession | null,
-  token: string,
-  phone: AttachedPhone,
-): AuthSession | null {
+function applyPhoneAttachment(session: AuthSession | null, token: string, phone: AttachedPhone): AuthSession | null {
   const { user_id, has_phone, phone_last4 = "" } = phone;
   if (session?.accessToken !== token || session.user.id !== user_id) return session;
   if (!has_phone || !/^\d{4}$/.test(phone_last4)) return session;
   return { ...session, user: { ...session.user, has_phone, phone_last4 } };
 }
 
-export function savePhoneAttachment(token: string, phone: AttachedPhone): void {
+function savePhoneAttachment(token: string, phone: AttachedPhone): void {
   const stored = readStoredSession();
   const attached = applyPhoneAttachment(stored, token, phone);
   if (!attached || attached === stored) throw new Error("Phone attachment account changed");

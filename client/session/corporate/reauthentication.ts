@@ -25,7 +25,7 @@ export function applyReauthentication(
   };
 }
 
-export function saveReauthentication(previousToken: string, reply: AuthReply): AuthSession {
+function saveReauthentication(previousToken: string, reply: AuthReply): AuthSession {
   const confirmed = applyReauthentication(readStoredSession(), previousToken, reply);
   saveSession(confirmed);
   const stored = readStoredSession();

@@ -3,6 +3,7 @@ import { apiResolveConferenceLink } from "../../core/endpoints/conferences.ts";
 import { conferenceDeepLink } from "../../core/links/appLinks.ts";
 import { readConferenceTokenFromUrl } from "../../core/links/linkReaders.ts";
 import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
+import { isAdmitted } from "../terms/termsState.ts";
 import { conferenceLink } from "./conferenceLink.ts";
 import { clearPendingConference, setPendingConference } from "./pendingConference.ts";
 
@@ -29,6 +30,8 @@ export function createConferenceLinkHandlers(app: AppRuntime): ConferenceLinkHan
     },
     forgetConferenceLink() {
       clearPendingConference();
+      // Left in the address, the link would come back with the next reload.
+      if (readConferenceTokenFromUrl()) history.replaceState(history.state, "", addressWithoutConference());
       link.set({ pendingConferenceToken: "" });
     },
     continueConferenceInBrowser: () => link.set({ conferenceLinkAutoOpen: true }),
@@ -67,4 +70,26 @@ export const conferenceLinkEffects: readonly Effect[] = [
       return () => (wanted = false);
     },
   },
+  {
+    id: "conferenceLink.arrive",
+    inputs: (app) => [isLinkDue(app)],
+    run(app) {
+      if (!isLinkDue(app)) return;
+      app.do.conferenceLink.forgetConferenceLink();
+      app.do.status.setErrorText("Не удалось открыть конференцию по ссылке: в этой версии Велмо конференций ещё нет.");
+    },
+  },
 ];
+
+/** A link waits for the sign-in, and no longer. */
+function isLinkDue(app: AppRuntime): boolean {
+  return app.slice(conferenceLink).get().pendingConferenceToken !== "" && isAdmitted(app);
+}
+
+function addressWithoutConference(): URL {
+  const url = new URL(location.href);
+  url.pathname = url.pathname.replace(/\/conference\/.*/, "/");
+  url.searchParams.delete("conference");
+  url.searchParams.delete("conference_token");
+  return url;
+}

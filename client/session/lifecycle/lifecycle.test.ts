@@ -1,9 +1,11 @@
-import { describe, expect, test } from "vitest";
+import { describe, expect, test, vi } from "vitest";
+import { registerDiagnosticsEngine } from "../../core/calls/diagnosticsBinding.ts";
 import { apiGetOwnProfile } from "../../core/endpoints/profile.ts";
 import { getSessionRecoverySnapshot } from "../../core/recovery/sessionRecovery.ts";
 import { contactBook } from "../contacts/contactBook.ts";
 import { watchSessionEnd } from "../record/sessionStore.ts";
 import { currentSession, isSignedIn } from "../sessionState.ts";
+import { signInForm } from "../signIn/signInForm.ts";
 import { areTermsAccepted } from "../terms/termsState.ts";
 import { KEYRING_LOCKED } from "../testing/memoryHost.ts";
 import { ANNA, BORIS, offline, refusal, TOKEN_LIFE_MS } from "../testing/scriptedServer.ts";
@@ -87,6 +89,30 @@ describe("start", () => {
     expect([isSignedIn(app), state().signInCompletion, forgotten]).toEqual([true, null, []]);
   });
 
+  test("a server that refuses even the terms until they are accepted is not asked in a loop", async () => {
+    const { server, start } = createSessionRig();
+    server.answer(POLICY, refusal(428, "terms_acceptance_required"));
+    await start(server.session(ANNA));
+    const asked = server.sent(POLICY).length;
+    await settle();
+    expect(server.sent(POLICY)).toHaveLength(asked);
+  });
+
+  test("diagnostics left from an earlier run go out after a restore, and after each sign-in", async () => {
+    const flush = vi.fn(async () => {});
+    const outbox = { flush, enqueue: async () => {}, clear() {} };
+    const { app, server, start } = createSessionRig();
+    registerDiagnosticsEngine({ createOutbox: () => outbox, createSender: () => async () => {} });
+    await start(server.session(ANNA));
+    await app.do.session.refreshAccessToken();
+    await settle();
+    expect(flush).toHaveBeenCalledTimes(1);
+    await app.do.session.signOut();
+    await app.do.session.storeNewSession(server.issue(BORIS));
+    await settle();
+    expect(flush).toHaveBeenCalledTimes(2);
+  });
+
   test("a sign-in whose profile can't be loaded stays saved, and a retry finishes it", async () => {
     const { app, server, start, state, stored } = createSessionRig();
     await start();
@@ -166,6 +192,16 @@ describe("end", () => {
     expect([rig.stored(), rig.forgotten]).toEqual([null, [ANNA.id]]);
     void rig.app.do.session.storeNewSession(rig.server.issue(next));
     expect(rig.contactIds()).toEqual(contactIds);
+  });
+
+  test("neither a notice nor the typed number of the last person is left for the next", async () => {
+    const { app, server, state } = await signedIn();
+    app.do.session.forceSignOut(SESSION_EXPIRED);
+    app.do.signIn.changePhone("+79990000001");
+    await app.do.session.storeNewSession(server.issue(ANNA));
+    app.do.status.setNotice("Сообщение переслано в «Зарплаты»");
+    app.do.session.forceSignOut(SESSION_EXPIRED);
+    expect([state().notice, app.slice(signInForm).get().phoneInput]).toEqual([null, "+7"]);
   });
 
   test("a refused corporate session is wiped for its recovery and keeps its local data", async () => {

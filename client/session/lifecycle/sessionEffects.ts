@@ -1,3 +1,4 @@
+import { flushDiagnostics } from "../../core/calls/diagnosticsBinding.ts";
 import { desktopSetAuthToken, isDesktop } from "../../core/desktop/bridge.ts";
 import { configureAuthRuntime } from "../../core/requests/authRuntime.ts";
 import { MAX_TIMER_DELAY_MS } from "../../core/scheduling/abortableDelay.ts";
@@ -5,6 +6,7 @@ import { accessTokenExpiry } from "../../core/tokens/accessToken.ts";
 import { defineResource, type Effect } from "../../runtime/runtime.ts";
 import { watchOtherWindows } from "../record/sessionStore.ts";
 import { currentSession, isSignedIn } from "../sessionState.ts";
+import { isAdmitted } from "../terms/termsState.ts";
 import { followStoredSession } from "./otherWindows.ts";
 import { restoreSavedSession } from "./sessionStart.ts";
 import { abandonSessionOnAuthError, forceSignOut, SESSION_EXPIRED, suspendSession } from "./signOut.ts";
@@ -41,6 +43,15 @@ export const hostTokenEffect: Effect = {
   inputs: (app) => [currentSession(app)?.accessToken],
   run(app) {
     if (isDesktop()) void desktopSetAuthToken(currentSession(app)?.accessToken ?? "");
+  },
+};
+
+/** Call diagnostics that were left over from an earlier run go out as soon as the server will take them. */
+export const leftoverDiagnosticsEffect: Effect = {
+  id: "session.leftoverDiagnostics",
+  inputs: (app) => [app.account, isAdmitted(app)],
+  run(app) {
+    if (isAdmitted(app)) void flushDiagnostics();
   },
 };
 

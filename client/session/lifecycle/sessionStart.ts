@@ -13,6 +13,7 @@ import { describeDevice } from "../record/deviceId.ts";
 import { isSameUserSession, mergeVideoEffect, sessionFromAuthReply } from "../record/sessionRecord.ts";
 import { readStoredSession, saveSession, storedSessionOr } from "../record/sessionStore.ts";
 import { sessionState } from "../sessionState.ts";
+import { signInForm } from "../signIn/signInForm.ts";
 import { signInStepHint } from "../signIn/signInTexts.ts";
 import { beginSessionEpoch, holdSession } from "./heldSession.ts";
 import { loadOwnProfile } from "./sessionSettings.ts";
@@ -20,6 +21,7 @@ import { abandonSessionOnAuthError, dropSession, forceSignOut, SESSION_EXPIRED, 
 import { renewStoredTokens } from "./tokenRefresh.ts";
 
 const TERMS_REQUIRED = "terms_acceptance_required";
+const INVITE_KEPT = "Приглашение сохранено. Введите номер телефона, чтобы получить код для входа.";
 const COMPLETION_FAILED = "Не удалось завершить вход. Проверьте подключение и попробуйте ещё раз.";
 const WORKING_OFFLINE = "Не удалось подключиться к серверу. Сессия сохранена, попробуем восстановить подключение.";
 
@@ -30,8 +32,7 @@ export async function restoreSavedSession(app: AppRuntime): Promise<void> {
   } catch (error) {
     return showSignIn(app, "", describeFailure(error, "Не удалось открыть сохранённый вход."));
   }
-  if (!saved)
-    return showSignIn(app, (readInviteCodeFromUrl("") && "Приглашение сохранено. ") + signInStepHint("phone"));
+  if (!saved) return showSignIn(app, readInviteCodeFromUrl() ? INVITE_KEPT : signInStepHint("phone"));
 
   const isCurrent = beginSessionEpoch(app);
   let renewed: AuthSession | undefined;
@@ -60,6 +61,8 @@ export async function storeNewSession(app: AppRuntime, reply: AuthReply, corpora
   const session = { ...sessionFromAuthReply(reply, corporate), videoEffect: mergeVideoEffect(), videoBackgrounds: [] };
   saveSession(session);
   holdSession(app, session);
+  // The same person keeps the account scope, and whoever comes next must not find their number in the form.
+  app.slice(signInForm).set(signInForm.initial());
   await completeSignIn(app, session);
 }
 

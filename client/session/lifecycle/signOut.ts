@@ -1,5 +1,6 @@
 import { apiLogout } from "../../core/endpoints/signIn.ts";
 import { getSessionRecoverySnapshot } from "../../core/recovery/sessionRecovery.ts";
+import { describeFailure } from "../../core/requests/networkErrors.ts";
 import type { AuthSession } from "../../records/session.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { statusLine } from "../../shell/status/statusLine.ts";
@@ -71,7 +72,7 @@ export function dropSession(app: AppRuntime, session: AuthSession, message: stri
 
 export function showSignIn(app: AppRuntime, statusText: string, errorText = ""): void {
   beginSessionEpoch(app);
-  app.slice(statusLine).set({ statusText, errorText });
+  app.slice(statusLine).set({ statusText, errorText, notice: null });
   holdSession(app, null, { authStep: "phone", sessionCheckState: "ready", signInCompletion: null });
 }
 
@@ -88,6 +89,6 @@ function deleteStoredSession(): string {
     clearStoredSession();
     return "";
   } catch (error) {
-    return (error instanceof Error && error.message) || "Не удалось удалить сохранённый вход.";
+    return describeFailure(error, "Не удалось удалить сохранённый вход.");
   }
 }

@@ -144,7 +144,7 @@ function PairingSteps({ flow }: { flow: PairingFlow }) {
           </Button>
         )}
         {(ended || timedOut || error) && (
-          <Button variant="primary" disabled={busy} onClick={flow.restart}>
+          <Button variant={ended || timedOut ? "primary" : undefined} disabled={busy} onClick={flow.restart}>
             Начать заново
           </Button>
         )}

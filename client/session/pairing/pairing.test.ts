@@ -3,7 +3,7 @@ import { ApiRequestError } from "../../core/requests/ApiRequestError.ts";
 import { createPairingFlow, type PairingSide } from "./pairingFlow.ts";
 import { parsePairingInput, readPairingDiscovery } from "./pairingInput.ts";
 import type { PairingTransport } from "./pairingTransport.ts";
-import type { PairingAnswer } from "./pairingView.ts";
+import { describePairingState, type PairingAnswer } from "./pairingView.ts";
 
 const ID = "22222222-2222-4222-8222-222222222222";
 const SERVER = { origin: "https://velmo.example", instanceId: "11111111-1111-4111-8111-111111111111" };
@@ -125,4 +125,18 @@ test("a decision waits for the running poll, whose older answer would undo it", 
   poll.resolve(answer({ account: { id: "u", label: "Анна" } }));
   await decisions;
   expect([sent(), shown().view?.state]).toEqual([["create", "status", "approve"], "approved"]);
+});
+
+test("a session that this device could not keep is not reported as a sign-in", async () => {
+  const { flow, request, shown } = await flowOf({ onLogin: () => Promise.reject(new Error("Хранилище закрыто.")) });
+  request.mockResolvedValueOnce(answer({ state: "approved", account: { id: "u", label: "Анна" } }));
+  await flow.create("Ноутбук");
+  const login = { access_token: "a", refresh_token: "r", user: { id: "u" } };
+  request.mockResolvedValueOnce(answer({ state: "consumed", login }));
+  await flow.redeem();
+  const { view, receiver, error } = shown();
+  expect([error, view && describePairingState(view, receiver !== null)]).toEqual([
+    "Хранилище закрыто.",
+    expect.stringContaining("Начните заново"),
+  ]);
 });

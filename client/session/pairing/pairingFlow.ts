@@ -172,7 +172,11 @@ export function createPairingFlow(transport: PairingTransport, side: PairingSide
         const { view, login } = await send("redeem", body);
         if (!login) return set({ view });
         set({ view, receiver: null, reference: null });
-        await side.onLogin(login);
+        await side.onLogin(login).catch((error: unknown) => {
+          // Without its keys the panel would speak as the other device does, of a sign-in that has succeeded.
+          set({ receiver });
+          throw error;
+        });
       }),
 
     cancel: () => act(() => end(false)),

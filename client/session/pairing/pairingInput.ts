@@ -17,12 +17,10 @@ export const MAX_PAIRING_INPUT_LENGTH = 2048;
 export function readPairingDiscovery(document: unknown): PairingDiscovery | null {
   const { schema_version, instance_id, pairing_origin, auth } = asRecord(document);
   const { methods, sso_policy } = asRecord(auth);
-  const origin = asText(pairing_origin);
+  const origin = validatePairingOrigin(asText(pairing_origin));
   const offered =
     schema_version === 1 && asList(methods).includes("qr") && isOneOf(["optional", "required"], sso_policy);
-  return offered && isLowerCaseUuid(instance_id) && isPairingOrigin(origin)
-    ? { origin, instanceId: instance_id }
-    : null;
+  return offered && isLowerCaseUuid(instance_id) && origin ? { origin, instanceId: instance_id } : null;
 }
 
 /** Fails with a sentence for the user. */
@@ -32,7 +30,7 @@ export function parsePairingInput(text: string, server: PairingDiscovery): Pairi
 
   const link = readHandshakeLink(text.trim(), "pair", ["v", "origin", "instance", "id", "credential"]);
   const isSound = link?.v === "1" && isLowerCaseUuid(link.id) && isHandshakeSecret(link.credential);
-  if (!isSound || text.length > MAX_PAIRING_INPUT_LENGTH || !isPairingOrigin(link.origin)) {
+  if (!isSound || text.length > MAX_PAIRING_INPUT_LENGTH || !validatePairingOrigin(link.origin)) {
     throw new Error("Это не QR входа в Велмо. Отсканируйте код устройства или введите код из 12 символов.");
   }
   if (link.origin !== server.origin || link.instance !== server.instanceId) {
@@ -47,7 +45,8 @@ export function formatLookupCode(code: string): string {
   return code.replace(/.{4}(?=.)/g, "$& ");
 }
 
-function isPairingOrigin(text: string): boolean {
+/** Null for anything but the bare origin of a secure address. */
+function validatePairingOrigin(text: string): string | null {
   const url = URL.parse(text);
-  return url !== null && url.origin === text && isSecureAddress(url);
+  return url?.origin === text && isSecureAddress(url) ? text : null;
 }

@@ -1,5 +1,5 @@
+import { isRecord } from "../../../shared/untrusted.ts";
 import { isSameSession } from "../../core/tokens/accessToken.ts";
-import { isRecord } from "../../records/json.ts";
 import type { AuthReply, AuthSession, OwnProfile, SessionSettings, VideoEffect } from "../../records/session.ts";
 import type { AvailabilityStatus } from "../../records/status.ts";
 import type { UserProfile } from "../../records/user.ts";
@@ -64,11 +64,14 @@ export function setThreadListPreference(session: AuthSession, hideThreadsFromCha
   return { ...session, hideThreadsFromChatLists, threadListPreferenceRevision: revision + 1 };
 }
 
+export const defaultVideoEffect: VideoEffect = { mode: "none", blur_radius: 10, selected_background_id: "black" };
+
 export function mergeVideoEffect(stored?: Partial<VideoEffect>, incoming?: Partial<VideoEffect>): VideoEffect {
   return {
-    mode: incoming?.mode ?? stored?.mode ?? "none",
-    blur_radius: incoming?.blur_radius ?? stored?.blur_radius ?? 10,
-    selected_background_id: incoming?.selected_background_id ?? stored?.selected_background_id ?? "black",
+    mode: incoming?.mode ?? stored?.mode ?? defaultVideoEffect.mode,
+    blur_radius: incoming?.blur_radius ?? stored?.blur_radius ?? defaultVideoEffect.blur_radius,
+    selected_background_id:
+      incoming?.selected_background_id ?? stored?.selected_background_id ?? defaultVideoEffect.selected_background_id,
   };
 }
 

@@ -1,3 +1,4 @@
+import { isRecord } from "../../../shared/untrusted.ts";
 import { desktopBridge } from "../../core/desktop/bridge.ts";
 import {
   assertNoSessionRecovery,
@@ -7,7 +8,6 @@ import {
 } from "../../core/recovery/sessionRecovery.ts";
 import { readStored, writeStored } from "../../core/storage/webStorage.ts";
 import { isSameSession } from "../../core/tokens/accessToken.ts";
-import { isRecord } from "../../records/json.ts";
 import type { AuthSession } from "../../records/session.ts";
 import { isSameUserSession, mergeSessionRecord } from "./sessionRecord.ts";
 

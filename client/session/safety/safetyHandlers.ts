@@ -32,6 +32,7 @@ export function createSafetyHandlers(app: AppRuntime): SafetyHandlers {
   const alert = (title: string) => void showAlert({ title, signal: app.account?.signal });
   // Rises with each load and each change, so that a slow load never brings back an older list.
   let listVersion = 0;
+  let lastReport = { content: "", clientRequestId: "" };
 
   /** Tells whether the request succeeded for a person who is still there. */
   async function attempt(login: Login, request: (token: string) => Promise<unknown>, failureText: string) {
@@ -42,6 +43,13 @@ export function createSafetyHandlers(app: AppRuntime): SafetyHandlers {
       if (login.isCurrent()) alert(describeFailure(error, failureText));
       return false;
     }
+  }
+
+  /** A repeat keeps its id: the server may have taken the report whose answer was lost. */
+  function requestIdOf(report: object): string {
+    const content = JSON.stringify(report);
+    if (content !== lastReport.content) lastReport = { content, clientRequestId: newClientRequestId() };
+    return lastReport.clientRequestId;
   }
 
   function replaceBlock(userId: string, ...entries: UserBlock[]) {
@@ -65,7 +73,10 @@ export function createSafetyHandlers(app: AppRuntime): SafetyHandlers {
   }
 
   return {
-    openReportDialog: (reportTarget) => safety.set({ reportTarget }),
+    openReportDialog(reportTarget) {
+      lastReport.content = "";
+      safety.set({ reportTarget });
+    },
     closeReportDialog: () => safety.set({ reportTarget: null }),
 
     async submitReport(reason, details) {
@@ -74,8 +85,9 @@ export function createSafetyHandlers(app: AppRuntime): SafetyHandlers {
       const { reportTarget, reportSubmitting } = safety.get();
       if (!login || !reportTarget || reportSubmitting) return;
       safety.set({ reportSubmitting: true });
-      const report = { ...reportTarget, reason, details: details.trim(), clientRequestId: newClientRequestId() };
-      const sent = await attempt(login, (token) => apiCreateReport(token, report), "Не удалось отправить жалобу.");
+      const report = { ...reportTarget, reason, details: details.trim() };
+      const request = { ...report, clientRequestId: requestIdOf(report) };
+      const sent = await attempt(login, (token) => apiCreateReport(token, request), "Не удалось отправить жалобу.");
       if (app.account === account) safety.set({ reportSubmitting: false });
       if (!sent) return;
       safety.set({ reportTarget: null });

@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useRef, useState } from "react";
 import type { ServerRecord, ServerSelectionState } from "../../../shared/desktop/bridge.ts";
 import { desktopBridge } from "../../core/desktop/bridge.ts";
+import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { FieldError, TextField } from "../../look/controls/Field.tsx";
 import { ChevronDownGlyph, ServerGlyph } from "../../look/icons/glyphs.ts";
@@ -160,5 +161,5 @@ function RememberedServers(props: { servers: ServerRecord[]; disabled: boolean; 
 /** A failure of the host arrives with the name of its channel in front. */
 function stripIpcErrorPrefix(error: unknown, fallback: string): string {
   const message = error instanceof Error ? error.message : "";
-  return message.replace(/^Error invoking remote method '[^']*': (\w*Error: )?/, "") || fallback;
+  return describeFailure(message.replace(/^Error invoking remote method '[^']*': (\w*Error: )?/, ""), fallback);
 }

@@ -4,6 +4,7 @@ import type { VideoEffectMode } from "../../records/session.ts";
 import { mergeVideoEffect } from "../record/sessionRecord.ts";
 import { type Answer, ANNA, BORIS, offline, refusal } from "../testing/scriptedServer.ts";
 import { createSessionRig, settle } from "../testing/sessionRig.ts";
+import { connectionList } from "./connections/connectionList.ts";
 import { deviceList } from "./devices/deviceList.ts";
 import { contactDiscovery } from "./discovery/contactDiscovery.ts";
 import { createDiscoveryHandlers } from "./discovery/discoveryHandlers.ts";
@@ -134,6 +135,20 @@ test("a list ignores an overtaken answer and keeps its content through a failure
     loading: false,
     error: expect.stringContaining("Не удалось загрузить активные сеансы. Попробуйте позже."),
   });
+});
+
+test("an empty list that the server sends as null is an empty list", async () => {
+  const { app, server, settings, state } = await signedIn();
+  app.do.session.updateSession((session) => ({ ...session, videoBackgrounds: [{ id: "last", asset_url: "/last" }] }));
+  server.answer("GET /v1/auth/devices", () => ({ devices: null }));
+  server.answer("GET /v1/profile/me/oauth-connections", () => ({ connections: [{ id: "crm" }] }));
+  server.answer("GET /v1/profile/me/oauth-connections/crm", () => ({ id: "crm", usage: null }));
+  server.answer("DELETE /v1/profile/me/video-backgrounds/last", () => ({ user: ANNA, video_backgrounds: null }));
+  await Promise.all([settings.loadDevices(), settings.loadOAuthConnections(), settings.deleteVideoBackground("last")]);
+  await settings.loadOAuthConnectionUsage("crm");
+  expect(app.slice(deviceList).get().items).toEqual([]);
+  expect(app.slice(connectionList).get().items).toEqual([{ id: "crm", usage: [] }]);
+  expect(state().session?.videoBackgrounds).toEqual([]);
 });
 
 test("looking for contacts sends each number once, as a hash, and names the lines that are none", async () => {

@@ -4,6 +4,8 @@ import { Banner } from "../../look/status/Banner.tsx";
 import { Skeleton } from "../../look/status/Skeleton.tsx";
 import { useSlice } from "../../runtime/context.ts";
 import { statusLine } from "../../shell/status/statusLine.ts";
+import { SsoLoginEntry } from "../corporate/signOn/SsoLoginEntry.tsx";
+import { QrSignInPanel } from "../pairing/PairingPanel.tsx";
 import { CurrentServerBadge } from "../servers/CurrentServerBadge.tsx";
 import { ServerSelector } from "../servers/ServerSelector.tsx";
 import { useServerList } from "../servers/useServerList.ts";
@@ -23,9 +25,14 @@ export function SignInCard({ step, inLanding = false }: { step: SignInStep; inLa
   const methods = useSignInMethods(list.servers?.active ?? null, !list.loading && !list.error);
   const busy = useSlice(statusLine, (line) => line.busy);
   const [editingServer, setEditingServer] = useState(false);
+  const [ssoOpen, setSsoOpen] = useState(false);
+  const [ssoAvailable, setSsoAvailable] = useState<boolean | null>(null);
+  const [qrOpen, setQrOpen] = useState(false);
   if (list.error) return <Banner variant="danger">{list.error}</Banner>;
 
   const formAvailable = !list.loading && (methods.phoneAllowed || methods.authenticatorAllowed || step === "profile");
+  const panelOpen = step === "phone" && (ssoOpen || qrOpen);
+  const checking = list.loading || methods.loading || (step === "phone" && ssoAvailable === null);
   const selector = (
     <ServerSelector
       servers={list.servers}
@@ -38,13 +45,15 @@ export function SignInCard({ step, inLanding = false }: { step: SignInStep; inLa
   return (
     <>
       <CurrentServerBadge servers={list.servers} />
-      {!formAvailable && (
+      {!formAvailable && !panelOpen && (
         <div className="signInStep">
-          {!editingServer && <MethodsStatus methods={methods} checking={list.loading || methods.loading} />}
+          {!editingServer && (
+            <MethodsStatus methods={methods} checking={checking} ssoAvailable={ssoAvailable === true} />
+          )}
           {selector}
         </div>
       )}
-      {formAvailable && step === "phone" && (
+      {formAvailable && step === "phone" && !panelOpen && (
         <PhoneStep
           heading={inLanding ? "Войдите, чтобы продолжить" : HEADING}
           methods={methods}
@@ -55,22 +64,47 @@ export function SignInCard({ step, inLanding = false }: { step: SignInStep; inLa
       {formAvailable && step === "verify" && <VerifyStep methods={methods} />}
       {formAvailable && step === "authenticator" && <AuthenticatorStep methods={methods} />}
       {formAvailable && step === "profile" && <ProfileStep />}
+      {step === "phone" && !list.loading && (
+        <div
+          className="signInOther"
+          key={`${list.servers?.active?.instanceId}/${methods.revision}`}
+          hidden={editingServer}
+        >
+          <div hidden={qrOpen}>
+            <SsoLoginEntry
+              entryVariant={formAvailable || methods.loading ? "secondary" : "primary"}
+              disabled={busy}
+              onOpenChange={setSsoOpen}
+              onAvailabilityChange={setSsoAvailable}
+            />
+          </div>
+          <div hidden={ssoOpen}>
+            <QrSignInPanel disabled={busy} onOpenChange={setQrOpen} />
+          </div>
+        </div>
+      )}
     </>
   );
 }
 
-function MethodsStatus({ methods, checking }: { methods: SignInMethods; checking: boolean }) {
+interface MethodsStatusProps {
+  methods: SignInMethods;
+  checking: boolean;
+  ssoAvailable: boolean;
+}
+
+function MethodsStatus({ methods, checking, ssoAvailable }: MethodsStatusProps) {
   return (
     <>
       <h1>{HEADING}</h1>
-      <p role="status">{checking ? "Проверяем способы входа…" : explainMissingForm(methods)}</p>
+      <p role="status">{checking ? "Проверяем способы входа…" : explainMissingForm(methods, ssoAvailable)}</p>
       {checking && (
         <div className="signInSkeleton">
           <Skeleton />
           <Skeleton />
         </div>
       )}
-      {!checking && (methods.error || methods.required) && (
+      {!checking && (methods.error || (methods.required && !ssoAvailable)) && (
         <Button size="large" onClick={methods.retry}>
           Повторить проверку
         </Button>
@@ -79,8 +113,9 @@ function MethodsStatus({ methods, checking }: { methods: SignInMethods; checking
   );
 }
 
-function explainMissingForm({ error, required }: SignInMethods): string {
+function explainMissingForm({ error, required }: SignInMethods, ssoAvailable: boolean): string {
   if (error) return error;
+  if (ssoAvailable) return "Войдите через корпоративную учётную запись.";
   return required
     ? "Корпоративный вход временно недоступен. Повторите попытку или обратитесь к администратору."
     : "Этот сервер требует способ входа, который пока не поддерживается приложением. Обратитесь к администратору.";

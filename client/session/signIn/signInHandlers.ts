@@ -8,6 +8,7 @@ import {
 } from "../../core/endpoints/signIn.ts";
 import { normalizeInviteCode } from "../../core/links/linkReaders.ts";
 import { ApiRequestError, hasErrorCode } from "../../core/requests/ApiRequestError.ts";
+import { RATE_LIMITED_TEXT } from "../../core/requests/failureTexts.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import type { AuthenticatorChallenge, AuthReply, OtpChallenge, OtpChannel } from "../../records/session.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
@@ -42,7 +43,6 @@ declare module "../../runtime/runtime.ts" {
 /** What a failure shows; without a status text the one of the attempt stays. */
 type Texts = { errorText: string; statusText?: string };
 
-const TOO_MANY_ATTEMPTS = "Слишком много попыток. Подождите немного и попробуйте снова.";
 const CHECK_NUMBER = "Проверьте номер и попробуйте еще раз.";
 
 export function createSignInHandlers(app: AppRuntime): SignInHandlers {
@@ -111,7 +111,7 @@ export function createSignInHandlers(app: AppRuntime): SignInHandlers {
     if (!(error instanceof ApiRequestError) || (error.code !== "otp_resend_not_ready" && error.status !== 429))
       return null;
     form.set({ otpRetryAt: inSeconds(error.retryAfterSeconds) });
-    return { errorText: TOO_MANY_ATTEMPTS, statusText: TOO_MANY_ATTEMPTS };
+    return { errorText: RATE_LIMITED_TEXT, statusText: RATE_LIMITED_TEXT };
   }
 
   function explainFailedRequest(error: unknown): Texts {

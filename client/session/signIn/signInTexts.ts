@@ -52,5 +52,9 @@ export function secondsUntil(deadline: number | null, now: number): number {
 
 export function describeResendWait(seconds: number): string {
   if (seconds <= 0) return "Можно запросить новый код.";
-  return `Повторная отправка через ${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, "0")}.`;
+  return `Повторная отправка через ${minutesAndSeconds(seconds)}.`;
+}
+
+export function minutesAndSeconds(seconds: number): string {
+  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, "0")}`;
 }

@@ -1,17 +1,12 @@
 import { Button } from "../../look/controls/Button.tsx";
-import { ArrowUpRightGlyph, DocumentGlyph, LockGlyph, ShieldGlyph } from "../../look/icons/glyphs.ts";
+import { ArrowUpRightGlyph } from "../../look/icons/glyphs.ts";
 import { Banner } from "../../look/status/Banner.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { statusLine } from "../../shell/status/statusLine.ts";
+import { LEGAL_DOCUMENTS } from "./legalDocuments.ts";
 import { termsState } from "./termsState.ts";
 import "../gates/gates.css";
 import "./TermsGate.css";
-
-const DOCUMENTS = [
-  { field: "terms_url", title: "Условия использования", Icon: DocumentGlyph },
-  { field: "privacy_url", title: "Политика конфиденциальности", Icon: LockGlyph },
-  { field: "safety_url", title: "Правила безопасности", Icon: ShieldGlyph },
-] as const;
 
 export function TermsGate() {
   const { terms, session } = useApp().do;
@@ -28,7 +23,7 @@ export function TermsGate() {
         <p>Перед продолжением ознакомьтесь с правилами Велмо и подтвердите согласие с текущей редакцией.</p>
         {termsPolicy && (
           <nav className="termsDocuments" aria-label="Правовые документы">
-            {DOCUMENTS.filter(({ field }) => termsPolicy[field]).map(({ field, title, Icon }) => (
+            {LEGAL_DOCUMENTS.filter(({ field }) => termsPolicy[field]).map(({ field, title, Icon }) => (
               <a key={field} className="listRow" href={termsPolicy[field]} target="_blank" rel="noreferrer">
                 <Icon />
                 <span>{title}</span>

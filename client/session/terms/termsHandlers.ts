@@ -106,8 +106,9 @@ export const termsEffects: readonly Effect[] = [
       onTermsAcceptanceRequired(() => {
         const session = currentSession(app);
         const terms = app.slice(termsState);
-        // With the gate already up, requests that are still refused must not make it blink.
-        if (!session || terms.get().termsPolicy?.terms_accepted === false) return;
+        const { termsPolicy, termsPolicyLoading } = terms.get();
+        // With the gate already up, further refusals must not make it blink, nor a refused load start itself anew.
+        if (!session || (termsPolicy ? !termsPolicy.terms_accepted : termsPolicyLoading)) return;
         writeOfflineCache(session.user.id, { policy: undefined });
         terms.set({ termsPolicy: null });
         void app.do.terms.loadTermsPolicy();

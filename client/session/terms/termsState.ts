@@ -1,6 +1,7 @@
 import type { TermsPolicy } from "../../records/session.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
+import { isSignedIn } from "../sessionState.ts";
 
 /** Part of the account, so a policy is never taken for another user's. */
 export const termsState = defineSlice("terms", "account", () => ({
@@ -13,4 +14,9 @@ export const termsState = defineSlice("terms", "account", () => ({
 
 export function areTermsAccepted(app: AppRuntime): boolean {
   return app.slice(termsState).get().termsPolicy?.terms_accepted === true;
+}
+
+/** Past all the gates: signed in, with the terms accepted. */
+export function isAdmitted(app: AppRuntime): boolean {
+  return isSignedIn(app) && areTermsAccepted(app);
 }

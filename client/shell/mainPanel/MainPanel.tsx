@@ -23,7 +23,13 @@ function DetailsPane({ panel }: { panel: DetailsPanel }) {
   return (
     <div className="editPane">
       <FailureBoundary onBack={app.do.navigation.closeDetailsPanel}>
-        <Suspense fallback={<div className="editPaneWaiting"><Spinner label="Загрузка" /></div>}>
+        <Suspense
+          fallback={
+            <div className="editPaneWaiting">
+              <Spinner label="Загрузка" />
+            </div>
+          }
+        >
           {page && <page.Page panel={panel} />}
         </Suspense>
       </FailureBoundary>

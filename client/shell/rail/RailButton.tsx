@@ -14,7 +14,16 @@ interface RailButtonProps extends ComponentProps<"button"> {
   quietCount?: boolean;
 }
 
-export function RailButton({ wide, label, caption = label, picture, count = 0, quietCount, className, ...button }: RailButtonProps) {
+export function RailButton({
+  wide,
+  label,
+  caption = label,
+  picture,
+  count = 0,
+  quietCount,
+  className,
+  ...button
+}: RailButtonProps) {
   return (
     <button type="button" className={classNames(wide ? "railRow" : "railItem", className)} title={label} {...button}>
       {picture}

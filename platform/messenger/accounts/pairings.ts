@@ -15,6 +15,8 @@ export interface Pairing {
   comparisonCode: string;
   /** Whose account the new device enters. Where that device shows the code, nobody's until someone decides. */
   user?: User;
+  /** The session that decided. An approval is worth nothing once that session has been ended. */
+  deciderId?: string;
   receiver?: { challenge: string; deviceId: string; platform: string; name: string };
 }
 

@@ -38,7 +38,7 @@ export function signIn(
 ) {
   if (user.suspended) throw new Refusal(403, "account_suspended", "Аккаунт приостановлен модератором.");
   if (!device.deviceId.trim()) throw new Refusal(400, "invalid_device", "Не удалось зарегистрировать устройство.");
-  deviceOf(user, device.deviceId).platform = device.platform;
+  Object.assign(deviceOf(user, device.deviceId), { platform: device.platform, lastOnlineAt: Date.now() });
   const session: Session = {
     ...opening,
     id: randomUUID(),

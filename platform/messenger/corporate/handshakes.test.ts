@@ -43,3 +43,16 @@ test("a pairing is approved only by one who has its code, and redeemed once by t
   expect(await approve({ lookup_code })).toBe(200);
   expect([await redeem(CHALLENGE), await redeem(VERIFIER), await redeem(VERIFIER)]).toEqual([404, 200, 409]);
 });
+
+test("a device that has been signed out lets nobody in with what it approved before", async () => {
+  const server = await testServer();
+  const [fresh, pavel] = [caller(server), callerAs(server, PEOPLE.pavel)];
+  const create = { ...DEVICE, direction: "new_device", device_name: "Ноутбук", receiver_challenge: CHALLENGE };
+  const { id, lookup_code, comparison_code } = await fresh("POST /v1/auth/pairings", create);
+  const seen = { confirmed: true, expected_user_id: PEOPLE.pavel.id, comparison_code };
+  expect((await pavel(`POST /v1/auth/pairings/${id}/approve`, { ...seen, lookup_code })).http).toBe(200);
+
+  server.revokeSessions(PEOPLE.pavel.id);
+  const redeem = { ...DEVICE, ...seen, receiver_verifier: VERIFIER };
+  expect((await fresh(`POST /v1/auth/pairings/${id}/redeem`, redeem)).http).toBe(409);
+});

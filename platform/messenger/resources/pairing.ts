@@ -2,7 +2,7 @@ import { randomInt, randomUUID } from "node:crypto";
 import type { PairingState } from "../../../client/session/pairing/pairingView.ts";
 import { type Pairing, pairingRecord, pairingStateOf } from "../accounts/pairings.ts";
 import { checkedChallenge, provesChallenge } from "../accounts/proofKeys.ts";
-import { authenticate, newSecret, signIn } from "../accounts/sessions.ts";
+import { authenticate, newSecret, sessionsOf, signIn } from "../accounts/sessions.ts";
 import { newTimeCodeSecret } from "../accounts/timeCodes.ts";
 import { Refusal } from "../http/replies.ts";
 import type { RequestBody } from "../http/requestBody.ts";
@@ -33,12 +33,12 @@ export function pairing(messenger: Messenger): void {
     return find((one) => one.id === request.param("id") && isOwn(one));
   }
 
-  function decide({ user, param, body, origin }: SignedRequest, state: PairingState) {
+  function decide({ user, sessionId, param, body, origin }: SignedRequest, state: PairingState) {
     const found = find((one) => one.id === param("id") && (one.user ? one.user === user : isNamedBy(body, one)));
     expectState(found, "pending_approval");
     expectConfirmation(body, user.id);
     if (body.text("comparison_code") !== found.comparisonCode) throw mismatch();
-    Object.assign(found, { state, user: state === "approved" ? user : found.user });
+    Object.assign(found, { state, deciderId: sessionId, user: state === "approved" ? user : found.user });
     return pairingRecord(messenger, found, origin, user);
   }
 
@@ -100,6 +100,10 @@ export function pairing(messenger: Messenger): void {
     const { user, receiver } = found;
     if (!user || receiver?.deviceId !== body.text("device_id")) throw mismatch();
     expectConfirmation(body, user.id);
+    if (!sessionsOf(messenger, user.id).some(({ id }) => id === found.deciderId)) {
+      found.state = "cancelled";
+      throw new Refusal(409, "pairing_closed", "Устройство, подтвердившее вход, вышло из аккаунта. Начните заново.");
+    }
     found.state = "consumed";
     return { ...pairingRecord(messenger, found, origin), login: signIn(messenger, user, receiver, { paired: true }) };
   });

@@ -90,7 +90,7 @@ export function reviewStatusDraft(origin: StatusOrigin, draft: StatusDraft, now:
 }
 
 /** Nobody stays away past their own midnight. */
-export function awayStatusExpiry(preset: AwayPreset, now: number, zone: string): number {
+function awayStatusExpiry(preset: AwayPreset, now: number, zone: string): number {
   const minutes = awayReturnPresets.find(({ value }) => value === preset)?.minutes ?? Infinity;
   const midnight = zonedDateToInstant(zonedDate(now, zone, { days: 1 }), zone) ?? now + 24 * 60 * MINUTE_MS;
   return Math.min(now + minutes * MINUTE_MS, midnight);

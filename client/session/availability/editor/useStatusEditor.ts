@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { hasErrorStatus } from "../../../core/requests/ApiRequestError.ts";
 import { rateLimitPauseMs } from "../../../core/requests/retryAfter.ts";
 import { askToConfirm } from "../../../look/overlays/questions.tsx";
@@ -26,6 +26,7 @@ export function useStatusEditor(status: AvailabilityStatus) {
   const [busy, setBusy] = useState(false);
   const [failure, setFailure] = useState("");
   const [retryAt, setRetryAt] = useState<number | null>(null);
+  const asking = useRef(false);
 
   useEffect(() => {
     const clock = setInterval(() => setNow(Date.now()), 1000);
@@ -54,8 +55,15 @@ export function useStatusEditor(status: AvailabilityStatus) {
     setBusy(false);
   }
 
-  const confirmLoss = async (title: string, confirmLabel: string) =>
-    !review.dirty || askToConfirm({ title, confirmLabel, danger: true, signal: app.account?.signal });
+  async function confirmLoss(title: string, confirmLabel: string): Promise<boolean> {
+    if (!review.dirty) return true;
+    // The browser's Back still works while the question stands.
+    if (asking.current) return false;
+    asking.current = true;
+    const confirmed = await askToConfirm({ title, confirmLabel, danger: true, signal: app.account?.signal });
+    asking.current = false;
+    return confirmed;
+  }
 
   return {
     draft,

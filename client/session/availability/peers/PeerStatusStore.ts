@@ -9,7 +9,7 @@ export interface PeerStatusOutlets {
   /** Some status reads differently now. */
   changed(): void;
   /** `force`: an answer that is on its way may already be out of date. */
-  refresh(userId: string, force: boolean): void;
+  refresh(userIds: readonly string[], force: boolean): void;
   persistFloors(raised: RevisionFloors): void;
 }
 
@@ -79,7 +79,7 @@ export class PeerStatusStore {
     if (peer) this.calls.invalidate(userId, performance.now());
     this.put(userId, peer);
     this.commit();
-    if (peer?.status.kind !== "away") this.outlets.refresh(userId, true);
+    if (peer?.status.kind !== "away") this.outlets.refresh([userId], true);
   }
 
   applyPeerPresenceEvent(event: PresenceEvent): void {
@@ -87,7 +87,7 @@ export class PeerStatusStore {
     const peer = held && mergePresence(held, event, performance.now());
     this.put(event.user_id, peer);
     this.commit();
-    if (!peer) this.outlets.refresh(event.user_id, true);
+    if (!peer) this.outlets.refresh([event.user_id], true);
   }
 
   /** The event only says that something has changed: what holds now comes with the refresh. */
@@ -102,7 +102,7 @@ export class PeerStatusStore {
     const held = this.peers.get(userId);
     if (held) this.put(userId, { ...held, status: { ...held.status, call_activity: undefined } });
     this.commit();
-    this.outlets.refresh(userId, true);
+    this.outlets.refresh([userId], true);
   }
 
   revokePeerStatusVisibility(userId: string): void {
@@ -113,12 +113,14 @@ export class PeerStatusStore {
   private expirePeerStatuses(): void {
     this.disarm();
     const now = performance.now();
+    const dueIds: string[] = [];
     for (const [userId, held] of this.peers) {
       const { peer, due } = expirePeer(held, now);
       this.put(userId, peer);
-      if (due) this.outlets.refresh(userId, false);
+      if (due) dueIds.push(userId);
     }
     this.commit();
+    this.outlets.refresh(dueIds, false);
   }
 
   private hide(userId: string, since: number): void {

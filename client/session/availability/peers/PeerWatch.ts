@@ -20,7 +20,10 @@ export class PeerWatch {
   private readonly postponed = new Set<string>();
 
   constructor({ fetch, ...outlets }: PeerWatchOutlets) {
-    this.store = new PeerStatusStore({ ...outlets, refresh: (userId, force) => this.refreshPeerStatus(userId, force) });
+    this.store = new PeerStatusStore({
+      ...outlets,
+      refresh: (userIds, force) => this.refreshPeerStatuses(userIds, force),
+    });
     this.queue = new BatchedRefreshQueue({
       now: () => performance.now(),
       collectDue: (horizon) => this.dueBy(horizon),
@@ -61,9 +64,11 @@ export class PeerWatch {
     if (this.queue.withdraw(userId)) this.postponed.add(userId);
   }
 
-  private refreshPeerStatus(userId: string, force: boolean): void {
-    if (this.watched.has(userId)) this.queue.enqueue([userId], force);
-    else this.postponed.add(userId);
+  private refreshPeerStatuses(userIds: readonly string[], force: boolean): void {
+    for (const userId of userIds) {
+      if (this.watched.has(userId)) this.queue.enqueue([userId], force);
+      else this.postponed.add(userId);
+    }
   }
 
   private dueBy(horizon: number): string[] {

@@ -24,12 +24,12 @@ export interface Peer {
 const REFRESH_RETRY_MS = 15_000;
 
 /** Counted from the request's start, so a slow answer only shortens what is shown. An unreadable time is due at once. */
-export function serverTimeToLocalDeadline(anchor: ClockAnchor, time: string | undefined): number {
+function serverTimeToLocalDeadline(anchor: ClockAnchor, time: string | undefined): number {
   return anchor.anchorRequestStart + (Math.max(0, Date.parse(time ?? "") - anchor.anchorServerTime) || 0);
 }
 
 /** Who is away is neither online nor on a call, and "online" without a deadline is not believed. */
-export function normalizePresenceStatus(status: PeerStatus): PeerStatus {
+function normalizePresenceStatus(status: PeerStatus): PeerStatus {
   const isAway = status.kind === "away";
   const online = !isAway && Boolean(status.online && status.presence_valid_until);
   return {

@@ -43,7 +43,7 @@ export function isProviderId(value: unknown): value is string {
   return typeof value === "string" && /^[a-z][a-z\d_-]{0,63}$/.test(value);
 }
 
-export function parseSsoProviders(list: unknown): SsoProvider[] {
+function parseSsoProviders(list: unknown): SsoProvider[] {
   if (!Array.isArray(list) || list.length === 0 || list.length > MAX_PROVIDERS) rejectInvalidSsoReply();
   const providers = list.map(asRecord).map(({ id, display_name: name }) => {
     const isName = typeof name === "string" && name.trim() !== "" && /^[^\x00-\x1f\x7f]{1,128}$/.test(name);

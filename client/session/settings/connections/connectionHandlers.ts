@@ -33,7 +33,9 @@ export function createConnectionHandlers(app: AppRuntime): ConnectionHandlers {
       const listed = list.get().items?.find((connection) => connection.id === id);
       if (!session || !listed) return;
       try {
-        const details = { usage: [], ...(await apiGetOAuthConnection(session.accessToken, id)) };
+        const reply = await apiGetOAuthConnection(session.accessToken, id);
+        // Always a list: an open card asks again for as long as it has none.
+        const details = { ...reply, usage: reply.usage ?? [] };
         // By identity: an entry that a reload has replaced meanwhile is newer than this answer.
         list.set(({ items }) => ({ items: items && items.map((held) => (held === listed ? details : held)) }));
       } catch (error) {

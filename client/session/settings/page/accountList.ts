@@ -25,7 +25,7 @@ export function createListLoader<Item>(
     const own = ++latest;
     list.set({ loading: true, error: "" });
     const outcome = await read(session.accessToken).then(
-      (items = []) => ({ items }),
+      (items) => ({ items: items ?? [] }),
       (error: unknown) => ({ error: describeError(error) }),
     );
     if (own === latest && app.account === account) list.set({ ...outcome, loading: false });

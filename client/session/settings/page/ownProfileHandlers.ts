@@ -36,8 +36,7 @@ export function createOwnProfileHandlers(app: AppRuntime): OwnProfileHandlers {
     openOwnProfile() {
       place.set({ sidePage: null });
       // A second press must not wipe a name that is being typed.
-      if (place.get().detailsPanel?.type === "profile") return;
-      resetProfileDraft();
+      if (place.get().detailsPanel?.type !== "profile") resetProfileDraft();
       app.do.navigation.openDetailsPanel({ type: "profile" });
     },
   };

@@ -38,8 +38,9 @@ export function createVideoHandlers(app: AppRuntime): VideoHandlers {
       flag: "videoEffectBusy",
       failureText,
       async request(token) {
+        const reply = await send(token);
         // An empty list may be left out of the answer, which must not bring the last background back.
-        return settingsOfReply(app, { video_backgrounds: [], ...(await send(token)) });
+        return settingsOfReply(app, { ...reply, video_backgrounds: reply.video_backgrounds ?? [] });
       },
     });
   }

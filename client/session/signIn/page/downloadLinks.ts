@@ -8,11 +8,11 @@ export interface DownloadLink {
   device: "phone" | "computer";
 }
 
-/** Empty where the deployment has switched downloads off. A store whose page the build doesn't name is left out. */
+/** Empty where the deployment has switched downloads off. What it names no address for is left out. */
 export function resolveDownloadLinks(): DownloadLink[] {
   const { downloadsEnabled = true, downloadsBaseUrl = DOWNLOADS_BASE_URL } = readRuntimeConfig();
   if (!downloadsEnabled) return [];
-  const file = (name: string) => `${downloadsBaseUrl.replace(/\/+$/, "")}/${name}`;
+  const file = (name: string) => downloadsBaseUrl && `${downloadsBaseUrl.replace(/\/+$/, "")}/${name}`;
   const links: DownloadLink[] = [
     { device: "phone", title: "Google Play", hint: "Скачать для Android", href: buildSetting("ANDROID_STORE_URL") },
     { device: "phone", title: "App Store", hint: "Скачать для iOS", href: buildSetting("IOS_STORE_URL") },

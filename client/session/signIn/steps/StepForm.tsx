@@ -1,4 +1,5 @@
 import { type ComponentProps, type ReactNode, type SyntheticEvent, useEffect, useRef } from "react";
+import { describeFailure } from "../../../core/requests/networkErrors.ts";
 import { Button } from "../../../look/controls/Button.tsx";
 import { TextField } from "../../../look/controls/Field.tsx";
 import { Banner } from "../../../look/status/Banner.tsx";
@@ -39,7 +40,7 @@ export function StepForm({ step, heading, onSubmit, children }: StepFormProps) {
     <form ref={form} className="signInStep" noValidate aria-busy={busy} onSubmit={submitSignInStep}>
       <h1>{heading}</h1>
       <p role="status">{statusText || signInStepHint(step)}</p>
-      {errorText && <Banner variant="danger">{errorText}</Banner>}
+      {errorText && <Banner variant="danger">{describeFailure(errorText, "Не удалось войти")}</Banner>}
       {children}
     </form>
   );

@@ -1,7 +1,7 @@
-import { useEffect, useState } from "react";
 import { useApp, useSlice } from "../../../runtime/context.ts";
 import { signInForm } from "../signInForm.ts";
-import { describeResendWait, otpChannelLabel, secondsUntil } from "../signInTexts.ts";
+import { describeResendWait, otpChannelLabel } from "../signInTexts.ts";
+import { useSecondsUntil } from "../useSecondsUntil.ts";
 import type { SignInMethods } from "../useSignInMethods.ts";
 import { CodeField, StepButton, StepForm, SubmitButton } from "./StepForm.tsx";
 
@@ -51,19 +51,4 @@ export function VerifyStep({ methods }: { methods: SignInMethods }) {
       </div>
     </StepForm>
   );
-}
-
-function useSecondsUntil(deadline: number | null): number {
-  const [seconds, setSeconds] = useState(() => secondsUntil(deadline, Date.now()));
-  useEffect(() => {
-    function tick() {
-      const left = secondsUntil(deadline, Date.now());
-      setSeconds(left);
-      if (left === 0) clearInterval(timer);
-    }
-    const timer = setInterval(tick, 250);
-    tick();
-    return () => clearInterval(timer);
-  }, [deadline]);
-  return seconds;
 }
