@@ -124,6 +124,47 @@ test("a draft stays with its chat, outlives a reload, and goes with the sign-out
   expect(await page.getByText("Черновик:").count()).toBe(0);
 });
 
+test("a draft that the device refuses stays in the field, says so, and is saved by a retry", async ({ openPerson }) => {
+  const { page } = await openPerson(PEOPLE.pavel);
+  await openChat(page, DIRECT.title);
+  const mendStorage = await page.evaluateHandle(() => {
+    const { put } = IDBObjectStore.prototype;
+    IDBObjectStore.prototype.put = () => {
+      throw new DOMException("Full", "QuotaExceededError");
+    };
+    return () => void (IDBObjectStore.prototype.put = put);
+  });
+  await page.keyboard.insertText("Не потеряй");
+  const warning = page.locator(".composerStorageError", { hasText: "Не удалось сохранить черновик на устройстве" });
+  await warning.waitFor();
+  await fieldText(page).toBe("Не потеряй");
+
+  await mendStorage.evaluate((mend) => mend());
+  await warning.getByRole("button", { name: "Повторить" }).click();
+  await warning.waitFor({ state: "detached" });
+  await page.reload();
+  await chatRow(page, DIRECT.title).getByText("Черновик: Не потеряй").waitFor();
+});
+
+test("Escape takes a reply back; neither it nor a reaction takes the focus or the words", async ({ openPerson }) => {
+  const { page } = await openPerson(PEOPLE.pavel);
+  await openChat(page, DIRECT.title);
+  await page.locator(".bubble").last().click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Ответить" }).click();
+  await page.locator(".composerRichInput:focus").waitFor();
+  await page.keyboard.type("Да");
+  await page.keyboard.press("Escape");
+  await page.getByRole("button", { name: "Отменить ответ" }).waitFor({ state: "detached" });
+  await page.keyboard.press("Escape");
+  await page.keyboard.type(",");
+  await page.locator(".bubble").last().click({ button: "right" });
+  await page.getByRole("menuitemcheckbox", { name: /😮/ }).click();
+  await page.keyboard.type(" уже");
+  await page.locator('[data-reaction="😮"]').click();
+  await page.keyboard.type(" иду");
+  await fieldText(page).toBe("Да, уже иду");
+});
+
 test("what is typed before the editor has arrived is kept, with the focus", async ({ openPerson }) => {
   const { page } = await openPerson(PEOPLE.pavel, { path: "about:blank" });
   const { promise: typed, resolve } = Promise.withResolvers<void>();

@@ -15,7 +15,10 @@ const copiesOf = (page: Page, ...texts: string[]) =>
 describe("with colleagues who answer", () => {
   test.override({ serverOptions: { answers: true, answerPace: 0.1 } });
 
-  test("a person signs in, writes, gets an answer live, and finds it all after a reload", async ({ server, openPerson }) => {
+  test("a person signs in, writes, gets an answer live, and finds it all after a reload", async ({
+    server,
+    openPerson,
+  }) => {
     const { page } = await openPerson(pavel, { via: "form" });
     await openChat(page, DIRECT.title);
     const before = server.messages(DIRECT.id).length;
@@ -39,7 +42,9 @@ test("two people see one conversation from its two sides", async ({ server, open
   await his.keyboard.type("Пишу тебе");
   await chatRow(hers, pavel.name).getByText("печатает").waitFor();
   await his.keyboard.press("Enter");
-  await chatRow(hers, pavel.name).getByLabel(/Непрочитанных/).waitFor();
+  await chatRow(hers, pavel.name)
+    .getByLabel(/Непрочитанных/)
+    .waitFor();
   expect(await hers.title()).toMatch(/^\(\d+\) Велмо/);
 
   await openChat(hers, pavel.name);
@@ -48,7 +53,10 @@ test("two people see one conversation from its two sides", async ({ server, open
   for (const page of [his, hers]) await copiesOf(page, "Пишу тебе", "Вижу, отвечаю").toEqual([1, 1]);
 });
 
-test("without a network the window stays readable; afterwards nothing is missing or double", async ({ server, openPerson }) => {
+test("without a network the window stays readable; afterwards nothing is missing or double", async ({
+  server,
+  openPerson,
+}) => {
   const { page } = await openPerson(pavel);
   await openChat(page, DIRECT.title);
   await expect.poll(() => server.sockets.count(pavel.id)).toBe(1);
@@ -102,10 +110,13 @@ test.for(["signs out", "is signed out by the server"])(
 
     const glimpses = await page.evaluateHandle(() => {
       const seen: string[] = [];
-      new MutationObserver(() => seen.push(...(/между нами/i.exec(document.body.innerText) ?? []))).observe(document.body, {
-        childList: true,
-        subtree: true,
-      });
+      new MutationObserver(() => seen.push(...(/между нами/i.exec(document.body.innerText) ?? []))).observe(
+        document.body,
+        {
+          childList: true,
+          subtree: true,
+        },
+      );
       return seen;
     });
     await signInThroughForm(page, PEOPLE.olga.phone);
@@ -116,7 +127,10 @@ test.for(["signs out", "is signed out by the server"])(
   },
 );
 
-test("the search finds a chat typed in the wrong layout, a colleague without one, and a message", async ({ server, openPerson }) => {
+test("the search finds a chat typed in the wrong layout, a colleague without one, and a message", async ({
+  server,
+  openPerson,
+}) => {
   server.post(marina.id, CHATS.committee.id, "Кворум собран");
   const { page } = await openPerson(pavel);
   const search = page.getByRole("searchbox", { name: "Поиск по чатам" });

@@ -27,7 +27,7 @@ async function finishSigningUp(page: Page) {
 }
 
 async function signOut(page: Page) {
-  await shell(page).click();
+  await shell(page).click({ button: "right" });
   await page.getByRole("menuitem", { name: "Выйти" }).click();
   await page.getByText("Вы вышли из аккаунта.").waitFor();
 }
@@ -79,6 +79,12 @@ describe("where signing up takes an invitation", () => {
     await page.keyboard.press("Enter");
     await signInThroughForm(page, NEW_PHONE);
     await finishSigningUp(page);
+    await page.getByRole("alert").getByText("Не удалось открыть конференцию по ссылке").waitFor();
+
+    // The link is spent: neither a sign-out nor a reload brings its page back.
+    await signOut(page);
+    await page.reload();
+    await page.getByRole("heading", { name: "Вход в Велмо Мессенджер" }).waitFor();
   });
 });
 
@@ -152,4 +158,19 @@ test("a dark device starts dark on a light system, before the server has answere
   refreshes.remove();
   await signOut(page);
   await page.locator("html[data-theme=light]").waitFor();
+});
+
+test("the page links to its licences, and to installers only where the deployment has some", async ({ openPerson }) => {
+  const { page } = await openPerson(null);
+  await field(page, "Номер телефона").waitFor();
+  expect(await page.getByText("Велмо на ваших устройствах").count()).toBe(0);
+  const notices = await page.request.get((await page.locator("link[rel=license]").getAttribute("href")) ?? "");
+  expect(await notices.text()).toMatch(/## react-dom[^]*Open Font License/);
+
+  const body = 'window.__VELMO_CONFIG__ = { downloadsBaseUrl: "https://files.example/velmo/" };';
+  await page.route("**/runtime-config.js", (route) => route.fulfill({ body, contentType: "text/javascript" }));
+  await page.reload();
+  await page.getByText("Велмо на ваших устройствах").click();
+  const installer = page.getByRole("link", { name: "Windows" });
+  expect(await installer.getAttribute("href")).toBe("https://files.example/velmo/velmo.exe");
 });

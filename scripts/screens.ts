@@ -22,7 +22,9 @@ const [build, browser] = await Promise.all([obtainClientBuild(), launchBrowser()
 try {
   for (const screen of MAIN_SCREENS.filter(({ name }) => chosen.length === 0 || chosen.includes(name))) {
     const widths = Object.keys(VIEWPORTS) as (keyof typeof VIEWPORTS)[];
-    await Promise.all(widths.flatMap((width) => [photograph(screen, width, "light"), photograph(screen, width, "dark")]));
+    await Promise.all(
+      widths.flatMap((width) => [photograph(screen, width, "light"), photograph(screen, width, "dark")]),
+    );
     console.log(`screens/${screen.name}-*.png`);
   }
 } finally {
@@ -33,6 +35,7 @@ try {
 async function photograph(screen: MainScreen, width: keyof typeof VIEWPORTS, colorScheme: "light" | "dark") {
   const server = await startMessengerServer({ clientDir: build.dir, answers: false });
   try {
+    await screen.prepare?.(server);
     const options = { path: screen.path, viewport: VIEWPORTS[width], colorScheme };
     const { page, context } = await openPerson(browser, server, screen.person, options);
     await screen.reach(page);

@@ -21,7 +21,7 @@ export async function write(page: Page, text: string): Promise<void> {
 }
 
 export async function signOut(page: Page): Promise<void> {
-  await page.getByRole("button", { name: "Открыть профиль" }).click({ button: "right" });
+  await page.getByRole("button", { name: "Открыть профиль", exact: true }).click({ button: "right" });
   await page.getByRole("menuitem", { name: "Выйти" }).click();
   await page.getByLabel("Номер телефона", { exact: true }).waitFor();
 }

@@ -1,7 +1,7 @@
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { type Browser, chromium, type Page } from "playwright";
+import { type Browser, chromium, type Locator, type Page } from "playwright";
 import { inject, vi } from "vitest";
 import { type HostUnderTest, startHostUnderTest } from "../../platform/electron/testing/hostUnderTest.ts";
 import { buildHost } from "../../scripts/buildHost.ts";
@@ -18,6 +18,7 @@ export interface DesktopApp extends HostUnderTest {
 
 export interface DesktopWindow {
   id: number;
+  /** Under Playwright it always believes that it is visible and focused; only the host's events tell it otherwise. */
   page: Page;
   /** What the shell knows of the window just now; undefined once it is destroyed. */
   state(): Promise<WindowState | undefined>;
@@ -36,7 +37,10 @@ interface DesktopFixtures {
 export const MAIN_WINDOW = /^app:\/\/renderer\/index\.html$/;
 export const MINI_WINDOW = /desktopMiniCall=1/;
 
-const WAIT = { timeout: 30_000, interval: 25 };
+const WAIT = { timeout: 60_000, interval: 50 };
+
+// Each start is that of a whole browser, and some flows need three.
+vi.setConfig({ testTimeout: 180_000 });
 
 /** A flow test in host windows. An uncaught error in the host or in any page is a failure. */
 export const test = flowTest.extend<DesktopFixtures>({
@@ -86,12 +90,29 @@ export const test = flowTest.extend<DesktopFixtures>({
   },
 });
 
+/** The heading of the open chat. */
+export function chatHeading({ page }: DesktopWindow, title: string): Locator {
+  return page.getByRole("region", { name: "Переписка" }).getByRole("heading", { name: title });
+}
+
+export function chatRow({ page }: DesktopWindow, title: string): Locator {
+  return page.locator(".chatRow").filter({ has: page.locator("strong", { hasText: title }) });
+}
+
+/** For a click that closes its window, and that Playwright would therefore never see finish. */
+export function clickAndLeave(button: Locator): Promise<void> {
+  return button
+    .evaluate((element: HTMLElement) => element.click())
+    .catch((error: Error) => {
+      if (!error.message.includes("closed")) throw error;
+    });
+}
+
 function windowFinder({ controls }: HostUnderTest): DesktopApp["window"] {
   return async (address = MAIN_WINDOW) => {
     const isWanted = ({ url, loading, crashed }: WindowState) => address.test(url) && !loading && !crashed;
     const { id, targetId } = await vi.waitUntil(async () => (await controls.windows()).find(isWanted), WAIT);
     // A connection of its own, since Playwright never takes back a page that it has seen crash.
-    // Its defaults would make every page believe that it is visible and focused.
     const browser = await chromium.connectOverCDP(await controls.debuggingAddress(), { noDefaults: true });
     const page = await findPage(browser, targetId);
     page.setDefaultTimeout(WAIT.timeout);
