@@ -22,7 +22,9 @@ export function requireChromium(): void {
     });
     if (findChromium()) return;
   }
-  const advice = isDebian ? `sudo sh -c '${DEBIAN_INSTALL}'` : (ADVICE[process.platform] ?? "sudo dnf install chromium");
+  const advice = isDebian
+    ? `sudo sh -c '${DEBIAN_INSTALL}'`
+    : (ADVICE[process.platform] ?? "sudo dnf install chromium");
   console.error(`This command needs Chromium. Install it with\n\n  ${advice}\n\nor name a browser in VELMO_CHROMIUM.`);
   process.exit(1);
 }

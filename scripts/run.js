@@ -36,7 +36,8 @@ function installPackages() {
     stdio: "inherit",
     shell: true,
   });
-  if (status !== 0) fail("The packages could not be installed. Check the connection to the npm registry and try again.");
+  if (status !== 0)
+    fail("The packages could not be installed. Check the connection to the npm registry and try again.");
   writeFileSync(stamp, wanted);
 }
 

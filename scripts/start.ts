@@ -29,7 +29,9 @@ async function startServer(port: number): Promise<MessengerServer> {
     return await startMessengerServer({ port, clientDir, stateFile: `${localFolder()}/messenger.state` });
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== "EADDRINUSE") throw error;
-    console.error(`Port ${port} is taken, perhaps by another start. End that one, or run: npm start -- --port ${port + 1}`);
+    console.error(
+      `Port ${port} is taken, perhaps by another start. End that one, or run: npm start -- --port ${port + 1}`,
+    );
     process.exit(1);
   }
 }

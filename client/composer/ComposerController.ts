@@ -205,7 +205,10 @@ export class ComposerController implements RichComposerHandle {
 
   loadSnapshot(snapshot: ComposerSnapshot): void {
     // The usual way from one chat to the next: neither has a draft.
-    if (snapshot.body === "" && this.#untouched && !this.#savedSelection?.format) return this.dropPendingWork();
+    if (snapshot.body === "" && this.#untouched && !this.#savedSelection?.format) {
+      this.dropPendingWork();
+      return this.view.setState({ toolbarOpenedByKeyboard: false });
+    }
     // Marked as historic, so that the typing shortcuts don't take the loaded text for typed.
     this.#setContent(snapshot, [LOAD_TAG, HISTORIC_TAG]);
     this.editor.dispatchCommand(CLEAR_HISTORY_COMMAND, undefined);

@@ -8,6 +8,8 @@ export interface EffectOf<App> {
 
 export interface EffectRunner {
   schedulePass(): void;
+  /** Runs the pass that is due without waiting for its task. */
+  hurry(): void;
   isRunning(): boolean;
   start(): void;
   stop(): void;
@@ -45,6 +47,9 @@ export function createEffectRunner<App>(app: App, effects: readonly EffectOf<App
 
   return {
     schedulePass,
+    hurry() {
+      if (passDue) pass();
+    },
     isRunning: () => tasks !== null,
     start() {
       if (tasks) return;

@@ -43,6 +43,8 @@ export interface AppRuntime {
   readonly running: boolean;
   start(): void;
   stop(): void;
+  /** For a view that has just rendered and is slow to paint: what the effects fetch is on its way meanwhile. */
+  hurryEffects(): void;
 }
 
 const QUIET_SPACING_MS = 100;
@@ -150,6 +152,7 @@ export function createAppRuntime(features: readonly Feature[]): AppRuntime {
     },
     start: () => effects.start(),
     stop: () => effects.stop(),
+    hurryEffects: () => effects.hurry(),
   };
 
   const effects = createEffectRunner(

@@ -40,7 +40,9 @@ function followHost(app: AppRuntime): () => void {
 function handleDesktopEvent(app: AppRuntime, { channel, payload }: DesktopEvent): void {
   if (channel === "updater") {
     // After a failed install the button must come back.
-    app.slice(updater).set({ updaterState: payload, ...(payload.status === "error" && { updateInstallStarting: false }) });
+    app
+      .slice(updater)
+      .set({ updaterState: payload, ...(payload.status === "error" && { updateInstallStarting: false }) });
   } else if (channel === "lifecycle") {
     const isBackground = IN_BACKGROUND[payload.kind];
     if (isBackground !== undefined) app.slice(layout).set({ isBackground });

@@ -25,9 +25,20 @@ export function SearchResults({ query, ref }: { query: string; ref: Ref<SearchRe
   const viewer = useViewer();
   const chats = useSlice(conversationList, (list) => list.conversations);
   const { sidebarMessageResults, sidebarSearchLoading, searchFailed } = useSlice(messageSearch, (found) => found);
-  const users = useUserSearch({ token: viewer.accessToken, sessionKey: viewer.userId, scope: "sidebar", query, search: apiSearchUsers });
-  const local = useMemo(() => localSearchResults(query, chats, users.results, viewer), [query, chats, users.results, viewer]);
-  const messages = sidebarMessageResults.map((hit) => messageEntry(hit, findConversation(app, hit.conversation_id), viewer));
+  const users = useUserSearch({
+    token: viewer.accessToken,
+    sessionKey: viewer.userId,
+    scope: "sidebar",
+    query,
+    search: apiSearchUsers,
+  });
+  const local = useMemo(
+    () => localSearchResults(query, chats, users.results, viewer),
+    [query, chats, users.results, viewer],
+  );
+  const messages = sidebarMessageResults.map((hit) =>
+    messageEntry(hit, findConversation(app, hit.conversation_id), viewer),
+  );
 
   // The cursor names its row, so results that arrive later do not move it to another.
   const [cursor, setCursor] = useState({ query, key: "" });

@@ -24,7 +24,10 @@ function searchMessages(app: AppRuntime): (() => void) | undefined {
   const isCurrent = sessionGuard(app, replaced.signal);
   found.set({ sidebarSearchLoading: true });
   const timer = setTimeout(async () => {
-    const outcome = await apiSearchMessages(token, text, { limit: MESSAGE_LIMIT, includeDiscussions: CHANNELS_ENABLED }).then(
+    const outcome = await apiSearchMessages(token, text, {
+      limit: MESSAGE_LIMIT,
+      includeDiscussions: CHANNELS_ENABLED,
+    }).then(
       ({ results }) => ({ sidebarMessageResults: results ?? [], searchFailed: false }),
       () => ({ sidebarMessageResults: [], searchFailed: true }),
     );

@@ -28,7 +28,9 @@ export function localSearchResults(
   const variants = layoutTolerantQueryVariants(query);
   const matching = chats
     .values()
-    .filter((chat) => matchesQueryVariants(`${conversationTitle(chat, viewer)} ${chat.last_message_preview ?? ""}`, variants))
+    .filter((chat) =>
+      matchesQueryVariants(`${conversationTitle(chat, viewer)} ${chat.last_message_preview ?? ""}`, variants),
+    )
     .take(LOCAL_RESULT_LIMIT)
     .toArray();
   const peers = new Set(matching.map((chat) => chat.type === "dm" && chat.peer_user_id));
@@ -38,7 +40,11 @@ export function localSearchResults(
   ].slice(0, LOCAL_RESULT_LIMIT);
 }
 
-export function messageEntry(hit: MessageSearchHit, chat: ConversationSummary | undefined, viewer: Viewer): SearchResultEntry {
+export function messageEntry(
+  hit: MessageSearchHit,
+  chat: ConversationSummary | undefined,
+  viewer: Viewer,
+): SearchResultEntry {
   const label = chat ? conversationTitle(chat, viewer) : hit.conversation_title || "Диалог";
   const sender = hit.sender_label || "Сообщение";
   return {

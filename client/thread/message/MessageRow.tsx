@@ -165,7 +165,7 @@ function bubbleFoot({ message, isOwn }: MessageTimelineRow, conversationType: Co
   const status = isOwn || message.sender_is_virtual ? message.delivery_status : undefined;
   const Mark = status && status !== "failed" && (DELIVERY_GLYPHS[status] ?? CheckGlyph);
   return (
-    <span className={status === "read" ? "bubbleFoot bubbleFoot-read" : "bubbleFoot"}>
+    <span className={status === "read" ? "bubbleFoot bubbleFoot-read" : "bubbleFoot"} data-selection-ignore>
       {message.imported_from_provider === "telegram" && <span title="Импортировано из Telegram">Telegram</span>}
       {message.edited_at && <span>изменено</span>}
       <time dateTime={message.created_at}>{formatMessageTime(message.created_at)}</time>
