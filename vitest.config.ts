@@ -1,16 +1,23 @@
+import { availableParallelism } from "node:os";
 import react from "@vitejs/plugin-react";
 import { playwright } from "@vitest/browser-playwright";
 import { defineConfig } from "vitest/config";
 import { chromiumLaunchOptions } from "./scripts/chromium.ts";
 
+// Each of these workers drives a browser of several processes. The three kinds of test take turns, since together
+// they starve one another into time-outs.
+const BROWSER_WORKERS = Math.ceil(availableParallelism() / 2);
+
 export default defineConfig({
   test: {
+    silent: "passed-only",
     projects: [
       {
         // Importing the real package in plain Node would start a download.
         resolve: { alias: { electron: `${import.meta.dirname}/host/testing/fakeShell.ts` } },
         test: {
           name: "rules",
+          sequence: { groupOrder: 1 },
           include: ["{client,host,shared,platform,scripts}/**/*.test.ts"],
           exclude: ["**/*.browser.test.ts"],
           testTimeout: 20_000,
@@ -25,8 +32,10 @@ export default defineConfig({
         optimizeDeps: { entries: ["client/index.html", "client/**/*.browser.test.{ts,tsx}"] },
         test: {
           name: "components",
+          sequence: { groupOrder: 2 },
+          maxWorkers: BROWSER_WORKERS,
           include: ["client/**/*.browser.test.{ts,tsx}"],
-          testTimeout: 30_000,
+          testTimeout: 60_000,
           expect: { poll: { timeout: 10_000 } },
           browser: {
             enabled: true,
@@ -41,6 +50,8 @@ export default defineConfig({
       {
         test: {
           name: "flows",
+          sequence: { groupOrder: 3 },
+          maxWorkers: BROWSER_WORKERS,
           include: ["e2e/**/*.e2e.ts"],
           globalSetup: "e2e/harness/sharedBuild.ts",
           testTimeout: 90_000,

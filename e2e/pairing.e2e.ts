@@ -62,7 +62,13 @@ test("a new browser scans the code of a signed-in one, and may not change the wa
 }) => {
   const { page: known } = await openPerson(PEOPLE.pavel);
   await openConnectPanel(known);
-  const [created] = await Promise.all([known.waitForResponse(/\/pairings$/), showCode(known)]);
+  const shown = Promise.withResolvers<string>();
+  await known.route(/\/pairings$/, async (route) => {
+    const response = await route.fetch();
+    shown.resolve((await response.json()).qr_data);
+    await route.fulfill({ response });
+  });
+  await showCode(known);
 
   const { page: fresh } = await openPerson(null, { baseURL: server.localhostOrigin });
   // Chromium on Linux has neither a barcode detector nor, here, a camera.
@@ -79,7 +85,7 @@ test("a new browser scans the code of a signed-in one, and may not change the wa
         },
       });
     },
-    (await created.json()).qr_data,
+    await shown.promise,
   );
   await button(fresh, "Войти по QR-коду").click();
   await button(fresh, "Сканировать QR-код").click();

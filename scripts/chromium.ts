@@ -14,6 +14,28 @@ const USUAL_PLACES = [
   ),
 ];
 
+/** Pages that Chromium loads for each window's address bar, seen or not. They cost more than opening the messenger. */
+export const ADDRESS_BAR_FEATURES = ["WebUIOmniboxPopup", "WebUIOmniboxAimPopup", "WebUIOmniboxFullPopup"];
+
+/** Chromium obeys only the last `--disable-features`, so ours has to repeat what Playwright's own would switch off. */
+const PLAYWRIGHT_DISABLED_FEATURES = [
+  "AimEnabled",
+  "AvoidCorsURLLoaderRestartOnRedirect",
+  "AvoidUnnecessaryBeforeUnloadCheckSync",
+  "DestroyProfileOnBrowserClose",
+  "HttpsUpgrades",
+  "HttpsFirstBalancedModeAutoEnable",
+  "LensOverlay",
+  "MediaRouter",
+  "NetworkTimeServiceQuerying",
+  "OptimizationHints",
+  "PaintHolding",
+  "PreconnectToSearch",
+  "SuppressFullscreenFromUnfocusedView",
+  "ThirdPartyStoragePartitioning",
+  "Translate",
+];
+
 /** The installed Chromium (or a browser made of it); `VELMO_CHROMIUM` names another. */
 export function findChromium(): string | undefined {
   if (process.env.VELMO_CHROMIUM) return process.env.VELMO_CHROMIUM;
@@ -37,5 +59,6 @@ export function chromiumArguments(): string[] {
 
 /** For Playwright's `launch`. */
 export function chromiumLaunchOptions(): { executablePath: string | undefined; args: string[] } {
-  return { executablePath: findChromium(), args: chromiumArguments() };
+  const disabled = [...PLAYWRIGHT_DISABLED_FEATURES, ...ADDRESS_BAR_FEATURES];
+  return { executablePath: findChromium(), args: [...chromiumArguments(), `--disable-features=${disabled.join(",")}`] };
 }

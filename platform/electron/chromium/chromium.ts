@@ -2,6 +2,7 @@ import { EventEmitter } from "node:events";
 import { existsSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
+import { ADDRESS_BAR_FEATURES } from "../../../scripts/chromium.ts";
 import { standInFolder } from "../app/paths.ts";
 import { underTest } from "../mode.ts";
 import { interceptRequests } from "../network/interceptor.ts";
@@ -27,8 +28,7 @@ const DISABLED_FEATURES = [
   // Casting, and pages of its own that Chromium loads in advance for seconds of processor time.
   "MediaRouter",
   "PreloadTopChromeWebUI",
-  "WebUIOmniboxPopup",
-  "WebUIOmniboxAimPopup",
+  ...ADDRESS_BAR_FEATURES,
 ];
 
 const SWITCHES = [
