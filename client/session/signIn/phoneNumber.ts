@@ -9,3 +9,8 @@ export function normalizePhoneNumber(text: string): string {
   if (!/^\+\d{8,15}$/.test(number)) throw new Error(INCOMPLETE_NUMBER);
   return number;
 }
+
+/** The field starts as "+7", and people type or paste their whole number behind it all the same. */
+export function withoutDoubledCountryCode(text: string): string {
+  return text.replace(/^\+7\s*(?:\+|([78])(?=(?:\D*\d){10}\D*$))/, (_, digit) => (digit ? "+7" : "+"));
+}

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { offline, refusal } from "../testing/scriptedServer.ts";
 import { createSessionRig } from "../testing/sessionRig.ts";
-import { normalizePhoneNumber } from "./phoneNumber.ts";
+import { normalizePhoneNumber, withoutDoubledCountryCode } from "./phoneNumber.ts";
 import { signInForm } from "./signInForm.ts";
 import { describeResendWait, secondsUntil } from "./signInTexts.ts";
 
@@ -29,6 +29,15 @@ test.each([
 ] as [string, string | RegExp][])("the number %j", (text, outcome) => {
   if (outcome instanceof RegExp) expect(() => normalizePhoneNumber(text)).toThrow(outcome);
   else expect(normalizePhoneNumber(text)).toBe(outcome);
+});
+
+test.each([
+  ["+7 999 000-01-42", "+79990000142"],
+  ["8 (999) 000-01-42", "+79990000142"],
+  ["+49301234567", "+49301234567"],
+  ["812 000-01-42", "+78120000142"],
+])("%j entered behind the preset country code", (text, number) => {
+  expect(normalizePhoneNumber(withoutDoubledCountryCode(`+7${text}`))).toBe(number);
 });
 
 test.each([

@@ -9,6 +9,7 @@ import { HandshakePanel, HandshakeProgress } from "../../handshake/HandshakePane
 import { sessionState } from "../../sessionState.ts";
 import { useSecondsUntil } from "../../signIn/useSecondsUntil.ts";
 import type { SsoClient } from "../client/ssoClient.ts";
+import { withoutDoubledCountryCode } from "../../signIn/phoneNumber.ts";
 import { maskedPhoneHint } from "../phoneAttachment.ts";
 import { createPhoneAttachmentFlow, PHONE_LINK_EXPIRED, type PhoneAttachmentFlow } from "./phoneAttachmentFlow.ts";
 
@@ -114,7 +115,7 @@ function PhoneField({ flow: { store }, disabled }: { flow: PhoneAttachmentFlow; 
         data-autofocus
         disabled={disabled}
         value={phone}
-        onChange={(event) => store.setState({ phone: event.target.value })}
+        onChange={(event) => store.setState({ phone: withoutDoubledCountryCode(event.target.value) })}
       />
     </>
   );

@@ -2,6 +2,7 @@ import type { ReactNode } from "react";
 import { TextField } from "../../../look/controls/Field.tsx";
 import { useApp, useSlice } from "../../../runtime/context.ts";
 import { statusLine } from "../../../shell/status/statusLine.ts";
+import { withoutDoubledCountryCode } from "../phoneNumber.ts";
 import { signInForm } from "../signInForm.ts";
 import type { SignInMethods } from "../useSignInMethods.ts";
 import { StepButton, StepForm, SubmitButton } from "./StepForm.tsx";
@@ -33,7 +34,7 @@ export function PhoneStep({ heading, methods, selector, editingServer }: PhoneSt
         placeholder="+79991234567"
         disabled={busy || editingServer}
         value={phoneInput}
-        onChange={(event) => signIn.changePhone(event.target.value)}
+        onChange={(event) => signIn.changePhone(withoutDoubledCountryCode(event.target.value))}
       />
       {selector}
       {!editingServer && (
