@@ -5,8 +5,8 @@ import { findChromium } from "./chromium.ts";
 import { obtainElectron } from "./electronProgram.ts";
 
 export interface Desktop {
-  /** Starts the application for one person. Each needs a profile folder of their own. */
-  open(person: { serverOrigin: string; profileDir: string }): RunningDesktop;
+  /** Starts the application for one person, in a profile folder of their own. Seat "1/2" is the left half of the screen. */
+  open(person: { serverOrigin: string; profileDir: string; seat: string }): RunningDesktop;
 }
 
 export interface RunningDesktop {
@@ -24,8 +24,8 @@ export async function prepareDesktop({ clientDir }: { clientDir: string }): Prom
   if (!electron)
     console.log("Windows are shown by the installed Chromium: there is no tray, and closing the window quits.");
   return {
-    open({ serverOrigin, profileDir }) {
-      const env = hostEnvironment(serverOrigin, profileDir);
+    open({ serverOrigin, profileDir, seat }) {
+      const env = { ...hostEnvironment(serverOrigin, profileDir), VELMO_DESKTOP_SEAT: seat };
       if (electron) return runOnElectron(electron, appDir, env);
       const { exited, stop } = runOnStandIn(main, env);
       return { exited: exited.then(() => {}), stop };

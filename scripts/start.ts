@@ -44,6 +44,6 @@ async function openWindows(serverOrigin: string, people: number) {
     return [];
   }
   return Array.from({ length: people }, (_, index) =>
-    desktop.open({ serverOrigin, profileDir: localFolder(`person-${index + 1}`) }),
+    desktop.open({ serverOrigin, profileDir: localFolder(`person-${index + 1}`), seat: `${index + 1}/${people}` }),
   );
 }

@@ -9,6 +9,7 @@ import { findAppIcon } from "./appIcon.ts";
 import { createClientWindow, loadPage } from "./clientWindow.ts";
 import { configureComposerMenu } from "./editingMenu.ts";
 import { followFullscreen } from "./fullscreen.ts";
+import { takeSeat } from "./sideBySide.ts";
 import { isAlive } from "./windowState.ts";
 
 const RELOAD_DELAY_MS = 250;
@@ -46,6 +47,7 @@ export function createMainWindow(host: HostState): void {
 
 function followVisibility(host: HostState, window: BrowserWindow): void {
   window.once("ready-to-show", () => {
+    takeSeat(window, host.settings.SEAT);
     window.show();
     window.focus();
   });

@@ -23,6 +23,13 @@ describe("the main window", () => {
     vi.advanceTimersByTime(120);
   });
 
+  test("leaves half of the screen to the window of a second person", async () => {
+    const left = (await launchShown({ env: { VELMO_DESKTOP_SEAT: "1/2" } })).main.bounds;
+    const right = (await launchShown({ env: { VELMO_DESKTOP_SEAT: "2/2" } })).main.bounds;
+    expect(left.x + left.width).toBeLessThan(right.x);
+    expect(right.x + right.width).toBeLessThanOrEqual(1920);
+  });
+
   test("reloads a crashed page, but not one that keeps crashing", async () => {
     const { main } = await launchShown();
     for (let crash = 0; crash < 5; crash++) {
