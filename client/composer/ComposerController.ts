@@ -21,7 +21,7 @@ import {
   type UpdateListenerPayload,
 } from "lexical";
 import { createStore } from "zustand/vanilla";
-import { type ComposerSnapshot, EMPTY_SNAPSHOT, sameSnapshot } from "./composerSnapshot.ts";
+import { type ComposerSnapshot, EMPTY_SNAPSHOT, sameSnapshot } from "../core/messageText/composerSnapshot.ts";
 import { applyComposerFormat, formatStateOf } from "./editing/applyComposerFormat.ts";
 import { appendQuoteBlock } from "./editing/blockRules.ts";
 import { createComposerEditor, registerEditing } from "./editing/composerEditor.ts";

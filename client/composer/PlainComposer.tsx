@@ -1,8 +1,7 @@
 import { type KeyboardEvent, type Ref, useImperativeHandle, useLayoutEffect, useRef } from "react";
-import type { RichComposerHandle, RichComposerProps } from "./richComposerContract.ts";
+import type { ComposerFieldHandle } from "../conversations/drafts/composerState.ts";
+import type { RichComposerProps } from "./richComposerContract.ts";
 import "./composerField.css";
-
-export type ComposerFieldHandle = Pick<RichComposerHandle, "focus" | "appendQuote">;
 
 /** Holds the editor's place, as a field of bare Markdown, until its code has arrived: no early key is lost. */
 export function PlainComposer({ ref, ...props }: RichComposerProps & { ref?: Ref<ComposerFieldHandle> }) {

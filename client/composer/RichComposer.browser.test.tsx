@@ -3,7 +3,7 @@ import { describe, expect, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
 import { cdp, page, userEvent } from "vitest/browser";
 import "../look/base.css";
-import type { ComposerSnapshot } from "./composerSnapshot.ts";
+import type { ComposerSnapshot } from "../core/messageText/composerSnapshot.ts";
 import { RichComposer } from "./RichComposer.tsx";
 import type { RichComposerHandle, RichComposerProps } from "./richComposerContract.ts";
 

@@ -1,5 +1,5 @@
 import type { RangeSelection } from "lexical";
-import type { ComposerSnapshot } from "./composerSnapshot.ts";
+import type { ComposerSnapshot } from "../core/messageText/composerSnapshot.ts";
 import type { ComposerFormat } from "./editing/composerFormats.ts";
 import type { MentionCandidate } from "./mentions/mentionCandidate.ts";
 

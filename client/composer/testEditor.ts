@@ -1,6 +1,6 @@
 import { createHeadlessEditor } from "@lexical/headless";
 import { $createRangeSelection, $getRoot, $setSelection, type LexicalNode, type PointType } from "lexical";
-import type { ComposerSnapshot } from "./composerSnapshot.ts";
+import type { ComposerSnapshot } from "../core/messageText/composerSnapshot.ts";
 import { exportComposerMarkdown } from "./markdown/exportComposerMarkdown.ts";
 import { importComposerMarkdown } from "./markdown/importComposerMarkdown.ts";
 import { composerNodes } from "./nodes/composerNodes.ts";

@@ -6,7 +6,7 @@ import { mergeStreamMessages } from "./activity/streamMessages.ts";
 import { deferredWrites } from "./deferredWrite.ts";
 import { initialHistoryState } from "./history/openConversation.ts";
 import { unreadTotals } from "./list/listViews.ts";
-import { isConnected } from "./login.ts";
+import { isConnected } from "../session/login.ts";
 import { mentionState } from "./mentions/mentionState.ts";
 import { buildOptimisticMessage } from "./messages/optimisticMessages.ts";
 import { HISTORY, LIST, numbered, startClient, until, withGroup } from "./testing/runningClient.ts";

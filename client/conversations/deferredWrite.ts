@@ -1,6 +1,6 @@
 import { defineResource, type AppRuntime } from "../runtime/runtime.ts";
 import { currentSession } from "../session/sessionState.ts";
-import { createAccountTimer } from "./accountTimer.ts";
+import { createAccountTimer } from "../runtime/accountTimer.ts";
 
 const WRITE_DELAY_MS = 5000;
 

@@ -12,10 +12,11 @@ import { createHistoryHandlers } from "./history/historyHandlers.ts";
 import { openConversation } from "./history/openConversation.ts";
 import { createPagingHandlers } from "./history/pagingHandlers.ts";
 import { clearThreadCache } from "./history/threadCache.ts";
+import { conversationList } from "./list/conversationList.ts";
 import { foregroundCatchUpEffect, offlineListEffect, startLoadsEffect } from "./list/listEffects.ts";
 import { createListHandlers } from "./list/listHandlers.ts";
 import { createListLoadingHandlers } from "./list/listLoading.ts";
-import { clearOfflineCache } from "./list/offlineCache.ts";
+import { clearOfflineCache } from "../core/storage/offlineCache.ts";
 import { createMentionHandlers, mentionCandidatesEffect } from "./mentions/mentionHandlers.ts";
 import { createMessageActions } from "./messages/messageActions.ts";
 import { createMessageHandlers } from "./messages/messageHandlers.ts";
@@ -54,6 +55,14 @@ export const conversationsFeature: Feature = {
     typingExpiryEffect,
   ],
   events: { ...conversationEvents, ...messageEvents, ...activityEvents },
+
+  hears: {
+    userBlocked(app, { userId }) {
+      for (const chat of app.slice(conversationList).get().conversations) {
+        if (chat.type === "dm" && chat.peer_user_id === userId) app.do.opening.removeConversationLocally(chat.id);
+      }
+    },
+  },
 
   catchUp(app, keys) {
     const all = keys.has("all");

@@ -1,6 +1,6 @@
 import type { AppRuntime } from "../runtime/runtime.ts";
-import type { RefreshKey } from "../shell/realtime/realtimeLink.ts";
-import { createAccountTimer } from "./accountTimer.ts";
+import type { RefreshKey } from "../frame/realtime/realtimeLink.ts";
+import { createAccountTimer } from "../runtime/accountTimer.ts";
 import type { HistoryLoadStatus } from "./list/conversationList.ts";
 import { isTransientRequestError } from "./loadFailure.ts";
 

@@ -2,8 +2,8 @@ import { isDesktop } from "../core/desktop/bridge.ts";
 import { startPeriodicTask } from "../core/scheduling/periodicTask.ts";
 import type { Effect } from "../runtime/runtime.ts";
 import { isAdmitted } from "../session/terms/termsState.ts";
-import { layout } from "../shell/layout/layoutState.ts";
-import { isConnected } from "./login.ts";
+import { layout } from "../frame/layout/layoutState.ts";
+import { isConnected } from "../session/login.ts";
 
 const BROWSER_REFRESH_MS = 30_000;
 

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { buildHistoryWindow } from "./history/historyWindow.ts";
 import { readThreadCacheWindows, writeThreadCache } from "./history/threadCache.ts";
-import { readOfflineCache, writeOfflineCache } from "./list/offlineCache.ts";
+import { readOfflineCache, writeOfflineCache } from "../core/storage/offlineCache.ts";
 import { chat, message } from "./testing/sampleRecords.ts";
 
 const ACCEPTED = { terms_version: "1", terms_accepted: true };

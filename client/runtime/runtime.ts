@@ -5,6 +5,9 @@ import type { Lifetime, Slice, SliceKey } from "./slice.ts";
 /** What a user or an event can do, by subject. Each owner adds its own by declaration merging. */
 export interface Handlers {}
 
+/** What a folder tells those above it, by name, each with its fields. The teller adds it by declaration merging. */
+export interface Announcements {}
+
 /** Something that has to run because its inputs changed. */
 export type Effect = EffectOf<AppRuntime>;
 
@@ -12,6 +15,7 @@ export type Effect = EffectOf<AppRuntime>;
 export interface Feature {
   readonly handlers?: { [K in keyof Handlers]?: (app: AppRuntime) => Handlers[K] };
   readonly effects?: readonly Effect[];
+  readonly hears?: { readonly [K in keyof Announcements]?: (app: AppRuntime, news: Announcements[K]) => void };
 }
 
 export interface AccountScope {
@@ -161,6 +165,7 @@ export function createAppRuntime(features: readonly Feature[]): AppRuntime {
   );
   for (const feature of features) {
     for (const [subject, make] of Object.entries(feature.handlers ?? {})) {
+      if (subject in handlers) throw new Error(`Two features bring the handlers "${subject}"`);
       handlers[subject] = (make as (app: AppRuntime) => unknown)(app);
     }
   }

@@ -5,7 +5,7 @@ import type { AppRuntime } from "../runtime/runtime.ts";
 import { ModerationGate } from "../session/safety/moderation/ModerationGate.tsx";
 import { SessionGates } from "../session/SessionGates.tsx";
 import { sessionState } from "../session/sessionState.ts";
-import { FailureBoundary } from "./layout/FailureBoundary.tsx";
+import { FailureBoundary } from "../frame/layout/FailureBoundary.tsx";
 import { Shell } from "./layout/Shell.tsx";
 
 /** The main window. The runtime's effects run while it is mounted. */

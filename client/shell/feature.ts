@@ -2,9 +2,9 @@ import { isNetworkErrorMessage } from "../core/requests/networkErrors.ts";
 import type { Feature } from "../runtime/runtime.ts";
 import { layoutEffects } from "./layout/layoutEffects.ts";
 import { openConversationLink } from "./navigation/deepLinks.ts";
-import { createNavigationHandlers } from "./navigation/navigationHandlers.ts";
-import { createStatusHandlers } from "./status/statusHandlers.ts";
-import { statusLine } from "./status/statusLine.ts";
+import { createNavigationHandlers } from "../frame/navigation/navigationHandlers.ts";
+import { createStatusHandlers } from "../frame/status/statusHandlers.ts";
+import { statusLine } from "../frame/status/statusLine.ts";
 
 export const shellFeature: Feature = {
   handlers: { status: createStatusHandlers, navigation: createNavigationHandlers },

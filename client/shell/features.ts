@@ -1,6 +1,6 @@
 import type { Feature } from "../runtime/runtime.ts";
 import { sessionFeature } from "../session/feature.ts";
-import { settingsFeature } from "../session/settings/feature.ts";
+import { settingsFeature } from "../settings/feature.ts";
 import { contactPageFeature } from "../chats/contact/feature.ts";
 import { availabilityFeature } from "../session/availability/feature.ts";
 import { invitesFeature } from "../session/invites/feature.ts";

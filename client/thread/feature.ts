@@ -2,7 +2,7 @@ import { openConversation } from "../conversations/history/openConversation.ts";
 import { threadCache } from "../conversations/history/threadCache.ts";
 import { conversationList } from "../conversations/list/conversationList.ts";
 import type { AppRuntime, Effect, Feature } from "../runtime/runtime.ts";
-import { messageMarkdownCache } from "./markdown/messageMarkdown.ts";
+import { messageMarkdownCache } from "../content/markdown/messageMarkdown.ts";
 import { tailWindowSize } from "./timeline/tailWindow.ts";
 import { renderMessageText } from "./timeline/Timeline.ts";
 

@@ -22,10 +22,10 @@ import type { ConversationSummary } from "../records/conversation.ts";
 import type { ReactionNotification } from "../records/message.ts";
 import { useApp, useSlice, useSliceShallow } from "../runtime/context.ts";
 import { sessionState } from "../session/sessionState.ts";
-import { layout } from "../shell/layout/layoutState.ts";
-import { navigation } from "../shell/navigation/navigationState.ts";
-import { realtimeLink } from "../shell/realtime/realtimeLink.ts";
-import { useConnectivityIndicator } from "../shell/realtime/useConnectivityIndicator.ts";
+import { layout } from "../frame/layout/layoutState.ts";
+import { navigation } from "../frame/navigation/navigationState.ts";
+import { realtimeLink } from "../frame/realtime/realtimeLink.ts";
+import { useConnectivityIndicator } from "../conversations/connectivity/useConnectivityIndicator.ts";
 import type { ThreadHeading, ThreadHistory, ThreadReadState, ThreadSubject } from "./threadInputs.ts";
 
 const NO_NOTIFICATIONS: readonly ReactionNotification[] = [];

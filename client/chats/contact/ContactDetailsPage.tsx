@@ -11,7 +11,7 @@ import { useApp } from "../../runtime/context.ts";
 import { usePeerStatus } from "../../session/availability/peers/peerStatuses.ts";
 import { StatusMark } from "../../session/availability/StatusMark.tsx";
 import { availabilityKindLabel, formatStatusExpiry } from "../../session/availability/statusTexts.ts";
-import type { DetailsPanel } from "../../shell/navigation/navigationState.ts";
+import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import { BridgeBadge } from "../marks/BridgeBadge.tsx";
 import { ContactProfileMenu } from "./ContactProfileMenu.tsx";
 import { SharedGroupList } from "./SharedGroupList.tsx";

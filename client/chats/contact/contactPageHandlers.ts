@@ -1,6 +1,6 @@
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { conversationList, findConversation } from "../../conversations/list/conversationList.ts";
-import { currentLogin } from "../../conversations/login.ts";
+import { currentLogin } from "../../session/login.ts";
 import { apiListSharedGroups } from "../../core/endpoints/contacts.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";

@@ -2,7 +2,7 @@ import { lazy } from "react";
 import type { Feature } from "../../runtime/runtime.ts";
 import { createContactPageHandlers } from "./contactPageHandlers.ts";
 
-declare module "../../shell/navigation/navigationState.ts" {
+declare module "../../frame/navigation/navigationState.ts" {
   interface DetailsPanels {
     contact: { readonly userId: string };
   }

@@ -9,7 +9,7 @@ import { AlertGlyph, ChatGlyph, SearchGlyph } from "../../look/icons/glyphs.ts";
 import { EmptyState } from "../../look/status/EmptyState.tsx";
 import { Skeleton } from "../../look/status/Skeleton.tsx";
 import { useApp, useSlice, useSliceShallow } from "../../runtime/context.ts";
-import { navigation } from "../../shell/navigation/navigationState.ts";
+import { navigation } from "../../frame/navigation/navigationState.ts";
 import { ConversationList } from "./ConversationList.tsx";
 import type { RowActions } from "./ConversationRow.tsx";
 import "./SidebarChatList.css";

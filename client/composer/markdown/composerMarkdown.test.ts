@@ -12,7 +12,7 @@ import {
 } from "lexical";
 import { describe, expect, test } from "vitest";
 import { markdownPlainText } from "../../core/messageText/plainText.ts";
-import { applyMentionLinks } from "../../thread/markdown/mentionLinks.ts";
+import { applyMentionLinks } from "../../content/markdown/mentionLinks.ts";
 import { createMentionNode } from "../nodes/MentionNode.ts";
 import { createTaskMarkerNode } from "../nodes/TaskMarkerNode.ts";
 import { testEditor } from "../testEditor.ts";

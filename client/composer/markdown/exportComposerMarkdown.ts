@@ -4,7 +4,7 @@ import { $isListItemNode, $isListNode, type ListItemNode, type ListNode } from "
 import { $isHeadingNode, $isQuoteNode } from "@lexical/rich-text";
 import { $getRoot, $isElementNode, $isLineBreakNode, $isTextNode, type LexicalNode } from "lexical";
 import type { BlockContent, Heading, List, ListItem, Paragraph, PhrasingContent } from "mdast";
-import type { ComposerSnapshot, MentionedUser, MentionRange } from "../composerSnapshot.ts";
+import type { ComposerSnapshot, MentionedUser, MentionRange } from "../../core/messageText/composerSnapshot.ts";
 import { isBlock } from "../nodes/blocks.ts";
 import { isMentionNode } from "../nodes/MentionNode.ts";
 import { TaskMarkerNode } from "../nodes/TaskMarkerNode.ts";

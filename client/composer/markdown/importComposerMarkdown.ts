@@ -14,10 +14,10 @@ import {
 } from "lexical";
 import type { Definition, ListItem, Root, RootContent } from "mdast";
 import { parseMarkdown } from "../../core/messageText/markdownParser.ts";
-import type { ComposerSnapshot, MentionedUser } from "../composerSnapshot.ts";
+import type { ComposerSnapshot, MentionedUser } from "../../core/messageText/composerSnapshot.ts";
 import { createMentionNode } from "../nodes/MentionNode.ts";
 import { createTaskMarkerNode } from "../nodes/TaskMarkerNode.ts";
-import { locateMention } from "./locateMention.ts";
+import { locateMention } from "../../core/messageText/locateMention.ts";
 import { mentionToken, mentionTokenBase, mentionTokenPattern } from "./mentionTokens.ts";
 import { protectMarkdownWhitespace, restoreProtectedWhitespace } from "./protectMarkdownWhitespace.ts";
 import { pruneEmptyContainers, sourceRange, walkTree } from "./syntaxTree.ts";

@@ -1,5 +1,5 @@
 import { $createRangeSelection, $createTextNode, $setSelection, type RangeSelection } from "lexical";
-import type { MentionedUser } from "../composerSnapshot.ts";
+import type { MentionedUser } from "../../core/messageText/composerSnapshot.ts";
 import { caretBlock, rangeSelection, selectionInCode, setPointAtTextOffset, textBeforePoint } from "../nodes/blocks.ts";
 import { createMentionNode, isMentionNode } from "../nodes/MentionNode.ts";
 

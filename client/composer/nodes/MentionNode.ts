@@ -6,7 +6,7 @@ import {
   type SerializedTextNode,
   TextNode,
 } from "lexical";
-import type { MentionedUser } from "../composerSnapshot.ts";
+import type { MentionedUser } from "../../core/messageText/composerSnapshot.ts";
 
 type SerializedMentionNode = SerializedTextNode & { userId: string; label: string };
 

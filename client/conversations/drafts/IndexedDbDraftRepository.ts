@@ -1,5 +1,5 @@
 import { isRecord } from "../../../shared/untrusted.ts";
-import type { MentionRange } from "../../composer/composerSnapshot.ts";
+import type { MentionRange } from "../../core/messageText/composerSnapshot.ts";
 import type { ComposerDraft } from "./composerDraft.ts";
 
 /** Operations take effect in the order of their calls. */

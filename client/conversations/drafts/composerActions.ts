@@ -1,8 +1,8 @@
-import type { ComposerSnapshot } from "../../composer/composerSnapshot.ts";
+import type { ComposerSnapshot } from "../../core/messageText/composerSnapshot.ts";
 import type { Message } from "../../records/message.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
-import { layout } from "../../shell/layout/layoutState.ts";
-import { stripCitations } from "../../thread/markdown/citations.ts";
+import { layout } from "../../frame/layout/layoutState.ts";
+import { stripCitations } from "../../core/messageText/citations.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { findConversation } from "../list/conversationList.ts";
 import { typingSignal } from "../sending/typingSignal.ts";

@@ -1,4 +1,4 @@
-import { type ComposerSnapshot, sameSnapshot } from "../../composer/composerSnapshot.ts";
+import { type ComposerSnapshot, sameSnapshot } from "../../core/messageText/composerSnapshot.ts";
 import { markdownPlainText } from "../../core/messageText/plainText.ts";
 import type { Message } from "../../records/message.ts";
 

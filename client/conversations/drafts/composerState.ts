@@ -1,5 +1,4 @@
-import { EMPTY_SNAPSHOT } from "../../composer/composerSnapshot.ts";
-import type { ComposerFieldHandle } from "../../composer/PlainComposer.tsx";
+import { EMPTY_SNAPSHOT } from "../../core/messageText/composerSnapshot.ts";
 import type { Message } from "../../records/message.ts";
 import { defineResource } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
@@ -24,6 +23,11 @@ export const composerContent = defineResource("composerContent", "account", () =
   composerReplyToIdLatest: "",
   quoteSources: [] as QuoteReference[],
 }));
+
+export interface ComposerFieldHandle {
+  focus(mode?: "preserve" | "end"): void;
+  appendQuote(text: string): void;
+}
 
 /** The field on screen, if there is one. */
 export const composerField = defineResource("composerField", "device", () => ({

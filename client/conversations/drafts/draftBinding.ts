@@ -1,4 +1,4 @@
-import { EMPTY_SNAPSHOT } from "../../composer/composerSnapshot.ts";
+import { EMPTY_SNAPSHOT } from "../../core/messageText/composerSnapshot.ts";
 import { isOwnMessage, isUnsentMessage, type Message } from "../../records/message.ts";
 import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
 import { currentSession } from "../../session/sessionState.ts";

@@ -1,13 +1,13 @@
 import type { MessageStream } from "../../records/message.ts";
 import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
-import type { RealtimeEventHandler } from "../../shell/contributions.ts";
+import type { RealtimeEventHandler } from "../../frame/contributions.ts";
 import { assistantStreams, typing, withValue, type Typist } from "../activity/conversationActivity.ts";
 import { hasArrived } from "../activity/streamMessages.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { threadCache } from "../history/threadCache.ts";
-import { currentUserId } from "../login.ts";
-import { keepListIfSame } from "../sameRecord.ts";
-import { conversationIdOf, payloadOf } from "./payloads.ts";
+import { currentUserId } from "../../session/login.ts";
+import { keepListIfSame } from "../../records/sameRecord.ts";
+import { conversationIdOf, payloadOf } from "../../frame/realtime/payloads.ts";
 
 const TYPING_SWEEP_MS = 1500;
 

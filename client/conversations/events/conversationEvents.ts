@@ -4,10 +4,10 @@ import type {
   ConversationReadState,
   ConversationSummary,
 } from "../../records/conversation.ts";
-import type { RealtimeEventHandler } from "../../shell/contributions.ts";
+import type { RealtimeEventHandler } from "../../frame/contributions.ts";
 import { findConversation } from "../list/conversationList.ts";
-import { currentUserId } from "../login.ts";
-import { conversationIdOf, payloadOf } from "./payloads.ts";
+import { currentUserId } from "../../session/login.ts";
+import { conversationIdOf, payloadOf } from "../../frame/realtime/payloads.ts";
 
 const takeSnapshot: RealtimeEventHandler = (app, event) => {
   const chat = payloadOf<ConversationSummary>(event, "id", "type");

@@ -2,14 +2,21 @@ import { importedPreviewGuard } from "../../core/importedPreviews/ImportedMediaP
 import type { ConversationSummary } from "../../records/conversation.ts";
 import { isOwnMessage, type Attachment, type Message } from "../../records/message.ts";
 import type { RealtimeEvent } from "../../records/realtimeEvent.ts";
+import { announce } from "../../runtime/announce.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
-import type { RealtimeEventHandler } from "../../shell/contributions.ts";
+import type { RealtimeEventHandler } from "../../frame/contributions.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { threadCache } from "../history/threadCache.ts";
 import { conversationList, findConversation } from "../list/conversationList.ts";
-import { currentUserId } from "../login.ts";
+import { currentUserId } from "../../session/login.ts";
 import { dropFinishedStreams, stopTyping } from "./activityEvents.ts";
-import { conversationIdOf, payloadOf } from "./payloads.ts";
+import { conversationIdOf, payloadOf } from "../../frame/realtime/payloads.ts";
+
+declare module "../../runtime/runtime.ts" {
+  interface Announcements {
+    messageArrived: { event: RealtimeEvent; message: Message };
+  }
+}
 
 interface AttachmentUpdate extends Pick<Attachment, "preview" | "playback_url" | "playback_mime_type"> {
   message_id: string;
@@ -33,7 +40,7 @@ export const messageEvents: Record<string, RealtimeEventHandler> = {
     const chat = findConversation(app, conversationId);
     if (!chat) void app.do.listLoading.refreshConversationListAnew();
     app.do.contacts.ensureMessageSenderContact(message, chat);
-    app.do.notifications.notifyIncomingMessage(event, message);
+    announce(app, "messageArrived", { event, message });
   },
 
   "message.updated"(app, event) {

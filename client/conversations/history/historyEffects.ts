@@ -4,7 +4,7 @@ import { currentSessionKey } from "../../session/sessionState.ts";
 import { isAdmitted } from "../../session/terms/termsState.ts";
 import { deferredWrites, whenIdle } from "../deferredWrite.ts";
 import { conversationList } from "../list/conversationList.ts";
-import { currentUserId, isConnected } from "../login.ts";
+import { currentUserId, isConnected } from "../../session/login.ts";
 import { isPageHidden } from "../polling.ts";
 import { repairImportedCachedMessages } from "./importedRepair.ts";
 

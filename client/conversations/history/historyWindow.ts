@@ -2,7 +2,7 @@ import type { ConversationSummary } from "../../records/conversation.ts";
 import { isUnsentMessage, type HistoryCursor, type Message } from "../../records/message.ts";
 import { isSameMessage } from "../messages/messageMerge.ts";
 import { compareMessages, sortUniqueMessages } from "../messages/messageOrder.ts";
-import { keepIfSame, keepListIfSame } from "../sameRecord.ts";
+import { keepIfSame, keepListIfSame } from "../../records/sameRecord.ts";
 import type { WindowKind } from "./openConversation.ts";
 
 /** Messages that follow each other without a gap, and where the page before them starts. */

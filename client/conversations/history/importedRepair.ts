@@ -5,7 +5,7 @@ import {
 } from "../../core/importedPreviews/repairImportedMessage.ts";
 import { hasImportedVideoPreviews } from "../../core/importedPreviews/videoPreviews.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
-import { currentLogin } from "../login.ts";
+import { currentLogin } from "../../session/login.ts";
 import { threadCache } from "./threadCache.ts";
 
 /** Cached imported messages may still show a video's preview as a picture of its own: the server has since mended that. */

@@ -1,5 +1,5 @@
 import type { AppRuntime } from "../../runtime/runtime.ts";
-import { createAccountTimer } from "../accountTimer.ts";
+import { createAccountTimer } from "../../runtime/accountTimer.ts";
 import { openConversation } from "./openConversation.ts";
 
 export interface LoadingIndicator {

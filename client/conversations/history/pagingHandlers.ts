@@ -2,7 +2,7 @@ import { apiListMessages } from "../../core/endpoints/messages.ts";
 import type { HistoryCursor } from "../../records/message.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { findConversation } from "../list/conversationList.ts";
-import { currentLogin, type Login } from "../login.ts";
+import { currentLogin, type Login } from "../../session/login.ts";
 import { compareMessages } from "../messages/messageOrder.ts";
 import { historyJournal } from "./historyJournal.ts";
 import { historyLoads } from "./historyLoads.ts";

@@ -5,7 +5,7 @@ import type { ConversationSummary } from "../../records/conversation.ts";
 import { isMessage, isUnsentMessage, type Message } from "../../records/message.ts";
 import { defineResource } from "../../runtime/runtime.ts";
 import { deferredWrites } from "../deferredWrite.ts";
-import { currentUserId } from "../login.ts";
+import { currentUserId } from "../../session/login.ts";
 import { sortUniqueMessages } from "../messages/messageOrder.ts";
 import type { MessageChange } from "./historyJournal.ts";
 import { buildHistoryWindow, olderPageCursor, reachesChatEnd, type HistoryWindow } from "./historyWindow.ts";

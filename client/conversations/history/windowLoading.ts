@@ -2,7 +2,7 @@ import { apiListMessages } from "../../core/endpoints/messages.ts";
 import type { Message, MessagePage } from "../../records/message.ts";
 import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
 import { findConversation } from "../list/conversationList.ts";
-import type { Login } from "../login.ts";
+import type { Login } from "../../session/login.ts";
 import { replaceUnseenReactions } from "../reading/unseenReactions.ts";
 import { historyJournal } from "./historyJournal.ts";
 import { pageReachesChatEnd, THREAD_CACHE_WINDOW_MESSAGES, type Stretch } from "./historyWindow.ts";

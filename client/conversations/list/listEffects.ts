@@ -3,13 +3,13 @@ import { apiEnsureSavedMessages } from "../../core/endpoints/conversations.ts";
 import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
 import { currentSessionKey } from "../../session/sessionState.ts";
 import { isAdmitted } from "../../session/terms/termsState.ts";
-import { layout } from "../../shell/layout/layoutState.ts";
+import { layout } from "../../frame/layout/layoutState.ts";
 import { deferredWrites } from "../deferredWrite.ts";
 import { isUnanswered } from "../loadFailure.ts";
-import { currentLogin, currentUserId, isConnected } from "../login.ts";
+import { currentLogin, currentUserId, isConnected } from "../../session/login.ts";
 import { conversationList } from "./conversationList.ts";
 import { listLoads } from "./listLoading.ts";
-import { readOfflineCache, writeOfflineCache } from "./offlineCache.ts";
+import { readOfflineCache, writeOfflineCache } from "../../core/storage/offlineCache.ts";
 
 /** On the desktop the list of the last run shows at once, and follows the live one when there is time. */
 export const offlineListEffect: Effect = {

@@ -2,7 +2,7 @@ import type { ConversationSummary } from "../../records/conversation.ts";
 import { isUnsentMessage, type Message } from "../../records/message.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { clearUnreadAnchor, unreadAnchorOf } from "../localChatState.ts";
-import { currentUserId } from "../login.ts";
+import { currentUserId } from "../../session/login.ts";
 import { timeAfter } from "../ordering.ts";
 import { readAcknowledgements } from "../reading/readAcknowledgements.ts";
 import { noteUnseenReaction } from "../reading/unseenReactions.ts";

@@ -1,6 +1,6 @@
 import type { ConversationSummary } from "../../records/conversation.ts";
 import { exchangeSorted } from "../ordering.ts";
-import { keepIfSame, keepListIfSame } from "../sameRecord.ts";
+import { keepIfSame, keepListIfSame } from "../../records/sameRecord.ts";
 import { compareConversations, sortConversationList } from "./listOrder.ts";
 
 /** One entry added (no `before`), replaced, or removed (no `after`). */

@@ -6,14 +6,14 @@ import { describeFailure, isNetworkErrorMessage } from "../../core/requests/netw
 import { isConversationSummary, type ConversationSummary } from "../../records/conversation.ts";
 import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
 import { currentSessionKey } from "../../session/sessionState.ts";
-import { statusLine } from "../../shell/status/statusLine.ts";
+import { statusLine } from "../../frame/status/statusLine.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { isTransientRequestError, isWithinRetryAfter, toFailureRecord, type FailureRecord } from "../loadFailure.ts";
 import { trackLoadStatus } from "../loadStatus.ts";
 import { clearUnreadAnchor, unreadAnchors } from "../localChatState.ts";
-import { currentLogin } from "../login.ts";
+import { currentLogin } from "../../session/login.ts";
 import { readAcknowledgements } from "../reading/readAcknowledgements.ts";
-import { keepIfSame } from "../sameRecord.ts";
+import { keepIfSame } from "../../records/sameRecord.ts";
 import { conversationList, spaceList } from "./conversationList.ts";
 import { listJournal, mergeFetchedList, type ListChange } from "./listJournal.ts";
 

@@ -1,10 +1,10 @@
 import type { ConversationSummary } from "../../records/conversation.ts";
-import type { SidebarFilter } from "../../shell/navigation/navigationState.ts";
+import type { SidebarFilter } from "../../frame/navigation/navigationState.ts";
 import { layoutTolerantQueryVariants } from "../display/layoutTolerantQuery.ts";
 import { isServiceChatForMe } from "../display/serviceChats.ts";
 import type { Viewer } from "../display/viewer.ts";
 import { exchangeSorted } from "../ordering.ts";
-import { keepIfSame } from "../sameRecord.ts";
+import { keepIfSame } from "../../records/sameRecord.ts";
 import type { EntryChange, ListIndex } from "./listIndex.ts";
 import {
   currentPinScope,

@@ -2,7 +2,7 @@ import { useMemo } from "react";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
-import { navigation } from "../../shell/navigation/navigationState.ts";
+import { navigation } from "../../frame/navigation/navigationState.ts";
 import { useViewer, viewerOf } from "../display/viewer.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { conversationList, findConversation } from "./conversationList.ts";

@@ -1,6 +1,6 @@
 import { CHANNELS_ENABLED } from "../../core/config/buildSettings.ts";
 import type { ConversationSummary, PinState } from "../../records/conversation.ts";
-import type { SidebarFilter, SidebarScope } from "../../shell/navigation/navigationState.ts";
+import type { SidebarFilter, SidebarScope } from "../../frame/navigation/navigationState.ts";
 import { conversationSubtitle, conversationTitle } from "../display/conversationTexts.ts";
 import { matchesQueryVariants } from "../display/layoutTolerantQuery.ts";
 import { hasServiceState, isServiceChatVisible } from "../display/serviceChats.ts";

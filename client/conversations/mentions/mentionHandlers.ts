@@ -3,12 +3,12 @@ import { describeFailure } from "../../core/requests/networkErrors.ts";
 import type { GroupMember } from "../../records/conversation.ts";
 import { defineResource, type AppRuntime, type Effect } from "../../runtime/runtime.ts";
 import { isAdmitted } from "../../session/terms/termsState.ts";
-import { createAccountTimer } from "../accountTimer.ts";
+import { createAccountTimer } from "../../runtime/accountTimer.ts";
 import { isExternalServiceChat } from "../display/serviceChats.ts";
 import { viewerOf } from "../display/viewer.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { findConversation } from "../list/conversationList.ts";
-import { currentLogin } from "../login.ts";
+import { currentLogin } from "../../session/login.ts";
 import { mentionState } from "./mentionState.ts";
 
 export interface MentionHandlers {

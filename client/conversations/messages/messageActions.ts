@@ -5,7 +5,7 @@ import { isConfirmedMessageId, type Message } from "../../records/message.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { hiddenMessageIdsOf, setHiddenMessageIds } from "../localChatState.ts";
-import { currentLogin } from "../login.ts";
+import { currentLogin } from "../../session/login.ts";
 
 /** What the user does to one message of the open chat. Failures go to the error line. */
 export interface MessageActions {

@@ -14,7 +14,7 @@ import { presentMessage } from "../history/presentMessages.ts";
 import { threadCache } from "../history/threadCache.ts";
 import { findConversation } from "../list/conversationList.ts";
 import { hiddenMessageIdsOf, setHiddenMessageIds } from "../localChatState.ts";
-import { currentUserId } from "../login.ts";
+import { currentUserId } from "../../session/login.ts";
 import { timeAfter } from "../ordering.ts";
 import { changeReactionNotices } from "../reading/unseenReactions.ts";
 import { requestIdOf, withEachMessage, withMessage, withMessageBeforeGap, withoutMessages } from "./messageMerge.ts";

@@ -1,6 +1,6 @@
 import { isOwnMessage, isUnsentMessage, type Message } from "../../records/message.ts";
 import { exchangeSorted } from "../ordering.ts";
-import { keepIfSame, keepListIfSame } from "../sameRecord.ts";
+import { keepIfSame, keepListIfSame } from "../../records/sameRecord.ts";
 import { compareMessages } from "./messageOrder.ts";
 
 export function requestIdOf(message: Message): string {

@@ -1,6 +1,6 @@
 import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
 import { isAdmitted } from "../../session/terms/termsState.ts";
-import { linkTarget } from "../../shell/navigation/navigationState.ts";
+import { linkTarget } from "../../frame/navigation/navigationState.ts";
 import { conversationList } from "../list/conversationList.ts";
 import { listLoads } from "../list/listLoading.ts";
 

@@ -4,12 +4,12 @@ import { parseAppMessageLink } from "../../core/links/linkReaders.ts";
 import type { MessageLinkTarget } from "../../core/links/messageLinks.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
-import { navigation } from "../../shell/navigation/navigationState.ts";
+import { navigation } from "../../frame/navigation/navigationState.ts";
 import { historyJournal } from "../history/historyJournal.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { threadCache } from "../history/threadCache.ts";
 import { conversationList, resolveOpenConversationId, spaceList } from "../list/conversationList.ts";
-import { currentLogin } from "../login.ts";
+import { currentLogin } from "../../session/login.ts";
 
 export interface OpenOptions {
   /** The navigation that this opening is a step of; without it a new one begins. */

@@ -1,5 +1,5 @@
 import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
-import { createAccountTimer } from "../accountTimer.ts";
+import { createAccountTimer } from "../../runtime/accountTimer.ts";
 import { publicServiceTarget } from "../display/serviceChats.ts";
 import { mergeHistoryWindow, resolveCachedWindowTarget } from "../history/historyWindow.ts";
 import { historyIntentKey } from "../history/initialWindow.ts";
@@ -7,7 +7,7 @@ import { openConversation } from "../history/openConversation.ts";
 import { threadCache } from "../history/threadCache.ts";
 import { loadInitialHistoryWindow, prefetchInFlight, rememberStretch } from "../history/windowLoading.ts";
 import { findConversation, resolveOpenConversationId } from "../list/conversationList.ts";
-import { currentLogin } from "../login.ts";
+import { currentLogin } from "../../session/login.ts";
 
 /** A pointer that rests on a row will probably click it: its messages are fetched meanwhile, one chat at a time. */
 export interface PrefetchHandlers {

@@ -16,7 +16,7 @@ import { openConversation } from "../history/openConversation.ts";
 import { findConversation } from "../list/conversationList.ts";
 import type { EntryUpdate } from "../list/listJournal.ts";
 import { clearUnreadAnchor, setUnreadAnchor, unreadAnchorOf } from "../localChatState.ts";
-import { currentLogin, currentUserId, isConnected } from "../login.ts";
+import { currentLogin, currentUserId, isConnected } from "../../session/login.ts";
 import { isPageHidden } from "../polling.ts";
 import { readAcknowledgements } from "./readAcknowledgements.ts";
 import { changeReactionNotices, noteUnseenReaction, withNotices } from "./unseenReactions.ts";

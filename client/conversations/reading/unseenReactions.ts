@@ -2,7 +2,7 @@ import type { ConversationSummary } from "../../records/conversation.ts";
 import type { ReactionNotification } from "../../records/message.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { reactionNotices, withValue } from "../activity/conversationActivity.ts";
-import { keepIfSame } from "../sameRecord.ts";
+import { keepIfSame } from "../../records/sameRecord.ts";
 
 type Notices = readonly ReactionNotification[];
 

@@ -1,4 +1,4 @@
-import { normalizeCitationText, replyLinkMarkup } from "../../thread/markdown/citations.ts";
+import { normalizeCitationText, replyLinkMarkup } from "../../core/messageText/citations.ts";
 
 /** A text that was quoted into the composer, and the message it came from. */
 export interface QuoteReference {

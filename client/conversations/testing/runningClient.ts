@@ -1,19 +1,19 @@
 import { expect, onTestFinished, vi } from "vitest";
 import { PEOPLE } from "../../../platform/messenger/sample/facts.ts";
 import { startMessengerServer } from "../../../platform/messenger/server.ts";
-import { createAppRuntime, type Feature, type Handlers } from "../../runtime/runtime.ts";
+import { createAppRuntime } from "../../runtime/runtime.ts";
 import { sessionFeature } from "../../session/feature.ts";
 import { restoreSavedSession } from "../../session/lifecycle/sessionStart.ts";
 import { saveSession } from "../../session/record/sessionStore.ts";
 import { shellFeature } from "../../shell/feature.ts";
 import { realtimeFeature } from "../../shell/realtime/feature.ts";
-import { statusLine } from "../../shell/status/statusLine.ts";
+import { statusLine } from "../../frame/status/statusLine.ts";
 import { draftRepository } from "../drafts/draftStore.ts";
 import { draftsFeature } from "../drafts/feature.ts";
 import { conversationsFeature } from "../feature.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { conversationList } from "../list/conversationList.ts";
-import { isConnected } from "../login.ts";
+import { isConnected } from "../../session/login.ts";
 import { sendingFeature } from "../sending/feature.ts";
 
 export type LocalServer = Awaited<ReturnType<typeof startMessengerServer>>;
@@ -50,7 +50,6 @@ export async function startClient(server: LocalServer) {
     conversationsFeature,
     draftsFeature,
     sendingFeature,
-    silent("notifications"),
     realtimeFeature,
   ]);
   // Node has no IndexedDB; whole flows cover the drafts that reach it.
@@ -116,8 +115,4 @@ export function until(condition: () => unknown): Promise<void> {
 /** The bodies of a generated history. */
 export function numbered(first: number, last: number): string[] {
   return Array.from({ length: last - first + 1 }, (_, index) => `Сообщение ${first + index}`);
-}
-
-function silent(subject: keyof Handlers): Feature {
-  return { handlers: { [subject]: () => new Proxy({}, { get: () => () => undefined }) } };
 }

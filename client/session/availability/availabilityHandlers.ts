@@ -1,4 +1,4 @@
-import { currentLogin } from "../../conversations/login.ts";
+import { currentLogin } from "../login.ts";
 import { apiClearOwnStatus, apiSetOwnStatus, type OwnStatusInput } from "../../core/endpoints/statuses.ts";
 import type { OwnStatusReply } from "../../records/status.ts";
 import type { AppRuntime, Effect } from "../../runtime/runtime.ts";

@@ -1,7 +1,7 @@
-import { payloadOf } from "../../conversations/events/payloads.ts";
+import { payloadOf } from "../../frame/realtime/payloads.ts";
 import type { RealtimeEvent } from "../../records/realtimeEvent.ts";
 import type { Feature } from "../../runtime/runtime.ts";
-import { lazyDialog } from "../../shell/layout/lazyDialog.tsx";
+import { lazyDialog } from "../../frame/layout/lazyDialog.tsx";
 import { currentSession } from "../sessionState.ts";
 import { createAvailabilityHandlers, statusDialogFocusEffect } from "./availabilityHandlers.ts";
 import { ownStatus } from "./ownStatus.ts";

@@ -2,7 +2,7 @@ import { useMemo } from "react";
 import type { AvailabilityStatus, CallActivity } from "../../records/status.ts";
 import { useSlice } from "../../runtime/context.ts";
 import { defineSlice } from "../../runtime/slice.ts";
-import { realtimeLink } from "../../shell/realtime/realtimeLink.ts";
+import { realtimeLink } from "../../frame/realtime/realtimeLink.ts";
 import { sessionState } from "../sessionState.ts";
 
 export interface OwnPresence extends AvailabilityStatus {

@@ -1,4 +1,4 @@
-import { createAccountTimer } from "../../conversations/accountTimer.ts";
+import { createAccountTimer } from "../../runtime/accountTimer.ts";
 import { apiGetOwnStatus } from "../../core/endpoints/statuses.ts";
 import { CallActivityTracker } from "../../core/presence/CallActivityTracker.ts";
 import type { AuthSession } from "../../records/session.ts";

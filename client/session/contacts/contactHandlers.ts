@@ -1,9 +1,9 @@
-import { isSameRecord } from "../../conversations/sameRecord.ts";
+import { isSameRecord } from "../../records/sameRecord.ts";
 import { apiListContacts } from "../../core/endpoints/contacts.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { Message } from "../../records/message.ts";
 import { type AppRuntime, defineResource, type Effect } from "../../runtime/runtime.ts";
-import { realtimeLink } from "../../shell/realtime/realtimeLink.ts";
+import { realtimeLink } from "../../frame/realtime/realtimeLink.ts";
 import { currentSession } from "../sessionState.ts";
 import { isAdmitted } from "../terms/termsState.ts";
 import { contactBook, contactNameOf } from "./contactBook.ts";

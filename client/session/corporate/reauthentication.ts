@@ -1,6 +1,6 @@
 import type { AuthReply, AuthSession } from "../../records/session.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
-import { statusLine } from "../../shell/status/statusLine.ts";
+import { statusLine } from "../../frame/status/statusLine.ts";
 import { holdSession } from "../lifecycle/heldSession.ts";
 import { isSameSessionRecord } from "../record/sessionRecord.ts";
 import { readStoredSession, saveSession } from "../record/sessionStore.ts";

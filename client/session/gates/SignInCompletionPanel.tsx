@@ -3,7 +3,7 @@ import { RefreshGlyph } from "../../look/icons/glyphs.ts";
 import { Banner } from "../../look/status/Banner.tsx";
 import { Spinner } from "../../look/status/Spinner.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
-import { statusLine } from "../../shell/status/statusLine.ts";
+import { statusLine } from "../../frame/status/statusLine.ts";
 import type { SignInCompletion } from "../sessionState.ts";
 import "./gates.css";
 

@@ -5,7 +5,7 @@ import { ChevronLeftGlyph, ChevronRightGlyph, GlobeGlyph, MonitorGlyph } from ".
 import { Banner } from "../../look/status/Banner.tsx";
 import { ListRow } from "../../look/surfaces/ListRow.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
-import { statusLine } from "../../shell/status/statusLine.ts";
+import { statusLine } from "../../frame/status/statusLine.ts";
 import { DownloadCards } from "../signIn/page/DownloadCards.tsx";
 import { OperatorFooter } from "../signIn/page/OperatorFooter.tsx";
 import { SignInPage } from "../signIn/page/SignInLayout.tsx";

@@ -1,10 +1,10 @@
-import { isConnected } from "../../conversations/login.ts";
+import { isConnected } from "../login.ts";
 import { inviteOnlySignupActive } from "../../core/config/runtimeConfig.ts";
 import { startPeriodicTask } from "../../core/scheduling/periodicTask.ts";
 import type { AppRuntime, Effect, Feature } from "../../runtime/runtime.ts";
 import { isAdmitted } from "../terms/termsState.ts";
-import { lazyDialog } from "../../shell/layout/lazyDialog.tsx";
-import { navigation } from "../../shell/navigation/navigationState.ts";
+import { lazyDialog } from "../../frame/layout/lazyDialog.tsx";
+import { navigation } from "../../frame/navigation/navigationState.ts";
 import { createInviteHandlers } from "./inviteHandlers.ts";
 
 const DISCONNECTED_POLL_MS = 4000;

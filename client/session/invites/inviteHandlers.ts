@@ -1,8 +1,8 @@
-import { currentLogin } from "../../conversations/login.ts";
+import { currentLogin } from "../login.ts";
 import { apiCreateInvite, apiListInvites } from "../../core/endpoints/contacts.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
-import { navigation } from "../../shell/navigation/navigationState.ts";
+import { navigation } from "../../frame/navigation/navigationState.ts";
 import { invitesState } from "./invitesState.ts";
 
 export interface InviteHandlers {

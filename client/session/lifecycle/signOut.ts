@@ -3,7 +3,7 @@ import { getSessionRecoverySnapshot } from "../../core/recovery/sessionRecovery.
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import type { AuthSession } from "../../records/session.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
-import { statusLine } from "../../shell/status/statusLine.ts";
+import { statusLine } from "../../frame/status/statusLine.ts";
 import { beginSessionRecovery } from "../corporate/recoveryCredentials.ts";
 import { isSameSessionRecord, isSameUserSession } from "../record/sessionRecord.ts";
 import { clearStoredSession, isSigningOut, markSessionSigningOut, storedSessionOr } from "../record/sessionStore.ts";

@@ -4,7 +4,7 @@ import { describeFailure } from "../../core/requests/networkErrors.ts";
 import type { AuthSession, OwnProfile } from "../../records/session.ts";
 import type { UserProfile } from "../../records/user.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
-import { statusLine } from "../../shell/status/statusLine.ts";
+import { statusLine } from "../../frame/status/statusLine.ts";
 import { isSameUserSession, settingsOfProfile } from "../record/sessionRecord.ts";
 import { currentSession, sessionState } from "../sessionState.ts";
 import { profileForm } from "./profileForm.ts";

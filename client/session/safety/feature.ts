@@ -1,7 +1,7 @@
 import { later } from "../../runtime/later.ts";
 import type { Feature } from "../../runtime/runtime.ts";
 import { isAdmitted } from "../terms/termsState.ts";
-import { lazyDialog } from "../../shell/layout/lazyDialog.tsx";
+import { lazyDialog } from "../../frame/layout/lazyDialog.tsx";
 import { createSafetyHandlers } from "./safetyHandlers.ts";
 import { safetyState } from "./safetyState.ts";
 

@@ -1,12 +1,12 @@
-import { conversationList } from "../../conversations/list/conversationList.ts";
-import { currentLogin, type Login } from "../../conversations/login.ts";
+import { currentLogin, type Login } from "../login.ts";
 import { apiBlockUser, apiCreateReport, apiListUserBlocks, apiUnblockUser } from "../../core/endpoints/moderation.ts";
 import { newClientRequestId } from "../../core/requests/clientRequestId.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { askToConfirm, showAlert } from "../../look/overlays/questions.tsx";
 import type { ReportReason, UserBlock } from "../../records/moderation.ts";
+import { announce } from "../../runtime/announce.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
-import { navigation } from "../../shell/navigation/navigationState.ts";
+import { navigation } from "../../frame/navigation/navigationState.ts";
 import { safetyState, type ReportTarget } from "./safetyState.ts";
 
 export interface SafetyHandlers {
@@ -24,6 +24,9 @@ export interface SafetyHandlers {
 declare module "../../runtime/runtime.ts" {
   interface Handlers {
     safety: SafetyHandlers;
+  }
+  interface Announcements {
+    userBlocked: { userId: string };
   }
 }
 
@@ -57,12 +60,6 @@ export function createSafetyHandlers(app: AppRuntime): SafetyHandlers {
     safety.set(({ blockedUsers }) => ({
       blockedUsers: [...entries, ...blockedUsers.filter(({ user }) => user.user_id !== userId)],
     }));
-  }
-
-  function removeDirectChats(userId: string) {
-    for (const chat of app.slice(conversationList).get().conversations) {
-      if (chat.type === "dm" && chat.peer_user_id === userId) app.do.opening.removeConversationLocally(chat.id);
-    }
   }
 
   async function reloadBlockedUsers() {
@@ -108,7 +105,7 @@ export function createSafetyHandlers(app: AppRuntime): SafetyHandlers {
         return;
       replaceBlock(userId, { user: { user_id: userId, display_name: name }, created_at: new Date().toISOString() });
       void reloadBlockedUsers();
-      removeDirectChats(userId);
+      announce(app, "userBlocked", { userId });
       if (app.slice(navigation).get().detailsPanel === detailsPanel) app.do.navigation.closeDetailsPanel();
     },
 

@@ -3,7 +3,7 @@ import { Button } from "../../look/controls/Button.tsx";
 import { Banner } from "../../look/status/Banner.tsx";
 import { Skeleton } from "../../look/status/Skeleton.tsx";
 import { useSlice } from "../../runtime/context.ts";
-import { statusLine } from "../../shell/status/statusLine.ts";
+import { statusLine } from "../../frame/status/statusLine.ts";
 import { SsoLoginEntry } from "../corporate/signOn/SsoLoginEntry.tsx";
 import { QrSignInPanel } from "../pairing/PairingPanel.tsx";
 import { CurrentServerBadge } from "../servers/CurrentServerBadge.tsx";

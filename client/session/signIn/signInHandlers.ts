@@ -12,7 +12,7 @@ import { RATE_LIMITED_TEXT } from "../../core/requests/failureTexts.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import type { AuthenticatorChallenge, AuthReply, OtpChallenge, OtpChannel } from "../../records/session.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
-import { statusLine } from "../../shell/status/statusLine.ts";
+import { statusLine } from "../../frame/status/statusLine.ts";
 import { conferenceLink } from "../guestConference/conferenceLink.ts";
 import { describeDevice } from "../record/deviceId.ts";
 import { sessionState, type SignInStep } from "../sessionState.ts";

@@ -2,7 +2,7 @@ import { Button } from "../../look/controls/Button.tsx";
 import { ArrowUpRightGlyph } from "../../look/icons/glyphs.ts";
 import { Banner } from "../../look/status/Banner.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
-import { statusLine } from "../../shell/status/statusLine.ts";
+import { statusLine } from "../../frame/status/statusLine.ts";
 import { LEGAL_DOCUMENTS } from "./legalDocuments.ts";
 import { termsState } from "./termsState.ts";
 import "../gates/gates.css";

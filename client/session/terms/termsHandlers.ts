@@ -1,4 +1,4 @@
-import { readOfflineCache, writeOfflineCache } from "../../conversations/list/offlineCache.ts";
+import { readOfflineCache, writeOfflineCache } from "../../core/storage/offlineCache.ts";
 import { apiAcceptPolicies, apiGetCurrentPolicies } from "../../core/endpoints/policies.ts";
 import { hasErrorCode, isRetryableError } from "../../core/requests/ApiRequestError.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";

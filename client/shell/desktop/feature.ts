@@ -3,7 +3,7 @@ import { desktopQuitAndInstallUpdate, isDesktop, subscribeDesktopEvents } from "
 import { claimDeepLinks, getDesktopState } from "../../core/desktop/desktopState.ts";
 import { desktopFocusWindow } from "../../core/desktop/windows.ts";
 import type { AppRuntime, Feature } from "../../runtime/runtime.ts";
-import { layout } from "../layout/layoutState.ts";
+import { layout } from "../../frame/layout/layoutState.ts";
 import { openDeepLinkTarget } from "../navigation/deepLinks.ts";
 import { updater } from "./updater.ts";
 

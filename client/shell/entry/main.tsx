@@ -7,7 +7,7 @@ import { createAppRuntime } from "../../runtime/runtime.ts";
 import { SessionRecoveryGate } from "../../session/corporate/recovery/SessionRecoveryGate.tsx";
 import { AppRoot } from "../AppRoot.tsx";
 import { features } from "../features.ts";
-import { FailureBoundary } from "../layout/FailureBoundary.tsx";
+import { FailureBoundary } from "../../frame/layout/FailureBoundary.tsx";
 import { applyEmbedDocumentClasses, isEmbedMode, startEmbedMessaging } from "./embedMode.ts";
 import { applyPageBackground } from "./pageBackground.ts";
 

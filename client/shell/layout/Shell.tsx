@@ -1,14 +1,14 @@
 import { Suspense, useEffect, type CSSProperties, type ReactNode } from "react";
 import { classNames } from "../../look/classNames.ts";
 import { useApp, useSlice, useSliceShallow } from "../../runtime/context.ts";
-import { workspaceBackgroundState } from "../../session/settings/personalMedia/workspaceBackground.ts";
+import { workspaceBackgroundState } from "../../calls/engine/personalMedia/workspaceBackground.ts";
 import { MainPanel } from "../mainPanel/MainPanel.tsx";
-import { navigation } from "../navigation/navigationState.ts";
+import { navigation } from "../../frame/navigation/navigationState.ts";
 import { PhoneSectionBar } from "../rail/PhoneSectionBar.tsx";
 import { Rail } from "../rail/Rail.tsx";
 import { Sidebar } from "../sidebar/Sidebar.tsx";
 import { StatusBanners } from "../status/StatusBanners.tsx";
-import { layout } from "./layoutState.ts";
+import { layout } from "../../frame/layout/layoutState.ts";
 import { PageShell } from "./PageShell.tsx";
 import { SidebarHandle } from "./SidebarHandle.tsx";
 import "./Shell.css";

@@ -1,6 +1,6 @@
 import type { KeyboardEvent, PointerEvent } from "react";
 import { useApp, useSlice } from "../../runtime/context.ts";
-import { clampSidebarWidth, layout, SIDEBAR_WIDTH } from "./layoutState.ts";
+import { clampSidebarWidth, layout, SIDEBAR_WIDTH } from "../../frame/layout/layoutState.ts";
 
 const KEY_STEPS: Record<string, number> = { ArrowLeft: -16, ArrowRight: 16 };
 

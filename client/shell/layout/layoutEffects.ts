@@ -3,7 +3,7 @@ import { isDesktop } from "../../core/desktop/bridge.ts";
 import { writeStored } from "../../core/storage/webStorage.ts";
 import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
 import { isSignedIn } from "../../session/sessionState.ts";
-import { navigation } from "../navigation/navigationState.ts";
+import { navigation } from "../../frame/navigation/navigationState.ts";
 import { settlePhonePane } from "../navigation/phonePane.ts";
 import {
   currentLayoutMode,
@@ -11,7 +11,7 @@ import {
   layout,
   SIDEBAR_WIDTH_KEY,
   SPACES_NAV_EXPANDED_KEY,
-} from "./layoutState.ts";
+} from "../../frame/layout/layoutState.ts";
 
 const SCROLL_LOCK_CLASS = "phone-shell-scroll-locked";
 

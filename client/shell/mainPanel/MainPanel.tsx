@@ -3,9 +3,9 @@ import { classNames } from "../../look/classNames.ts";
 import { Spinner } from "../../look/status/Spinner.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { MainThread } from "../../thread/MainThread.tsx";
-import { FailureBoundary } from "../layout/FailureBoundary.tsx";
-import { findDetailsPage } from "../navigation/navigationHandlers.ts";
-import { navigation, type DetailsPanel, type DetailsPanelType } from "../navigation/navigationState.ts";
+import { FailureBoundary } from "../../frame/layout/FailureBoundary.tsx";
+import { findDetailsPage } from "../../frame/navigation/navigationHandlers.ts";
+import { navigation, type DetailsPanel, type DetailsPanelType } from "../../frame/navigation/navigationState.ts";
 
 /** Shows exactly one page: a details page while one is open, else the open conversation. */
 export function MainPanel() {

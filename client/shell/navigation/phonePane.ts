@@ -1,4 +1,4 @@
-import type { PhonePane } from "./navigationState.ts";
+import type { PhonePane } from "../../frame/navigation/navigationState.ts";
 
 interface Place {
   phonePane: PhonePane;

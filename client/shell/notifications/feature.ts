@@ -4,37 +4,23 @@ import { isDesktop } from "../../core/desktop/bridge.ts";
 import { conversationDeepLink } from "../../core/links/appLinks.ts";
 import { messagePlainText } from "../../core/messageText/messagePreview.ts";
 import { isOwnMessage, type Message } from "../../records/message.ts";
-import type { RealtimeEvent } from "../../records/realtimeEvent.ts";
 import { defineResource, type AppRuntime, type Feature } from "../../runtime/runtime.ts";
 import { isSignedIn } from "../../session/sessionState.ts";
-import { layout } from "../layout/layoutState.ts";
+import { layout } from "../../frame/layout/layoutState.ts";
 import { RecentIds } from "../realtime/RecentIds.ts";
 import { isFreshEvent, mentionsUser, notificationBody, notificationTitle } from "./messageNotice.ts";
 import { NotificationTone } from "./notificationTone.ts";
 import { askForNotificationPermission, showSystemNotification } from "./systemNotification.ts";
 import { unreadSigns } from "./unreadSigns.ts";
 
-export interface NotificationHandlers {
-  /** Decides by itself whether the message is news to the user. */
-  notifyIncomingMessage(event: RealtimeEvent, message: Message): void;
-}
-
-declare module "../../runtime/runtime.ts" {
-  interface Handlers {
-    notifications: NotificationHandlers;
-  }
-}
-
 const notifiedMessageIds = defineResource("notifiedMessageIds", "account", () => new RecentIds());
 const tone = defineResource("notificationTone", "device", () => new NotificationTone());
 
 export const notificationsFeature: Feature = {
-  handlers: {
-    notifications: (app) => ({
-      notifyIncomingMessage(event, message) {
-        if (isFreshEvent(event, Date.now())) announce(app, message);
-      },
-    }),
+  hears: {
+    messageArrived(app, { event, message }) {
+      if (isFreshEvent(event, Date.now())) notify(app, message);
+    },
   },
   effects: [
     unreadSigns,
@@ -46,7 +32,7 @@ export const notificationsFeature: Feature = {
   ],
 };
 
-function announce(app: AppRuntime, message: Message): void {
+function notify(app: AppRuntime, message: Message): void {
   const userId = app.account?.userId ?? "";
   const notified = app.resource(notifiedMessageIds);
   if (isOwnMessage(message, userId) || notified.has(message.id)) return;

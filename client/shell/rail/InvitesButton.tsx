@@ -2,7 +2,7 @@ import { inviteOnlySignupActive } from "../../core/config/runtimeConfig.ts";
 import { EnvelopeGlyph } from "../../look/icons/glyphs.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { invitesState } from "../../session/invites/invitesState.ts";
-import { navigation } from "../navigation/navigationState.ts";
+import { navigation } from "../../frame/navigation/navigationState.ts";
 import { RailButton } from "./RailButton.tsx";
 
 /** `asTab`: one of the sections of the phone's bar. */

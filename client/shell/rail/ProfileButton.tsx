@@ -6,8 +6,8 @@ import type { Point } from "../../look/overlays/placement.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { useOwnPresence } from "../../session/availability/ownStatus.ts";
 import { StatusMenuItem } from "../../session/availability/StatusMenuItem.tsx";
-import { useOwnIdentity } from "../../session/settings/profile/useOwnIdentity.ts";
-import { navigation } from "../navigation/navigationState.ts";
+import { useOwnIdentity } from "../../session/useOwnIdentity.ts";
+import { navigation } from "../../frame/navigation/navigationState.ts";
 import { profileMenuPosition } from "./profileMenuPosition.ts";
 import { RailButton } from "./RailButton.tsx";
 

@@ -1,7 +1,7 @@
 import { CHANNELS_ENABLED } from "../../core/config/buildSettings.ts";
 import type { Glyph } from "../../look/icons/glyph.tsx";
 import { ChannelGlyph, ChatGlyph, PersonCircleGlyph, ThreadGlyph } from "../../look/icons/glyphs.ts";
-import type { SidebarFilter } from "../navigation/navigationState.ts";
+import type { SidebarFilter } from "../../frame/navigation/navigationState.ts";
 
 interface RailSection {
   filter: SidebarFilter;

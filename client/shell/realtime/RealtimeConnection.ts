@@ -1,7 +1,7 @@
 import { isRecord } from "../../../shared/untrusted.ts";
 import { backoffWithJitter } from "../../core/scheduling/backoff.ts";
 import type { RealtimeEvent } from "../../records/realtimeEvent.ts";
-import type { RealtimeState } from "./realtimeLink.ts";
+import type { RealtimeState } from "../../frame/realtime/realtimeLink.ts";
 import type { RecentIds } from "./RecentIds.ts";
 
 export type RealtimeSocket = Pick<WebSocket, "onopen" | "onmessage" | "onerror" | "onclose" | "close">;

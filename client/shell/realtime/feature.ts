@@ -6,22 +6,8 @@ import { defineResource, type AppRuntime, type Feature } from "../../runtime/run
 import { currentSession, currentSessionKey, isSignedIn } from "../../session/sessionState.ts";
 import { realtimeAddress } from "./realtimeAddress.ts";
 import { RealtimeConnection } from "./RealtimeConnection.ts";
-import { realtimeLink, type RealtimeState, type RefreshKey } from "./realtimeLink.ts";
+import { realtimeLink, type RealtimeState, type RefreshKey } from "../../frame/realtime/realtimeLink.ts";
 import { RecentIds } from "./RecentIds.ts";
-
-export interface RealtimeHandlers {
-  /** Asks every feature to catch up; requests that come within four seconds are served together. */
-  scheduleRefresh(key?: RefreshKey): void;
-  /** For a loader that has just read what the key asks for. */
-  dropRefresh(key: RefreshKey): void;
-  reconnectRealtimeNow(): void;
-}
-
-declare module "../../runtime/runtime.ts" {
-  interface Handlers {
-    realtime: RealtimeHandlers;
-  }
-}
 
 const CATCH_UP_SPACING_MS = 4000;
 

@@ -1,7 +1,7 @@
 import { useRef, type KeyboardEvent, type ReactNode } from "react";
 import { SearchField } from "../../look/controls/SearchField.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
-import { navigation } from "../navigation/navigationState.ts";
+import { navigation } from "../../frame/navigation/navigationState.ts";
 import { searchedText } from "./messageSearch.ts";
 import { SearchResults, type SearchResultsHandle } from "./SearchResults.tsx";
 

@@ -2,7 +2,7 @@ import { CHANNELS_ENABLED } from "../../core/config/buildSettings.ts";
 import { apiSearchMessages } from "../../core/endpoints/search.ts";
 import type { AppRuntime, Feature } from "../../runtime/runtime.ts";
 import { currentSession, currentSessionKey, sessionGuard } from "../../session/sessionState.ts";
-import { navigation } from "../navigation/navigationState.ts";
+import { navigation } from "../../frame/navigation/navigationState.ts";
 import { messageSearch, searchedText } from "./messageSearch.ts";
 
 const PAUSE_MS = 250;

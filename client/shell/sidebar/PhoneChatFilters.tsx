@@ -1,7 +1,7 @@
 import { spaceList } from "../../conversations/list/conversationList.ts";
 import { Tabs } from "../../look/controls/Tabs.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
-import { navigation } from "../navigation/navigationState.ts";
+import { navigation } from "../../frame/navigation/navigationState.ts";
 import { PHONE_FILTERS } from "../rail/sections.ts";
 
 /** A phone has no rail: its filters and spaces stand in one row above the list. */

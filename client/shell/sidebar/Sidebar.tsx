@@ -1,7 +1,7 @@
 import { SidebarChatList } from "../../chats/list/SidebarChatList.tsx";
 import { useSlice } from "../../runtime/context.ts";
 import { UpdateButton } from "../desktop/UpdateButton.tsx";
-import { layout } from "../layout/layoutState.ts";
+import { layout } from "../../frame/layout/layoutState.ts";
 import { SidebarSearch } from "../search/SidebarSearch.tsx";
 import { PhoneChatFilters } from "./PhoneChatFilters.tsx";
 import { SidebarHeader } from "./SidebarHeader.tsx";

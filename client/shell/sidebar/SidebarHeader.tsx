@@ -6,9 +6,9 @@ import { classNames } from "../../look/classNames.ts";
 import { SparkleGlyph } from "../../look/icons/glyphs.ts";
 import { Tooltip } from "../../look/overlays/Tooltip.tsx";
 import { useSlice } from "../../runtime/context.ts";
-import { navigation, type SidebarFilter } from "../navigation/navigationState.ts";
-import { realtimeLink } from "../realtime/realtimeLink.ts";
-import { useConnectivityIndicator } from "../realtime/useConnectivityIndicator.ts";
+import { navigation, type SidebarFilter } from "../../frame/navigation/navigationState.ts";
+import { realtimeLink } from "../../frame/realtime/realtimeLink.ts";
+import { useConnectivityIndicator } from "../../conversations/connectivity/useConnectivityIndicator.ts";
 
 const SECTION_TITLES: Partial<Record<SidebarFilter, string>> = { calls: "Звонки", threads: "Треды", channel: "Каналы" };
 

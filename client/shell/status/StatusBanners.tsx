@@ -1,7 +1,7 @@
 import { AppBanners } from "../../core/banners/AppBanners.tsx";
 import { isNetworkErrorMessage } from "../../core/requests/networkErrors.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
-import { statusLine } from "./statusLine.ts";
+import { statusLine } from "../../frame/status/statusLine.ts";
 
 /** A lost connection is no error to dismiss: the sidebar's mark tells of it. */
 export function StatusBanners() {

@@ -4,7 +4,7 @@ import { VIRTUALIZED_HISTORY_ENABLED } from "../../core/config/buildSettings.ts"
 import { copyTextToClipboard } from "../../core/desktop/clipboard.ts";
 import { useCrossMessageSelection } from "../../core/messageSelection/useCrossMessageSelection.ts";
 import { useApp } from "../../runtime/context.ts";
-import { messageMarkdownCache } from "../markdown/messageMarkdown.ts";
+import { messageMarkdownCache } from "../../content/markdown/messageMarkdown.ts";
 import { MessageMenus, type MessageMenuState } from "../menu/MessageContextMenu.tsx";
 import { useUnread } from "../reading/useUnread.ts";
 import {

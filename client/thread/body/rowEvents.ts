@@ -1,5 +1,5 @@
 import type { KeyboardEvent, MouseEvent } from "react";
-import { followMarkdownTarget } from "../markdown/followMarkdownTarget.ts";
+import { followMarkdownTarget } from "../../content/markdown/followMarkdownTarget.ts";
 import type { MessageMenuState } from "../menu/MessageContextMenu.tsx";
 import type { ThreadActions } from "../threadInputs.ts";
 import type { ThreadView } from "./ThreadView.ts";

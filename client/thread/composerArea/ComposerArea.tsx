@@ -9,7 +9,7 @@ import { IconButton } from "../../look/controls/IconButton.tsx";
 import { CheckGlyph, SendGlyph } from "../../look/icons/glyphs.ts";
 import { Banner } from "../../look/status/Banner.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
-import { statusLine } from "../../shell/status/statusLine.ts";
+import { statusLine } from "../../frame/status/statusLine.ts";
 import type { ComposerSlotProps } from "../ThreadPanel.tsx";
 import { EditBar, ReplyBar } from "./ComposerBars.tsx";
 import { ComposerInput } from "./ComposerInput.tsx";

@@ -1,13 +1,18 @@
 import { useEffect, useLayoutEffect, useMemo, useRef } from "react";
 import { editorCode, loadEditorCode } from "../../composer/editorLoading.ts";
-import { type ComposerFieldHandle, PlainComposer } from "../../composer/PlainComposer.tsx";
+import { PlainComposer } from "../../composer/PlainComposer.tsx";
 import { useViewer } from "../../conversations/display/viewer.ts";
-import { composerContent, composerField, composerState } from "../../conversations/drafts/composerState.ts";
+import {
+  composerContent,
+  composerField,
+  type ComposerFieldHandle,
+  composerState,
+} from "../../conversations/drafts/composerState.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { mentionState } from "../../conversations/mentions/mentionState.ts";
 import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
-import { layout } from "../../shell/layout/layoutState.ts";
+import { layout } from "../../frame/layout/layoutState.ts";
 
 interface ComposerInputProps {
   placeholder: string;

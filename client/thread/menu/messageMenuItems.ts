@@ -6,8 +6,8 @@ import {
   isVisibleMessage,
   type Message,
 } from "../../records/message.ts";
-import { stripCitations } from "../markdown/citations.ts";
-import { messageText } from "../message/messageText.ts";
+import { stripCitations } from "../../core/messageText/citations.ts";
+import { messageText } from "../../core/messageText/messageText.ts";
 import type { ThreadSubject } from "../threadInputs.ts";
 
 export type MessageMenuAction =

@@ -1,7 +1,7 @@
 import { CheckGlyph } from "../../look/icons/glyphs.ts";
 import { Spinner } from "../../look/status/Spinner.tsx";
 import type { MessagePart } from "../../records/message.ts";
-import { assistantStatusLines } from "./messageText.ts";
+import { assistantStatusLines } from "../../core/messageText/messageText.ts";
 
 /** While `running`, the last step is the one under way. */
 export function AssistantSteps({ parts, running }: { parts: readonly MessagePart[]; running: boolean }) {

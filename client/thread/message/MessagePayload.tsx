@@ -10,7 +10,7 @@ import {
 } from "../../look/icons/glyphs.ts";
 import { TypingDots } from "../../look/status/TypingDots.tsx";
 import type { Message } from "../../records/message.ts";
-import { decodeFileName, formatElapsed, formatFileSize } from "./contentTexts.ts";
+import { decodeFileName, formatElapsed, formatFileSize } from "../../content/contentTexts.ts";
 
 interface PayloadLine {
   readonly icon: Glyph;

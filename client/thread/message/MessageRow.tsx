@@ -15,7 +15,7 @@ import { deliveryLabel } from "./deliveryStatus.ts";
 import { hasPayload, MessagePayload } from "./MessagePayload.tsx";
 import { Reactions } from "./Reactions.tsx";
 import { replyPreviewText } from "./replyPreview.ts";
-import "../markdown/markdown.css";
+import "../../content/markdown/markdown.css";
 import "./MessageRow.css";
 import "./quote.css";
 

@@ -1,8 +1,8 @@
 import type { ReactNode } from "react";
 import type { Message, MessagePreview } from "../../records/message.ts";
-import { quoteSourceMessageIds } from "../markdown/citations.ts";
-import type { MessageMarkdownCache } from "../markdown/messageMarkdown.ts";
-import { messageText } from "../message/messageText.ts";
+import { quoteSourceMessageIds } from "../../core/messageText/citations.ts";
+import type { MessageMarkdownCache } from "../../content/markdown/messageMarkdown.ts";
+import { messageText } from "../../core/messageText/messageText.ts";
 import { resolveReplyPreview } from "../message/replyPreview.ts";
 import { regroup, regroupChapters, type Chapter } from "./rowBlocks.ts";
 import { buildMessageTimelineRows, type MessageTimelineRow, type TimelineOptions } from "./timelineRows.ts";

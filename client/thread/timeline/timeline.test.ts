@@ -1,7 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { message, messages } from "../../conversations/testing/sampleRecords.ts";
 import type { Message } from "../../records/message.ts";
-import { MessageMarkdownCache } from "../markdown/messageMarkdown.ts";
+import { MessageMarkdownCache } from "../../content/markdown/messageMarkdown.ts";
 import { findUnreadAnchor, remainingUnreadIds } from "../reading/unreadMessages.ts";
 import { regroup } from "./rowBlocks.ts";
 import { fitTailWindow, growTailWindow, tailStart, unopenedTail } from "./tailWindow.ts";

@@ -1,5 +1,3 @@
-import { userAvatarSrc } from "../../../conversations/display/conversationAvatars.ts";
-import { useViewer } from "../../../conversations/display/viewer.ts";
 import { AvatarWithPresenceDot } from "../../../core/avatars/AvatarWithPresenceDot.tsx";
 import { onCallLabel } from "../../../core/avatars/presence.ts";
 import type { OwnStatusInput } from "../../../core/endpoints/statuses.ts";
@@ -7,12 +5,13 @@ import { PhoneGlyph } from "../../../look/icons/glyphs.ts";
 import { Banner } from "../../../look/status/Banner.tsx";
 import { useSlice } from "../../../runtime/context.ts";
 import { sessionState } from "../../sessionState.ts";
+import { useOwnIdentity } from "../../useOwnIdentity.ts";
 import type { OwnPresence } from "../ownStatus.ts";
 import { availabilityKindLabel, formatStatusExpiry } from "../statusTexts.ts";
 
 /** How others will see the status that is being edited. */
 export function StatusPreview({ input, presence }: { input: OwnStatusInput; presence: OwnPresence }) {
-  const viewer = useViewer();
+  const { photoSrc } = useOwnIdentity();
   const user = useSlice(sessionState, ({ session }) => session?.user);
   const name = user?.display_name || [user?.first_name, user?.last_name].filter(Boolean).join(" ") || "Вы";
   const { kind, message, expiresAt, timeZone } = input;
@@ -24,7 +23,7 @@ export function StatusPreview({ input, presence }: { input: OwnStatusInput; pres
     <>
       <section className="statusPreview" aria-label="Так вас видят">
         <h3>Так вас видят</h3>
-        <AvatarWithPresenceDot title={name} src={user && userAvatarSrc(user, viewer)} status={shown} />
+        <AvatarWithPresenceDot title={name} src={photoSrc} status={shown} />
         <div>
           <strong>{name}</strong>
           <span>{onCallLabel(shown) || `${availabilityKindLabel(kind)}${shown.online ? " · в сети" : ""}`}</span>

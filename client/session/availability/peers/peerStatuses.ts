@@ -1,12 +1,12 @@
 import { useEffect } from "react";
-import { currentLogin, type Login } from "../../../conversations/login.ts";
+import { currentLogin, type Login } from "../../login.ts";
 import { apiGetUserStatuses } from "../../../core/endpoints/statuses.ts";
 import type { PeerStatus } from "../../../records/status.ts";
 import { useApp, useSlice } from "../../../runtime/context.ts";
 import { defineResource, type AppRuntime, type Effect } from "../../../runtime/runtime.ts";
 import { isAdmitted } from "../../terms/termsState.ts";
 import { defineSlice } from "../../../runtime/slice.ts";
-import { layout } from "../../../shell/layout/layoutState.ts";
+import { layout } from "../../../frame/layout/layoutState.ts";
 import { currentSession } from "../../sessionState.ts";
 import { PeerWatch } from "./PeerWatch.ts";
 import { persistPeerStatusRevisionFloors, readPeerStatusRevisionFloors } from "./revisionFloors.ts";

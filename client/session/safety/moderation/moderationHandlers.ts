@@ -1,4 +1,4 @@
-import { currentLogin } from "../../../conversations/login.ts";
+import { currentLogin } from "../../login.ts";
 import {
   apiGetOwnModeration,
   apiListModerationReports,

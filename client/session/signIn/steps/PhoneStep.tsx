@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import { TextField } from "../../../look/controls/Field.tsx";
 import { useApp, useSlice } from "../../../runtime/context.ts";
-import { statusLine } from "../../../shell/status/statusLine.ts";
+import { statusLine } from "../../../frame/status/statusLine.ts";
 import { withoutDoubledCountryCode } from "../phoneNumber.ts";
 import { signInForm } from "../signInForm.ts";
 import type { SignInMethods } from "../useSignInMethods.ts";

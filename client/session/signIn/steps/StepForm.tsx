@@ -4,7 +4,7 @@ import { Button } from "../../../look/controls/Button.tsx";
 import { TextField } from "../../../look/controls/Field.tsx";
 import { Banner } from "../../../look/status/Banner.tsx";
 import { useSlice } from "../../../runtime/context.ts";
-import { statusLine } from "../../../shell/status/statusLine.ts";
+import { statusLine } from "../../../frame/status/statusLine.ts";
 import type { SignInStep } from "../../sessionState.ts";
 import { signInStepHint } from "../signInTexts.ts";
 

@@ -1,0 +1,181 @@
+import type { Definition, List, ListItem, Nodes, Parents, Root, Table } from "mdast";
+import { createElement, Fragment, type ElementType, type ReactNode } from "react";
+import { avatarTone } from "../../core/avatars/avatarLook.ts";
+import { findMessageLinks, parseMessageLink } from "../../core/links/messageLinks.ts";
+import type { Mention } from "../../records/message.ts";
+import { decodeReplyLinkId, REPLY_LINK_SCHEME } from "../../core/messageText/citations.ts";
+import { MarkdownCodeBlock } from "./MarkdownCodeBlock.tsx";
+import { MENTION_SCHEME, removeMentionLinks } from "./mentionLinks.ts";
+import { safeHref } from "./safeHref.ts";
+
+export interface MarkdownRenderContext {
+  /** The source message of the quote that begins at a line. */
+  readonly citationSources: ReadonlyMap<number, string>;
+  readonly mentions: readonly Mention[];
+}
+
+interface Place extends MarkdownRenderContext {
+  readonly definitions: readonly Definition[];
+  readonly inLink?: boolean;
+}
+
+const CITATION_HINT = "Перейти к источнику цитаты";
+const PLAIN_TAGS: Partial<Record<Nodes["type"], ElementType>> = {
+  paragraph: "p",
+  emphasis: "em",
+  strong: "strong",
+  delete: "del",
+};
+
+/** The elements hold no handlers, only `data-` marks for `followMarkdownTarget`, so they can be kept and shared. */
+export function markdownElements(root: Root, context: MarkdownRenderContext): ReactNode {
+  const place = { ...context, definitions: root.children.filter((node) => node.type === "definition") };
+  const last = root.children.at(-1);
+  const blocks = root.children.map((node) =>
+    node === last && node.type === "paragraph" ? inlineText(element(Fragment, null, node, place)) : draw(node, place),
+  );
+  return createElement(Fragment, null, ...blocks);
+}
+
+/** A last paragraph: it stays open, so that the message's time can share its line. */
+export function inlineText(content: ReactNode): ReactNode {
+  return <span className="messageMarkdownInline">{content}</span>;
+}
+
+function draw(node: Nodes, place: Place): ReactNode {
+  switch (node.type) {
+    case "text":
+      return place.inLink ? node.value : withMessageLinks(node.value);
+    case "html":
+      return removeMentionLinks(node.value);
+    case "break":
+      return <br />;
+    case "thematicBreak":
+      return <hr />;
+    case "inlineCode":
+      return <code>{removeMentionLinks(node.value)}</code>;
+    case "code":
+      return <MarkdownCodeBlock text={removeMentionLinks(node.value)} language={node.lang?.toLowerCase() ?? ""} />;
+    case "heading":
+      return element("p", { className: `markdownHeading markdownHeading-${node.depth}` }, node, place);
+    case "blockquote":
+      return quote(node, place);
+    case "list":
+      return list(node, place);
+    case "table":
+      return table(node, place);
+    case "link":
+    case "linkReference":
+      return link(targetOf(node, place), element(Fragment, null, node, { ...place, inLink: true }), place);
+    // A picture from an outside address would tell its server who has read the message, and when.
+    case "image":
+    case "imageReference":
+      return place.inLink ? node.alt : link(targetOf(node, place), node.alt || targetOf(node, place), place);
+    case "footnoteReference":
+      return <sup>{node.label}</sup>;
+    case "footnoteDefinition":
+      return element("div", { className: "markdownFootnote", "data-label": node.label }, node, place);
+    default:
+      return "children" in node ? element(PLAIN_TAGS[node.type] ?? Fragment, null, node, place) : null;
+  }
+}
+
+function element(type: ElementType, props: object | null, node: Parents, place: Place): ReactNode {
+  return createElement(type, props, ...node.children.map((child) => draw(child, place)));
+}
+
+function quote(node: Parents, place: Place): ReactNode {
+  const source = place.citationSources.get(node.position?.start.line ?? 0);
+  const citation = { className: "messageMarkdownCitation", title: CITATION_HINT, "data-citation-source": source };
+  // A quote with a reply link has its own button for the keyboard, and a button must not lie inside another.
+  const asButton = hasLink(node) ? {} : { role: "button", tabIndex: 0 };
+  return element("blockquote", source ? { ...citation, ...asButton } : null, node, {
+    ...place,
+    citationSources: new Map(),
+  });
+}
+
+function hasLink(node: Nodes): boolean {
+  return node.type === "link" || ("children" in node && node.children.some(hasLink));
+}
+
+function list(node: List, place: Place): ReactNode {
+  const item = (child: ListItem) =>
+    element("li", typeof child.checked === "boolean" ? { "data-checked": child.checked } : null, child, place);
+  return createElement(node.ordered ? "ol" : "ul", { start: node.start ?? undefined }, ...node.children.map(item));
+}
+
+function table(node: Table, place: Place): ReactNode {
+  const [head, ...body] = node.children.map((row, index) =>
+    createElement(
+      "tr",
+      null,
+      ...row.children.map((cell, column) =>
+        element(index ? "td" : "th", { "data-align": node.align?.[column] }, cell, place),
+      ),
+    ),
+  );
+  return (
+    <div className="messageMarkdownTableScroll" tabIndex={0}>
+      <table>
+        <thead>{head}</thead>
+        {createElement("tbody", null, ...body)}
+      </table>
+    </div>
+  );
+}
+
+function targetOf(node: { url: string } | { identifier: string }, place: Place): string {
+  return "url" in node ? node.url : (place.definitions.find((each) => each.identifier === node.identifier)?.url ?? "");
+}
+
+function link(target: string, content: ReactNode, place: Place): ReactNode {
+  if (target.startsWith(REPLY_LINK_SCHEME)) {
+    const source = decodeReplyLinkId(target.slice(REPLY_LINK_SCHEME.length));
+    return (
+      <button
+        type="button"
+        className="messageCitationSourceLink"
+        title={CITATION_HINT}
+        aria-label={CITATION_HINT}
+        data-citation-source={source}
+      >
+        {content}
+      </button>
+    );
+  }
+  if (target.startsWith(MENTION_SCHEME)) {
+    const userId = target.slice(MENTION_SCHEME.length);
+    const label = place.mentions.find((mention) => mention.user_id === userId)?.label;
+    return (
+      <button
+        type="button"
+        className="messageMention"
+        data-mention-user={userId}
+        data-tone={label && avatarTone(label, "dm")}
+      >
+        {content}
+      </button>
+    );
+  }
+  if (parseMessageLink(target)) return <a href={target}>{content}</a>;
+  const href = safeHref(target);
+  if (!href) return content;
+  return (
+    <a href={href} target="_blank" rel="noreferrer">
+      {content}
+    </a>
+  );
+}
+
+function withMessageLinks(text: string): ReactNode {
+  const found = findMessageLinks(text);
+  if (found.length === 0) return text;
+  const pieces = found.flatMap(({ href, start }, index) => [
+    text.slice(found[index - 1]?.end ?? 0, start),
+    <a key={start} href={href}>
+      {href}
+    </a>,
+  ]);
+  return [...pieces, text.slice(found.at(-1)?.end)];
+}

@@ -1,0 +1,111 @@
+import { messageText } from "./messageText.ts";
+import { isVisibleMessage, type Message } from "../../records/message.ts";
+
+export interface QuoteBlock {
+  /** Without quote prefixes and reply links. */
+  readonly text: string;
+  /** Empty when the body does not name it. */
+  readonly sourceMessageId: string;
+  /** Where the block begins, counted from 1. */
+  readonly line: number;
+}
+
+export const REPLY_LINK_SCHEME = "velmo-message:";
+
+const citationMarkerLine = /^[ \t]*<!--\s*velmo-cite:([\w.:-]+)\s*-->[ \t]*$/;
+const citationMarkerLines = /^[ \t]*<!--\s*velmo-cite:[\w.:-]+\s*-->[ \t]*(?:\r?\n|$)/gm;
+const replyLinks = /\[↩\]\(velmo-message:([^)\s]*)\)[ \t]*/g;
+const quotePrefix = /^[ \t]*>[ \t]?/;
+const fenceLine = /^[ \t]*```/;
+
+const SHORTEST_TRACEABLE_QUOTE = 4;
+const citationTexts = new WeakMap<Message, string>();
+
+/** The link at the start of a quote that leads to the quoted message. */
+export function replyLinkMarkup(messageId: string): string {
+  return `[↩](${REPLY_LINK_SCHEME}${encodeURIComponent(messageId)})`;
+}
+
+export function decodeReplyLinkId(encoded: string): string {
+  try {
+    return decodeURIComponent(encoded);
+  } catch {
+    return encoded;
+  }
+}
+
+export function stripCitationMarkers(text: string): string {
+  return text.replace(citationMarkerLines, "");
+}
+
+export function stripCitations(text: string): string {
+  return stripCitationMarkers(text).replace(replyLinks, "");
+}
+
+/** Blanks at line ends do not count: the composer writes a line break as two blanks and a line feed. */
+export function normalizeCitationText(text: string): string {
+  return stripCitations(text)
+    .replace(/\r\n?/g, "\n")
+    .replace(/[ \t]+/g, " ")
+    .replace(/(?: ?\n)+/g, "\n")
+    .trim()
+    .toLocaleLowerCase();
+}
+
+/** Both texts are normalised. */
+function citationTextMatches(quote: string, candidate: string): boolean {
+  if (!quote || !candidate) return false;
+  if (candidate.includes(quote) || quote.includes(candidate)) return true;
+  const words = longWords(quote);
+  const known = new Set(longWords(candidate));
+  return words.length > 0 && words.filter((word) => known.has(word)).length >= Math.min(4, words.length);
+}
+
+export function extractQuoteBlocks(body: string): QuoteBlock[] {
+  const blocks: QuoteBlock[] = [];
+  let quoted: string[] = [];
+  let markedId = "";
+  let inFence = false;
+
+  // The empty line at the end closes the last block.
+  for (const [index, line] of [...body.split(/\r\n?|\n/), ""].entries()) {
+    if (!inFence && quotePrefix.test(line)) {
+      quoted.push(line.replace(quotePrefix, ""));
+      continue;
+    }
+    if (quoted.length > 0) {
+      const content = quoted.join("\n");
+      const linkedId = content.matchAll(replyLinks).next().value?.[1];
+      const text = content.replace(replyLinks, "").trim();
+      const sourceMessageId = linkedId ? decodeReplyLinkId(linkedId) : markedId;
+      if (text) blocks.push({ text, sourceMessageId, line: index - quoted.length + 1 });
+      quoted = [];
+      markedId = "";
+    }
+    if (fenceLine.test(line)) inFence = !inFence;
+    else if (!inFence) markedId = citationMarkerLine.exec(line)?.[1] ?? markedId;
+  }
+  return blocks;
+}
+
+/** For each quote of a message, the message that it comes from: as named, else the newest earlier one that matches. */
+export function quoteSourceMessageIds(message: Message, window: readonly Message[]): string[] {
+  return extractQuoteBlocks(messageText(message)).map((block) => {
+    const quote = normalizeCitationText(block.text);
+    if (block.sourceMessageId || quote.length < SHORTEST_TRACEABLE_QUOTE) return block.sourceMessageId;
+    const earlier = window.slice(0, Math.max(window.lastIndexOf(message), 0));
+    const isSource = (other: Message) =>
+      isVisibleMessage(other) && citationTextMatches(quote, messageCitationText(other));
+    return earlier.findLast(isSource)?.id ?? "";
+  });
+}
+
+function messageCitationText(message: Message): string {
+  const text = citationTexts.get(message) ?? normalizeCitationText(messageText(message));
+  citationTexts.set(message, text);
+  return text;
+}
+
+function longWords(text: string): string[] {
+  return text.split(/\s+/).filter((word) => word.length >= 3);
+}

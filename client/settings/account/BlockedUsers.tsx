@@ -1,0 +1,39 @@
+import { useEffect } from "react";
+import { Avatar } from "../../core/avatars/Avatar.tsx";
+import { Button } from "../../look/controls/Button.tsx";
+import { ListRow } from "../../look/surfaces/ListRow.tsx";
+import { useApp, useSlice } from "../../runtime/context.ts";
+import { SettingsSection } from "../page/SettingsSection.tsx";
+import { safetyState } from "../../session/safety/safetyState.ts";
+
+export function BlockedUsers() {
+  const { safety } = useApp().do;
+  const blocks = useSlice(safetyState, (state) => state.blockedUsers);
+  // Another device may have changed the list.
+  useEffect(() => void safety.reloadBlockedUsers(), [safety]);
+  return (
+    <SettingsSection
+      title="Заблокированные пользователи"
+      list={blocks.length > 0}
+      hint={blocks.length === 0 ? "Список пуст." : undefined}
+    >
+      {blocks.map(({ user }) => {
+        const name = user.display_name || `Пользователь ${user.phone_last4 ?? ""}`.trim();
+        return (
+          <ListRow
+            key={user.user_id}
+            role="group"
+            aria-label={name}
+            start={<Avatar kind="dm" title={name} />}
+            title={name}
+            end={
+              <Button size="small" onClick={() => void safety.unblockUser(user.user_id)}>
+                Разблокировать
+              </Button>
+            }
+          />
+        );
+      })}
+    </SettingsSection>
+  );
+}

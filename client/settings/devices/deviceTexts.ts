@@ -1,0 +1,29 @@
+import { describeFailure } from "../../core/requests/networkErrors.ts";
+
+const PLATFORM_LABELS = new Map([
+  ["web", "Web"],
+  ["desktop-macos", "desktop — macOS"],
+  ["desktop-windows", "desktop — Windows"],
+  ["desktop-linux", "desktop — Linux"],
+  ["desktop", "desktop"],
+  ["ios", "iPhone"],
+  ["android", "Android"],
+]);
+
+export function devicePlatformLabel(platform: string | undefined): string {
+  return PLATFORM_LABELS.get(platform?.trim().toLowerCase() ?? "") ?? "Неизвестное устройство";
+}
+
+export function formatLastActivityRu(time: string | undefined): string {
+  const date = new Date(time ?? "");
+  if (Number.isNaN(date.getTime())) return "неизвестно";
+  return date.toLocaleString("ru-RU", { dateStyle: "medium", timeStyle: "short" });
+}
+
+export function activeSessionsErrorText(error: unknown): string {
+  return describeFailure(error, "Не удалось загрузить активные сеансы.");
+}
+
+export function deviceDisconnectErrorText(error: unknown): string {
+  return describeFailure(error, "Не удалось отключить устройство.");
+}

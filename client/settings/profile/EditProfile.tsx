@@ -1,0 +1,92 @@
+import type { SubmitEvent } from "react";
+import { Avatar } from "../../core/avatars/Avatar.tsx";
+import { Button } from "../../look/controls/Button.tsx";
+import { TextField } from "../../look/controls/Field.tsx";
+import { CameraGlyph } from "../../look/icons/glyphs.ts";
+import { Banner } from "../../look/status/Banner.tsx";
+import { Card } from "../../look/surfaces/Card.tsx";
+import { useApp, useSlice } from "../../runtime/context.ts";
+import { PROFILE_PHOTO_TYPES, profileForm } from "../../session/profileForm/profileForm.ts";
+import { FileInput } from "../page/FileInput.tsx";
+import { SettingsSection } from "../page/SettingsSection.tsx";
+import { useOwnIdentity } from "../../session/useOwnIdentity.ts";
+import type { ProfileEditing } from "./useProfileEditing.ts";
+import "./profile.css";
+
+const MAX_NAME_LENGTH = 80;
+
+export function EditProfile({ editing, onCancel }: { editing: ProfileEditing; onCancel: () => void }) {
+  const form = useApp().slice(profileForm);
+  const { firstNameInput, lastNameInput } = useSlice(profileForm, (fields) => fields);
+  const { busy, work, error } = editing;
+  // Read-only rather than disabled: after a refusal the caret is still in its field.
+  const field = { maxLength: MAX_NAME_LENGTH, readOnly: busy };
+
+  function submit(event: SubmitEvent) {
+    event.preventDefault();
+    void editing.save();
+  }
+
+  return (
+    <>
+      {error && <Banner variant="danger">{error}</Banner>}
+      <PhotoPicker editing={editing} />
+      <SettingsSection title="Как вас будут видеть другие">
+        <form className="profileNames" onSubmit={submit}>
+          <TextField
+            {...field}
+            label="Имя"
+            placeholder="Анна"
+            autoComplete="given-name"
+            value={firstNameInput}
+            onChange={({ target }) => form.set({ firstNameInput: target.value })}
+          />
+          <TextField
+            {...field}
+            label="Фамилия"
+            placeholder="Иванова"
+            autoComplete="family-name"
+            value={lastNameInput}
+            onChange={({ target }) => form.set({ lastNameInput: target.value })}
+          />
+          <div className="settingsActions">
+            <Button
+              type="submit"
+              variant="primary"
+              busy={work === "saving"}
+              disabled={busy || !firstNameInput.trim() || !lastNameInput.trim()}
+            >
+              {work === "saving" ? "Сохраняем…" : "Сохранить профиль"}
+            </Button>
+            <Button variant="quiet" disabled={busy} onClick={onCancel}>
+              Отмена
+            </Button>
+          </div>
+        </form>
+      </SettingsSection>
+    </>
+  );
+}
+
+function PhotoPicker({ editing: { busy, work, choosePhoto } }: { editing: ProfileEditing }) {
+  const app = useApp();
+  const { displayName, photoSrc } = useOwnIdentity();
+  const shownSrc = useSlice(profileForm, (form) => form.avatarDraft?.previewUrl) ?? photoSrc;
+  return (
+    <Card className="settingsCard photoPicker">
+      <label>
+        <Avatar kind="dm" title={displayName} src={shownSrc} />
+        <span className="photoPickerMark">
+          <CameraGlyph size="small" />
+        </span>
+        <FileInput label="Изменить фото профиля" accept={PROFILE_PHOTO_TYPES} disabled={busy} onFile={choosePhoto} />
+      </label>
+      <p role="status">{work === "preparingPhoto" ? "Готовим фото…" : "Нажмите на фото, чтобы изменить его"}</p>
+      {shownSrc && (
+        <Button variant="quiet" size="small" disabled={busy} onClick={() => void app.do.settings.removeProfilePhoto()}>
+          Удалить фото
+        </Button>
+      )}
+    </Card>
+  );
+}

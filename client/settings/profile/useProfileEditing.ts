@@ -1,0 +1,48 @@
+import { useState } from "react";
+import { useApp, useSlice } from "../../runtime/context.ts";
+import { statusLine } from "../../frame/status/statusLine.ts";
+import { settingsBusy } from "../saveSetting.ts";
+
+export type ProfileEditing = ReturnType<typeof useProfileEditing>;
+
+/** The frame holds this rather than the form: its way back is closed while the form is at work. */
+export function useProfileEditing(onSaved: () => void) {
+  const app = useApp();
+  const [work, setWork] = useState<"saving" | "preparingPhoto" | null>(null);
+  const [error, setError] = useState("");
+  const shellBusy = useSlice(statusLine, (line) => line.busy);
+  const removingPhoto = useSlice(settingsBusy, (busy) => busy.photoBusy);
+
+  async function run(kind: NonNullable<typeof work>, task: () => Promise<void>, failureText: string) {
+    setWork(kind);
+    setError("");
+    try {
+      await task();
+    } catch (failure) {
+      console.error(`[profile] ${kind} failed`, failure);
+      setError(failureText);
+    }
+    setWork(null);
+  }
+
+  async function saveAndLeave() {
+    if (await app.do.profileForm.saveProfile({ stayOpen: true })) onSaved();
+  }
+
+  return {
+    work,
+    error,
+    busy: work !== null || shellBusy || removingPhoto,
+    save: () => run("saving", saveAndLeave, "Не удалось сохранить профиль. Попробуйте ещё раз."),
+    choosePhoto: (file: File) =>
+      run(
+        "preparingPhoto",
+        () => app.do.profileForm.setProfilePhotoDraft(file),
+        "Не удалось подготовить фото. Попробуйте другое изображение.",
+      ),
+    discard() {
+      setError("");
+      app.do.ownProfile.resetProfileDraft();
+    },
+  };
+}
