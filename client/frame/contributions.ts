@@ -9,8 +9,10 @@ import type { RefreshKey } from "./realtime/realtimeLink.ts";
 export type RealtimeEventHandler = (app: AppRuntime, event: RealtimeEvent, session: AuthSession) => void;
 
 export interface DetailsPage<T extends DetailsPanelType> {
-  /** Usually `lazy`: the shell shows a skeleton while it loads. */
+  /** Usually a `lazyPage`. */
   readonly Page: ComponentType<{ panel: DetailsPanel<T> }>;
+  /** A panel with another key is another page, mounted anew. Without it, every field of the panel counts. */
+  keyOf?(panel: DetailsPanel<T>): string;
   /** Runs when the page is closed, not when another page replaces it. */
   onClose?(app: AppRuntime, panel: DetailsPanel<T>): void;
 }

@@ -34,6 +34,8 @@ export interface ResourceKey<T> {
 export interface AppRuntime {
   readonly features: readonly Feature[];
   readonly do: Handlers;
+  /** For a feature whose code has come later. Its effects run after all earlier ones. */
+  add(feature: Feature): void;
   slice<T extends object>(key: SliceKey<T>): Slice<T>;
   /** Made at first use. An account's resource is replaced with the account, so ask for it anew each time. */
   resource<T>(key: ResourceKey<T>): T;
@@ -57,7 +59,9 @@ export function defineResource<T>(name: string, lifetime: Lifetime, create: (app
   return { name, lifetime, create };
 }
 
-export function createAppRuntime(features: readonly Feature[]): AppRuntime {
+export function createAppRuntime(atStart: readonly Feature[]): AppRuntime {
+  const features: Feature[] = [];
+  const allEffects: Effect[] = [];
   const slices = new Map<object, unknown>();
   const resources = { device: new Map<object, unknown>(), account: new Map<object, unknown>() };
   const accountResets: (() => void)[] = [];
@@ -116,6 +120,15 @@ export function createAppRuntime(features: readonly Feature[]): AppRuntime {
   const app: AppRuntime = {
     features,
     do: handlers as unknown as Handlers,
+    add(feature) {
+      features.push(feature);
+      allEffects.push(...(feature.effects ?? []));
+      for (const [subject, make] of Object.entries(feature.handlers ?? {})) {
+        if (subject in handlers) throw new Error(`Two features bring the handlers "${subject}"`);
+        handlers[subject] = (make as (app: AppRuntime) => unknown)(app);
+      }
+      effects.schedulePass();
+    },
     slice<T extends object>(key: SliceKey<T>) {
       if (!slices.has(key)) slices.set(key, createSlice(key));
       return slices.get(key) as Slice<T>;
@@ -159,15 +172,7 @@ export function createAppRuntime(features: readonly Feature[]): AppRuntime {
     hurryEffects: () => effects.hurry(),
   };
 
-  const effects = createEffectRunner(
-    app,
-    features.flatMap((feature) => feature.effects ?? []),
-  );
-  for (const feature of features) {
-    for (const [subject, make] of Object.entries(feature.handlers ?? {})) {
-      if (subject in handlers) throw new Error(`Two features bring the handlers "${subject}"`);
-      handlers[subject] = (make as (app: AppRuntime) => unknown)(app);
-    }
-  }
+  const effects = createEffectRunner(app, allEffects);
+  for (const feature of atStart) app.add(feature);
   return app;
 }

@@ -1,12 +1,19 @@
-import { lazy, type ReactNode, Suspense } from "react";
+import { type ReactNode } from "react";
+import { lazyView } from "../frame/layout/lazyView.tsx";
 import { useSlice } from "../runtime/context.ts";
 import { AuthBootstrapScreen } from "./gates/AuthBootstrapScreen.tsx";
 import { SignInCompletionPanel } from "./gates/SignInCompletionPanel.tsx";
 import { sessionState } from "./sessionState.ts";
 import { termsState } from "./terms/termsState.ts";
 
-const TermsGate = lazy(async () => ({ default: (await import("./terms/TermsGate.tsx")).TermsGate }));
-const SignInScreen = lazy(async () => ({ default: (await import("./signIn/SignInScreen.tsx")).SignInScreen }));
+const TermsGate = lazyView(
+  async () => (await import("./terms/TermsGate.tsx")).TermsGate,
+  <div className="gate canvas" />,
+);
+const SignInScreen = lazyView(
+  async () => (await import("./signIn/SignInScreen.tsx")).SignInScreen,
+  <div className="gate canvas" />,
+);
 
 /** Shows its children only to someone who is signed in and has accepted the terms. */
 export function SessionGates({ children }: { children: ReactNode }) {
@@ -20,5 +27,5 @@ export function SessionGates({ children }: { children: ReactNode }) {
   if (checking) return <AuthBootstrapScreen />;
   if (completion && !(completion.awaitsTerms && termsOpen)) return <SignInCompletionPanel completion={completion} />;
   if (signedIn && !termsOpen) return children;
-  return <Suspense fallback={<div className="gate canvas" />}>{termsOpen ? <TermsGate /> : <SignInScreen />}</Suspense>;
+  return termsOpen ? <TermsGate /> : <SignInScreen />;
 }

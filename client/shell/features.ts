@@ -1,6 +1,7 @@
 import type { Feature } from "../runtime/runtime.ts";
 import { sessionFeature } from "../session/feature.ts";
 import { settingsFeature } from "../settings/feature.ts";
+import { personalMediaFeature } from "../calls/engine/personalMedia/feature.ts";
 import { contactPageFeature } from "../chats/contact/feature.ts";
 import { availabilityFeature } from "../session/availability/feature.ts";
 import { invitesFeature } from "../session/invites/feature.ts";
@@ -34,6 +35,7 @@ export const features: readonly Feature[] = [
   invitesFeature,
   contactPageFeature,
   searchFeature,
+  personalMediaFeature,
   settingsFeature,
   notificationsFeature,
   desktopFeature,

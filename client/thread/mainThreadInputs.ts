@@ -24,6 +24,7 @@ import { useApp, useSlice, useSliceShallow } from "../runtime/context.ts";
 import { sessionState } from "../session/sessionState.ts";
 import { layout } from "../frame/layout/layoutState.ts";
 import { navigation } from "../frame/navigation/navigationState.ts";
+import { isThreadCovered } from "../frame/navigation/threadCover.ts";
 import { realtimeLink } from "../frame/realtime/realtimeLink.ts";
 import { useConnectivityIndicator } from "../conversations/connectivity/useConnectivityIndicator.ts";
 import type { ThreadHeading, ThreadHistory, ThreadReadState, ThreadSubject } from "./threadInputs.ts";
@@ -130,7 +131,7 @@ export function useMainReadState({
   const animations = useSlice(reactionNotices, (state) => state.reactionAnimations[id]);
   const manualUnreadVersion = useSlice(openConversation, (open) => open.manualUnreadVersion);
   const isBackground = useSlice(layout, (state) => state.isBackground);
-  const isCovered = useSlice(navigation, (state) => state.detailsPanel !== null || state.sidePage !== null);
+  const isCovered = useSlice(navigation, isThreadCovered);
   return useMemo(
     () => ({
       unreadCount: chat?.unread_count ?? 0,

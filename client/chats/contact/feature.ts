@@ -1,4 +1,4 @@
-import { lazy } from "react";
+import { lazyPage } from "../../frame/layout/lazyPage.tsx";
 import type { Feature } from "../../runtime/runtime.ts";
 import { createContactPageHandlers } from "./contactPageHandlers.ts";
 
@@ -8,7 +8,7 @@ declare module "../../frame/navigation/navigationState.ts" {
   }
 }
 
-const Page = lazy(async () => ({ default: (await import("./ContactDetailsPage.tsx")).ContactDetailsPage }));
+const Page = lazyPage(async () => (await import("./ContactDetailsPage.tsx")).ContactDetailsPage);
 
 export const contactPageFeature: Feature = {
   handlers: { contactPage: createContactPageHandlers },

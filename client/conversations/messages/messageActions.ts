@@ -79,13 +79,13 @@ export function createMessageActions(app: AppRuntime): MessageActions {
     },
 
     async deleteOpenChatMessageForAll(messageId) {
-      app.do.status.setBusy(true);
-      await act(
-        (token, conversationId) => apiDeleteMessageForAll(token, conversationId, messageId),
-        app.do.messages.expectChangedMessage(),
-        "Не удалось удалить сообщение для всех",
+      await app.do.status.whileBusy(() =>
+        act(
+          (token, conversationId) => apiDeleteMessageForAll(token, conversationId, messageId),
+          app.do.messages.expectChangedMessage(),
+          "Не удалось удалить сообщение для всех",
+        ),
       );
-      app.do.status.setBusy(false);
     },
 
     async copyMessageLink({ id: messageId, conversation_id }) {

@@ -135,15 +135,10 @@ export function createOpeningHandlers(app: AppRuntime): OpeningHandlers {
     },
 
     async openDirectChat(userId, options = {}) {
-      app.do.status.setBusy(true);
       app.do.status.setErrorText("");
-      const opened = await openFromServer(
-        (token) => apiOpenDirectChat(token, userId),
-        options,
-        "Не удалось открыть диалог",
+      return app.do.status.whileBusy(() =>
+        openFromServer((token) => apiOpenDirectChat(token, userId), options, "Не удалось открыть диалог"),
       );
-      app.do.status.setBusy(false);
-      return opened;
     },
 
     openMessageLink(link) {

@@ -1,7 +1,9 @@
-import { useEffect, useState, type ComponentType } from "react";
+import type { ComponentType } from "react";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import type { SliceKey } from "../../runtime/slice.ts";
+import { FailureBoundary } from "./FailureBoundary.tsx";
+import { lazyCode } from "./lazyView.tsx";
 
 interface LazyDialog<State extends object> {
   slice: SliceKey<State>;
@@ -10,22 +12,22 @@ interface LazyDialog<State extends object> {
   close(app: AppRuntime): void;
 }
 
-/** For `Feature.dialogs`. Its code loads when it first opens; without a network it closes again and the chats stay. */
+/** For `Feature.dialogs`. Its code loads when it first opens; if it fails, it closes again and the chats stay. */
 export function lazyDialog<State extends object>({ slice, isOpen, load, close }: LazyDialog<State>): ComponentType {
+  const { View } = lazyCode(load);
   return function LazyDialogSlot() {
     const app = useApp();
-    const open = useSlice(slice, isOpen);
-    const [loaded, setLoaded] = useState<{ Dialog: ComponentType } | null>(null);
-    useEffect(() => {
-      if (!open || loaded) return;
-      load().then(
-        (Dialog) => setLoaded({ Dialog }),
-        () => {
-          if (isOpen(app.slice(slice).get())) close(app);
-          app.do.status.setErrorText("Не удалось открыть окно. Проверьте соединение и обновите страницу.");
-        },
-      );
-    }, [app, open, loaded]);
-    return open && loaded && <loaded.Dialog />;
+    if (!useSlice(slice, isOpen)) return null;
+
+    function giveUp() {
+      if (isOpen(app.slice(slice).get())) close(app);
+      app.do.status.setErrorText("Не удалось открыть окно. Проверьте соединение и попробуйте снова.");
+    }
+
+    return (
+      <FailureBoundary failure={() => null} onFailure={giveUp}>
+        <View />
+      </FailureBoundary>
+    );
   };
 }

@@ -12,7 +12,8 @@ export interface StatusHandlers {
   setNotice(text: string): void;
   /** Removes only that notice, so a late timer never takes a newer one away. */
   dismissNotice(id: number): void;
-  setBusy(busy: boolean): void;
+  /** The shell is busy for as long as any such work runs. */
+  whileBusy<T>(work: () => Promise<T>): Promise<T>;
 }
 
 declare module "../../runtime/runtime.ts" {
@@ -24,6 +25,7 @@ declare module "../../runtime/runtime.ts" {
 export function createStatusHandlers(app: AppRuntime): StatusHandlers {
   const line = app.slice(statusLine);
   let lastNoticeId = 0;
+  let busyCount = 0;
   return {
     setStatusText: (statusText) => line.set({ statusText }),
     setErrorText: (errorText) => line.set({ errorText }),
@@ -36,6 +38,13 @@ export function createStatusHandlers(app: AppRuntime): StatusHandlers {
     dismissNotice(id) {
       if (line.get().notice?.id === id) line.set({ notice: null });
     },
-    setBusy: (busy) => line.set({ busy }),
+    async whileBusy(work) {
+      line.set({ busy: ++busyCount > 0 });
+      try {
+        return await work();
+      } finally {
+        line.set({ busy: --busyCount > 0 });
+      }
+    },
   };
 }

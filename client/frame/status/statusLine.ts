@@ -11,6 +11,6 @@ export const statusLine = defineSlice("statusLine", "device", () => ({
   statusText: "Проверяем сохраненную сессию…",
   errorText: "",
   notice: null as Notice | null,
-  /** One flag for the whole shell: a long operation runs and action buttons are disabled. */
+  /** One flag for the whole shell: a long operation runs and action buttons are disabled. Set by `whileBusy` alone. */
   busy: false,
 }));

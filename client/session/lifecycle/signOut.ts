@@ -23,10 +23,13 @@ export const SIGNED_OUT = "Вы вышли из аккаунта.";
 export async function signOut(app: AppRuntime): Promise<void> {
   const session = currentSession(app);
   if (!session || isSigningOut(session)) return;
-  const line = app.slice(statusLine);
   markSessionSigningOut(session);
   beginSessionEpoch(app);
-  line.set({ busy: true, errorText: "" });
+  app.do.status.setErrorText("");
+  await app.do.status.whileBusy(() => leaveSession(app, session));
+}
+
+async function leaveSession(app: AppRuntime, session: AuthSession): Promise<void> {
   try {
     await apiLogout(session.refreshToken);
   } catch (error) {
@@ -40,7 +43,6 @@ export async function signOut(app: AppRuntime): Promise<void> {
     app.endAccount();
     await forgetUser(app, session.user.id);
   }
-  line.set({ busy: false });
 }
 
 /** Ends a session that the server no longer accepts. The account scope stays, for the same person's next sign-in. */

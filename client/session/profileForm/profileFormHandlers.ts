@@ -62,15 +62,17 @@ export function createProfileFormHandlers(app: AppRuntime): ProfileFormHandlers 
       if (!session) return false;
       const { firstNameInput, lastNameInput, avatarDraft } = form.get();
       const names = { firstName: firstNameInput.trim(), lastName: lastNameInput.trim() };
-      line.set({ busy: true, errorText: "", statusText: "Сохраняем профиль…" });
+      line.set({ errorText: "", statusText: "Сохраняем профиль…" });
       try {
-        const reply = await apiUpdateOwnProfile(session.accessToken, names);
-        let saved = applyReply(session, { ...reply, user: withTypedNames(reply.user, names) });
-        if (avatarDraft && !skipPhoto) {
-          saved = applyReply(saved, await apiUploadProfilePhoto(saved.accessToken, avatarDraft.file));
-        }
-        replaceDraft(null);
-        await finish(saved, stayOpen);
+        await app.do.status.whileBusy(async () => {
+          const reply = await apiUpdateOwnProfile(session.accessToken, names);
+          let saved = applyReply(session, { ...reply, user: withTypedNames(reply.user, names) });
+          if (avatarDraft && !skipPhoto) {
+            saved = applyReply(saved, await apiUploadProfilePhoto(saved.accessToken, avatarDraft.file));
+          }
+          replaceDraft(null);
+          await finish(saved, stayOpen);
+        });
         return true;
       } catch (error) {
         if (!isSameUserSession(currentSession(app), session)) return false;
@@ -79,8 +81,6 @@ export function createProfileFormHandlers(app: AppRuntime): ProfileFormHandlers 
           statusText: "Проверьте имя, фамилию и фото, затем попробуйте снова.",
         });
         return false;
-      } finally {
-        line.set({ busy: false });
       }
     },
 

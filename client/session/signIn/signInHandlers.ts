@@ -50,13 +50,11 @@ export function createSignInHandlers(app: AppRuntime): SignInHandlers {
   const line = app.slice(statusLine);
 
   async function attempt(statusText: string | null, work: () => Promise<void>, explain: (error: unknown) => Texts) {
-    line.set({ busy: true, errorText: "", ...(statusText && { statusText }) });
+    line.set({ errorText: "", ...(statusText && { statusText }) });
     try {
-      await work();
+      await app.do.status.whileBusy(work);
     } catch (error) {
       line.set(explain(error));
-    } finally {
-      line.set({ busy: false });
     }
   }
 

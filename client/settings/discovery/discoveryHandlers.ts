@@ -25,20 +25,20 @@ export function createDiscoveryHandlers(app: AppRuntime): DiscoveryHandlers {
       const session = currentSession(app);
       const { account } = app;
       if (!session) return;
-      line.set({ busy: true, errorText: "" });
+      line.set({ errorText: "" });
       try {
-        const { hashes, invalidEntries } = await hashPhoneNumberList(discovery.get().contactsInput);
-        if (app.account !== account) return;
-        discovery.set({ contactsErrors: invalidEntries });
-        const contactsResult = await apiDiscoverContacts(session.accessToken, { consent: true, phoneHashes: hashes });
-        if (app.account !== account) return;
-        discovery.set({ contactsResult });
-        const count = contactsResult.matched_count ?? 0;
-        line.set({ statusText: `Найдено совпадений: ${count}. Можно открыть диалог или собрать группу.` });
+        await app.do.status.whileBusy(async () => {
+          const { hashes, invalidEntries } = await hashPhoneNumberList(discovery.get().contactsInput);
+          if (app.account !== account) return;
+          discovery.set({ contactsErrors: invalidEntries });
+          const contactsResult = await apiDiscoverContacts(session.accessToken, { consent: true, phoneHashes: hashes });
+          if (app.account !== account) return;
+          discovery.set({ contactsResult });
+          const count = contactsResult.matched_count ?? 0;
+          line.set({ statusText: `Найдено совпадений: ${count}. Можно открыть диалог или собрать группу.` });
+        });
       } catch (error) {
         if (app.account === account) line.set({ errorText: describeFailure(error, "Не удалось найти контакты") });
-      } finally {
-        line.set({ busy: false });
       }
     },
   };

@@ -1,4 +1,4 @@
-import { Suspense, useEffect, type CSSProperties, type ReactNode } from "react";
+import { useEffect, type CSSProperties, type ReactNode } from "react";
 import { classNames } from "../../look/classNames.ts";
 import { useApp, useSlice, useSliceShallow } from "../../runtime/context.ts";
 import { workspaceBackgroundState } from "../../calls/engine/personalMedia/workspaceBackground.ts";
@@ -8,6 +8,7 @@ import { PhoneSectionBar } from "../rail/PhoneSectionBar.tsx";
 import { Rail } from "../rail/Rail.tsx";
 import { Sidebar } from "../sidebar/Sidebar.tsx";
 import { StatusBanners } from "../status/StatusBanners.tsx";
+import { FailureBoundary } from "../../frame/layout/FailureBoundary.tsx";
 import { layout } from "../../frame/layout/layoutState.ts";
 import { PageShell } from "./PageShell.tsx";
 import { SidebarHandle } from "./SidebarHandle.tsx";
@@ -30,16 +31,20 @@ export function Shell() {
       <StatusBanners />
       <Regions className={classNames("alphaShell", `alphaShell-${mode}`, isPhone && `alphaShell-phone-${pane}`)}>
         {!isPhone && <Rail />}
-        {showsList && <Sidebar />}
+        {showsList && (
+          <FailureBoundary>
+            <Sidebar />
+          </FailureBoundary>
+        )}
         {mode === "desktop" && <SidebarHandle />}
         {isPhone && showsList ? <PhoneSectionBar /> : <MainPanel />}
       </Regions>
       {features
         .flatMap((feature) => feature.dialogs ?? [])
         .map((Dialog, place) => (
-          <Suspense key={place}>
+          <FailureBoundary key={place} failure={() => null}>
             <Dialog />
-          </Suspense>
+          </FailureBoundary>
         ))}
     </PageShell>
   );
