@@ -1,10 +1,11 @@
 import axe from "axe-core";
 import { expect } from "vitest";
 import { test } from "./harness/fixtures.ts";
-import { MAIN_SCREENS, settle } from "./harness/mainScreens.ts";
+import { mainScreens } from "./harness/mainScreens.ts";
+import { settle } from "./harness/screen.ts";
 
-test.for(MAIN_SCREENS)(
-  "$name passes the accessibility check in both themes",
+test.for(await mainScreens())(
+  "$subject: $name passes the accessibility check in both themes",
   async (screen, { server, openPerson }) => {
     await screen.prepare?.(server);
     const { page } = await openPerson(screen.person, { path: screen.path });

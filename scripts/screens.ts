@@ -1,9 +1,11 @@
-// Pictures of the main screens at three widths in two themes, into screens/. Names as arguments choose screens.
+// Pictures of the main screens at three widths in two themes, into screens/. Arguments choose screens by
+// name or by subject.
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { launchBrowser, openPerson } from "../e2e/harness/browser.ts";
 import { obtainClientBuild } from "../e2e/harness/clientBuild.ts";
-import { MAIN_SCREENS, settle, type MainScreen } from "../e2e/harness/mainScreens.ts";
+import { mainScreens } from "../e2e/harness/mainScreens.ts";
+import { settle, type MainScreen } from "../e2e/harness/screen.ts";
 import { startMessengerServer } from "../platform/messenger/server.ts";
 import { ROOT } from "./buildClient.ts";
 import { requireChromium } from "./requireChromium.ts";
@@ -20,7 +22,8 @@ const chosen = process.argv.slice(2);
 mkdirSync(folder, { recursive: true });
 const [build, browser] = await Promise.all([obtainClientBuild(), launchBrowser()]);
 try {
-  for (const screen of MAIN_SCREENS.filter(({ name }) => chosen.length === 0 || chosen.includes(name))) {
+  for (const screen of await mainScreens()) {
+    if (chosen.length > 0 && !chosen.includes(screen.name) && !chosen.includes(screen.subject)) continue;
     const widths = Object.keys(VIEWPORTS) as (keyof typeof VIEWPORTS)[];
     await Promise.all(
       widths.flatMap((width) => [photograph(screen, width, "light"), photograph(screen, width, "dark")]),

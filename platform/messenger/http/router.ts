@@ -37,11 +37,11 @@ export interface Router {
 }
 
 export function createRouter(): Router {
-  const routes = new Map<string, { match: RouteMatcher; route: Route }>();
+  const routes = new Map<string, { match: RouteMatcher; route: Route; rank: string }>();
 
   function add(pattern: string, route: Route): void {
     if (routes.has(pattern)) throw new Error(`Two resources answer ${pattern}`);
-    routes.set(pattern, { match: routeMatcher(pattern), route });
+    routes.set(pattern, { match: routeMatcher(pattern), route, rank: literalRank(pattern) });
   }
 
   return {
@@ -49,13 +49,22 @@ export function createRouter(): Router {
     routeBeforeTerms: (pattern, handle) => add(pattern, { access: "token", handle }),
     publicRoute: (pattern, handle) => add(pattern, { access: "public", handle }),
     findRoute(method, path) {
-      for (const { match, route } of routes.values()) {
+      let best: { route: Route; params: Record<string, string>; rank: string } | undefined;
+      for (const { match, route, rank } of routes.values()) {
         const params = match(method, path);
-        if (params) return { route, params };
+        if (params && (!best || rank > best.rank)) best = { route, params, rank };
       }
-      return undefined;
+      return best;
     },
   };
+}
+
+/** Of two patterns for one path, the one that has a literal segment where the other first has a parameter wins. */
+function literalRank(pattern: string): string {
+  return pattern
+    .split("/")
+    .map((segment) => (segment.startsWith(":") ? "0" : "1"))
+    .join("");
 }
 
 /** The `limit` of a paged read, held within what one answer may carry. */

@@ -1,0 +1,33 @@
+import type { Page } from "playwright";
+import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
+import { button, row, showChat, type MainScreen } from "../harness/screen.ts";
+
+export const screens: readonly MainScreen[] = [
+  { name: "chat-list", person: PEOPLE.pavel, reach: (page) => row(page, CHATS.launch.title).waitFor() },
+  {
+    name: "search",
+    person: PEOPLE.pavel,
+    async reach(page) {
+      await row(page, CHATS.launch.title).waitFor();
+      await page.getByRole("searchbox").fill("пилот");
+      await page.getByRole("region", { name: "Сообщения" }).getByRole("button").first().waitFor();
+    },
+  },
+  { name: "contact", person: PEOPLE.pavel, reach: showContact },
+  {
+    name: "report",
+    person: PEOPLE.pavel,
+    async reach(page) {
+      await showContact(page);
+      await button(page, "Другие действия с контактом").click();
+      await page.getByRole("menuitem", { name: "Пожаловаться" }).click();
+      await button(page, "Отправить жалобу").waitFor();
+    },
+  },
+];
+
+async function showContact(page: Page): Promise<void> {
+  await showChat(page, CHATS.pavelMarina.title);
+  await button(page, `Открыть данные: ${PEOPLE.marina.name}`).click();
+  await page.getByRole("region", { name: "Общие группы" }).getByRole("button").first().waitFor();
+}

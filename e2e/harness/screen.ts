@@ -1,0 +1,34 @@
+import type { Page } from "playwright";
+import type { MessengerServer } from "../../platform/messenger/server.ts";
+import type { Person } from "./browser.ts";
+
+/** A screen and the way to it from a freshly opened page, at any width. */
+export interface MainScreen {
+  name: string;
+  person: Person | null;
+  path?: string;
+  /** What has to have happened on the server before the page opens. */
+  prepare?(server: MessengerServer): Promise<unknown>;
+  reach(page: Page): Promise<unknown>;
+  /** An accessibility rule that this screen breaks on purpose. */
+  waivedRule?: string;
+}
+
+/** Waits until nothing loads or moves any more. */
+export async function settle(page: Page): Promise<void> {
+  await page.waitForLoadState("networkidle");
+  await page.evaluate(async () => {
+    await document.fonts.ready;
+    const ending = document.getAnimations().filter(({ effect }) => effect?.getTiming().iterations !== Infinity);
+    await Promise.allSettled(ending.map(({ finished }) => finished));
+  });
+}
+
+export const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name });
+export const row = (page: Page, title: string) => page.locator(".chatRowHead", { hasText: title });
+
+export async function showChat(page: Page, title: string): Promise<void> {
+  await row(page, title).click();
+  await page.locator("[data-message-id]").last().waitFor();
+  await page.locator(".composerRichInput").waitFor();
+}

@@ -1,0 +1,80 @@
+import { photoAddress } from "../../accounts/photos.ts";
+import { areAcquainted, displayName, personRecord, userById } from "../../accounts/users.ts";
+import { conversationTitle } from "../../chats/conversationRecord.ts";
+import { messagesBefore } from "../../chats/history.ts";
+import { listedSeats, seatIn, type Seat } from "../../chats/membership.ts";
+import { pageLimit } from "../../http/router.ts";
+import type { Messenger } from "../../messenger.ts";
+import type { Organisation, StoredMessage, User } from "../../organisation.ts";
+import { searchForm } from "../../searchForm.ts";
+import { timeText } from "../../timeText.ts";
+
+const SNIPPET_LEAD = 16;
+const SNIPPET_LENGTH = 160;
+
+export function search(messenger: Messenger): void {
+  const { organisation } = messenger;
+
+  function findPeople(user: User, query: URLSearchParams, matches: (other: User) => boolean) {
+    const found = organisation.users.values().filter((other) => other !== user && matches(other));
+    return { results: found.take(pageLimit(query, 20)).map(personRecord).toArray() };
+  }
+
+  // Strangers are found only by their whole phone number.
+  messenger.route("GET /v1/search/users", ({ user, query }) => {
+    const words = wordsOf(query);
+    const phone = `+${(query.get("q") ?? "").replace(/\D/g, "").replace(/^8(?=\d{10}$)/, "7")}`;
+    const isKnown = (other: User) => holdsAll(displayName(other), words) && areAcquainted(organisation, user, other);
+    return findPeople(user, query, (other) => other.phone === phone || isKnown(other));
+  });
+
+  messenger.route("GET /v1/search/space-members", ({ user, query }) => {
+    const words = wordsOf(query);
+    const spaces = [...organisation.spaces.values()].filter(({ roles }) => roles.has(user.id));
+    const isColleague = (other: User) => spaces.some(({ roles }) => roles.has(other.id));
+    return findPeople(user, query, (other) => isColleague(other) && holdsAll(displayName(other), words));
+  });
+
+  messenger.route("GET /v1/search/messages", ({ user, query }) => {
+    const words = wordsOf(query);
+    const limit = pageLimit(query, 20);
+    const before = Date.parse(query.get("before") ?? "") || undefined;
+    const onlyId = query.get("conversation_id");
+    const seats = onlyId ? [seatIn(organisation, onlyId, user.id)] : listedSeats(organisation, user);
+    const hits = seats.flatMap((seat) =>
+      messagesBefore(seat, before)
+        .filter((message) => holdsAll(message.body, words))
+        .take(limit)
+        .map((message) => ({ seat, message }))
+        .toArray(),
+    );
+    hits.sort((one, other) => other.message.createdAt - one.message.createdAt);
+    return { results: hits.slice(0, limit).map(({ seat, message }) => hitRecord(organisation, seat, message, words)) };
+  });
+}
+
+function wordsOf(query: URLSearchParams): string[] {
+  return searchForm(query.get("q") ?? "").match(/\S+/g) ?? [];
+}
+
+function holdsAll(text: string, words: string[]): boolean {
+  const searched = searchForm(text);
+  return words.length > 0 && words.every((word) => searched.includes(word));
+}
+
+function hitRecord(organisation: Organisation, seat: Seat, message: StoredMessage, [firstWord = ""]: string[]) {
+  const sender = userById(organisation, message.senderId);
+  const text = message.body.replace(/[*`~|]/g, "").replace(/\s+/g, " ");
+  const start = text.lastIndexOf(" ", searchForm(text).indexOf(firstWord) - SNIPPET_LEAD) + 1;
+  return {
+    message_id: message.id,
+    conversation_id: seat.conversation.id,
+    conversation_type: seat.conversation.type,
+    conversation_title: conversationTitle(seat),
+    sender_id: sender.id,
+    sender_label: displayName(sender),
+    sender_avatar_url: photoAddress("users", sender),
+    snippet: `${start > 0 ? "…" : ""}${text.slice(start, start + SNIPPET_LENGTH)}`,
+    created_at: timeText(message.createdAt),
+  };
+}
