@@ -1,10 +1,13 @@
 import { memo } from "react";
+import { ChatMenuButton } from "../../chats/menu/ChatMenuButton.tsx";
+import { MemoButton } from "../../chats/memo/MemoButton.tsx";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { AvatarWithPresenceDot } from "../../core/avatars/AvatarWithPresenceDot.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
-import { ArrowLeftGlyph } from "../../look/icons/glyphs.ts";
+import { ArrowLeftGlyph, ReplyGlyph } from "../../look/icons/glyphs.ts";
 import { TypingDots } from "../../look/status/TypingDots.tsx";
 import { ThreadHeadingContext, ThreadSubjectContext, useThreadInput, type ThreadHeading } from "../threadInputs.ts";
+import { HeaderModeButton } from "./HeaderModeButton.tsx";
 import "./ThreadHeader.css";
 
 export const ThreadHeader = memo(function ThreadHeader() {
@@ -22,6 +25,14 @@ export const ThreadHeader = memo(function ThreadHeader() {
   return (
     <header className="threadHeader">
       {onNavigateBack && <IconButton icon={ArrowLeftGlyph} label={navigateBackLabel} onClick={onNavigateBack} />}
+      {heading.onContextBack && (
+        <IconButton
+          // Two like arrows side by side would not tell their ways apart.
+          icon={onNavigateBack ? ReplyGlyph : ArrowLeftGlyph}
+          label={heading.contextBackLabel ?? "Назад"}
+          onClick={heading.onContextBack}
+        />
+      )}
       <div className="threadIdentity">
         <AvatarWithPresenceDot title={title} kind={activeConversation?.type} src={avatarSrc} status={status} />
         <div className="threadTitles">
@@ -43,6 +54,9 @@ export const ThreadHeader = memo(function ThreadHeader() {
           <button type="button" aria-label={`Открыть данные: ${title}`} onClick={onHeaderIdentityClick} />
         )}
       </div>
+      {activeConversation && <HeaderModeButton />}
+      {activeConversation && <MemoButton chat={activeConversation} />}
+      {activeConversation && <ChatMenuButton key={activeConversation.id} chat={activeConversation} />}
     </header>
   );
 });

@@ -1,75 +1,34 @@
-import { Fragment, useState, type KeyboardEvent } from "react";
-import { copyTextToClipboard } from "../../core/desktop/clipboard.ts";
-import type { Glyph } from "../../look/icons/glyph.tsx";
-import {
-  AlertGlyph,
-  CopyGlyph,
-  LinkGlyph,
-  PencilGlyph,
-  QuoteGlyph,
-  RefreshGlyph,
-  ReplyGlyph,
-  TrashGlyph,
-} from "../../look/icons/glyphs.ts";
+import { Fragment, useState } from "react";
 import { Menu, MenuItem, MenuSeparator } from "../../look/overlays/Menu.tsx";
-import type { Message } from "../../records/message.ts";
-import { ThreadActionsContext, ThreadHistoryContext, ThreadSubjectContext, useThreadInput } from "../threadInputs.ts";
-import { DeleteMessagesDialog, type Deletion } from "./DeleteMessagesDialog.tsx";
-import {
-  canDeleteForEveryone,
-  canReactToMessage,
-  messageMenuItems,
-  type MessageMenuAction,
-} from "./messageMenuItems.ts";
-import { quickReactions } from "./quickReactions.ts";
-import "./MessageContextMenu.css";
+import { Popover } from "../../look/overlays/Popover.tsx";
+import { useApp } from "../../runtime/context.ts";
+import { ReactionUsersList } from "../readers/ReactionUsersList.tsx";
+import { ThreadHistoryContext, ThreadSubjectContext, useThreadInput } from "../threadInputs.ts";
+import { offeredCommands } from "./messageCommands.ts";
+import { canReactToMessage } from "./messageFacts.ts";
+import type { MessageMenuState } from "./messageMenuState.ts";
+import { ReactionStrip } from "./ReactionStrip.tsx";
 
-export interface MessageMenuState {
-  readonly messageId: string;
-  readonly x: number;
-  readonly y: number;
-  /** What the user had selected inside this message when the menu opened. */
-  readonly selectedText: string;
-}
+/** A reaction with no more people than this shows their faces itself. */
+const MOST_FACES = 2;
 
-interface MenuProps {
-  menu: MessageMenuState;
-  onClose: () => void;
-  onDelete: (deletion: Deletion) => void;
-}
-
-/** The menu of a message, and the dialogs that it leads to. */
-export function MessageMenus({ menu, onClose }: { menu: MessageMenuState | null; onClose: () => void }) {
-  const [deletion, setDeletion] = useState<Deletion | null>(null);
-  return (
-    <>
-      {menu && <MessageContextMenu key={menu.messageId} menu={menu} onClose={onClose} onDelete={setDeletion} />}
-      {deletion && <DeleteMessagesDialog deletion={deletion} onClose={() => setDeletion(null)} />}
-    </>
-  );
-}
-
-function MessageContextMenu({ menu, onClose, onDelete }: MenuProps) {
+/** The menu of a message; for a press on a crowded reaction, the list of those who put it. */
+export function MessageContextMenu({ menu, onClose }: { menu: MessageMenuState; onClose: () => void }) {
+  const app = useApp();
   const { messageId, selectedText } = menu;
-  const actions = useThreadInput(ThreadActionsContext);
   const message = useThreadInput(ThreadHistoryContext).messages.findLast(({ id }) => id === messageId);
-  const facts = { ...useThreadInput(ThreadSubjectContext), message, selectedText };
-  const confirmDeletion = (forEveryone: boolean) =>
-    onDelete({ messageIds: [messageId], offersForEveryone: canDeleteForEveryone(facts), forEveryone });
+  const facts = { ...useThreadInput(ThreadSubjectContext), messageId, message, selectedText };
+  const reaction = message?.reactions?.find(({ emoji }) => emoji === menu.reaction);
+  const [listsPeople] = useState((reaction?.users?.length ?? 0) > MOST_FACES);
 
-  const commands: Record<MessageMenuAction, [icon: Glyph, run: (text: string) => unknown]> = {
-    resend: [RefreshGlyph, () => actions.onResendFailedMessage(messageId)],
-    reply: [ReplyGlyph, () => actions.onReplySelect(messageId)],
-    copy: [CopyGlyph, copyTextToClipboard],
-    copyMessageLink: [LinkGlyph, () => message && actions.onCopyMessageLink(message)],
-    copyLink: [LinkGlyph, copyTextToClipboard],
-    quote: [QuoteGlyph, (text) => actions.onQuote(text, messageId)],
-    edit: [PencilGlyph, () => message && actions.onBeginEditingMessage(message)],
-    report: [AlertGlyph, () => message && actions.onReportMessage(message)],
-    deleteForMe: [TrashGlyph, () => confirmDeletion(false)],
-    deleteForAll: [TrashGlyph, () => confirmDeletion(true)],
-  };
-
+  if (listsPeople) {
+    return (
+      <Popover className="peoplePopover" anchor={menu} label="Кто поставил реакцию" onClose={onClose}>
+        <ReactionUsersList reaction={reaction} assetToken={facts.assetToken} />
+      </Popover>
+    );
+  }
+  const reacts = message && canReactToMessage(facts);
   return (
     <Menu
       className="messageMenu"
@@ -78,63 +37,27 @@ function MessageContextMenu({ menu, onClose, onDelete }: MenuProps) {
       initialFocus=".menuItem"
       onClose={onClose}
     >
-      {message && canReactToMessage(facts) && (
-        <ReactionStrip
-          message={message}
-          onPick={(emoji) => {
-            onClose();
-            actions.onToggleReaction(messageId, emoji);
-          }}
-        />
-      )}
-      {messageMenuItems(facts).map((group, index) => (
+      {reacts && <ReactionStrip message={message} onReacted={onClose} />}
+      {offeredCommands(facts).map((group, index) => (
         <Fragment key={index}>
-          {index > 0 && <MenuSeparator />}
-          {group.map(({ action, label, danger, text = "" }) => (
-            <MenuItem
-              key={action}
-              icon={commands[action][0]}
-              danger={danger}
-              onSelect={() => commands[action][1](text)}
-            >
-              {label}
-            </MenuItem>
-          ))}
+          {(index > 0 || reacts) && <MenuSeparator />}
+          {group.map(({ key, entry }) =>
+            "Item" in entry ? (
+              <entry.Item key={key} facts={facts} />
+            ) : (
+              <MenuItem
+                key={key}
+                icon={entry.icon}
+                danger={entry.danger}
+                disabled={entry.isDisabled?.(app, facts)}
+                onSelect={() => entry.run(app, facts)}
+              >
+                {entry.label(facts)}
+              </MenuItem>
+            ),
+          )}
         </Fragment>
       ))}
     </Menu>
   );
-}
-
-function ReactionStrip({ message, onPick }: { message: Message; onPick: (emoji: string) => void }) {
-  return (
-    <>
-      <div className="quickReactions" role="group" aria-label="Реакции" onKeyDown={moveSideways}>
-        {quickReactions.map((emoji) => {
-          const mine =
-            message.reactions?.some((reaction) => reaction.emoji === emoji && reaction.reacted_by_me) ?? false;
-          return (
-            <button
-              key={emoji}
-              type="button"
-              role="menuitemcheckbox"
-              tabIndex={-1}
-              aria-checked={mine}
-              aria-label={`${mine ? "Убрать реакцию" : "Поставить реакцию"} ${emoji}`}
-              onClick={() => onPick(emoji)}
-            >
-              {emoji}
-            </button>
-          );
-        })}
-      </div>
-      <MenuSeparator />
-    </>
-  );
-}
-
-function moveSideways({ key, target }: KeyboardEvent) {
-  const { previousElementSibling, nextElementSibling } = target as Element;
-  const next = key === "ArrowLeft" ? previousElementSibling : key === "ArrowRight" ? nextElementSibling : null;
-  if (next instanceof HTMLElement) next.focus();
 }

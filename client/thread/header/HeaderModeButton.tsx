@@ -1,0 +1,27 @@
+import { openConversation } from "../../conversations/history/openConversation.ts";
+import { Button } from "../../look/controls/Button.tsx";
+import { IconButton } from "../../look/controls/IconButton.tsx";
+import { SearchGlyph } from "../../look/icons/glyphs.ts";
+import { useApp, useSlice } from "../../runtime/context.ts";
+
+/** The search toggle; while messages are selected, the way out of that. */
+export function HeaderModeButton() {
+  const { threadModes } = useApp().do;
+  const selecting = useSlice(openConversation, (open) => open.selectedMessages.length > 0);
+  const searching = useSlice(openConversation, (open) => open.threadSearchOpen);
+  if (selecting) {
+    return (
+      <Button size="small" onClick={() => threadModes.clearMessageSelection()}>
+        Готово
+      </Button>
+    );
+  }
+  return (
+    <IconButton
+      icon={SearchGlyph}
+      label="Поиск по чату"
+      aria-pressed={searching}
+      onClick={() => threadModes.setThreadSearchOpen(!searching)}
+    />
+  );
+}

@@ -1,0 +1,36 @@
+import { canEditMessage } from "../../../conversations/drafts/canEditMessage.ts";
+import { PencilGlyph, QuoteGlyph, RefreshGlyph, ReplyGlyph } from "../../../look/icons/glyphs.ts";
+import { isOwnMessage } from "../../../records/message.ts";
+import { composerView } from "../../composerArea/composerView.ts";
+import { isKnownToServer, type MessageCommand } from "../messageFacts.ts";
+
+export const resend: MessageCommand = {
+  icon: RefreshGlyph,
+  label: () => "Повторить",
+  isOffered: ({ message, currentUserId }) =>
+    message?.delivery_status === "failed" && isOwnMessage(message, currentUserId),
+  run: (app, { messageId }) => app.do.sending.resendFailedMessage(messageId),
+};
+
+export const reply: MessageCommand = {
+  icon: ReplyGlyph,
+  label: () => "Ответить",
+  isOffered: (facts) => facts.composerEnabled && isKnownToServer(facts),
+  run: (app, { messageId }) => app.do.drafts.selectReplyTarget(messageId),
+};
+
+export const quote: MessageCommand = {
+  icon: QuoteGlyph,
+  label: () => "Цитировать",
+  isOffered: (facts) => reply.isOffered(facts) && facts.selectedText !== "",
+  isDisabled: (app) => app.slice(composerView).get().isRecording,
+  run: (app, { messageId, selectedText }) => app.do.drafts.insertQuote(selectedText, messageId),
+};
+
+export const edit: MessageCommand = {
+  icon: PencilGlyph,
+  label: () => "Редактировать",
+  isOffered: ({ message, activeConversation, currentUserId }) =>
+    Boolean(message && activeConversation && canEditMessage(message, activeConversation, currentUserId)),
+  run: (app, { message }) => message && app.do.drafts.startMessageEdit(message),
+};

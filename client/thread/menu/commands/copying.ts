@@ -1,0 +1,33 @@
+import { copyTextToClipboard } from "../../../core/desktop/clipboard.ts";
+import { CopyGlyph, LinkGlyph } from "../../../look/icons/glyphs.ts";
+import { isConfirmedMessage, type Message } from "../../../records/message.ts";
+import { messageCopyText, type MessageCommand } from "../messageFacts.ts";
+
+export const copyText: MessageCommand = {
+  icon: CopyGlyph,
+  label: ({ selectedText }) => (selectedText ? "Копировать выделенный текст" : "Копировать"),
+  isOffered: ({ message, selectedText }) => Boolean(selectedText || messageCopyText(message)),
+  run: (_app, { message, selectedText }) => copyTextToClipboard(selectedText || messageCopyText(message)),
+};
+
+export const copyMessageLink: MessageCommand = {
+  icon: LinkGlyph,
+  label: () => "Копировать ссылку на сообщение",
+  isOffered: ({ message }) => isConfirmedMessage(message),
+  run: (app, { message }) => message && app.do.messageActions.copyMessageLink(message),
+};
+
+export const copyLink: MessageCommand = {
+  icon: LinkGlyph,
+  label: () => "Копировать ссылку",
+  isOffered: ({ message }) => soleLinkOf(message) !== "",
+  run: (_app, { message }) => copyTextToClipboard(soleLinkOf(message)),
+};
+
+/** The web address in a message, when it has exactly one. */
+export function soleLinkOf(message: Message | undefined): string {
+  // Brackets belong to an address only in pairs; a lone one closes the Markdown link or the remark around it.
+  const found = messageCopyText(message).match(/https?:\/\/(?:[^\s<>()[\]"`]|\([^\s<>()]*\))+/gi) ?? [];
+  const [link = "", ...others] = new Set(found.map((address) => address.replace(/(?<![.,!?;:])[.,!?;:]+$/, "")));
+  return others.length === 0 ? link : "";
+}

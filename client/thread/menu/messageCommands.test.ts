@@ -1,0 +1,71 @@
+import { expect, test } from "vitest";
+import { chat, message, unsent } from "../../conversations/testing/sampleRecords.ts";
+import { soleLinkOf } from "./commands/copying.ts";
+import { offeredCommands } from "./messageCommands.ts";
+import type { MessageFacts } from "./messageFacts.ts";
+
+function labels(changes: Partial<MessageFacts>): string[] {
+  const facts: MessageFacts = {
+    activeConversation: chat(),
+    threadConversationId: "chat",
+    currentUserId: "me",
+    assetToken: "",
+    canDeleteMessagesForEveryone: false,
+    composerEnabled: true,
+    messageId: "m1",
+    message: message(1),
+    selectedText: "",
+    ...changes,
+  };
+  return offeredCommands(facts).flatMap((group) =>
+    group.flatMap(({ entry }) => ("label" in entry ? entry.label(facts) : [])),
+  );
+}
+
+const own = (changes = {}) => ({ message: message(1, { sender_id: "me", ...changes }) });
+
+test.each<[string, Partial<MessageFacts>, offered: string[], withheld: string[]]>([
+  [
+    "another's message",
+    {},
+    ["Ответить", "Копировать", "Закрепить", "Пожаловаться"],
+    ["Редактировать", "Удалить у всех"],
+  ],
+  ["an own one", own(), ["Редактировать", "Удалить у всех"], ["Пожаловаться"]],
+  ["an administrator", { canDeleteMessagesForEveryone: true }, ["Удалить у всех"], ["Редактировать"]],
+  [
+    "one that the server protects",
+    own({ capabilities: { can_edit: false, can_delete: false, can_pin: false } }),
+    ["Удалить у меня"],
+    ["Редактировать", "Удалить у всех", "Закрепить"],
+  ],
+  [
+    "a pinned one",
+    { activeConversation: chat({ pinned_messages: [{ message_id: "m1" }] }) },
+    ["Открепить"],
+    ["Закрепить"],
+  ],
+  ["a selection", { selectedText: "общ" }, ["Копировать выделенный текст", "Цитировать"], ["Копировать"]],
+  ["a reader of a channel", { composerEnabled: false, selectedText: "общ" }, ["Выбрать"], ["Ответить", "Цитировать"]],
+  [
+    "one that has left the thread",
+    { message: undefined },
+    ["Ответить", "Удалить у меня"],
+    ["Копировать", "Пожаловаться"],
+  ],
+])("the menu for %s", (_, facts, offered, withheld) => {
+  expect(labels(facts).filter((label) => [...offered, ...withheld].includes(label))).toEqual(offered);
+});
+
+test("a failed message offers nothing that needs the server to know it", () => {
+  expect(labels({ message: unsent(1, "failed") })).toEqual(["Повторить", "Копировать", "Удалить у меня"]);
+});
+
+test.each([
+  ["См. https://a.ru/x.", "https://a.ru/x"],
+  ["[https://a.ru/x](https://a.ru/x), https://a.ru/x", "https://a.ru/x"],
+  ["(https://a.ru/Мир_(карта))", "https://a.ru/Мир_(карта)"],
+  ["https://a.ru и https://b.ru", ""],
+])("the link to copy from %j", (body, expected) => {
+  expect(soleLinkOf(message(1, { body }))).toBe(expected);
+});

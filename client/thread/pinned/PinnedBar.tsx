@@ -1,0 +1,45 @@
+import { useMemo, type CSSProperties } from "react";
+import { openConversation } from "../../conversations/history/openConversation.ts";
+import { mediaUrl } from "../../core/media/mediaUrl.ts";
+import { markdownPlainText } from "../../core/messageText/plainText.ts";
+import type { PinnedMessagePreview } from "../../records/conversation.ts";
+import { useApp, useSlice } from "../../runtime/context.ts";
+import { ThreadSubjectContext, useThreadInput } from "../threadInputs.ts";
+import "./PinnedBar.css";
+
+/** Shows one pinned message at a time. A press goes to it, and the bar moves on to the next. */
+export function PinnedBar() {
+  const app = useApp();
+  const { activeConversation, assetToken } = useThreadInput(ThreadSubjectContext);
+  const pinned = activeConversation?.pinned_messages ?? [];
+  const index = useSlice(openConversation, (open) => (open.pinnedBarIndex < pinned.length ? open.pinnedBarIndex : 0));
+  const shown = pinned[index];
+  const text = useMemo(() => shown && pinnedPreviewText(shown), [shown]);
+  if (!shown) return null;
+  const place = { "--pinned-count": pinned.length, "--pinned-place": index / (pinned.length - 1 || 1) };
+  return (
+    <button
+      type="button"
+      className="pinnedBar"
+      title="Перейти к закрепленному сообщению"
+      onClick={() => app.do.threadModes.openPinnedMessage(shown.message_id, (index + 1) % pinned.length)}
+    >
+      <span className="pinnedRail" style={place as CSSProperties} />
+      {shown.image_thumbnail_url && (
+        <img src={mediaUrl(shown.image_thumbnail_url, assetToken)} alt="" decoding="async" />
+      )}
+      <span className="pinnedText">
+        <strong>Закрепленные сообщения</strong>
+        <span>{text}</span>
+      </span>
+      {pinned.length > 1 && <small>{`${index + 1} из ${pinned.length}`}</small>}
+    </button>
+  );
+}
+
+function pinnedPreviewText(pinned: PinnedMessagePreview): string {
+  if (pinned.content_kind === "sticker") return pinned.sticker_title || "Стикер";
+  if (pinned.content_kind === "gif") return pinned.gif_title || "GIF";
+  if (pinned.content_kind === "voice") return pinned.voice_label || "Голосовое сообщение";
+  return markdownPlainText(pinned.body ?? "") || "Сообщение";
+}

@@ -1,0 +1,108 @@
+import { useEffect, useRef, useState, type KeyboardEvent } from "react";
+import { useStore } from "zustand";
+import { formatShortDate } from "../../core/dates/shortDate.ts";
+import { TextButton } from "../../look/controls/Button.tsx";
+import { IconButton } from "../../look/controls/IconButton.tsx";
+import { SearchField } from "../../look/controls/SearchField.tsx";
+import { highlightMatches } from "../../look/highlightMatches.tsx";
+import { ChevronDownGlyph, ChevronUpGlyph, CloseGlyph } from "../../look/icons/glyphs.ts";
+import { useApp } from "../../runtime/context.ts";
+import { createThreadSearch, isSearchable, type ThreadSearch } from "./threadSearch.ts";
+import "./ThreadSearchBar.css";
+
+export function ThreadSearchBar({ conversationId }: { conversationId: string }) {
+  const app = useApp();
+  const [search] = useState(() => createThreadSearch(app, conversationId));
+  const { query, results, activeIndex } = useStore(search.store);
+  useEffect(() => search.stop, [search]);
+
+  function close() {
+    app.do.threadModes.setThreadSearchOpen(false);
+    app.do.drafts.focusComposer();
+  }
+
+  function handleKey(event: KeyboardEvent) {
+    const inField = event.target instanceof HTMLInputElement;
+    if (event.nativeEvent.isComposing) return;
+    if (event.key === "Escape") close();
+    else if (inField && event.key === "Enter") search.pick(activeIndex);
+    else if (inField && event.key === "ArrowUp") search.step(-1);
+    else if (inField && event.key === "ArrowDown") search.step(1);
+    else return;
+    event.preventDefault();
+    event.stopPropagation();
+  }
+
+  const none = results.length === 0;
+  return (
+    <search className="threadSearch" aria-label="Поиск по чату" onKeyDown={handleKey}>
+      <div className="threadSearchBar">
+        <SearchField
+          label="Поиск в чате"
+          placeholder="Поиск в чате"
+          autoFocus
+          value={query}
+          onChange={search.setQuery}
+          onFocus={search.expand}
+        />
+        <IconButton
+          icon={ChevronUpGlyph}
+          label="Предыдущий результат"
+          disabled={none}
+          onClick={() => search.step(-1)}
+        />
+        <IconButton
+          icon={ChevronDownGlyph}
+          label="Следующий результат"
+          disabled={none}
+          onClick={() => search.step(1)}
+        />
+        <output>{none ? "0" : `${activeIndex + 1} / ${results.length}`}</output>
+        <IconButton icon={CloseGlyph} label="Закрыть поиск" onClick={close} />
+      </div>
+      {isSearchable(query) && <Results search={search} />}
+    </search>
+  );
+}
+
+function Results({ search }: { search: ThreadSearch }) {
+  const { query, results, loading, error, activeIndex, collapsed } = useStore(search.store);
+  const active = useRef<HTMLButtonElement>(null);
+  useEffect(() => void active.current?.scrollIntoView({ block: "nearest" }), [activeIndex, results, collapsed]);
+
+  if (collapsed) {
+    return (
+      <button type="button" className="threadSearchSummary" onClick={search.expand}>
+        Показать результаты <small>{results.length} · навигация через ↑ ↓</small>
+      </button>
+    );
+  }
+  if (error) {
+    return (
+      <p role="alert">
+        {error} <TextButton onClick={() => search.setQuery(query)}>Повторить</TextButton>
+      </p>
+    );
+  }
+  if (results.length === 0) return <p role="status">{loading ? "Ищем сообщения…" : "Ничего не найдено"}</p>;
+  return (
+    <div className="threadSearchResults scrolls">
+      {results.map((hit, index) => (
+        <button
+          key={hit.message_id}
+          ref={index === activeIndex ? active : undefined}
+          type="button"
+          title={hit.snippet}
+          aria-current={index === activeIndex}
+          // The keys go on working in the field.
+          onMouseDown={(event) => event.preventDefault()}
+          onClick={() => search.pick(index)}
+        >
+          <strong>{hit.sender_label || "Сообщение"}</strong>
+          <time dateTime={hit.created_at}>{formatShortDate(hit.created_at, { includeTime: true })}</time>
+          <span>{highlightMatches(hit.snippet, query)}</span>
+        </button>
+      ))}
+    </div>
+  );
+}

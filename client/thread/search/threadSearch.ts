@@ -1,0 +1,79 @@
+import { createStore } from "zustand/vanilla";
+import { apiSearchMessages } from "../../core/endpoints/search.ts";
+import { describeFailure } from "../../core/requests/networkErrors.ts";
+import type { MessageSearchHit } from "../../records/search.ts";
+import type { AppRuntime } from "../../runtime/runtime.ts";
+import { currentLogin } from "../../session/login.ts";
+
+export interface ThreadSearchState {
+  readonly query: string;
+  readonly results: readonly MessageSearchHit[];
+  readonly loading: boolean;
+  readonly error: string;
+  readonly activeIndex: number;
+  /** A hit was picked, and the list has made room for its message. */
+  readonly collapsed: boolean;
+}
+
+const SHORTEST_QUERY = 2;
+const PAUSE_MS = 250;
+const MOST_RESULTS = 12;
+
+export function isSearchable(query: string): boolean {
+  return query.trim().length >= SHORTEST_QUERY;
+}
+
+/** The search in one chat, from the opening of its bar until it closes. */
+export function createThreadSearch(app: AppRuntime, conversationId: string) {
+  const unanswered = { results: [], error: "", activeIndex: 0, collapsed: false };
+  const store = createStore<ThreadSearchState>(() => ({ ...unanswered, query: "", loading: false }));
+  let pause: ReturnType<typeof setTimeout> | undefined;
+  let latest = 0;
+
+  async function ask(query: string) {
+    const login = currentLogin(app);
+    const asked = latest;
+    if (!login) return;
+    try {
+      const options = { conversationId, limit: MOST_RESULTS };
+      const { results } = await apiSearchMessages(login.accessToken, query.trim(), options);
+      if (asked === latest) store.setState({ results: results ?? [], loading: false });
+    } catch (error) {
+      if (asked === latest)
+        store.setState({ error: describeFailure(error, "Не удалось выполнить поиск"), loading: false });
+    }
+  }
+
+  function stop() {
+    clearTimeout(pause);
+    latest += 1;
+  }
+
+  function selectResult(activeIndex: number) {
+    const hit = store.getState().results[activeIndex];
+    if (!hit) return;
+    store.setState({ activeIndex });
+    app.do.history.focusMessage(hit.message_id);
+  }
+
+  return {
+    store,
+    stop,
+    setQuery(query: string) {
+      stop();
+      store.setState({ ...unanswered, query, loading: isSearchable(query) });
+      if (isSearchable(query)) pause = setTimeout(() => void ask(query), PAUSE_MS);
+    },
+    pick(index: number) {
+      if (store.getState().results.length > 0) store.setState({ collapsed: true });
+      selectResult(index);
+    },
+    step(step: 1 | -1) {
+      const { activeIndex, results } = store.getState();
+      selectResult((activeIndex + step + results.length) % results.length);
+    },
+    expand: () => store.setState({ collapsed: false }),
+  };
+}
+
+export type ThreadSearch = ReturnType<typeof createThreadSearch>;

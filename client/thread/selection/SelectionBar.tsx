@@ -1,0 +1,57 @@
+import { useEffect, useRef, useState } from "react";
+import { openConversation } from "../../conversations/history/openConversation.ts";
+import { Button } from "../../look/controls/Button.tsx";
+import { TrashGlyph } from "../../look/icons/glyphs.ts";
+import { countOf } from "../../look/plural.ts";
+import { useApp, useSlice } from "../../runtime/context.ts";
+import { ThreadHistoryContext, ThreadSubjectContext, useThreadInput } from "../threadInputs.ts";
+import { DeleteMessagesDialog } from "./DeleteMessagesDialog.tsx";
+import { SELECTION_COMMANDS } from "./selectionCommands.ts";
+import { watchSelectionPresses } from "./selectionPresses.ts";
+import "./selection.css";
+
+/** Stands in the composer's place while messages are selected. */
+export function SelectionBar() {
+  const app = useApp();
+  const bar = useRef<HTMLDivElement>(null);
+  const [deleting, setDeleting] = useState(false);
+  const selected = useSlice(openConversation, (open) => open.selectedMessages);
+  const loaded = new Map(useThreadInput(ThreadHistoryContext).messages.map((message) => [message.id, message]));
+  const messages = selected.map((message) => loaded.get(message.id) ?? message);
+  const facts = { ...useThreadInput(ThreadSubjectContext), messages };
+
+  useEffect(() => {
+    const { toggleMessageSelection, clearMessageSelection } = app.do.threadModes;
+    const listening = new AbortController();
+    const panel = bar.current?.closest(".threadPanel");
+    if (panel) watchSelectionPresses(panel, toggleMessageSelection, listening.signal);
+    // Dialogs and menus keep their own Escape from coming this far.
+    addEventListener("keydown", (event) => event.key === "Escape" && clearMessageSelection(), listening);
+    return () => listening.abort();
+  }, [app]);
+
+  return (
+    <div ref={bar} className="selectionBar" role="group" aria-label="Выбранные сообщения">
+      <Button variant="danger" size="small" icon={TrashGlyph} onClick={() => setDeleting(true)}>
+        Удалить
+      </Button>
+      <p role="status">{countOf(messages.length, ["сообщение", "сообщения", "сообщений"])} выбрано</p>
+      {SELECTION_COMMANDS.map(
+        (command, place) =>
+          command.isOffered(facts) && (
+            <Button
+              key={place}
+              variant="quiet"
+              size="small"
+              icon={command.icon}
+              disabled={command.isDisabled?.(app, facts)}
+              onClick={() => command.run(app, facts)}
+            >
+              {command.label(facts)}
+            </Button>
+          ),
+      )}
+      {deleting && <DeleteMessagesDialog facts={facts} onClose={() => setDeleting(false)} />}
+    </div>
+  );
+}

@@ -1,0 +1,29 @@
+import { isMemoAvailable } from "../../chats/memo/memoState.ts";
+import { openConversation } from "../../conversations/history/openConversation.ts";
+import type { Glyph } from "../../look/icons/glyph.tsx";
+import { ChecklistGlyph, DecisionGlyph, InfoCircleGlyph } from "../../look/icons/glyphs.ts";
+import type { MemoEnrichTarget } from "../../records/memo.ts";
+import { messageCopyText } from "../menu/messageFacts.ts";
+import type { SelectionCommand } from "./selectionFacts.ts";
+
+export const noteFact = noteAs("fact", "Факт", InfoCircleGlyph);
+export const noteDecision = noteAs("decision", "Решение", DecisionGlyph);
+export const notePlan = noteAs("plan", "План", ChecklistGlyph);
+
+function noteAs(target: MemoEnrichTarget, label: string, icon: Glyph): SelectionCommand {
+  return {
+    icon,
+    label: () => label,
+    isOffered: () => true,
+    isDisabled: (app, { activeConversation, messages }) =>
+      !isMemoAvailable(app, activeConversation) || !messages.some(messageCopyText),
+    async run(app, { threadConversationId: conversationId, messages }) {
+      const open = app.slice(openConversation);
+      const { selectedMessages } = open.get();
+      const source = { conversationId, messageIds: messages.map(({ id }) => id), mode: "ai" } as const;
+      const failure = await app.do.memo.addMessagesToMemo(source, target);
+      app.do.status.setErrorText(failure);
+      if (!failure && open.get().selectedMessages === selectedMessages) app.do.threadModes.clearMessageSelection();
+    },
+  };
+}

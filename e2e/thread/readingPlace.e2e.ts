@@ -1,0 +1,120 @@
+import type { Page } from "playwright";
+import { expect } from "vitest";
+import { PEOPLE } from "../../platform/messenger/sample/facts.ts";
+import type { MessengerServer } from "../../platform/messenger/server.ts";
+import { bubbles, chatRow, openChat } from "../harness/chatPage.ts";
+import { test } from "../harness/fixtures.ts";
+
+const { pavel, marina } = PEOPLE;
+const GROUP = { title: "Длинная история", memberIds: [pavel.id, marina.id] };
+
+/** Where a message stands, or null while it is not positioned on screen. */
+function topOf(page: Page, messageId = ""): Promise<number | null> {
+  return page.evaluate((id) => {
+    const row = document.querySelector(`.threadBody[aria-busy="false"] [data-message-id="${id}"]`);
+    const top = Math.round(row?.getBoundingClientRect().top ?? -1);
+    return top > 0 && top < innerHeight ? top : null;
+  }, messageId);
+}
+
+async function expectTop(page: Page, messageId: string | undefined, top: number | null) {
+  await expect.poll(async () => Math.abs(((await topOf(page, messageId)) ?? NaN) - (top ?? NaN))).toBeLessThan(1.5);
+}
+
+/** Opens a sender's page from the thread, lets something happen, and comes back. */
+async function visitContactPage(page: Page, meanwhile: () => unknown = () => {}) {
+  await page.locator(".messageAvatar").last().dispatchEvent("click");
+  await page.locator(".threadBody").waitFor({ state: "detached" });
+  await meanwhile();
+  await page
+    .getByRole("button", { name: /^Назад/ })
+    .first()
+    .click();
+}
+
+async function unreadOnServer(server: MessengerServer, id: string) {
+  const { conversations } = await server.request<{ conversations: { id: string; unread_count?: number }[] }>(
+    pavel.id,
+    "GET /v1/conversations",
+  );
+  return conversations.find((chat) => chat.id === id)?.unread_count ?? 0;
+}
+
+test.for([
+  ["desktop", { width: 1280, height: 800 }],
+  ["phone", { width: 390, height: 800 }],
+] as const)(
+  "back from a page the thread stands at the same row, on a %s",
+  async ([, viewport], { server, openPerson }) => {
+    const { id } = server.createGroup({ ...GROUP, history: 90 });
+    const idOf = (number: number) => server.messages(id)[number - 1]?.id;
+    const { page } = await openPerson(pavel, { viewport, path: `/?conversation=${id}&message=${idOf(10)}` });
+    await page.locator("[data-highlighted]").waitFor();
+    await page.locator(".composerRichInput").waitFor();
+    await bubbles(page, "Сообщение 50").evaluate((row) => row.scrollIntoView({ block: "center" }));
+    await page.locator(".datePill").waitFor({ state: "attached" });
+    const inHistory = await topOf(page, idOf(50));
+    await visitContactPage(page, () => server.post(marina.id, id, "Пока вас не было"));
+    await expectTop(page, idOf(50), inHistory);
+
+    await page.getByRole("button", { name: "К последним сообщениям" }).click();
+    await expect.poll(() => unreadOnServer(server, id)).toBe(0);
+    await page.locator(".unreadDivider").waitFor({ state: "detached" });
+    const atEnd = await topOf(page, idOf(90));
+    await visitContactPage(page, () => Array.from({ length: 40 }, () => server.post(marina.id, id, "Ещё одно")));
+    await expectTop(page, idOf(90), atEnd);
+    expect(await unreadOnServer(server, id)).toBeGreaterThan(35);
+  },
+);
+
+test("the way to the last messages reads all that was unread, and what comes after", async ({ server, openPerson }) => {
+  const { id } = server.createGroup({ ...GROUP, history: 260, unread: 160 });
+  const { page } = await openPerson(pavel);
+  await openChat(page, GROUP.title);
+  await page.getByRole("button", { name: "К последним сообщениям" }).click();
+  await expect.poll(() => unreadOnServer(server, id)).toBe(0);
+  server.post(marina.id, id, "Следующее");
+  await expect.poll(() => unreadOnServer(server, id)).toBe(0);
+});
+
+test("Tab reaches a message, and the menu key opens its menu and gives the focus back", async ({
+  server,
+  openPerson,
+}) => {
+  const { id } = server.createGroup({ ...GROUP, history: 2 });
+  server.post(pavel.id, id, "Последнее");
+  const { page } = await openPerson(pavel);
+  await openChat(page, GROUP.title);
+  const focusedRow = () => page.evaluate(() => document.querySelector(".messageRow:focus")?.textContent ?? "");
+  for (let step = 0; step < 8 && !(await focusedRow()); step++) await page.keyboard.press("Shift+Tab");
+  expect(await focusedRow()).toContain("Последнее");
+
+  await page.keyboard.press("ArrowUp");
+  await page.keyboard.press("ContextMenu");
+  await page.getByRole("menuitem", { name: "Ответить" }).waitFor();
+  await page.keyboard.press("Escape");
+  await expect.poll(focusedRow).toContain("Сообщение 2");
+
+  await page.keyboard.press("Escape");
+  await page.keyboard.press("ContextMenu");
+  await page.getByRole("menuitem", { name: "Ответить" }).waitFor();
+});
+
+test("a list that could not be loaded is not made up of the chats that events bring", async ({
+  server,
+  openPerson,
+}) => {
+  const refusal = server.faults.refuse("GET /v1/conversations", { status: 500 });
+  const { page } = await openPerson(pavel);
+  const failure = page.getByText("Список чатов недоступен");
+  await failure.waitFor();
+  await expect.poll(() => server.sockets.count(pavel.id)).toBe(1);
+  const { id } = server.createGroup(GROUP);
+  server.post(marina.id, id, "Новое");
+  await expect.poll(() => page.title()).toMatch(/1/);
+  expect([await failure.isVisible(), await page.locator(".chatRow").count()]).toEqual([true, 0]);
+
+  refusal.remove();
+  await page.getByRole("button", { name: "Повторить" }).click();
+  await chatRow(page, GROUP.title).waitFor();
+});
