@@ -1,0 +1,182 @@
+import { useEffect } from "react";
+import { conversationTitle } from "../../conversations/display/conversationTexts.ts";
+import { useViewer } from "../../conversations/display/viewer.ts";
+import { spaceList } from "../../conversations/list/conversationList.ts";
+import { useConversation } from "../../conversations/list/listViews.ts";
+import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
+import { Button, TextButton } from "../../look/controls/Button.tsx";
+import { Segments } from "../../look/controls/Segments.tsx";
+import { CheckGlyph, ClockGlyph, DocumentGlyph, LockGlyph } from "../../look/icons/glyphs.ts";
+import { Banner } from "../../look/status/Banner.tsx";
+import { EmptyState } from "../../look/status/EmptyState.tsx";
+import type { ConversationSummary } from "../../records/conversation.ts";
+import type { ConversationMemo, MemoAccessScope, MemoOperation } from "../../records/memo.ts";
+import { useApp, useSlice } from "../../runtime/context.ts";
+import { EditPane } from "../details/EditPane.tsx";
+import { MEMO_NOT_UPDATED } from "./memoHandlers.ts";
+import { isSameMemoText } from "./memoRules.ts";
+import { MemoSheet } from "./MemoSheet.tsx";
+import { changeMemo, isMemoAvailable, isUnfinished, memos, type ChatMemo } from "./memoState.ts";
+import "./ConversationMemoPanel.css";
+
+const MODES = [
+  { value: "view", label: "Просмотр" },
+  { value: "edit", label: "Редактировать" },
+] as const;
+const SCOPES: readonly MemoAccessScope[] = ["only_space_users", "all_members"];
+
+export function ConversationMemoPanel({ panel: { conversationId } }: { panel: DetailsPanel<"conversation-memo"> }) {
+  const app = useApp();
+  const viewer = useViewer();
+  const chat = useConversation(conversationId);
+  const available = useSlice(spaceList, () => isMemoAvailable(app, chat));
+  const state = useSlice(memos, ({ byChat }) => byChat[conversationId]) ?? {};
+  const { memo, error } = state;
+  const load = () => void app.do.memo.loadConversationMemo(conversationId);
+  useEffect(() => void app.do.memo.loadConversationMemo(conversationId), [app, conversationId]);
+
+  return (
+    <EditPane
+      title={chat ? `Заметки чата - ${conversationTitle(chat, viewer)}` : "Заметки чата"}
+      meta={memo?.updated_at && `Обновлено ${new Date(memo.updated_at).toLocaleString("ru-RU")}`}
+    >
+      <div className="memoPage">
+        {!chat || !available ? (
+          <EmptyState icon={LockGlyph} title="Заметки недоступны" text="Их видят только участники из пространства." />
+        ) : memo ? (
+          <Memo {...state} chat={chat} memo={memo} />
+        ) : (
+          <EmptyState role="status" icon={DocumentGlyph} title={error || "Загружаем memo…"}>
+            {error && <Button onClick={load}>Повторить</Button>}
+          </EmptyState>
+        )}
+      </div>
+    </EditPane>
+  );
+}
+
+function Memo({
+  chat,
+  memo,
+  edit,
+  mode = "view",
+  saving,
+  error,
+  operations = [],
+}: ChatMemo & { chat: ConversationSummary; memo: ConversationMemo }) {
+  const app = useApp();
+  const change = (fields: ChatMemo) => changeMemo(app, chat.id, fields);
+  const text = edit?.text ?? memo.markdown;
+  const isUnsaved = !isSameMemoText(text, memo.markdown);
+  const isOutdated = edit && isUnsaved && !saving && !isSameMemoText(edit.base.markdown, memo.markdown);
+  const base = edit && isUnsaved ? edit.base : memo;
+
+  return (
+    <>
+      <div className="memoBar">
+        <Access chat={chat} scope={memo.access_scope} />
+        <Segments label="Режим memo" options={MODES} value={mode} onChange={(chosen) => change({ mode: chosen })} />
+      </div>
+      {error && <Banner variant="danger">{error}</Banner>}
+      {isOutdated && (
+        <Banner
+          variant="warning"
+          action={
+            <TextButton onClick={() => void app.do.memo.saveMemo(chat.id, true)}>Заменить моим текстом</TextButton>
+          }
+        >
+          Пока вы редактировали заметки, их изменили. Ваш текст не сохранён.
+        </Banner>
+      )}
+      <Queue operations={operations} />
+      {mode === "edit" ? (
+        <textarea
+          className="input"
+          aria-label="Заметки чата"
+          spellCheck={false}
+          value={text}
+          onChange={({ target: { value } }) =>
+            change({ edit: value === memo.markdown ? undefined : { text: value, base } })
+          }
+        />
+      ) : text.trim() ? (
+        <MemoSheet
+          markdown={text}
+          // The server counts the lines of the stored text.
+          onToggleChecklistItem={
+            isUnsaved
+              ? undefined
+              : (line, checked) => {
+                  change({ edit: undefined });
+                  void app.do.memo.toggleMemoChecklistLine(chat.id, line, checked);
+                }
+          }
+        />
+      ) : (
+        <EmptyState icon={DocumentGlyph} title="memo пока пустой." />
+      )}
+      {(mode === "edit" || isUnsaved) && (
+        <div className="memoActions">
+          {isUnsaved && (
+            <Button variant="quiet" disabled={saving} onClick={() => change({ edit: undefined, error: "" })}>
+              Отменить изменения
+            </Button>
+          )}
+          <Button variant="primary" busy={saving} onClick={() => void app.do.memo.saveMemo(chat.id)}>
+            {saving ? "Сохраняем…" : "Сохранить"}
+          </Button>
+        </div>
+      )}
+    </>
+  );
+}
+
+function Access({ chat, scope = "all_members" }: { chat: ConversationSummary; scope: MemoAccessScope | undefined }) {
+  const { memo } = useApp().do;
+  const canChange = chat.space_id && (chat.role === "owner" || chat.role === "admin");
+  if (!canChange) return <p className="memoAccess">Видят: {memoAccessScopeText(scope)}</p>;
+  return (
+    <div className="memoAccess" role="group" aria-label="Кто видит заметки">
+      Видят:
+      {SCOPES.map((offered) => (
+        <Button
+          key={offered}
+          size="small"
+          variant={offered === scope ? undefined : "quiet"}
+          icon={offered === scope ? CheckGlyph : undefined}
+          aria-pressed={offered === scope}
+          onClick={() => void memo.setMemoAccess(chat.id, offered)}
+        >
+          {memoAccessScopeText(offered)}
+        </Button>
+      ))}
+    </div>
+  );
+}
+
+function Queue({ operations }: { operations: readonly MemoOperation[] }) {
+  const { memo } = useApp().do;
+  const having = (status: MemoOperation["status"]) => operations.filter((operation) => operation.status === status);
+  return (
+    <>
+      {operations.some(isUnfinished) && (
+        <Banner className="memoQueue" icon={ClockGlyph}>
+          В очереди: {having("queued").length} · Выполняется: {having("processing").length}
+        </Banner>
+      )}
+      {having("failed").map((operation) => (
+        <Banner
+          key={operation.id}
+          variant="danger"
+          action={<TextButton onClick={() => void memo.retryMemoOperation(operation)}>Повторить</TextButton>}
+        >
+          {operation.error_message || MEMO_NOT_UPDATED}
+        </Banner>
+      ))}
+    </>
+  );
+}
+
+function memoAccessScopeText(scope: MemoAccessScope): string {
+  return scope === "only_space_users" ? "Только участники из пространства" : "Все участники чата";
+}

@@ -1,0 +1,131 @@
+import {
+  apiAppendToMemo,
+  apiEnrichMemo,
+  apiRetryMemoOperation,
+  apiSaveMemo,
+  apiSetMemoAccess,
+  apiToggleMemoChecklistLine,
+} from "../../core/endpoints/memo.ts";
+import { newClientRequestId } from "../../core/requests/clientRequestId.ts";
+import { describeFailure } from "../../core/requests/networkErrors.ts";
+import type { MemoAccessScope, MemoEnrichTarget, MemoOperation } from "../../records/memo.ts";
+import type { AppRuntime } from "../../runtime/runtime.ts";
+import { currentLogin } from "../../session/login.ts";
+import { applyMemoOperation, loadMemoOperations, operationsOf, pollMemoOperations } from "./memoOperations.ts";
+import { isSameMemoText } from "./memoRules.ts";
+import { changeMemo, chatMemo, refreshConversationMemo } from "./memoState.ts";
+import type { MemoSource } from "./newMemoSection.ts";
+
+/** Nothing changes a memo in place: the server queues every change, and the memo is read again when it is done. */
+export interface MemoHandlers {
+  loadConversationMemo(conversationId: string): Promise<void>;
+  /** With `overwrite` it replaces what others have changed since the edit began. */
+  saveMemo(conversationId: string, overwrite?: boolean): Promise<void>;
+  toggleMemoChecklistLine(conversationId: string, line: number, checked: boolean): Promise<void>;
+  setMemoAccess(conversationId: string, scope: MemoAccessScope): Promise<void>;
+  retryMemoOperation(operation: MemoOperation): Promise<void>;
+  /** Resolves to why the server did not take it; empty when it did. */
+  addMessagesToMemo(source: MemoSource, target: MemoEnrichTarget, sectionTitle?: string): Promise<string>;
+  applyMemoOperation(operation: MemoOperation): Promise<void>;
+}
+
+declare module "../../runtime/runtime.ts" {
+  interface Handlers {
+    memo: MemoHandlers;
+  }
+}
+
+type MemoRequest = (accessToken: string, requestId: string) => Promise<MemoOperation>;
+
+export const MEMO_NOT_UPDATED = "Не удалось обновить заметки";
+
+export function createMemoHandlers(app: AppRuntime): MemoHandlers {
+  async function enqueue(request: MemoRequest): Promise<MemoOperation | undefined> {
+    const login = currentLogin(app);
+    const operation = login && (await request(login.accessToken, newClientRequestId()));
+    if (!operation || !login.isCurrent()) return undefined;
+    applyMemoOperation(app, operation);
+    void pollMemoOperations(app, operation.conversation_id);
+    return operation;
+  }
+
+  /** A failure goes to the chat's memo page. */
+  async function onPage(conversationId: string, failureText: string, work: () => Promise<unknown>) {
+    const { account } = app;
+    changeMemo(app, conversationId, { error: "" });
+    try {
+      await work();
+    } catch (error) {
+      if (app.account === account) changeMemo(app, conversationId, { error: describeFailure(error, failureText) });
+    }
+  }
+
+  async function save(conversationId: string, text: string, baseRevision: number) {
+    const operation = await enqueue((token, id) => apiSaveMemo(token, conversationId, text, baseRevision, id));
+    if (!operation) return;
+    await pollMemoOperations(app, conversationId);
+    if (operationsOf(app, conversationId).some(({ id }) => id === operation.id)) return;
+    await refreshConversationMemo(app, conversationId);
+    const { edit, memo } = chatMemo(app, conversationId);
+    if (!edit || !memo) return;
+    if (edit.text === text) changeMemo(app, conversationId, { edit: undefined, mode: "view" });
+    // Typed on while it was being saved: the next save starts from this one.
+    else if (isSameMemoText(memo.markdown, text)) changeMemo(app, conversationId, { edit: { ...edit, base: memo } });
+  }
+
+  return {
+    loadConversationMemo: (id) =>
+      onPage(id, "Не удалось открыть заметки", async () => {
+        await Promise.all([refreshConversationMemo(app, id), loadMemoOperations(app, id)]);
+        void pollMemoOperations(app, id);
+      }),
+
+    async saveMemo(id, overwrite = false) {
+      const { account } = app;
+      const { edit, memo, saving } = chatMemo(app, id);
+      if (saving || !memo) return;
+      if (!edit) return changeMemo(app, id, { mode: "view" });
+      const base = overwrite || isSameMemoText(edit.base.markdown, memo.markdown) ? memo : edit.base;
+      changeMemo(app, id, { saving: true });
+      await onPage(id, "Не удалось сохранить заметки", () => save(id, edit.text, base.revision));
+      if (app.account === account) changeMemo(app, id, { saving: false });
+    },
+
+    toggleMemoChecklistLine: (id, line, checked) =>
+      onPage(id, "Не удалось обновить чеклист", () =>
+        enqueue((token, requestId) =>
+          apiToggleMemoChecklistLine(token, id, line, checked, chatMemo(app, id).memo?.revision ?? 0, requestId),
+        ),
+      ),
+
+    setMemoAccess: (id, scope) =>
+      onPage(id, "Не удалось обновить доступ к заметкам", () =>
+        enqueue((token, requestId) => apiSetMemoAccess(token, id, scope, requestId)),
+      ),
+
+    retryMemoOperation: ({ id, conversation_id }) =>
+      onPage(conversation_id, "Не удалось повторить обновление", () =>
+        enqueue((token) => apiRetryMemoOperation(token, conversation_id, id)),
+      ),
+
+    async addMessagesToMemo({ conversationId, messageIds, selectedText, mode }, target, sectionTitle = "") {
+      try {
+        await enqueue((token, requestId) =>
+          mode === "ai"
+            ? apiEnrichMemo(token, conversationId, target, messageIds, selectedText, sectionTitle, requestId)
+            : apiAppendToMemo(token, conversationId, sectionTitle, messageIds, selectedText, requestId),
+        );
+        return "";
+      } catch (error) {
+        return describeFailure(error, MEMO_NOT_UPDATED);
+      }
+    },
+
+    async applyMemoOperation(operation) {
+      applyMemoOperation(app, operation);
+      const { conversation_id: id, status } = operation;
+      if (status !== "succeeded") return pollMemoOperations(app, id);
+      await refreshConversationMemo(app, id).catch((error: unknown) => console.warn("[memo] not read", error));
+    },
+  };
+}

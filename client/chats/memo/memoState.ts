@@ -1,0 +1,67 @@
+import { spaceList } from "../../conversations/list/conversationList.ts";
+import { apiGetMemo } from "../../core/endpoints/memo.ts";
+import type { ConversationSummary } from "../../records/conversation.ts";
+import type { ConversationMemo, MemoOperation } from "../../records/memo.ts";
+import type { AppRuntime } from "../../runtime/runtime.ts";
+import { defineSlice } from "../../runtime/slice.ts";
+import { currentLogin } from "../../session/login.ts";
+
+/** An unsaved text. It outlives the page, which any click in the list closes. */
+export interface MemoEdit {
+  readonly text: string;
+  /** The memo that the text was made from; a save names its revision, however new the stored one is by then. */
+  readonly base: ConversationMemo;
+}
+
+export interface ChatMemo {
+  readonly memo?: ConversationMemo;
+  /** The unfinished and the failed ones, in the server's order. */
+  readonly operations?: readonly MemoOperation[];
+  /** Grows with every change that arrives. */
+  readonly feedbackTick?: number;
+  readonly edit?: MemoEdit;
+  readonly mode?: "view" | "edit";
+  readonly saving?: boolean;
+  readonly error?: string;
+}
+
+export const memos = defineSlice("memos", "account", () => ({
+  byChat: {} as Readonly<Record<string, ChatMemo | undefined>>,
+}));
+
+export function chatMemo(app: AppRuntime, conversationId: string): ChatMemo {
+  return app.slice(memos).get().byChat[conversationId] ?? {};
+}
+
+export function changeMemo(app: AppRuntime, conversationId: string, change: ChatMemo): void {
+  app
+    .slice(memos)
+    .set(({ byChat }) => ({ byChat: { ...byChat, [conversationId]: { ...byChat[conversationId], ...change } } }));
+}
+
+export function isUnfinished({ status }: MemoOperation): boolean {
+  return status === "queued" || status === "processing";
+}
+
+export function isMemoAvailable(app: AppRuntime, chat: ConversationSummary | undefined): boolean {
+  if (!chat || chat.discussion) return false;
+  const isRestricted = chat.memo_access_scope === "only_space_users" && chat.space_id;
+  return (
+    !isRestricted ||
+    app
+      .slice(spaceList)
+      .get()
+      .spaces.some(({ id }) => id === chat.space_id)
+  );
+}
+
+/** Rejects when the server does. A late answer never replaces a newer one. */
+export async function refreshConversationMemo(app: AppRuntime, conversationId: string): Promise<void> {
+  const login = currentLogin(app);
+  if (!login) return;
+  const memo = await apiGetMemo(login.accessToken, conversationId);
+  if (typeof memo.markdown !== "string") throw new Error("The memo has no text");
+  const { memo: held = memo, feedbackTick = 0 } = chatMemo(app, conversationId);
+  if (!login.isCurrent() || memo.revision < held.revision) return;
+  changeMemo(app, conversationId, { memo, feedbackTick: feedbackTick + (memo.revision > held.revision ? 1 : 0) });
+}
