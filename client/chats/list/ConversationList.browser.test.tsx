@@ -15,6 +15,7 @@ const viewer = {
   accessToken: "",
   contacts: {},
   spaces: [{ id: "north", title: "Север" }],
+  folderIdsByChat: new Map(),
   hideThreadsFromChatLists: false,
 };
 
@@ -40,6 +41,7 @@ async function show(conversations: ConversationSummary[], props: Partial<Convers
   const app = createAppRuntime([]);
   const actions = {
     onSelectConversation: vi.fn(),
+    onOpenMenu: vi.fn(),
     onPrefetchConversation: vi.fn(),
     onCancelPrefetchConversation: vi.fn(),
   };
@@ -188,5 +190,5 @@ test("keys reach every row, and the focus survives scrolling and reordering", as
   await expect.element(row("Чат 1")).toHaveFocus();
   await update(toTop(toTop(chats, 498), 2));
   await userEvent.keyboard("{ArrowDown}{Enter}");
-  expect(actions.onSelectConversation).toHaveBeenCalledExactlyOnceWith("Чат 3");
+  expect(actions.onSelectConversation).toHaveBeenCalledExactlyOnceWith(chat("Чат 3"));
 });

@@ -18,6 +18,7 @@ import { AvatarWithPresenceDot } from "../../core/avatars/AvatarWithPresenceDot.
 import { formatConversationTime } from "../../core/dates/shortDate.ts";
 import { classNames } from "../../look/classNames.ts";
 import { BellOffGlyph, PinFillGlyph, ThreadGlyph } from "../../look/icons/glyphs.ts";
+import type { Point } from "../../look/overlays/placement.ts";
 import { TypingDots } from "../../look/status/TypingDots.tsx";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import { useSlice } from "../../runtime/context.ts";
@@ -30,7 +31,8 @@ import { usePeerPresence } from "./usePeerPresence.ts";
 import "./ConversationRow.css";
 
 export interface RowActions {
-  onSelectConversation(id: string): void;
+  onSelectConversation(chat: ConversationSummary): void;
+  onOpenMenu(id: string, at: Point): void;
   onPrefetchConversation(id: string): void;
   onCancelPrefetchConversation(id: string): void;
 }
@@ -66,7 +68,11 @@ export const ConversationRow = memo(function ConversationRow(props: Conversation
       aria-current={active || undefined}
       // The opened chat's field takes the focus: pressing a row need not take it out of there first.
       onMouseDown={(event) => document.activeElement?.closest(".composer") && event.preventDefault()}
-      onClick={() => actions.onSelectConversation(chat.id)}
+      onClick={() => actions.onSelectConversation(chat)}
+      onContextMenu={(event) => {
+        event.preventDefault();
+        actions.onOpenMenu(chat.id, { x: event.clientX, y: event.clientY });
+      }}
       onPointerEnter={prefetch}
       onPointerLeave={cancelPrefetch}
       onFocus={prefetch}

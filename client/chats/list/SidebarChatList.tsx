@@ -1,4 +1,4 @@
-import { useMemo, useTransition } from "react";
+import { useMemo, useState, useTransition } from "react";
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { conversationList } from "../../conversations/list/conversationList.ts";
@@ -6,10 +6,12 @@ import { useVisibleConversations } from "../../conversations/list/listViews.ts";
 import { currentPinScope, sidebarEmptyState, type SidebarSelection } from "../../conversations/list/sidebarFilter.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { AlertGlyph, ChatGlyph, SearchGlyph } from "../../look/icons/glyphs.ts";
+import type { Point } from "../../look/overlays/placement.ts";
 import { EmptyState } from "../../look/status/EmptyState.tsx";
 import { Skeleton } from "../../look/status/Skeleton.tsx";
 import { useApp, useSlice, useSliceShallow } from "../../runtime/context.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
+import { ChatMenu } from "../menu/ChatMenuButton.tsx";
 import { ConversationList } from "./ConversationList.tsx";
 import type { RowActions } from "./ConversationRow.tsx";
 import "./SidebarChatList.css";
@@ -26,16 +28,18 @@ export function SidebarChatList() {
   }));
   const conversations = useVisibleConversations(selection.query);
   const activeId = useSlice(openConversation, (open) => open.activeListEntryId || open.activeConversationId);
-  // The saved messages come by a request of their own: they alone are not the list yet.
-  const known = useSlice(
-    conversationList,
-    (list) => list.listLoaded || list.conversations.some(({ type }) => type !== "saved"),
-  );
+  // Events and the saved messages bring single chats: those alone are not the list yet.
+  const known = useSlice(conversationList, (list) => list.listLoaded || list.listRestored);
   const viewer = useViewer();
   const pinScope = useMemo(() => currentPinScope(selection.scope), [selection.scope]);
+  const [menu, setMenu] = useState<{ id: string; at: Point } | null>(null);
+  const menuChat = menu && conversations.find(({ id }) => id === menu.id);
+  if (menu && !menuChat) setMenu(null);
   const actions = useMemo<RowActions>(
     () => ({
-      onSelectConversation: (id) => void app.do.opening.openListConversation(id),
+      onSelectConversation: ({ id, discussion }) =>
+        app.do.opening.openChatOrDiscussion({ conversationId: id, discussion }),
+      onOpenMenu: (id, at) => setMenu({ id, at }),
       onPrefetchConversation: (id) => app.do.prefetch.schedulePrefetchConversation(id),
       onCancelPrefetchConversation: (id) => app.do.prefetch.cancelPrefetchConversation(id),
     }),
@@ -45,15 +49,20 @@ export function SidebarChatList() {
   if (!known) return <PendingList />;
   if (conversations.length === 0) return <NoChats selection={selection} />;
   return (
-    <ConversationList
-      // Another selection is another list, which starts at its top.
-      key={JSON.stringify(selection)}
-      conversations={conversations}
-      activeConversationId={activeId}
-      viewer={viewer}
-      pinScope={pinScope}
-      actions={actions}
-    />
+    <>
+      <ConversationList
+        // Another selection is another list, which starts at its top.
+        key={JSON.stringify(selection)}
+        conversations={conversations}
+        activeConversationId={activeId}
+        viewer={viewer}
+        pinScope={pinScope}
+        actions={actions}
+      />
+      {menuChat && (
+        <ChatMenu key={menu.id} chat={menuChat} place="list" anchor={menu.at} onClose={() => setMenu(null)} />
+      )}
+    </>
   );
 }
 

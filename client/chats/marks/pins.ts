@@ -14,9 +14,15 @@ export function findPersonalPin(pins: readonly PinState[] | undefined, scope = d
 }
 
 /** Outside a space's lists it finds the pin of the chat's own space, so that a menu can take it off from anywhere. */
-export function findSpaceWidePin({ space_id, pin_state }: PinnedChat, scope = defaultPinScope): PinState | undefined {
+export function findSpaceWidePin(chat: PinnedChat, shown = defaultPinScope): PinState | undefined {
+  const scope = spaceWidePinScope(chat, shown);
+  return scope && findPin(chat.pin_state, "space_wide", scope);
+}
+
+/** Where a pin for everyone belongs while this list is shown. A chat outside any space can have none. */
+export function spaceWidePinScope({ space_id }: PinnedChat, shown: PinScope): PinScope | undefined {
   if (!space_id) return undefined;
-  return findPin(pin_state, "space_wide", isSpaceScope(scope) ? scope : { scope_type: "space", scope_id: space_id });
+  return isSpaceScope(shown) ? shown : { scope_type: "space", scope_id: space_id };
 }
 
 /** A pin for a whole space shows only in that space's lists. */

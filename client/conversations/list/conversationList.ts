@@ -13,6 +13,8 @@ export const conversationList = defineSlice("conversationList", "account", () =>
   conversationListStatus: "idle" as HistoryLoadStatus,
   /** False until the server has answered once: an empty list then means "not known yet". */
   listLoaded: false,
+  /** The list of the last run is shown meanwhile. Without either, the entries are only those that events brought. */
+  listRestored: false,
   /** Why the last load failed; empty after a success. */
   listError: "",
 }));

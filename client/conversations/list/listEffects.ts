@@ -4,7 +4,8 @@ import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
 import { currentSessionKey } from "../../session/sessionState.ts";
 import { isAdmitted } from "../../session/terms/termsState.ts";
 import { layout } from "../../frame/layout/layoutState.ts";
-import { deferredWrites } from "../deferredWrite.ts";
+import { deferredWrites, whenIdle } from "../deferredWrite.ts";
+import { openConversation } from "../history/openConversation.ts";
 import { isUnanswered } from "../loadFailure.ts";
 import { currentLogin, currentUserId, isConnected } from "../../session/login.ts";
 import { conversationList } from "./conversationList.ts";
@@ -19,7 +20,11 @@ export const offlineListEffect: Effect = {
     const userId = currentUserId(app);
     if (!userId || !isDesktop()) return;
     const list = app.slice(conversationList);
-    if (list.get().revision === 0) app.do.conversations.setConversations(readOfflineCache(userId).conversations ?? []);
+    if (list.get().revision === 0) {
+      const stored = readOfflineCache(userId).conversations ?? [];
+      app.do.conversations.setConversations(stored);
+      list.set({ listRestored: stored.length > 0 });
+    }
     const writes = app.resource(deferredWrites);
     const write = () => writeOfflineCache(userId, { conversations: list.get().conversations });
     return list.store.subscribe((now, before) => {
@@ -33,9 +38,12 @@ export const startLoadsEffect: Effect = {
   inputs: (app) => [isAdmitted(app), currentSessionKey(app)],
   run(app) {
     if (!isAdmitted(app)) return;
+    const loads = app.resource(listLoads);
+    const isAsked = loads.askedAhead?.isCurrent() && !loads.listFailure;
     // A new session deserves a try of its own, whatever became of the last one's.
-    app.resource(listLoads).listFailure = null;
-    void app.do.listLoading.refreshConversationList();
+    Object.assign(loads, { askedAhead: null, listFailure: null });
+    app.slice(conversationList).set({ listError: "" });
+    if (!isAsked) void app.do.listLoading.refreshConversationList();
     void app.do.listLoading.refreshSpaces();
     // Left to the next start when it fails: the saved messages also come into being when they are first opened.
     ensureSavedMessages(app).catch(() => {});
@@ -55,6 +63,32 @@ export const foregroundCatchUpEffect: Effect = {
     void app.do.listLoading.refreshConversationList();
   },
 };
+
+/** A first socket replays nothing, so what was read before it opened is read once more, after the list has been painted. */
+export const socketGapEffect: Effect = {
+  id: "conversations.closeSocketGap",
+  inputs: (app) => [isAdmitted(app), isConnected(app)],
+  run(app) {
+    const loads = app.resource(listLoads);
+    if (!isAdmitted(app) || !isConnected(app) || !loads.precedesSocket) return;
+    const hasOpenChat = app.slice(openConversation).get().activeConversationId !== "";
+    const link = new AbortController();
+    function readAgain() {
+      // After a reconnection the general catch-up has done it by now.
+      if (link.signal.aborted || !loads.precedesSocket) return;
+      void app.do.listLoading.refreshConversationListAnew({ fresh: true });
+      if (hasOpenChat) void app.do.history.refreshConversationMessages({ fresh: true });
+    }
+    void Promise.resolve(loads.flight?.done).then(() => whenIdle(readAgain));
+    return () => link.abort();
+  },
+};
+
+/** The list is the slowest answer of a start: it travels beside the profile instead of after it. */
+export function askForListAhead(app: AppRuntime) {
+  app.resource(listLoads).askedAhead = currentLogin(app);
+  void app.do.listLoading.refreshConversationList();
+}
 
 async function ensureSavedMessages(app: AppRuntime) {
   const login = currentLogin(app);

@@ -11,9 +11,10 @@ import { openConversation } from "../history/openConversation.ts";
 import { isTransientRequestError, isWithinRetryAfter, toFailureRecord, type FailureRecord } from "../loadFailure.ts";
 import { trackLoadStatus } from "../loadStatus.ts";
 import { clearUnreadAnchor, unreadAnchors } from "../localChatState.ts";
-import { currentLogin } from "../../session/login.ts";
+import { currentLogin, isConnected, type Login } from "../../session/login.ts";
 import { readAcknowledgements } from "../reading/readAcknowledgements.ts";
 import { keepIfSame } from "../../records/sameRecord.ts";
+import { soundConversation } from "../../records/soundRecords.ts";
 import { conversationList, spaceList } from "./conversationList.ts";
 import { listJournal, mergeFetchedList, type ListChange } from "./listJournal.ts";
 
@@ -46,6 +47,10 @@ export const listLoads = defineResource("listLoads", "account", (app) => ({
   flight: null as { sessionKey: string; done: Promise<void> } | null,
   /** When a load last began or ended well. */
   lastListLoadAt: 0,
+  /** Who the list was asked for while their session was still being restored. */
+  askedAhead: null as Login | null,
+  /** The last load began without a socket: what happens between its answer and the socket's opening is in neither. */
+  precedesSocket: false,
   begun: 0,
   applied: 0,
 }));
@@ -55,7 +60,7 @@ export function createListLoadingHandlers(app: AppRuntime): ListLoadingHandlers 
 
   async function requestList(accessToken: string, fresh: boolean): Promise<ConversationSummary[]> {
     const reply = await apiListConversations(accessToken, { includeThreads: CHANNELS_ENABLED, fresh });
-    const fetched = (reply.conversations ?? []).filter(isConversationSummary);
+    const fetched = (reply.conversations ?? []).filter(isConversationSummary).map(soundConversation);
     const { byId } = list.get();
     const cameFromCache = !fresh && fetched.some((entry) => hasNewerReadState(byId.get(entry.id), entry));
     return cameFromCache ? requestList(accessToken, true) : fetched;
@@ -90,6 +95,7 @@ export function createListLoadingHandlers(app: AppRuntime): ListLoadingHandlers 
     const status = loads.status.begin("list");
     const changesSince = app.resource(listJournal).watch();
     loads.lastListLoadAt = Date.now();
+    loads.precedesSocket = !isConnected(app);
     try {
       const fetched = await requestList(login.accessToken, fresh);
       if (!login.isCurrent() || number < loads.applied) return;

@@ -26,6 +26,7 @@ export interface UnreadTotals {
   readonly total: number;
   readonly byFilter: Readonly<Record<SidebarFilter, number>>;
   readonly bySpace: Readonly<Partial<Record<string, number>>>;
+  readonly byFolder: Readonly<Partial<Record<string, number>>>;
 }
 
 /** Gives the projection of any state of the list, building it anew only when the changes since the last are unknown. */
@@ -75,6 +76,7 @@ const NOTHING_UNREAD: UnreadTotals = {
   total: 0,
   byFilter: { all: 0, dm: 0, group: 0, channel: 0, threads: 0, calls: 0 },
   bySpace: {},
+  byFolder: {},
 };
 
 /** Each counter is the sum over the chats that its button shows. */
@@ -89,8 +91,14 @@ export function unreadSums(viewer: Viewer): Projection<UnreadTotals> {
     const id = entry.space_id;
     const inSpace = id && matchesSidebarFilter(entry, { filter: "all", scope: { kind: "space", id } }, viewer);
     const bySpace = inSpace ? { ...totals.bySpace, [id]: (totals.bySpace[id] ?? 0) + amount } : totals.bySpace;
+    let { byFolder } = totals;
+    for (const folderId of viewer.folderIdsByChat.get(entry.id) ?? []) {
+      if (!matchesSidebarFilter(entry, { filter: "all", scope: { kind: "folder", id: folderId } }, viewer)) continue;
+      byFolder = { ...byFolder, [folderId]: (byFolder[folderId] ?? 0) + amount };
+    }
     // A link entry mirrors a chat that is counted already.
-    return { total: totals.total + (entry.space_link_kind === "target_user" ? 0 : amount), byFilter, bySpace };
+    const total = totals.total + (entry.space_link_kind === "target_user" ? 0 : amount);
+    return { total, byFilter, bySpace, byFolder };
   }
   return {
     build: (entries) => entries.reduce((totals, entry) => add(totals, entry, 1), NOTHING_UNREAD),

@@ -157,6 +157,7 @@ describe("what the sidebar shows", () => {
   test("unread sums leave out muted chats, other operators' chats and mirrors", () => {
     expect(unreadSums(VIEWER).build(entries)).toEqual({
       total: 29,
+      byFolder: {},
       byFilter: { all: 29, dm: 1, group: 0, channel: 0, threads: 8, calls: 0 },
       bySpace: { s: 12 },
     });

@@ -2,7 +2,6 @@ import { CHANNELS_ENABLED } from "../../core/config/buildSettings.ts";
 import type { ConversationSummary, PinState } from "../../records/conversation.ts";
 import type { SidebarFilter, SidebarScope } from "../../frame/navigation/navigationState.ts";
 import { conversationSubtitle, conversationTitle } from "../display/conversationTexts.ts";
-import { matchesQueryVariants } from "../display/layoutTolerantQuery.ts";
 import { hasServiceState, isServiceChatVisible } from "../display/serviceChats.ts";
 import type { Viewer } from "../display/viewer.ts";
 import { compareTimes, type Compare } from "../ordering.ts";
@@ -36,7 +35,9 @@ export function matchesSidebarFilter(
   const showsThreads = filter === "threads" && !scope;
   if (!showsThreads && !isShownInChatLists(entry, viewer.hideThreadsFromChatLists)) return false;
   if (scope) {
-    return scope.kind === "space" && entry.space_id === scope.id && !hasServiceState(entry) && !entry.hidden_from_space;
+    if (hasServiceState(entry)) return false;
+    if (scope.kind === "folder") return Boolean(viewer.folderIdsByChat.get(entry.id)?.includes(scope.id));
+    return scope.kind === "space" && entry.space_id === scope.id && !entry.hidden_from_space;
   }
   if (filter === "all" || filter === "calls") return !entry.space_link_id && isServiceChatVisible(entry, viewer.userId);
   if (hasServiceState(entry) || (entry.space_link_id && entry.hidden_from_space)) return false;
@@ -52,10 +53,18 @@ export function matchesSidebarFilter(
   }
 }
 
+/** Worded once for each entry, not once for each keystroke. */
+const searchedTexts = new WeakMap<ConversationSummary, { viewer: Viewer; text: string }>();
+
 export function matchesSidebarQuery(entry: ConversationSummary, variants: readonly string[], viewer: Viewer): boolean {
   if (variants.length === 0) return true;
-  const texts = [conversationTitle(entry, viewer), entry.last_message_preview, conversationSubtitle(entry, viewer)];
-  return matchesQueryVariants(texts.join(" "), variants);
+  let held = searchedTexts.get(entry);
+  if (held?.viewer !== viewer) {
+    const texts = [conversationTitle(entry, viewer), conversationSubtitle(entry, viewer), entry.last_message_preview];
+    searchedTexts.set(entry, (held = { viewer, text: texts.join(" ").toLowerCase() }));
+  }
+  const { text } = held;
+  return variants.some((variant) => text.includes(variant));
 }
 
 export function currentPinScope(scope: SidebarScope | null): PinScope {

@@ -1,18 +1,20 @@
-import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
-import { useViewer } from "../../conversations/display/viewer.ts";
 import { useOpenConversation, useUnreadTotals } from "../../conversations/list/listViews.ts";
-import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { BrandMark } from "../../look/brand/BrandMark.tsx";
 import { classNames } from "../../look/classNames.ts";
-import { BookmarkGlyph, ChevronLeftGlyph, ChevronRightGlyph } from "../../look/icons/glyphs.ts";
+import { BookmarkGlyph, ChevronLeftGlyph, ChevronRightGlyph, PlusGlyph } from "../../look/icons/glyphs.ts";
+import { useMenuButton } from "../../look/overlays/useMenuButton.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { layout } from "../../frame/layout/layoutState.ts";
+import { lazyMenu } from "../../frame/layout/lazyMenu.tsx";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import { InvitesButton } from "./InvitesButton.tsx";
 import { ProfileButton } from "./ProfileButton.tsx";
 import { RailButton } from "./RailButton.tsx";
+import { RailPlaces } from "./RailPlaces.tsx";
 import { RAIL_SECTIONS } from "./sections.ts";
 import "./Rail.css";
+
+const CreateMenu = lazyMenu(async () => (await import("./RailCreateMenu.tsx")).RailCreateMenu);
 
 export function Rail() {
   // A tablet ignores the expanded flag but keeps it, and so has no use for the toggle.
@@ -26,8 +28,10 @@ export function Rail() {
           Велмо <span>Мессенджер</span>
         </p>
       )}
-      <Destinations wide={wide} />
+      <Sections wide={wide} />
+      <RailPlaces wide={wide} />
       <div className="railUtility">
+        <CreateButton wide={wide} />
         <SavedMessagesButton wide={wide} />
         <InvitesButton wide={wide} />
         <ProfileButton wide={wide} />
@@ -37,44 +41,38 @@ export function Rail() {
   );
 }
 
-function Destinations({ wide }: { wide: boolean }) {
-  const { selectSidebarFilter, selectSidebarScope } = useApp().do.navigation;
-  const scope = useSlice(navigation, (place) => place.sidebarScope);
+function Sections({ wide }: { wide: boolean }) {
+  const { selectSidebarFilter } = useApp().do.navigation;
   const activeFilter = useSlice(navigation, (place) =>
     place.sidebarScope || place.detailsPanel?.type === "profile" ? null : place.sidebarFilter,
   );
   const unread = useUnreadTotals();
-  const viewer = useViewer();
+  return (
+    <div className="railSections" role="tablist" aria-label="Группы чатов" aria-orientation="vertical">
+      {RAIL_SECTIONS.map(({ filter, label, caption, icon: Icon }) => (
+        <RailButton
+          key={filter}
+          role="tab"
+          aria-selected={filter === activeFilter}
+          wide={wide}
+          label={label}
+          caption={caption}
+          picture={<Icon />}
+          count={unread.byFilter[filter]}
+          onClick={() => selectSidebarFilter(filter)}
+        />
+      ))}
+    </div>
+  );
+}
+
+function CreateButton({ wide }: { wide: boolean }) {
+  const { button, menu } = useMenuButton();
+  const label = "Создать пространство или папку";
   return (
     <>
-      <div className="railSections" role="tablist" aria-label="Группы чатов" aria-orientation="vertical">
-        {RAIL_SECTIONS.map(({ filter, label, caption, icon: Icon }) => (
-          <RailButton
-            key={filter}
-            role="tab"
-            aria-selected={filter === activeFilter}
-            wide={wide}
-            label={label}
-            caption={caption}
-            picture={<Icon />}
-            count={unread.byFilter[filter]}
-            onClick={() => selectSidebarFilter(filter)}
-          />
-        ))}
-      </div>
-      <div className="railSpaces scrolls">
-        {viewer.spaces.map((space) => (
-          <RailButton
-            key={space.id}
-            aria-current={scope?.kind === "space" && scope.id === space.id}
-            wide={wide}
-            label={space.title}
-            picture={<Avatar kind="space" title={space.title} src={userAvatarSrc(space, viewer)} />}
-            count={unread.bySpace[space.id]}
-            onClick={() => selectSidebarScope({ kind: "space", id: space.id })}
-          />
-        ))}
-      </div>
+      <RailButton wide={wide} label="Создать" aria-label={label} title={label} picture={<PlusGlyph />} {...button} />
+      {menu && <CreateMenu label={label} {...menu} />}
     </>
   );
 }

@@ -21,10 +21,3 @@ export const RAIL_SECTIONS: readonly RailSection[] = [
   { filter: "dm", label: "Личные", icon: PersonCircleGlyph },
   ...(CHANNELS_ENABLED ? CHANNEL_SECTIONS : []),
 ];
-
-export const PHONE_FILTERS: readonly Pick<RailSection, "filter" | "label">[] = [
-  { filter: "all", label: "Все" },
-  { filter: "dm", label: "Личные" },
-  { filter: "group", label: "Группы" },
-  ...(CHANNELS_ENABLED ? CHANNEL_SECTIONS : []),
-];

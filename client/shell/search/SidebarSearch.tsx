@@ -1,9 +1,15 @@
 import { useRef, type KeyboardEvent, type ReactNode } from "react";
 import { SearchField } from "../../look/controls/SearchField.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
+import { lineFailure } from "../../frame/layout/FailureBoundary.tsx";
+import { lazyView } from "../../frame/layout/lazyView.tsx";
 import { navigation } from "../../frame/navigation/navigationState.ts";
-import { searchedText } from "./messageSearch.ts";
-import { SearchResults, type SearchResultsHandle } from "./SearchResults.tsx";
+import type { SearchResultsHandle } from "./SearchResults.tsx";
+
+/** A shorter query only filters the chat list. */
+const SHORTEST_SEARCH = 2;
+
+const SearchResults = lazyView(async () => (await import("./SearchResults.tsx")).SearchResults, null, lineFailure);
 
 /** The search field, and under it the results or, without a search, the chat list that is passed as the child. */
 export function SidebarSearch({ children }: { children: ReactNode }) {
@@ -11,7 +17,7 @@ export function SidebarSearch({ children }: { children: ReactNode }) {
   const query = useSlice(navigation, (place) => place.sidebarQuery);
   const results = useRef<SearchResultsHandle>(null);
   const setQuery = (sidebarQuery: string) => app.slice(navigation).set({ sidebarQuery });
-  const text = searchedText(query);
+  const text = query.trim();
 
   function handleSidebarSearchKey(event: KeyboardEvent) {
     if (event.nativeEvent.isComposing) return;
@@ -23,8 +29,14 @@ export function SidebarSearch({ children }: { children: ReactNode }) {
 
   return (
     <>
-      <SearchField label="Поиск по чатам" value={query} onChange={setQuery} onKeyDown={handleSidebarSearchKey} />
-      {text ? <SearchResults query={text} ref={results} /> : children}
+      <SearchField
+        label="Поиск по чатам"
+        value={query}
+        onChange={setQuery}
+        onFocus={SearchResults.preload}
+        onKeyDown={handleSidebarSearchKey}
+      />
+      {text.length >= SHORTEST_SEARCH ? <SearchResults query={text} ref={results} /> : children}
     </>
   );
 }

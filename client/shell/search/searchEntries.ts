@@ -2,80 +2,130 @@ import { conversationAvatarSrc, userAvatarSrc } from "../../conversations/displa
 import { conversationSubtitle, conversationTitle } from "../../conversations/display/conversationTexts.ts";
 import { layoutTolerantQueryVariants, matchesQueryVariants } from "../../conversations/display/layoutTolerantQuery.ts";
 import type { Viewer } from "../../conversations/display/viewer.ts";
-import { userDisplayName } from "../../core/userSearch/userLists.ts";
+import { matchesSidebarQuery } from "../../conversations/list/sidebarFilter.ts";
+import type { ChatTarget } from "../../conversations/opening/openingHandlers.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { FoundUser, MessageSearchHit } from "../../records/search.ts";
 
 export interface SearchResultEntry {
   key: string;
-  opens: { userId: string } | { conversationId: string; messageId?: string };
+  /** A person with whom there is no chat yet is named by id. */
+  opens: ChatTarget | { userId: string };
   label: string;
   subtitle: string;
   avatarKind: string;
   avatarSrc: string | undefined;
+  isThread?: boolean;
+  /** Of a message, where the label does not name them already. */
+  author?: { name: string; avatarSrc: string | undefined };
   time?: string;
 }
 
-const LOCAL_RESULT_LIMIT = 50;
+/** What the device knows, laid out once for all keystrokes of a search. */
+export interface SearchIndex {
+  readonly viewer: Viewer;
+  readonly chats: readonly ConversationSummary[];
+  readonly contacts: readonly { userId: string; label: string }[];
+  readonly directChats: ReadonlyMap<string | undefined, ConversationSummary>;
+}
 
-/** The user's own chats first, then the people with whom there is none among them. */
-export function localSearchResults(
-  query: string,
-  chats: readonly ConversationSummary[],
-  users: readonly FoundUser[],
-  viewer: Viewer,
-): SearchResultEntry[] {
-  const variants = layoutTolerantQueryVariants(query);
-  const matching = chats
-    .values()
-    .filter((chat) =>
-      matchesQueryVariants(`${conversationTitle(chat, viewer)} ${chat.last_message_preview ?? ""}`, variants),
-    )
-    .take(LOCAL_RESULT_LIMIT)
-    .toArray();
-  const peers = new Set(matching.map((chat) => chat.type === "dm" && chat.peer_user_id));
-  return [
-    ...matching.map((chat) => chatEntry(chat, viewer)),
-    ...users.filter((user) => !peers.has(user.user_id)).map((user) => userEntry(user, viewer)),
-  ].slice(0, LOCAL_RESULT_LIMIT);
+/** Whom the server has found. */
+export interface FoundPeople {
+  members: readonly FoundUser[];
+  /** By phone number, then by name. */
+  users: readonly FoundUser[];
+}
+
+export const SIDEBAR_MEMBER_SEARCH_LIMIT = 50;
+
+const UNNAMED = "Контакт из Велмо";
+
+export function searchIndexOf(chats: readonly ConversationSummary[], viewer: Viewer): SearchIndex {
+  const directChats = new Map<string | undefined, ConversationSummary>();
+  for (const chat of chats) if (chat.type === "dm" && !chat.space_link_id) directChats.set(chat.peer_user_id, chat);
+  const contacts = Object.values(viewer.contacts)
+    .filter((contact) => contact !== undefined)
+    .map((contact) => ({ userId: contact.contact_user_id, label: personLabel(contact) }));
+  return { viewer, chats, contacts, directChats };
+}
+
+/** People first, each once; then the chats, without the direct ones of those people. It looks no further than it shows. */
+export function localSearchResults(query: string, index: SearchIndex, found: FoundPeople): SearchResultEntry[] {
+  const entries = new Map<string, SearchResultEntry>();
+  for (const entry of matches(query, index, found, (userId) => entries.has(personKey(userId)))) {
+    if (!entries.has(entry.key)) entries.set(entry.key, entry);
+    if (entries.size === SIDEBAR_MEMBER_SEARCH_LIMIT) break;
+  }
+  return [...entries.values()];
 }
 
 export function messageEntry(
   hit: MessageSearchHit,
   chat: ConversationSummary | undefined,
   viewer: Viewer,
+  ownAvatarSrc: string | undefined,
 ): SearchResultEntry {
-  const label = chat ? conversationTitle(chat, viewer) : hit.conversation_title || "Диалог";
-  const sender = hit.sender_label || "Сообщение";
+  const chatTitle = chat ? conversationTitle(chat, viewer) : hit.conversation_title || "Диалог";
+  const label = hit.discussion ? hit.conversation_title || "Комментарии" : chatTitle;
+  const name = hit.sender_label || "Сообщение";
+  const isOwn = hit.sender_id === viewer.userId;
+  const avatarSrc = isOwn ? ownAvatarSrc : userAvatarSrc({ avatar_url: hit.sender_avatar_url }, viewer);
+  const discussion = hit.discussion ?? chat?.discussion;
   return {
     key: `message:${hit.message_id}`,
-    opens: { conversationId: hit.conversation_id, messageId: hit.message_id },
+    opens: { conversationId: hit.conversation_id, messageId: hit.message_id, discussion },
     label,
-    subtitle: sender === label ? hit.snippet : `${sender}: ${hit.snippet}`,
+    subtitle: hit.snippet,
     avatarKind: chat?.type ?? hit.conversation_type ?? "group",
-    avatarSrc: chat && conversationAvatarSrc(chat, viewer),
+    avatarSrc: isOwn && chat?.type === "dm" ? ownAvatarSrc : chat && conversationAvatarSrc(chat, viewer),
+    isThread: discussion?.is_thread,
+    author: name === label ? undefined : { name, avatarSrc },
     time: hit.created_at,
   };
 }
 
-function chatEntry(chat: ConversationSummary, viewer: Viewer): SearchResultEntry {
-  return {
-    key: `chat:${chat.id}`,
-    opens: { conversationId: chat.id },
-    label: conversationTitle(chat, viewer),
-    subtitle: conversationSubtitle(chat, viewer),
-    avatarKind: chat.type,
-    avatarSrc: conversationAvatarSrc(chat, viewer),
-  };
+export function personLabel(person: Omit<FoundUser, "user_id">): string {
+  const fullName = `${person.first_name ?? ""} ${person.last_name ?? ""}`.trim();
+  return person.display_name || fullName || person.phone_hint || UNNAMED;
 }
 
-function userEntry(user: FoundUser, viewer: Viewer): SearchResultEntry {
-  return {
-    key: `contact:${user.user_id}`,
-    opens: { userId: user.user_id },
-    label: userDisplayName(user),
-    subtitle: user.phone_hint || "Контакт из Велмо",
-    avatarKind: "dm",
-    avatarSrc: userAvatarSrc(user, viewer),
-  };
+function* matches(
+  query: string,
+  { viewer, chats, contacts, directChats }: SearchIndex,
+  { members, users }: FoundPeople,
+  isListed: (userId: string | undefined) => boolean,
+): Generator<SearchResultEntry> {
+  const variants = layoutTolerantQueryVariants(query);
+
+  function person(userId: string, label: string, subtitle: string, found?: FoundUser): SearchResultEntry {
+    const chat = directChats.get(userId);
+    const avatarSrc = found ? userAvatarSrc(found, viewer) : chat && conversationAvatarSrc(chat, viewer);
+    const opens = chat ? { conversationId: chat.id } : { userId };
+    return { key: personKey(userId), opens, label, subtitle, avatarKind: "dm", avatarSrc };
+  }
+
+  for (const { userId, label } of contacts) {
+    if (matchesQueryVariants(label, variants)) yield person(userId, label, "Контакт");
+  }
+  for (const member of members) {
+    const subtitle = `Участник пространства ${member.space_title ?? ""}`.trim();
+    yield person(member.user_id, personLabel(member), subtitle, member);
+  }
+  for (const user of users) yield person(user.user_id, personLabel(user), user.phone_hint || UNNAMED, user);
+  for (const chat of chats) {
+    if (!matchesSidebarQuery(chat, variants, viewer) || (chat.type === "dm" && isListed(chat.peer_user_id))) continue;
+    yield {
+      key: `chat:${chat.id}`,
+      opens: { conversationId: chat.id, discussion: chat.discussion },
+      label: conversationTitle(chat, viewer),
+      subtitle: conversationSubtitle(chat, viewer),
+      avatarKind: chat.type,
+      avatarSrc: conversationAvatarSrc(chat, viewer),
+      isThread: chat.discussion?.is_thread,
+    };
+  }
+}
+
+function personKey(userId: string | undefined): string {
+  return `contact:${userId}`;
 }

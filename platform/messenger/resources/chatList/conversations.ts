@@ -1,12 +1,24 @@
+import type { ConversationActionResult } from "../../../../client/records/conversationDetails.ts";
 import { userById } from "../../accounts/users.ts";
 import { tell, tellConversation } from "../../chats/announcements.ts";
 import { conversationRecord } from "../../chats/conversationRecord.ts";
-import { addConversation, callerSeat, findSeat, listedSeats, seatIn } from "../../chats/membership.ts";
+import {
+  addConversation,
+  callerSeat,
+  findSeat,
+  listedSeats,
+  peerOf,
+  seatIn,
+  type Seat,
+} from "../../chats/membership.ts";
 import { markRead } from "../../chats/reading.ts";
 import { forgetUnreachableReactions } from "../../chats/unread.ts";
 import { Refusal } from "../../http/replies.ts";
 import type { Messenger } from "../../messenger.ts";
 import type { User } from "../../organisation.ts";
+import { timeText } from "../../timeText.ts";
+import { blockUser } from "../people/blocks.ts";
+import { removeFromFolder } from "./folders.ts";
 
 export function conversations(messenger: Messenger): void {
   const { organisation } = messenger;
@@ -27,8 +39,21 @@ export function conversations(messenger: Messenger): void {
     return tellConversation(messenger, seat, "conversation.created");
   }
 
+  function clearHistory(seat: Seat) {
+    seat.member.clearedAt = seat.conversation.lastPostedAt;
+    markRead(messenger, seat, seat.member.clearedAt, true);
+    forgetUnreachableReactions(seat, organisation.messages);
+  }
+
   messenger.route("GET /v1/conversations", ({ user }) => ({
     conversations: listedSeats(organisation, user).map((seat) => conversationRecord(organisation, seat)),
+  }));
+
+  // Everyone in a space is a member of its public channels.
+  messenger.route("GET /v1/channels/public", ({ user }) => ({
+    channels: listedSeats(organisation, user)
+      .filter(({ conversation }) => conversation.type === "channel" && conversation.isPublic)
+      .map((seat) => conversationRecord(organisation, seat)),
   }));
 
   messenger.route("POST /v1/conversations/dm", ({ user, body }) =>
@@ -45,10 +70,26 @@ export function conversations(messenger: Messenger): void {
 
   messenger.route("POST /v1/conversations/:id/clear", (request) => {
     const seat = callerSeat(organisation, request);
-    seat.member.clearedAt = seat.conversation.lastPostedAt;
-    markRead(messenger, seat, seat.member.clearedAt, true);
-    forgetUnreachableReactions(seat, organisation.messages);
+    clearHistory(seat);
     tell(messenger, seat, "conversation.cleared", { conversation_id: seat.conversation.id });
     tellConversation(messenger, seat);
+  });
+
+  // The chat comes back with its next message, but not into the folders and pins that it had.
+  messenger.route("POST /v1/conversations/:id/delete-chat", (request): ConversationActionResult => {
+    const { user, body } = request;
+    const seat = callerSeat(organisation, request);
+    const conversation_id = seat.conversation.id;
+    const peer = peerOf(seat)?.user;
+    const action = body.text("mode");
+    if (!peer) throw new Refusal(400, "invalid_conversation_type", "Удалить у себя можно только личный чат.");
+    if (action !== "delete" && action !== "block") throw new Refusal(400, "invalid_mode", "Неизвестное действие.");
+    if (body.flag("delete_history_for_me")) clearHistory(seat);
+    else markRead(messenger, seat, seat.conversation.lastPostedAt, true);
+    Object.assign(seat.member, { listed: false, pins: [] });
+    for (const folder of user.folders) removeFromFolder(folder, conversation_id);
+    tell(messenger, seat, "conversation.visibility_updated", { conversation_id });
+    if (action === "block") blockUser(messenger, user, peer);
+    return { conversation_id, action, completed_at: timeText(Date.now()), global_delete: false };
   });
 }

@@ -31,8 +31,9 @@ export function search(messenger: Messenger): void {
   messenger.route("GET /v1/search/space-members", ({ user, query }) => {
     const words = wordsOf(query);
     const spaces = [...organisation.spaces.values()].filter(({ roles }) => roles.has(user.id));
-    const isColleague = (other: User) => spaces.some(({ roles }) => roles.has(other.id));
-    return findPeople(user, query, (other) => isColleague(other) && holdsAll(displayName(other), words));
+    const spaceOf = (userId: string) => spaces.find(({ roles }) => roles.has(userId));
+    const found = findPeople(user, query, (other) => Boolean(spaceOf(other.id)) && holdsAll(displayName(other), words));
+    return { results: found.results.map((member) => ({ ...member, space_title: spaceOf(member.user_id)?.title })) };
   });
 
   messenger.route("GET /v1/search/messages", ({ user, query }) => {

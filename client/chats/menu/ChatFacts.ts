@@ -1,0 +1,40 @@
+import type { PinScope } from "../../conversations/list/sidebarFilter.ts";
+import type { Command } from "../../frame/Command.ts";
+import type { Glyph } from "../../look/icons/glyph.tsx";
+import type { ConversationSummary } from "../../records/conversation.ts";
+import type { ChatFolder } from "../../conversations/folders/personalFolders.ts";
+
+/** What the items of a chat's menu decide by. */
+export interface ChatFacts {
+  /** The entry of the list, which may be a link to a chat. */
+  readonly chat: ConversationSummary;
+  /** The chat that the entry opens. */
+  readonly conversationId: string;
+  readonly place: "list" | "header";
+  /** Of the list that the sidebar shows. */
+  readonly pinScope: PinScope;
+  /** In the order of the rail. */
+  readonly folders: readonly ChatFolder[];
+}
+
+export interface ChatCommand extends Command<ChatFacts> {
+  /** A tooltip. */
+  readonly hint?: string;
+  /** Accessible name, when the label alone says too little. */
+  readonly name?: string;
+}
+
+/** An item that leads to further ones, in groups with a line between them. */
+export interface ChatSubmenu extends Pick<ChatCommand, "danger" | "isOffered"> {
+  readonly icon: Glyph;
+  readonly title: string;
+  /** Stands in the place of a first group that is empty. */
+  readonly emptyText?: string;
+  groups(facts: ChatFacts): ChatMenuGroups;
+}
+
+export type ChatMenuGroups = readonly (readonly (ChatCommand | ChatSubmenu)[])[];
+
+export function isGroupLike({ type }: ConversationSummary): boolean {
+  return type === "group" || type === "channel";
+}

@@ -1,0 +1,75 @@
+import { Fragment } from "react";
+import { useRailArrangement } from "../../conversations/folders/railArrangement.ts";
+import { currentPinScope } from "../../conversations/list/sidebarFilter.ts";
+import { navigation } from "../../frame/navigation/navigationState.ts";
+import type { Anchor } from "../../look/overlays/floating.ts";
+import { Menu, MenuItem, MenuSeparator, Submenu } from "../../look/overlays/Menu.tsx";
+import type { ConversationSummary } from "../../records/conversation.ts";
+import { useApp, useSlice } from "../../runtime/context.ts";
+import { CHAT_COMMANDS, DISCUSSION_COMMANDS } from "./chatCommands.ts";
+import type { ChatCommand, ChatFacts, ChatMenuGroups, ChatSubmenu } from "./ChatFacts.ts";
+
+interface ConversationActionsMenuProps extends Pick<ChatFacts, "place"> {
+  chat: ConversationSummary;
+  anchor: Anchor;
+  onClose(): void;
+}
+
+export function ConversationActionsMenu({ chat, place, anchor, onClose }: ConversationActionsMenuProps) {
+  const { folders } = useRailArrangement();
+  const pinScope = currentPinScope(useSlice(navigation, (state) => state.sidebarScope));
+  const facts = { chat, conversationId: chat.open_conversation_id || chat.id, place, pinScope, folders };
+  return (
+    <Menu
+      anchor={anchor}
+      align={place === "header" ? "end" : "start"}
+      label={place === "header" ? "Действия чата" : "Действия чата в списке"}
+      onClose={onClose}
+    >
+      <Groups groups={chat.discussion ? DISCUSSION_COMMANDS : CHAT_COMMANDS} facts={facts} />
+    </Menu>
+  );
+}
+
+function Groups({ groups, facts }: { groups: ChatMenuGroups; facts: ChatFacts }) {
+  return groups
+    .filter((items) => items.some((item) => item.isOffered(facts)))
+    .map((items, groupNumber) => (
+      <Fragment key={groupNumber}>
+        {groupNumber > 0 && <MenuSeparator />}
+        {items.map((item, number) => item.isOffered(facts) && <Item key={number} item={item} facts={facts} />)}
+      </Fragment>
+    ));
+}
+
+function Item({ item, facts }: { item: ChatCommand | ChatSubmenu; facts: ChatFacts }) {
+  const app = useApp();
+  if ("groups" in item) {
+    const groups = item.groups(facts);
+    return (
+      <Submenu icon={item.icon} label={item.title} danger={item.danger}>
+        {groups[0]?.length === 0 && (
+          <>
+            <MenuItem disabled onSelect={() => {}}>
+              {item.emptyText}
+            </MenuItem>
+            <MenuSeparator />
+          </>
+        )}
+        <Groups groups={groups} facts={facts} />
+      </Submenu>
+    );
+  }
+
+  // Handlers report their own failures; this one is for code that could not be fetched.
+  const run = () =>
+    Promise.try(() => item.run(app, facts)).catch((error: unknown) => {
+      console.warn("[chats] a command of the menu failed", error);
+      app.do.status.setErrorText("Не удалось выполнить действие. Проверьте соединение и попробуйте снова.");
+    });
+  return (
+    <MenuItem icon={item.icon} danger={item.danger} title={item.hint} aria-label={item.name} onSelect={run}>
+      {item.label(facts)}
+    </MenuItem>
+  );
+}

@@ -1,0 +1,19 @@
+import type { ChatMenuGroups } from "./ChatFacts.ts";
+import { clearChat } from "./commands/clearChat.ts";
+import { commentSettings } from "./commands/commentSettings.ts";
+import { deleteSubmenu } from "./commands/deleteSubmenu.ts";
+import { folderSubmenu } from "./commands/folderSubmenu.ts";
+import { markUnread } from "./commands/markUnread.ts";
+import { mute, unmute } from "./commands/notifications.ts";
+import { pinSubmenu } from "./commands/pinSubmenu.ts";
+import { removeFromFolder } from "./commands/removeFromFolder.ts";
+
+/** The menu of a row and of the chat's header, top to bottom. A line stands between two groups. */
+export const CHAT_COMMANDS: ChatMenuGroups = [
+  [commentSettings, mute, unmute, markUnread],
+  [pinSubmenu, folderSubmenu, removeFromFolder],
+  [clearChat, deleteSubmenu],
+];
+
+/** The same for a branch or the comments of a post. */
+export const DISCUSSION_COMMANDS: ChatMenuGroups = [[markUnread]];

@@ -1,0 +1,20 @@
+import { TrashGlyph } from "../../../look/icons/glyphs.ts";
+import { isGroupLike, type ChatCommand, type ChatSubmenu } from "../ChatFacts.ts";
+import { chatQuestion } from "../chatQuestion.ts";
+
+const deleteForMe: ChatCommand = {
+  icon: TrashGlyph,
+  danger: true,
+  hint: "Чат будет удалён из вашего списка. У собеседника он останется.",
+  label: () => "Удалить чат у меня…",
+  isOffered: () => true,
+  run: (app, { conversationId }) => app.slice(chatQuestion).set({ question: { kind: "delete", conversationId } }),
+};
+
+export const deleteSubmenu: ChatSubmenu = {
+  icon: TrashGlyph,
+  title: "Удалить…",
+  danger: true,
+  isOffered: ({ chat }) => !isGroupLike(chat) && chat.type !== "saved",
+  groups: () => [[deleteForMe]],
+};

@@ -1,0 +1,16 @@
+import { BellGlyph, BellOffGlyph } from "../../../look/icons/glyphs.ts";
+import type { ChatCommand } from "../ChatFacts.ts";
+
+export const mute: ChatCommand = {
+  icon: BellOffGlyph,
+  label: () => "Отключить уведомления",
+  isOffered: ({ chat }) => chat.type !== "saved" && !chat.muted,
+  run: (app, { conversationId }) => app.do.chatActions.setConversationMuted(conversationId, true),
+};
+
+export const unmute: ChatCommand = {
+  icon: BellGlyph,
+  label: () => "Включить уведомления",
+  isOffered: ({ chat }) => chat.type !== "saved" && Boolean(chat.muted),
+  run: (app, { conversationId }) => app.do.chatActions.setConversationMuted(conversationId, false),
+};

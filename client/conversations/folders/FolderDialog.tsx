@@ -1,0 +1,120 @@
+import { useId, useState, useTransition, type FormEvent } from "react";
+import { Button } from "../../look/controls/Button.tsx";
+import { TextField } from "../../look/controls/Field.tsx";
+import { Dialog } from "../../look/overlays/Dialog.tsx";
+import { useApp, useSlice } from "../../runtime/context.ts";
+import { folderDialog, type ChatFolder } from "./personalFolders.ts";
+
+const NOT_SENT = "Нет связи с сервером. Проверьте соединение и попробуйте снова.";
+
+export function FolderDialog() {
+  const app = useApp();
+  const question = useSlice(folderDialog, (state) => state.question);
+  const close = () => app.slice(folderDialog).set({ question: null });
+  switch (question?.kind) {
+    case undefined:
+      return null;
+    case "create":
+      return (
+        <FolderTitleDialog
+          onSave={(title) => app.do.folders.createPersonalFolder(title, question.seedConversationId)}
+          onClose={close}
+        />
+      );
+    case "rename":
+      return (
+        <FolderTitleDialog
+          folder={question.folder}
+          onSave={(title) => app.do.folders.renamePersonalFolder(question.folder.id, title)}
+          onClose={close}
+        />
+      );
+    case "delete":
+      return <DeleteFolderDialog folder={question.folder} onClose={close} />;
+  }
+}
+
+interface FolderTitleDialogProps {
+  /** None for a new one. */
+  folder?: ChatFolder;
+  onSave(title: string): Promise<string>;
+  onClose(): void;
+}
+
+function FolderTitleDialog({ folder, onSave, onClose }: FolderTitleDialogProps) {
+  const formId = useId();
+  const [title, setTitle] = useState(folder?.title ?? "");
+  const [error, setError] = useState("");
+  const [saving, startSaving] = useTransition();
+
+  function submit(event: FormEvent) {
+    event.preventDefault();
+    if (saving) return;
+    if (!title.trim()) return setError("Введите название папки.");
+    startSaving(async () => setError(await onSave(title.trim()).catch(() => NOT_SENT)));
+  }
+
+  return (
+    <Dialog
+      title={folder ? "Настройки папки" : "Новая папка"}
+      label={folder ? undefined : "Создать папку"}
+      dismissible={!saving}
+      onClose={onClose}
+      footer={
+        <>
+          <Button variant="quiet" disabled={saving} onClick={onClose}>
+            Отмена
+          </Button>
+          <Button variant="primary" type="submit" form={formId} busy={saving}>
+            {folder ? "Сохранить" : "Создать"}
+          </Button>
+        </>
+      }
+    >
+      <form id={formId} onSubmit={submit}>
+        <TextField
+          label="Название"
+          placeholder="Например, Важно"
+          autoComplete="off"
+          value={title}
+          error={error}
+          onFocus={(event) => event.target.select()}
+          onChange={(event) => {
+            setTitle(event.target.value);
+            setError("");
+          }}
+        />
+      </form>
+    </Dialog>
+  );
+}
+
+function DeleteFolderDialog({ folder, onClose }: { folder: ChatFolder; onClose(): void }) {
+  const app = useApp();
+  const [deleting, startDeleting] = useTransition();
+  return (
+    <Dialog
+      role="alertdialog"
+      title="Удалить папку?"
+      label="Подтверждение удаления папки"
+      dismissible={!deleting}
+      onClose={onClose}
+      footer={
+        <>
+          <Button variant="quiet" disabled={deleting} onClick={onClose}>
+            Отмена
+          </Button>
+          <Button
+            variant="dangerSolid"
+            busy={deleting}
+            onClick={() => startDeleting(() => app.do.folders.deletePersonalFolder(folder.id))}
+          >
+            Удалить папку
+          </Button>
+        </>
+      }
+    >
+      <p>Папка «{folder.title}» будет удалена только у вас. Чаты останутся на месте.</p>
+    </Dialog>
+  );
+}

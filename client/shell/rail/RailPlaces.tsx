@@ -1,0 +1,86 @@
+import { useState, type DragEvent, type MouseEvent } from "react";
+import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
+import { useViewer } from "../../conversations/display/viewer.ts";
+import type { ChatFolder } from "../../conversations/folders/personalFolders.ts";
+import { applyStoredOrder, railEntryKey, useRailArrangement } from "../../conversations/folders/railArrangement.ts";
+import { useUnreadTotals } from "../../conversations/list/listViews.ts";
+import { Avatar } from "../../core/avatars/Avatar.tsx";
+import { lazyMenu } from "../../frame/layout/lazyMenu.tsx";
+import { lazyView } from "../../frame/layout/lazyView.tsx";
+import { navigation, type SidebarScope } from "../../frame/navigation/navigationState.ts";
+import { FolderGlyph, HashGlyph } from "../../look/icons/glyphs.ts";
+import type { Point } from "../../look/overlays/placement.ts";
+import { useApp, useSlice } from "../../runtime/context.ts";
+import { RailButton } from "./RailButton.tsx";
+import type { RailDrag, RailDragItem } from "./railDragging.ts";
+
+const FolderMenu = lazyMenu(async () => (await import("./FolderMenu.tsx")).FolderMenu);
+const RailDropZone = lazyView(
+  async () => (await import("./RailDropZone.tsx")).RailDropZone,
+  null,
+  () => null,
+);
+
+/** The spaces and the personal folders, in the order that the user has dragged them into. */
+export function RailPlaces({ wide }: { wide: boolean }) {
+  const app = useApp();
+  const viewer = useViewer();
+  const unread = useUnreadTotals();
+  const shown = useSlice(navigation, (place) => place.sidebarScope);
+  const { order, spaces, folders } = useRailArrangement();
+  const [drag, setDrag] = useState<RailDrag | null>(null);
+  const [menu, setMenu] = useState<{ folder: ChatFolder; anchor: Point } | null>(null);
+
+  function entryProps(place: SidebarScope, scopeWhenWide: RailDragItem["scope"]) {
+    const item: RailDragItem = { ...place, key: railEntryKey(place), scope: wide ? scopeWhenWide : "rail" };
+    return {
+      wide,
+      "aria-current": shown !== null && railEntryKey(shown) === item.key,
+      "data-rail-item": JSON.stringify(item),
+      draggable: true,
+      onClick: () => app.do.navigation.selectSidebarScope(place),
+      onPointerDown: RailDropZone.preload,
+      onDragStart({ dataTransfer, currentTarget: element }: DragEvent) {
+        dataTransfer.effectAllowed = "move";
+        dataTransfer.setData("application/x-velmo-rail-item", JSON.stringify(item));
+        setDrag({ item, element });
+      },
+      onDragEnd: () => setDrag(null),
+    };
+  }
+
+  function openMenu(event: MouseEvent, folder: ChatFolder) {
+    event.preventDefault();
+    setMenu({ folder, anchor: { x: event.clientX, y: event.clientY } });
+  }
+
+  const spaceButtons = spaces.map((space) => (
+    <RailButton
+      key={railEntryKey({ kind: "space", id: space.id })}
+      label={space.title}
+      picture={<Avatar kind="space" title={space.title} src={userAvatarSrc(space, viewer)} />}
+      count={unread.bySpace[space.id]}
+      {...entryProps({ kind: "space", id: space.id }, "spaces")}
+    />
+  ));
+  const folderButtons = folders.map((folder) => (
+    <RailButton
+      key={railEntryKey({ kind: "folder", id: folder.id })}
+      label={folder.title}
+      picture={wide ? <HashGlyph /> : <FolderGlyph />}
+      count={unread.byFolder[folder.id]}
+      onContextMenu={(event) => openMenu(event, folder)}
+      {...entryProps({ kind: "folder", id: folder.id }, "personal-folders")}
+    />
+  ));
+
+  return (
+    <div className="railSpaces scrolls">
+      {wide ? spaceButtons : applyStoredOrder([...spaceButtons, ...folderButtons], order.items, ({ key }) => key ?? "")}
+      {wide && folders.length > 0 && <p className="railHeading">Личные папки</p>}
+      {wide && folderButtons}
+      {drag && <RailDropZone drag={drag} order={order} />}
+      {menu && <FolderMenu {...menu} onClose={() => setMenu(null)} />}
+    </div>
+  );
+}

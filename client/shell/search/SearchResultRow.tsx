@@ -1,0 +1,47 @@
+import { Avatar } from "../../core/avatars/Avatar.tsx";
+import { formatShortDate } from "../../core/dates/shortDate.ts";
+import { classNames } from "../../look/classNames.ts";
+import { highlightMatches } from "../../look/highlightMatches.tsx";
+import { ThreadGlyph } from "../../look/icons/glyphs.ts";
+import { ListRow } from "../../look/surfaces/ListRow.tsx";
+import type { SearchResultEntry } from "./searchEntries.ts";
+
+interface SearchResultRowProps {
+  entry: SearchResultEntry;
+  query: string;
+  /** Enter would open it. */
+  isSelected: boolean;
+  isOpen: boolean;
+  onOpen(): void;
+}
+
+export function SearchResultRow({ entry, query, isSelected, isOpen, onOpen }: SearchResultRowProps) {
+  const { key, label, subtitle, author, time } = entry;
+  return (
+    <ListRow
+      id={key}
+      className={classNames(isOpen && "searchResult-open", time && "searchResult-message")}
+      aria-current={isSelected || (isOpen && "page")}
+      start={<Avatar kind={entry.avatarKind} title={label} src={entry.avatarSrc} loading="lazy" />}
+      title={
+        <>
+          {entry.isThread && <ThreadGlyph size="small" label="Тред" />}
+          <span>{highlightMatches(label, query)}</span>
+          {time && <time dateTime={time}>{formatShortDate(time)}</time>}
+        </>
+      }
+      subtitle={
+        <>
+          {author && (
+            <span className="searchResultAuthor">
+              <Avatar kind="dm" title={author.name} src={author.avatarSrc} />
+              <span>{highlightMatches(author.name, query)}</span>
+            </span>
+          )}
+          <span className="searchResultText">{highlightMatches(subtitle, query)}</span>
+        </>
+      }
+      onClick={onOpen}
+    />
+  );
+}

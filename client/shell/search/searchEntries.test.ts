@@ -1,0 +1,50 @@
+import { expect, test } from "vitest";
+import { chat, VIEWER } from "../../conversations/testing/sampleRecords.ts";
+import type { ConversationSummary } from "../../records/conversation.ts";
+import type { MessageSearchHit } from "../../records/search.ts";
+import { localSearchResults, messageEntry, searchIndexOf, type FoundPeople } from "./searchEntries.ts";
+
+const viewer = { ...VIEWER, contacts: { anna: { contact_user_id: "anna", display_name: "Анна Гусева" } } };
+const withAnna = chat({ id: "dm", type: "dm", peer_user_id: "anna", avatar_url: "https://example.com/anna.png" });
+
+function search(query: string, chats: ConversationSummary[], found: Partial<FoundPeople> = {}) {
+  return localSearchResults(query, searchIndexOf(chats, viewer), { members: [], users: [], ...found });
+}
+
+test("people stand first and once each, however many chats hold their name", () => {
+  const groups = Array.from({ length: 60 }, (_, index) => chat({ id: `g${index}`, last_message_preview: "Анна, да" }));
+  const results = search("анна", [withAnna, ...groups], {
+    members: [{ user_id: "anna" }, { user_id: "petrova", first_name: "Анна", space_title: "Север" }],
+    users: [{ user_id: "petrova" }, { user_id: "guest", phone_hint: "***0142" }],
+  });
+  expect(results).toHaveLength(50);
+  expect(results.slice(0, 4)).toMatchObject([
+    { label: "Анна Гусева", subtitle: "Контакт", opens: { conversationId: "dm" } },
+    { label: "Анна", subtitle: "Участник пространства Север", opens: { userId: "petrova" } },
+    { label: "***0142", opens: { userId: "guest" } },
+    { key: "chat:g0" },
+  ]);
+});
+
+test.each([
+  ["a contact in the wrong layout", "ueCtdf", "contact:anna"],
+  ["a chat in the wrong layout", "cvtnf", "chat:chat"],
+  ["a chat by its description", "север", "chat:chat"],
+  ["a direct chat by its last message", "обед", "chat:dm"],
+])("it finds %s", (_, query, key) => {
+  const chats = [chat({ title: "Смета", space_title: "Север" }), { ...withAnna, last_message_preview: "Обед?" }];
+  expect(search(query, chats)).toMatchObject([{ key }]);
+});
+
+test("a message names its author only where the title does not, and a comment keeps its way there", () => {
+  const hit: MessageSearchHit = { message_id: "m", conversation_id: "dm", snippet: "", created_at: "" };
+  const entryOf = (fields: Partial<MessageSearchHit>, listed?: ConversationSummary) =>
+    messageEntry({ ...hit, ...fields }, listed, viewer, "own.png");
+  expect(entryOf({ sender_id: "anna", sender_label: "Анна Гусева" }, withAnna).author).toBeUndefined();
+  expect(entryOf({ sender_id: "me", sender_label: "Павел" }, withAnna)).toMatchObject({
+    avatarSrc: "own.png",
+    author: { name: "Павел", avatarSrc: "own.png" },
+  });
+  const discussion = { parent_conversation_id: "news", parent_message_id: "post" };
+  expect(entryOf({ discussion })).toMatchObject({ label: "Комментарии", opens: { messageId: "m", discussion } });
+});
