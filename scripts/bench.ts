@@ -4,11 +4,19 @@ import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { parseArgs } from "node:util";
 import { launchBrowser } from "../e2e/harness/browser.ts";
+import { measureArrival } from "./bench/arrival.ts";
 import { measureBridge } from "./bench/bridge.ts";
+import { measureDay } from "./bench/day.ts";
 import { measureEvent } from "./bench/event.ts";
 import { measureFirstLoad } from "./bench/firstLoad.ts";
+import { measureLongPaste } from "./bench/longPaste.ts";
 import type { Figure, Stage } from "./bench/measurement.ts";
+import { measureMembers } from "./bench/members.ts";
+import { measureMediaShift } from "./bench/mediaShift.ts";
 import { measureOpenChat } from "./bench/openChat.ts";
+import { measureOpenMediaChat } from "./bench/openMediaChat.ts";
+import { measureSearch } from "./bench/search.ts";
+import { measureStall } from "./bench/stall.ts";
 import { measureStart } from "./bench/start.ts";
 import { measureTyping } from "./bench/typing.ts";
 import { measureTypingGrowth } from "./bench/typingGrowth.ts";
@@ -23,13 +31,22 @@ interface Benchmark {
 }
 
 const BENCHMARKS: Record<string, Benchmark> = {
-  typing: { unit: "ms", goal: 1.3, measure: measureTyping },
+  typing: { unit: "ms", goal: 1.7, measure: measureTyping },
   typingGrowth: { unit: "ms", goal: 1.2, measure: measureTypingGrowth },
-  event: { unit: "ms", goal: 1.3, measure: measureEvent },
-  openChat: { unit: "ms", goal: 2, measure: measureOpenChat },
-  start: { unit: "ms", goal: 2, measure: measureStart },
+  longPaste: { unit: "ms", goal: 2, measure: measureLongPaste },
+  event: { unit: "ms", goal: 1.1, measure: measureEvent },
+  eventFolders: { unit: "ms", goal: 1.1, measure: (stage) => measureEvent(stage, 20) },
+  search: { unit: "ms", goal: 1.5, measure: measureSearch },
+  arrival: { unit: "ms", goal: 1.2, measure: measureArrival },
+  stall: { unit: "ms", goal: 1, measure: measureStall },
+  openChat: { unit: "ms", goal: 1.5, measure: measureOpenChat },
+  members: { unit: "ms", goal: 2, measure: measureMembers },
+  openMediaChat: { unit: "ms", goal: 2, measure: measureOpenMediaChat },
+  mediaShift: { unit: "px", goal: 1, measure: measureMediaShift },
+  start: { unit: "ms", goal: 1.5, measure: measureStart },
+  day: { unit: "", goal: 1.1, measure: measureDay },
   firstLoad: { unit: "kB", goal: 1, measure: measureFirstLoad },
-  bridge: { unit: "ms", goal: 1.3, measure: (stage) => bridgeFigure(stage, "bridge") },
+  bridge: { unit: "ms", goal: 1.15, measure: (stage) => bridgeFigure(stage, "bridge") },
   bridgeDownload: { unit: "ms", goal: 1.1, measure: (stage) => bridgeFigure(stage, "bridgeDownload") },
   bridgeMemory: { unit: "MB", goal: 1.1, measure: (stage) => bridgeFigure(stage, "bridgeMemory") },
 };
@@ -58,7 +75,7 @@ try {
 
 /** A missed goal is a finding and shows in the table; only a measurement that could not be made fails the command. */
 async function measureAll(clientDir: string) {
-  await using browser = await launchBrowser();
+  await using browser = await launchBrowser("full");
   const figures: Record<string, { value: number; floor: number; ratio: number }> = {};
   printRow("", ["value", "floor", "ratio", "goal", ""]);
   for (const [name, { unit, goal, measure }] of Object.entries(BENCHMARKS)) {

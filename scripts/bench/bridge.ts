@@ -1,6 +1,7 @@
-// The local API bridge beside the way straight to the server. Page, host and server are processes of their own.
+// The local API bridge: a small request beside a bare forwarding proxy, a file beside the way straight to the server.
+// Page, host, proxy and server are processes of their own.
 // The host calls the server through the stand-in's network stack, so the real shell's figures will differ.
-import { fork } from "node:child_process";
+import { type ChildProcess, fork } from "node:child_process";
 import { once } from "node:events";
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
@@ -22,24 +23,32 @@ export async function measureBridge(clientDir: string): Promise<Record<string, F
   const scratch = stage.adopt(await mkdtemp(join(tmpdir(), "velmo-bridge-")), (dir) =>
     rm(dir, { recursive: true, maxRetries: 5 }),
   );
-  const server = stage.adopt(fork(join(import.meta.dirname, "bridgeServer.ts")), (child) => void child.kill());
-  const serverSays = async () => (await once(server, "message", { signal: AbortSignal.timeout(START_WAIT_MS) }))[0];
-  const port = await serverSays();
+  const run = (script: string, ...argv: string[]) =>
+    stage.adopt(fork(join(import.meta.dirname, script), argv), (child) => void child.kill());
+  const server = run("bridgeServer.ts");
+  const port = await nextWord(server);
+  const proxyOrigin = `http://127.0.0.1:${await nextWord(run("bareProxy.ts", port))}`;
   // The page has another origin than the server, so that both ways are cross-origin calls.
   const [serverOrigin, pageOrigin] = [`http://127.0.0.1:${port}`, `http://localhost:${port}`];
 
   const { main } = await buildHost({ shell: "stand-in", outDir: join(scratch, "app"), clientDir });
   const env = { ...hostEnvironment(serverOrigin, join(scratch, "profile")), VELMO_DESKTOP_DEV_SERVER_URL: pageOrigin };
   const host = stage.adopt(startHostUnderTest(main, env), ({ stop }) => stop());
-  const bridge: string = await serverSays();
+  const bridge = await nextWord(server);
   const time = await openPlainPage(stage, join(scratch, "browser"), pageOrigin);
 
-  const compare = (work: Parameters<Timer>[0], path: string, rounds: Rounds, megabytes?: number) => {
+  const compare = (
+    work: Parameters<Timer>[0],
+    floorOrigin: string,
+    path: string,
+    rounds: Rounds,
+    megabytes?: number,
+  ) => {
     const through = (base: string) => () => time(work, { url: base + path, megabytes });
-    return takeTurns({ value: through(bridge), floor: through(serverOrigin) }, rounds);
+    return takeTurns({ value: through(bridge), floor: through(floorOrigin) }, rounds);
   };
-  const small = await compare(timeSmallRequests, "/v1/small", { warmUp: 25, counted: 50 });
-  const download = await compare(timeDownload, "/v1/file", { warmUp: 1, counted: 11 }, FILE_MEGABYTES);
+  const small = await compare(timeSmallRequests, proxyOrigin, "/v1/small", { warmUp: 25, counted: 50 });
+  const download = await compare(timeDownload, serverOrigin, "/v1/file", { warmUp: 1, counted: 11 }, FILE_MEGABYTES);
 
   const peakMegabytes = async () => (await host.controls.peakMemory()) / 1e6;
   const floor = await peakMegabytes();
@@ -48,10 +57,14 @@ export async function measureBridge(clientDir: string): Promise<Record<string, F
   const memory = { value: await peakMegabytes(), floor };
 
   return {
-    bridge: figure(small, "1 kB of JSON from a server that does no work"),
+    bridge: figure(small, "1 kB of JSON from a server that does no work, beside a bare proxy"),
     bridgeDownload: figure(download, `${FILE_MEGABYTES} MB`),
     bridgeMemory: figure(memory, "the host's peak with a file of 1,000 MB beside 100 MB"),
   };
+}
+
+async function nextWord(child: ChildProcess): Promise<string> {
+  return String((await once(child, "message", { signal: AbortSignal.timeout(START_WAIT_MS) }))[0]);
 }
 
 function figure({ value, floor }: Figure, note: string) {

@@ -12,20 +12,15 @@ const PATIENCE_MS = 20_000;
 const CHATS_IN_TURN = 30;
 
 /** An incoming message that brings a chat from the end of the list to its top, in a long list and in a short one. */
-export async function measureEvent(stage: Stage): Promise<Figure> {
+export async function measureEvent(stage: Stage, folders = 0): Promise<Figure> {
   await using places = new AsyncDisposableStack();
   const listOf = async (chats: number) =>
-    incomingMessages(places.use(await openWorkplace(stage, { chats, histories: [80] })), chats);
-  // The saved messages are a chat of the list too. Up to 50, all rows are in the document; one more, and few are.
-  const { value, floor, windowed } = await takeTurns(
-    { value: await listOf(4999), floor: await listOf(49), windowed: await listOf(50) },
-    { warmUp: 10, counted: 41 },
-  );
-  const note = `the floor has all 50 rows in the document; beside 51 chats, drawn like the 5,000: ${(value / windowed).toFixed(2)}`;
-  return { value, floor, note };
+    incomingMessages(places.use(await openWorkplace(stage, { chats, histories: [80], folders })), chats, folders);
+  // With the saved messages 51 chats: the smallest list of which only the rows on screen are in the document.
+  return await takeTurns({ value: await listOf(4999), floor: await listOf(50) }, { warmUp: 10, counted: 41 });
 }
 
-async function incomingMessages(workplace: Workplace, chats: number): Promise<Sampler> {
+async function incomingMessages(workplace: Workplace, chats: number, folders: number): Promise<Sampler> {
   const { server } = workplace;
   const page = await workplace.openAtChat(0);
   const measure = await createWorkMeter(page);
@@ -34,6 +29,7 @@ async function incomingMessages(workplace: Workplace, chats: number): Promise<Sa
     .locator(`.chatList [aria-setsize="${chats + 1}"]`)
     .first()
     .waitFor();
+  await page.waitForFunction((count) => document.querySelectorAll(".railSpaces > button").length === count, folders);
   const { conversations } = await server.request<{ conversations: SampleChat[] }>(
     PEOPLE.marina.id,
     "GET /v1/conversations",

@@ -3,10 +3,10 @@ import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { gzipSync } from "node:zlib";
+import { FIRST_LOAD_KB } from "../firstLoadBudget.ts";
 import type { Figure, Stage } from "./measurement.ts";
 import { openChat, openWorkplace } from "./workplace.ts";
 
-const BUDGET_KB = 350;
 /** Code that is fetched when the page is idle has been asked for by then. */
 const IDLE_MS = 2000;
 
@@ -30,5 +30,5 @@ export async function measureFirstLoad(stage: Stage): Promise<Figure> {
   const editor = kilobytes(/RichComposer/);
   assert(editor > 0 && kilobytes(/\.css$/) > 0, "The editor or the styles were not seen loading");
   const note = `${editor.toFixed(0)} kB of it is the editor, which is fetched after the list shows`;
-  return { value: kilobytes(/./), floor: BUDGET_KB, note };
+  return { value: kilobytes(/./), floor: FIRST_LOAD_KB, note };
 }

@@ -1,8 +1,7 @@
 import assert from "node:assert/strict";
-import { writeFileSync } from "node:fs";
-import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright";
+import { generatedChat } from "../../platform/messenger/sample/generated.ts";
 import { median, takeTurns, type Figure, type Stage } from "./measurement.ts";
 import { chatRow, openChat, openWorkplace, scrollThroughHistory, type Workplace } from "./workplace.ts";
 
@@ -21,10 +20,12 @@ interface FirstFrame {
 /** The HTML inside each element that differs from one chat to the next. */
 type FinishedChat = Record<".threadHeader" | ".threadBody", string>;
 
+/** Writes a chat's messages, in place of the generated texts. */
+type FillChat = (server: Workplace["server"], chatId: string, length: number) => Promise<void>;
+
 const MESSAGES = 80;
 const CHATS = [0, 1, 2, 3];
 const HISTORY_REQUEST = "GET /v1/conversations/:id/messages";
-const FLOOR_PAGE = "finished-html.html";
 const REST_MS = 60;
 
 /**
@@ -32,8 +33,9 @@ const REST_MS = 60;
  * The floor is a copy of the page without its script, where the same click marks the row and puts in the HTML that the
  * header and the history end up as.
  */
-export async function measureOpenChat(stage: Stage): Promise<Figure> {
-  await using workplace = await openWorkplace(stage, { chats: 50, histories: CHATS.map(() => MESSAGES) });
+export async function measureOpenChat(stage: Stage, fill?: FillChat): Promise<Figure> {
+  await using workplace = await openWorkplace(stage, { chats: 50, histories: CHATS.map(() => (fill ? 0 : MESSAGES)) });
+  for (const chat of CHATS) await fill?.(workplace.server, generatedChat(chat).id, MESSAGES);
   const page = await workplace.openAtChat(0);
   const finished: FinishedChat[] = [];
   for (const chat of CHATS) {
@@ -43,7 +45,7 @@ export async function measureOpenChat(stage: Stage): Promise<Figure> {
     finished.push({ ".threadHeader": await header.innerHTML(), ".threadBody": await body.innerHTML() });
   }
   const rows = await page.locator(".messageRow").count();
-  const floorPage = await openCopy(stage, workplace, page, finished);
+  const floorPage = await openClickableCopy(workplace, page, finished);
 
   /** Opens each chat once. */
   async function sample(side: Page): Promise<number> {
@@ -72,10 +74,8 @@ export async function measureOpenChat(stage: Stage): Promise<Figure> {
   return { ...figure, note: `both draw the last ${rows} of the ${MESSAGES} messages, which fill the window` };
 }
 
-async function openCopy({ clientDir }: Stage, workplace: Workplace, page: Page, chats: FinishedChat[]): Promise<Page> {
-  writeFileSync(join(clientDir, FLOOR_PAGE), (await page.content()).replace(/<script.*?<\/script>/gs, ""));
-  const { page: copy } = await workplace.newWindow();
-  await copy.goto(FLOOR_PAGE);
+async function openClickableCopy(workplace: Workplace, page: Page, chats: FinishedChat[]): Promise<Page> {
+  const copy = await workplace.openCopy(page);
   for (const [chat, finished] of chats.entries()) {
     await chatRow(copy, chat).evaluate((row, parts) => {
       row.addEventListener("click", () => {

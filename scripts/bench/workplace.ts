@@ -1,4 +1,6 @@
 import assert from "node:assert/strict";
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
 import type { Locator, Page } from "playwright";
 import { preparePerson, type PersonWindow } from "../../e2e/harness/browser.ts";
 import { PEOPLE } from "../../platform/messenger/sample/facts.ts";
@@ -13,7 +15,11 @@ export interface Workplace extends AsyncDisposable {
   newWindow(): Promise<PersonWindow>;
   /** The messenger with this chat of the list open, once the editor has loaded. */
   openAtChat(index: number): Promise<Page>;
+  /** Another window that shows what this page shows now, without any script. */
+  openCopy(page: Page): Promise<Page>;
 }
+
+const COPY_PAGE = "finished-html.html";
 
 export async function openWorkplace({ browser, clientDir }: Stage, generated: GeneratedSize): Promise<Workplace> {
   const server = await startMessengerServer({ clientDir, generated, answers: false });
@@ -33,6 +39,12 @@ export async function openWorkplace({ browser, clientDir }: Stage, generated: Ge
       await page.goto("/");
       await openChat(page, index);
       return page;
+    },
+    async openCopy(page) {
+      writeFileSync(join(clientDir, COPY_PAGE), (await page.content()).replace(/<script.*?<\/script>/gs, ""));
+      const { page: copy } = await newWindow();
+      await copy.goto(COPY_PAGE);
+      return copy;
     },
     async [Symbol.asyncDispose]() {
       await Promise.all(windows.map(({ context }) => context.close()));
@@ -55,6 +67,27 @@ export async function openChat(page: Page, index: number): Promise<void> {
   await page.locator(".threadHeader").getByText(generatedChat(index).title, { exact: true }).waitFor();
   await page.locator('.threadBody[aria-busy="false"]').waitFor();
   await page.locator(".composerRichInput").waitFor();
+}
+
+/** Opens a chat from anywhere in a long list: a message of Марина's brings it to the top first. */
+export async function visitChat({ server }: Workplace, page: Page, index: number): Promise<void> {
+  const { id, title } = generatedChat(index);
+  server.post(PEOPLE.marina.id, id, "Посмотрите, пожалуйста");
+  // All in the page: a locator or a handle would leave objects of its own there.
+  await page.evaluate(async (wanted) => {
+    const named = (selector: string) =>
+      [...document.querySelectorAll<HTMLElement>(selector)].find(({ textContent }) => textContent === wanted);
+    const deadline = Date.now() + 30_000;
+    async function until(isDone: () => unknown) {
+      while (!isDone()) {
+        if (Date.now() > deadline) throw new Error(`${wanted} did not open`);
+        await new Promise(requestAnimationFrame);
+      }
+    }
+    await until(() => named(".chatRow *"));
+    named(".chatRow *")?.click();
+    await until(() => named(".threadHeader *") && document.querySelector('.threadBody[aria-busy="false"] .messageRow'));
+  }, title);
 }
 
 /** Goes up through the open chat until exactly this many messages are in the document, then back to its end. */

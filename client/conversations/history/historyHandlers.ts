@@ -1,17 +1,31 @@
-import { isUnsentMessage } from "../../records/message.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { findConversation } from "../list/conversationList.ts";
+import { outbox } from "../sending/outbox.ts";
 import { historyLoads } from "./historyLoads.ts";
 import { holdsMessage, pickCachedWindowForOpen, reachesChatEnd, unreadBoundaryOf } from "./historyWindow.ts";
-import { openConversation, type OpenConversationState, type ScrollTarget } from "./openConversation.ts";
+import {
+  openConversation,
+  type OpenConversationState,
+  type ScrollTarget,
+  type ThreadViewport,
+} from "./openConversation.ts";
 import { threadCache } from "./threadCache.ts";
+import { coveredViewport } from "./threadViewport.ts";
 import { loadOpenWindow, settledScrollTarget } from "./windowRefresh.ts";
+
+export interface ActivationOptions {
+  listEntryId?: string;
+  targetMessageId?: string;
+  restoreViewport?: ThreadViewport | null;
+}
 
 export interface HistoryHandlers {
   /** The only way the open chat changes; an empty id closes it. What is cached shows in the same task. */
-  setActiveConversation(conversationId: string, options?: { listEntryId?: string; targetMessageId?: string }): void;
+  setActiveConversation(conversationId: string, options?: ActivationOptions): void;
   /** Brings the open window up to date without moving the reader. Never fails: see `refreshError`. */
   refreshConversationMessages(options?: { fresh?: boolean }): Promise<void>;
+  /** After a time without events: the same, and then every other page that is loaded is read again. */
+  refreshAfterOutage(): Promise<void>;
   /** The retry button of a failed load. */
   reloadConversationHistory(): Promise<void>;
   /** Brings a message of the open chat into view, loading the history around it when it isn't there. */
@@ -29,7 +43,7 @@ declare module "../../runtime/runtime.ts" {
   }
 }
 
-type Presentation = Partial<OpenConversationState>;
+type Presentation = Partial<OpenConversationState> & { scrollTarget: ScrollTarget };
 
 export function createHistoryHandlers(app: AppRuntime): HistoryHandlers {
   const open = app.slice(openConversation);
@@ -38,6 +52,7 @@ export function createHistoryHandlers(app: AppRuntime): HistoryHandlers {
   function abortLoads() {
     const running = loads();
     running.window?.abort.abort();
+    running.recheck?.abort();
     Object.assign(running, { window: null, destination: null });
     running.indicator.clearHistoryLoadingTimers();
     running.status.reset();
@@ -59,11 +74,12 @@ export function createHistoryHandlers(app: AppRuntime): HistoryHandlers {
     const scrollTarget = beginScrollTarget(conversationId);
     loads().showsCachedWindow = true;
     if (!window || !pick) {
-      const messages = window?.messages.filter(isUnsentMessage) ?? [];
+      const messages = app.resource(outbox).joinedTo(conversationId, []);
       return { scrollTarget, openWindow: { conversationId, messages, cursor: null, windowKind: null, generation } };
     }
     cache.touch(conversationId);
-    const { messages, olderCursor: cursor, kind: windowKind } = window;
+    const { olderCursor: cursor, kind: windowKind } = window;
+    const messages = app.resource(outbox).joinedTo(conversationId, window.messages);
     return {
       openWindow: { conversationId, messages, cursor, windowKind, generation },
       scrollTarget: settledScrollTarget(scrollTarget, pick.messageId),
@@ -95,7 +111,10 @@ export function createHistoryHandlers(app: AppRuntime): HistoryHandlers {
   }
 
   return {
-    setActiveConversation(conversationId, { listEntryId = conversationId, targetMessageId = "" } = {}) {
+    setActiveConversation(
+      conversationId,
+      { listEntryId = conversationId, targetMessageId = "", restoreViewport } = {},
+    ) {
       abortLoads();
       const held = open.get();
       const generation = held.openWindow.generation + 1;
@@ -105,14 +124,18 @@ export function createHistoryHandlers(app: AppRuntime): HistoryHandlers {
 
       const isAgain = held.activeConversationId === conversationId && held.openWindow.windowKind !== null;
       const messageId = targetMessageId.trim() || (isAgain ? held.focusMessageId : "");
+      // Choosing the open chat from a page that covers it is a way back, like any other.
+      const viewport = restoreViewport ?? (isAgain && !messageId ? coveredViewport(app) : null) ?? undefined;
+      const placeId = messageId || viewport?.messageId || "";
       const presentation = isAgain
-        ? presentAgain(messageId, generation)
-        : presentCached(conversationId, messageId, generation);
+        ? presentAgain(placeId, generation)
+        : presentCached(conversationId, placeId, generation);
       const presentationReady = Boolean(presentation.openWindow?.windowKind);
-      loads().destination = messageId ? { messageId } : "unread";
+      loads().destination = placeId ? { messageId: placeId } : "unread";
       open.set({
         ...next,
         ...presentation,
+        scrollTarget: { ...presentation.scrollTarget, restoreViewport: viewport },
         activeConversationId: conversationId,
         activeListEntryId: listEntryId,
         presentationReady,
@@ -130,6 +153,11 @@ export function createHistoryHandlers(app: AppRuntime): HistoryHandlers {
       const { generation } = open.get().openWindow;
       await loads().window?.done;
       if (open.get().openWindow.generation === generation) await (loads().window?.done ?? loadAgain(fresh));
+    },
+
+    refreshAfterOutage() {
+      loads().hasMissedEvents = true;
+      return app.do.history.refreshConversationMessages();
     },
 
     reloadConversationHistory() {
@@ -160,6 +188,8 @@ export function createHistoryHandlers(app: AppRuntime): HistoryHandlers {
       const { activeConversationId, hasNewerHistory } = open.get();
       open.set({ focusMessageId: "", focusMessageAnchorId: "" });
       const { destination, window } = loads();
+      if (!destination && !hasNewerHistory && coveredViewport(app))
+        open.set({ scrollTarget: settledScrollTarget(beginScrollTarget(activeConversationId), undefined) });
       if (destination === "bottom" ? window : !hasNewerHistory && !destination) return;
       loads().destination = "bottom";
       open.set({ scrollTarget: beginScrollTarget(activeConversationId) });

@@ -13,6 +13,9 @@ export const historyLoads = defineResource("historyLoads", "account", (app) => (
   window: null as { abort: AbortController; done: Promise<void> } | null,
   /** The window on screen is the cached one, and no page of the server has joined it yet. */
   showsCachedWindow: false,
+  /** The socket was away, and the pages beyond the one that a refresh brings have not been read again since. */
+  hasMissedEvents: false,
+  recheck: null as AbortController | null,
   older: null as AbortController | null,
   newer: null as AbortController | null,
   lastScrollRevision: 0,

@@ -17,12 +17,25 @@ export interface OpenMessageWindow {
   readonly generation: number;
 }
 
+/** A place in a chat, exact enough to come back to. */
+export interface ThreadViewport {
+  readonly messageId: string;
+  /** From the top edge of the thread to that of the message's row, in pixels. */
+  readonly offset: number;
+  /** Leads to the next message when this one is gone. */
+  readonly messageTime: string;
+  /** The newest message, when the thread was following it. */
+  readonly followedMessageId?: string;
+}
+
 /** Where the thread goes after a load. "unread" also serves a message that the user navigated to. */
 export interface ScrollTarget {
   readonly conversationId: string;
   readonly revision: number;
   readonly kind: "pending" | "bottom" | "unread";
   readonly messageId?: string;
+  /** The user has been at this message before: its row goes where it stood. */
+  readonly restoreViewport?: ThreadViewport;
 }
 
 export type InitialHistoryState = "ready" | "reconnecting" | "error" | "loading";
@@ -55,6 +68,11 @@ export const openConversation = defineSlice("openConversation", "account", () =>
   focusMessageRevision: 0,
   /** Grows when the user marks the open chat unread, so that the thread forgets what it has acknowledged. */
   manualUnreadVersion: 0,
+
+  /** As they were when selected: a jump may take them out of the window. */
+  selectedMessages: [] as readonly Message[],
+  threadSearchOpen: false,
+  pinnedBarIndex: 0,
 }));
 
 export type OpenConversationState = ReturnType<typeof openConversation.initial>;

@@ -4,10 +4,12 @@ import { findConversation } from "../list/conversationList.ts";
 import { isTransientRequestError } from "../loadFailure.ts";
 import { currentLogin, type Login } from "../../session/login.ts";
 import { keepIfSame } from "../../records/sameRecord.ts";
+import { compareMessages } from "../messages/messageOrder.ts";
 import { historyLoads, type Destination } from "./historyLoads.ts";
 import { hasUnread, holdsMessage, isSent, mergeHistoryWindow } from "./historyWindow.ts";
 import { historyIntentKey, type HistoryIntent } from "./initialWindow.ts";
 import { openConversation, type OpenConversationState, type ScrollTarget } from "./openConversation.ts";
+import { getViewport } from "./threadViewport.ts";
 import { loadInitialHistoryWindow, prefetchInFlight, rememberStretch, type LoadedWindow } from "./windowLoading.ts";
 
 /** Loads the open chat's window for the current destination, in place of a load that is running. Never fails. */
@@ -48,14 +50,47 @@ async function refreshWindow(app: AppRuntime, login: Login, fresh: boolean, sign
     if (!isCurrent()) return;
     loads.destination = null;
     if (destination === "unread" && chat) correctUnreadBoundary(app, chat, loaded);
-    showLoadedWindow(app, loaded, destination);
+    if (!destination && wouldCarryReaderOff(app, loaded))
+      open.set({ hasNewerHistory: true, refreshError: "", loadingMessages: false });
+    else showLoadedWindow(app, loaded, destination);
     status.finish();
+    if (loads.hasMissedEvents) void recheckOtherPages(app, login, loaded);
   } catch (error) {
     if (!isCurrent()) return;
     showFailure(app, error);
     status.fail(error);
   }
   loads.indicator.finishHistoryLoadingIndicator();
+}
+
+/** More than a page has come during an outage. Whoever is reading further up stays there, and pages on from there. */
+function wouldCarryReaderOff(app: AppRuntime, loaded: LoadedWindow): boolean {
+  const held = app.slice(openConversation).get().openWindow.messages.findLast(isSent);
+  const first = loaded.messages.find(isSent);
+  if (!held || !first || !loaded.cursor || compareMessages(first, held) <= 0) return false;
+  const viewport = getViewport(app);
+  return viewport !== null && !viewport.followedMessageId;
+}
+
+/** What was deleted or edited while no events came may lie in any loaded page. */
+async function recheckOtherPages(app: AppRuntime, login: Login, loaded: LoadedWindow) {
+  const loads = app.resource(historyLoads);
+  const { conversationId, messages } = app.slice(openConversation).get().openWindow;
+  const doubtedIds = new Set(messages.filter(isSent).map(({ id }) => id));
+  for (const { id } of loaded.messages) doubtedIds.delete(id);
+  loads.hasMissedEvents = false;
+  loads.recheck?.abort();
+  if (doubtedIds.size === 0) return;
+  const { signal } = (loads.recheck = new AbortController());
+  try {
+    const { recheckLoadedPages } = await import("./recheckLoadedPages.ts");
+    await recheckLoadedPages(app, login, doubtedIds, signal);
+  } catch (error) {
+    loads.hasMissedEvents = true;
+    if (signal.aborted || !login.isCurrent()) return;
+    console.warn("[thread] failed to read the loaded pages again", conversationId, String(error));
+    if (isTransientRequestError(error)) app.do.realtime.scheduleRefresh(`history:${conversationId}`);
+  }
 }
 
 function intentOf(

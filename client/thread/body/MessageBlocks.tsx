@@ -1,7 +1,8 @@
 import { memo, useCallback, type ReactNode, type Ref } from "react";
-import { MessageRow, type RowSetting } from "../message/MessageRow.tsx";
+import type { RowSetting } from "../message/messageContent.ts";
 import type { Chapter, RowBlock } from "../timeline/rowBlocks.ts";
 import type { ShownRow } from "../timeline/Timeline.ts";
+import { GuardedRow } from "./GuardedRow.tsx";
 
 interface SharedProps {
   setting: RowSetting;
@@ -53,7 +54,7 @@ const MessageBlock = memo(function MessageBlock({
   return (
     <Skippable className="messageBlock" rowCount={rows.length} resizes={resizes}>
       {rows.map((shown) => (
-        <MessageRow key={shown.key} shown={shown} setting={setting} />
+        <GuardedRow key={shown.key} shown={shown} setting={setting} />
       ))}
     </Skippable>
   );

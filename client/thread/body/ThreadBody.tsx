@@ -3,10 +3,14 @@ import { useStore } from "zustand";
 import { VIRTUALIZED_HISTORY_ENABLED } from "../../core/config/buildSettings.ts";
 import { copyTextToClipboard } from "../../core/desktop/clipboard.ts";
 import { useCrossMessageSelection } from "../../core/messageSelection/useCrossMessageSelection.ts";
-import { useApp } from "../../runtime/context.ts";
+import { openConversation } from "../../conversations/history/openConversation.ts";
+import { lendViewport } from "../../conversations/history/threadViewport.ts";
+import { useApp, useSlice } from "../../runtime/context.ts";
 import { messageMarkdownCache } from "../../content/markdown/messageMarkdown.ts";
-import { MessageMenus, type MessageMenuState } from "../menu/MessageContextMenu.tsx";
+import { lazyMenu } from "../../frame/layout/lazyMenu.tsx";
+import type { MessageMenuState } from "../menu/messageMenuState.ts";
 import { useUnread } from "../reading/useUnread.ts";
+import { useUnreadDivider } from "../reading/useUnreadDivider.ts";
 import {
   ThreadActionsContext,
   ThreadHistoryContext,
@@ -31,33 +35,40 @@ export interface ThreadBodyHandle {
   jumpToMessageReference(messageId: string): void;
 }
 
+const MessageContextMenu = lazyMenu(async () => (await import("../menu/MessageContextMenu.tsx")).MessageContextMenu);
+
 /** One view of one chat. It is mounted anew for the next, which is all the resetting there is. */
 export const ThreadBody = memo(function ThreadBody({ ref }: { ref: Ref<ThreadBodyHandle> }) {
-  const { activeConversation, currentUserId, assetToken, formatMessageSender } = useThreadInput(ThreadSubjectContext);
+  const { activeConversation, threadRevision, currentUserId, assetToken, formatMessageSender } =
+    useThreadInput(ThreadSubjectContext);
   const history = useThreadInput(ThreadHistoryContext);
   const readState = useThreadInput(ThreadReadStateContext);
   const actions = useThreadInput(ThreadActionsContext);
   const { messages } = history;
 
-  const markdown = useApp().resource(messageMarkdownCache);
+  const app = useApp();
+  const markdown = app.resource(messageMarkdownCache);
   const [timeline] = useState(() => new Timeline(markdown));
   const [view] = useState(() => new ThreadView());
   const [menu, setMenu] = useState<MessageMenuState | null>(null);
   const { mode, settled, nearBottom } = useStore(view.scroll.store);
   const unread = useUnread(history, readState, currentUserId, settled);
+  const divider = useUnreadDivider(unread, view.scroll);
   const tail = useTailWindow(history, mode === "following");
 
   const conversationType = activeConversation?.type ?? "dm";
   // A renewed token changes the address of every picture: thousands of rows take it in without holding up a keystroke.
   const rowToken = useDeferredValue(assetToken);
+  const selecting = useSlice(openConversation, (open) => open.selectedMessages.length > 0);
+  // A found message stays where it is while the search is open, also at the very end of the chat.
+  const holdsPlace = useSlice(openConversation, (open) => open.threadSearchOpen && open.focusMessageAnchorId !== "");
   const setting = useMemo(
-    () => ({ conversationType, currentUserId, assetToken: rowToken }),
-    [conversationType, currentUserId, rowToken],
+    () => ({ conversationType, currentUserId, assetToken: rowToken, selecting }),
+    [conversationType, currentUserId, rowToken, selecting],
   );
   const chapters = useMemo(
-    () =>
-      timeline.chaptersOf(messages, tail.start, { currentUserId, dividerId: unread.dividerId, formatMessageSender }),
-    [timeline, messages, tail.start, currentUserId, unread.dividerId, formatMessageSender],
+    () => timeline.chaptersOf(messages, tail.start, { currentUserId, dividerId: divider.id, formatMessageSender }),
+    [timeline, messages, tail.start, currentUserId, divider.id, formatMessageSender],
   );
 
   useCrossMessageSelection(
@@ -67,7 +78,11 @@ export const ThreadBody = memo(function ThreadBody({ ref }: { ref: Ref<ThreadBod
     (selection) => copyHistorySelection(view.body.current, selection),
     copyTextToClipboard,
   );
-  useImperativeHandle(ref, () => view.position, [view]);
+  useImperativeHandle(ref, () => view, [view]);
+  useLayoutEffect(
+    () => lendViewport(app, threadRevision, (id) => view.position.getViewport(id)),
+    [app, threadRevision, view],
+  );
   useLayoutEffect(() => view.listen(), [view]);
   useLayoutEffect(() => {
     const { remainingIds: remainingUnreadIds, mentionIds, onReadReported } = unread;
@@ -75,6 +90,7 @@ export const ThreadBody = memo(function ThreadBody({ ref }: { ref: Ref<ThreadBod
     view.position.update({
       history,
       actions,
+      holdsPlace,
       hasUnrenderedMessages: tail.start > 0,
       growTailWindow: tail.grow,
       openTailWindow: tail.open,
@@ -93,7 +109,9 @@ export const ThreadBody = memo(function ThreadBody({ ref }: { ref: Ref<ThreadBod
         role="region"
         aria-label="История сообщений"
         aria-busy={pending}
-        data-divider-spent={unread.dividerSpent}
+        data-divider-leaving={divider.isLeaving}
+        // With its code at hand the menu opens at once, and without a network too.
+        onPointerEnter={MessageContextMenu.preload}
         {...rowEvents(view, actions, setMenu)}
       >
         {messages.length === 0 && <EmptyHistory history={history} onRetry={actions.onRetryRefresh} />}
@@ -112,12 +130,12 @@ export const ThreadBody = memo(function ThreadBody({ ref }: { ref: Ref<ThreadBod
           awayFromEnd={!nearBottom}
           unreadCount={unread.shownCount}
           mentionCount={mentionTargetId ? readState.unreadMentionsCount : 0}
-          onJumpToBottom={() => view.position.jumpToBottom()}
+          onJumpToBottom={() => view.jumpToBottom()}
           onJumpToMention={() => view.position.jumpToMessageReference(mentionTargetId)}
           onPassFocus={() => view.body.current?.focus({ preventScroll: true })}
         />
       )}
-      <MessageMenus menu={menu} onClose={() => setMenu(null)} />
+      {menu && <MessageContextMenu key={menu.messageId} menu={menu} onClose={() => setMenu(null)} />}
     </div>
   );
 });

@@ -4,6 +4,7 @@ import { watchGestures } from "../scroll/gestures.ts";
 import { ReadingPosition } from "../scroll/ReadingPosition.ts";
 import { ThreadScrollController } from "../scroll/ThreadScrollController.ts";
 import type { DatePillHandle } from "./DatePill.tsx";
+import { placeTabStop } from "./rowFocus.ts";
 
 /** All that measures and moves one view of a chat, and the listeners that drive it. None of it renders. */
 export class ThreadView {
@@ -33,6 +34,8 @@ export class ThreadView {
     // After a long jump the rows come a frame late, and not always with another size.
     body.addEventListener("contentvisibilityautostatechange", () => this.#afterLayout(), { capture: true, signal });
     document.addEventListener("visibilitychange", () => this.reports.checkSoon(), { signal });
+    const onKey = ({ key }: KeyboardEvent) => key === "Tab" && placeTabStop(body, this.scroll.visibleRows());
+    document.addEventListener("keydown", onKey, { capture: true, signal });
     addEventListener("online", () => this.reports.checkSoon(), { signal });
     this.resizes.observe(body);
 
@@ -42,6 +45,17 @@ export class ThreadView {
       this.position.stop();
       this.reports.stop();
     };
+  }
+
+  /** Going to the end is the user's own act, like a gesture: once there, everything before it counts as read. */
+  jumpToBottom(): void {
+    this.reports.onGesture();
+    this.position.jumpToBottom();
+    this.reports.checkSoon();
+  }
+
+  jumpToMessageReference(messageId: string): void {
+    this.position.jumpToMessageReference(messageId);
   }
 
   #onScroll(): void {

@@ -1,7 +1,8 @@
 import type { KeyboardEvent, MouseEvent } from "react";
 import { followMarkdownTarget } from "../../content/markdown/followMarkdownTarget.ts";
-import type { MessageMenuState } from "../menu/MessageContextMenu.tsx";
+import type { MessageMenuState } from "../menu/messageMenuState.ts";
 import type { ThreadActions } from "../threadInputs.ts";
+import { focusRow, neighbourRow, rowAround } from "./rowFocus.ts";
 import type { ThreadView } from "./ThreadView.ts";
 
 const MIDDLE_BUTTON = 1;
@@ -11,14 +12,19 @@ const RIGHT_BUTTON = 2;
 export function rowEvents(view: ThreadView, actions: ThreadActions, openMenu: (menu: MessageMenuState) => void) {
   function follow(event: MouseEvent) {
     followMarkdownTarget(event.nativeEvent, {
-      onOpenMentionUser: actions.onOpenMentionUser,
+      onOpenMentionUser: (userId) => actions.onOpenMentionUser(userId, rowAround(event.target)?.dataset.messageId),
       onOpenMessageLink: actions.onOpenMessageLink,
       onOpenCitationSource: (messageId) => view.position.jumpToMessageReference(messageId),
     });
   }
 
-  function openMessageMenu(row: HTMLElement, x: number, y: number) {
-    openMenu({ messageId: row.dataset.messageId ?? "", x, y, selectedText: selectedTextIn(row) });
+  function openMessageMenu(row: HTMLElement, x: number, y: number, reaction?: string) {
+    openMenu({ messageId: row.dataset.messageId ?? "", x, y, selectedText: selectedTextIn(row), reaction });
+  }
+
+  function openMenuAtBubble(row: HTMLElement) {
+    const { left, bottom } = (row.querySelector(".bubble") ?? row).getBoundingClientRect();
+    openMessageMenu(row, left, bottom);
   }
 
   return {
@@ -33,7 +39,7 @@ export function rowEvents(view: ThreadView, actions: ThreadActions, openMenu: (m
       const { reaction, resend, sender } = (event.target as Element).closest("button")?.dataset ?? {};
       if (reaction) actions.onToggleReaction(messageId, reaction);
       else if (resend) actions.onResendFailedMessage(messageId);
-      else if (sender) actions.onOpenMessageSender(sender);
+      else if (sender) actions.onOpenMessageSender(sender, messageId);
       else follow(event);
     },
 
@@ -41,11 +47,18 @@ export function rowEvents(view: ThreadView, actions: ThreadActions, openMenu: (m
       if (event.button === MIDDLE_BUTTON) follow(event);
     },
 
-    onContextMenu(event: MouseEvent) {
-      const row = rowAround(event.target);
+    /** The menu key has no pointer: it means the message with the focus, and on the body itself the last one on screen. */
+    onContextMenu(event: MouseEvent<HTMLElement>) {
+      const target = event.target as Element;
+      const byKey = event.button !== RIGHT_BUTTON && target.matches(":focus-visible");
+      const fromBody = byKey && target === event.currentTarget;
+      const row = fromBody ? view.scroll.visibleRows().at(-1)?.element : rowAround(target);
       if (!row) return;
       event.preventDefault();
-      openMessageMenu(row, event.clientX, event.clientY);
+      if (fromBody) focusRow(event.currentTarget, row);
+      const reaction = target.closest("button")?.dataset.reaction;
+      if (byKey && !reaction) openMenuAtBubble(row);
+      else openMessageMenu(row, event.clientX, event.clientY, reaction);
     },
 
     /** Enter steps from the body onto its last visible row; there the arrows move, Enter opens the menu, Escape leaves. */
@@ -53,35 +66,17 @@ export function rowEvents(view: ThreadView, actions: ThreadActions, openMenu: (m
       const { key, currentTarget: body } = event;
       const target = event.target as HTMLElement;
       const onRow = target === rowAround(target);
-      if (target === body && key === "Enter") focusRow(view.scroll.visibleRows().at(-1)?.element);
+      if (target === body && key === "Enter") focusRow(body, view.scroll.visibleRows().at(-1)?.element);
       else if (target.matches("blockquote") && (key === "Enter" || key === " ")) target.click();
       else if (onRow && (key === "ArrowUp" || key === "ArrowDown"))
-        focusRow(neighbour(body, target, key === "ArrowUp" ? -1 : 1));
+        focusRow(body, neighbourRow(body, target, key === "ArrowUp" ? -1 : 1));
       else if (onRow && key === "Escape") body.focus({ preventScroll: true });
-      else if (onRow && key === "Enter") {
-        const { left, bottom } = (target.querySelector(".bubble") ?? target).getBoundingClientRect();
-        openMessageMenu(target, left, bottom);
-      } else return;
+      else if (onRow && key === "Enter") openMenuAtBubble(target);
+      else return;
       event.preventDefault();
       event.stopPropagation();
     },
   };
-}
-
-function rowAround(target: EventTarget): HTMLElement | null {
-  return (target as Element).closest("[data-message-id]");
-}
-
-function neighbour(body: HTMLElement, row: HTMLElement, step: number): HTMLElement | undefined {
-  const rows = [...body.querySelectorAll<HTMLElement>("[data-message-id]")];
-  return rows[rows.indexOf(row) + step];
-}
-
-function focusRow(row: HTMLElement | undefined): void {
-  if (!row) return;
-  row.tabIndex = -1;
-  row.focus({ preventScroll: true });
-  row.scrollIntoView({ block: "nearest" });
 }
 
 function selectedTextIn(row: HTMLElement): string {

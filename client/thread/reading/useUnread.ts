@@ -1,14 +1,14 @@
 import { useMemo, useState } from "react";
 import { shallow } from "zustand/shallow";
 import { isUnsentMessage } from "../../records/message.ts";
-import { landingKey } from "../scroll/ReadingPosition.ts";
+import { landingKey } from "../scroll/landing.ts";
 import type { ThreadHistory, ThreadReadState } from "../threadInputs.ts";
 import { findUnreadAnchor, remainingUnreadIds, unreadMentionIds } from "./unreadMessages.ts";
 
 export interface Unread {
   /** The message under the unread divider, or "". */
   readonly dividerId: string;
-  /** All below it has been read. A bare line keeps its room until the user writes, so that no row moves. */
+  /** All below it has been read. */
   readonly dividerSpent: boolean;
   /** Falls as the user reads, without waiting for the server. */
   readonly shownCount: number;
@@ -33,7 +33,7 @@ export function useUnread(
   const [lastReportedReadId, onReadReported] = useState("");
   const [held, hold] = useState({ localUnreadAnchorId: "", dividerId: "", landing: "" });
 
-  const landing = landingKey(history);
+  const landing = history.initialScrollTarget?.restoreViewport ? "" : landingKey(history);
   const landsOnUnread = landing && landing !== held.landing && !history.focusMessageId && !history.focusMessageAnchorId;
   const known = landsOnUnread ? history.initialScrollTarget?.messageId : held.localUnreadAnchorId;
   const localUnreadAnchorId =
@@ -48,7 +48,11 @@ export function useUnread(
     () => remainingUnreadIds(facts, localUnreadAnchorId, lastReportedReadId),
     [facts, localUnreadAnchorId, lastReportedReadId],
   );
-  const mentionIds = useMemo(() => unreadMentionIds(messages, currentUserId), [messages, currentUserId]);
+  const isMentioned = readState.unreadMentionsCount > 0;
+  const mentionIds = useMemo(
+    () => (isMentioned ? unreadMentionIds(messages, currentUserId) : []),
+    [isMentioned, messages, currentUserId],
+  );
   const shownCount = lastReportedReadId && !history.hasNewerHistory ? remainingIds.length : unreadCount;
   const dividerSpent = !localUnreadAnchorId || shownCount === 0;
   return { dividerId, dividerSpent, shownCount, remainingIds, mentionIds, onReadReported };

@@ -1,9 +1,13 @@
+import type { ThreadViewport } from "../../conversations/history/openConversation.ts";
 import type { ThreadActions, ThreadHistory } from "../threadInputs.ts";
+import { landingKey, landingMessageId, viewportToRestore } from "./landing.ts";
 import { distanceToEnd, nearBottomThresholdPx, type ThreadScrollController } from "./ThreadScrollController.ts";
 
 export interface PositionInputs {
   readonly history: ThreadHistory;
   readonly actions: ThreadActions;
+  /** The thread does not follow new messages, wherever it stands. */
+  readonly holdsPlace: boolean;
   /** Loaded messages wait above the rendered ones. */
   readonly hasUnrenderedMessages: boolean;
   growTailWindow(): void;
@@ -40,7 +44,7 @@ export class ReadingPosition {
   update(inputs: PositionInputs): void {
     const { messages } = this.#inputs?.history ?? {};
     this.#inputs = inputs;
-    this.#scroll.endIsOpen = inputs.history.hasNewerHistory;
+    this.#scroll.endIsOpen = inputs.history.hasNewerHistory || inputs.holdsPlace;
     if (!inputs.history.focusMessageAnchorId) this.#lastFocusAnchorJumped = "";
     this.afterLayout();
     // A window too short to scroll would never ask by itself.
@@ -96,6 +100,21 @@ export class ReadingPosition {
     if (!this.#highlightMessage(messageId)) this.#inputs?.actions.onOpenMessageReference(messageId);
   }
 
+  /** At a message that is on screen, else at the topmost one. Null until the view has landed. */
+  getViewport(messageId = ""): ThreadViewport | null {
+    this.#scroll.syncPosition();
+    const { settled, mode } = this.#scroll.state;
+    const rows = settled ? this.#scroll.visibleRows() : [];
+    const row = rows.find((each) => each.messageId === messageId) ?? rows[0];
+    if (!row) return null;
+    return {
+      messageId: row.messageId,
+      offset: row.top,
+      messageTime: row.element.dataset.messageTime ?? "",
+      followedMessageId: mode === "following" ? this.#inputs?.history.messages.at(-1)?.id : undefined,
+    };
+  }
+
   stop(): void {
     for (const timer of [this.#highlightTimer, this.#focusTimer, this.#patienceTimer]) clearTimeout(timer);
     this.#handledFocusKey = "";
@@ -108,7 +127,10 @@ export class ReadingPosition {
     const key = landingKey(history);
     if (target?.messageId && key !== this.#landedTargetKey) {
       const options = { placement: "top", topPadding: UNREAD_LANDING_PADDING_PX } as const;
-      const landed = this.#scroll.scrollToMessage(target.messageId, options);
+      const viewport = viewportToRestore(history);
+      const landed = viewport
+        ? this.#restore(history, viewport)
+        : this.#scroll.scrollToMessage(target.messageId, options);
       // The row is waited for as long as a load may still bring it.
       if (!landed && history.loadingMessages) return;
       this.#landedTargetKey = key;
@@ -116,9 +138,18 @@ export class ReadingPosition {
     if (!this.#scroll.state.settled) this.#scroll.scrollToBottom();
   }
 
+  #restore(history: ThreadHistory, { offset, followedMessageId }: ThreadViewport): boolean {
+    // What has come meanwhile waits below: following it would mark as read what nobody has seen.
+    const isStillAtEnd = !history.hasNewerHistory && followedMessageId === history.messages.at(-1)?.id;
+    return isStillAtEnd
+      ? this.#scroll.scrollToBottom()
+      : this.#scroll.restoreRow(landingMessageId(history), offset) !== null;
+  }
+
   /** True while a message that was asked for, and not the landing target, decides the position. */
   #focus({ history, actions }: PositionInputs): boolean {
     const { focusMessageId, focusMessageAnchorId, focusMessageRevision } = history;
+    const viewport = landingKey(history) === this.#landedTargetKey ? undefined : viewportToRestore(history);
     // A target that came while a message was in focus is spent: it must not pull the view back later.
     if (focusMessageId || focusMessageAnchorId) this.#landedTargetKey = landingKey(history);
     const targetId = focusMessageId || (this.#scroll.state.settled ? "" : focusMessageAnchorId);
@@ -127,7 +158,7 @@ export class ReadingPosition {
     if (!targetId || key === this.#handledFocusKey) return Boolean(targetId);
 
     clearTimeout(this.#focusTimer);
-    if (this.#highlightMessage(targetId)) {
+    if (this.#highlightMessage(targetId, viewport)) {
       this.#stopAwaitingFocus();
       this.#handledFocusKey = key;
       if (focusMessageId) this.#focusTimer = setTimeout(() => actions.onFocusMessageHandled(), FOCUS_HANDLED_MS);
@@ -153,8 +184,11 @@ export class ReadingPosition {
     this.#awaitedFocus = null;
   }
 
-  #highlightMessage(messageId: string): boolean {
-    const row = this.#scroll.scrollToMessage(messageId, { placement: "center" });
+  #highlightMessage(messageId: string, viewport?: ThreadViewport): boolean {
+    const row =
+      viewport?.messageId === messageId
+        ? this.#scroll.restoreRow(messageId, viewport.offset)
+        : this.#scroll.scrollToMessage(messageId, { placement: "center" });
     if (!row) return false;
     clearTimeout(this.#highlightTimer);
     this.#highlighted?.removeAttribute("data-highlighted");
@@ -190,9 +224,4 @@ export class ReadingPosition {
     actions.onLoadNewerMessages();
     return true;
   }
-}
-
-/** Names a landing at a message; empty for any other. */
-export function landingKey({ initialScrollTarget: target }: ThreadHistory): string {
-  return target?.kind === "unread" ? `${target.revision}:${target.messageId}` : "";
 }

@@ -117,6 +117,14 @@ export class ThreadScrollController {
     return row;
   }
 
+  /** Puts a row exactly where it once stood. Unless that is the very end, the thread stays there. */
+  restoreRow(messageId: string, offset: number): HTMLElement | null {
+    const row = this.scrollToMessage(messageId, { placement: "top", topPadding: offset });
+    if (row && !this.isScrolledToBottom())
+      this.#dispatch({ type: "history-intent", nearBottom: this.state.nearBottom });
+    return row;
+  }
+
   #dispatch(action: ThreadScrollAction): void {
     const next = threadScrollReducer(this.state, action);
     if (!shallow(next, this.state)) this.store.setState(next, true);

@@ -199,11 +199,31 @@ describe("landing and jumping", () => {
     expect(thread.gap()).toBe(0);
   });
 
+  test.each([
+    ["its row", {}, "m150"],
+    ["its row, highlighted", focusOn("m150"), "m150"],
+    ["the next row when that is gone", { messages: uneven(1, 300).filter(({ id }) => id !== "m150") }, "m151"],
+  ])("a way back puts at the old offset %s", async (_, inputs, id) => {
+    const restoreViewport = { messageId: "m150", offset: -14, messageTime: message(150).created_at };
+    const initialScrollTarget = { ...unreadTarget("m150"), restoreViewport };
+    const thread = await mountThread({ messages: uneven(1, 300), initialScrollTarget, ...inputs });
+    expect(Math.abs(thread.offset(id) - (thread.row(id)?.offsetHeight ?? 0) + 14)).toBeLessThan(1.5);
+    expect(thread.row(id)?.hasAttribute("data-highlighted")).toBe("focusMessageId" in inputs);
+  });
+
   test("a message that never comes ends at the bottom and frees later jumps", async () => {
     const thread = await mountThread({ messages: messages(1, 50), ...focusOn("gone") });
     await expect.poll(() => thread.actions.onFocusMessageHandled).toHaveBeenCalledOnce();
     expect([thread.gap(), thread.body().ariaBusy]).toEqual([0, "false"]);
   });
+});
+
+test("a reply to me says so when it is a colleague's", async () => {
+  const reply_preview = { message_id: "m1", sender_id: "me", body: "вопрос" };
+  const replies = [message(2, { reply_preview }), message(3, { reply_preview, sender_id: "me" })];
+  const thread = await mountThread({ messages: replies });
+  const headings = replies.map(({ id }) => thread.row(id)?.querySelector(".quote strong")?.textContent);
+  expect(headings).toEqual(["Ответ вам", "Ответ на себя"]);
 });
 
 describe("read reports", () => {
@@ -234,19 +254,30 @@ describe("read reports", () => {
     await expect.poll(() => thread.actions.onMarkReadUpTo.mock.calls).toEqual([["m22"]]);
   });
 
-  test("take the words off the divider without moving a row; its line goes when the user writes", async () => {
+  test("end the divider, line and words together, once that moves none of the rows being read", async () => {
     const loaded = messages(1, 22);
     const thread = await mountThread({ messages: loaded, ...unread, unreadCount: 2, cachedHistoryUnconfirmed: true });
-    const words = page.getByText("Непрочитанные сообщения");
-    await expect.element(words).toBeVisible();
-    const before = thread.offset("m20");
+    const divider = () => thread.frame.querySelector(".unreadDivider");
+    const before = thread.offset("m21");
+    await thread.wheel(-10);
+    vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+    onTestFinished(() => void vi.useRealTimers());
     await thread.set({ cachedHistoryUnconfirmed: false, unreadCount: 0 });
-    await expect.element(words, { timeout: 10_000 }).not.toBeVisible();
-    expect(thread.offset("m20")).toBe(before);
+    const wait = () => (vi.advanceTimersByTime(2000), frames());
+    await wait().then(wait);
+    expect(divider()?.firstElementChild).toBeVisible();
 
-    await thread.set({ messages: [...loaded, unsent(23)] });
-    await thread.set({ messages: messages(1, 23) });
-    await expect.element(words).not.toBeInTheDocument();
+    await thread.wheel(10);
+    await wait().then(wait);
+    expect(divider()).toBeNull();
+    expect(Math.abs(thread.offset("m21") - before)).toBeLessThan(1.5);
+  });
+
+  test("lose the divider at once when the user writes", async () => {
+    const loaded = messages(1, 22);
+    const thread = await mountThread({ messages: loaded, ...unread, unreadCount: 2 });
+    await thread.set({ unreadCount: 0, messages: [...loaded, unsent(23)] });
+    expect(thread.frame.querySelector(".unreadDivider")).toBeNull();
   });
 
   test("pause after the user has marked the chat unread", async () => {

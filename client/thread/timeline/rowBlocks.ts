@@ -30,10 +30,29 @@ export function regroup<Row extends { key: string | number }>(
   rows: readonly Row[],
   size = BLOCK_SIZE,
 ): RowBlock<Row>[] {
+  // Most changes are at the end. A block stays untouched when its rows, and the row after them, stand where they stood.
+  let kept = 0;
+  let keptRows = 0;
+  for (const block of held) {
+    const next = held[kept + 1]?.rows[0];
+    if (!next || next !== rows[keptRows + block.rows.length]) break;
+    if (block.rows.some((row, index) => row !== rows[keptRows + index])) break;
+    kept++;
+    keptRows += block.rows.length;
+  }
+  const freeKey = held.reduce((key, block) => Math.max(key, block.key + 1), 0);
+  return [...held.slice(0, kept), ...regroupAll(held.slice(kept), rows.slice(keptRows), size, freeKey)];
+}
+
+function regroupAll<Row extends { key: string | number }>(
+  held: readonly RowBlock<Row>[],
+  rows: readonly Row[],
+  size: number,
+  freeKey: number,
+): RowBlock<Row>[] {
   const homes = new Map<string | number, number>();
   for (const block of held) for (const row of block.rows) homes.set(row.key, block.key);
   const heldByKey = new Map(held.map((block) => [block.key, block]));
-  let freeKey = held.reduce((key, block) => Math.max(key, block.key + 1), 0);
 
   const made = new Map<number, { key: number; rows: Row[] }>();
   let open: { key: number; rows: Row[] } | undefined;

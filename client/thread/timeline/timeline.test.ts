@@ -95,3 +95,26 @@ test("the unread part holds only confirmed messages of others, and is counted ba
   expect(remainingUnreadIds(facts, "m2", "m4")).toEqual(["m5"]);
   expect(remainingUnreadIds(facts, "", "")).toEqual([]);
 });
+
+test("rows that are kept from one change to the next are those that a fresh timeline would make", () => {
+  const rowsOf = (timeline: Timeline, window: readonly Message[]) =>
+    timeline
+      .chaptersOf(window, 3, options)
+      .flatMap((chapter) => chapter.rows)
+      .flatMap((block) => block.rows.map(({ row }) => row));
+  const kept = new Timeline(new MessageMarkdownCache());
+  const changes: ((window: Message[]) => Message[])[] = [
+    (window) => window,
+    (window) => [...window, message(81)],
+    (window) => window.slice(0, -1),
+    // The first row of a block, then the last of one.
+    (window) => window.with(53, own(54)),
+    (window) => window.toSpliced(27, 1),
+    (window) => window.toSpliced(3, 1),
+  ];
+  let window = messages(1, 80);
+  for (const change of changes) {
+    window = change(window);
+    expect(rowsOf(kept, window)).toEqual(rowsOf(new Timeline(new MessageMarkdownCache()), window));
+  }
+});

@@ -1,10 +1,11 @@
 import { useMemo, useState } from "react";
+import { landingMessageId } from "../scroll/landing.ts";
 import type { ThreadHistory } from "../threadInputs.ts";
 import { fitTailWindow, growTailWindow, tailStart, tailWindowSize, unopenedTail, wholeWindow } from "./tailWindow.ts";
 
 export function useTailWindow(history: ThreadHistory, following: boolean) {
-  const { messages, focusMessageId, focusMessageAnchorId, initialScrollTarget } = history;
-  const targetId = focusMessageId || focusMessageAnchorId || initialScrollTarget?.messageId || "";
+  const { messages, focusMessageId, focusMessageAnchorId } = history;
+  const targetId = focusMessageId || focusMessageAnchorId || landingMessageId(history);
   const [size] = useState(() => tailWindowSize(innerHeight));
   const [held, hold] = useState(unopenedTail);
   const tail = useMemo(

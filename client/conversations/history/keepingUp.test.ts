@@ -1,0 +1,107 @@
+import { describe, expect, test, vi } from "vitest";
+import { CHATS, PEOPLE } from "../../../platform/messenger/sample/facts.ts";
+import { deferredWrites } from "../deferredWrite.ts";
+import { outbox } from "../sending/outbox.ts";
+import { HISTORY, LIST, numbered, startClient, until, withGroup } from "../testing/runningClient.ts";
+import { unsent } from "../testing/sampleRecords.ts";
+import { threadCache } from "./threadCache.ts";
+import { getViewport, lendViewport } from "./threadViewport.ts";
+
+const { pavel, marina } = PEOPLE;
+const DIRECT = CHATS.pavelMarina.id;
+
+describe("after an outage whose events are not replayed", () => {
+  test("older pages lose what was deleted, also when the first try to read them fails", async () => {
+    const { app, server, id, idOf, openChat, bodies } = await withGroup(290);
+    await openChat(id);
+    await app.do.paging.loadOlderMessages();
+    await app.do.paging.loadOlderMessages();
+    server.goOffline();
+    const deleted = [1, 30, 190, 280];
+    for (const number of deleted)
+      await server.request(pavel.id, `DELETE /v1/conversations/${id}/messages/${idOf(number)}`);
+    server.goOnline();
+    server.sockets.refuse();
+
+    const held = server.faults.hold(HISTORY, { times: 1 });
+    app.do.realtime.scheduleRefresh("all");
+    const newestPage = await held.next();
+    server.faults.refuse(HISTORY, { times: 1 });
+    newestPage.release();
+    await expect
+      .poll(bodies, { timeout: 20_000 })
+      .toEqual(numbered(1, 290).filter((_, index) => !deleted.includes(index + 1)));
+  });
+
+  test("more than a page of news does not carry off someone who reads further up", async () => {
+    const { app, server, id, idOf, open, openChat, bodies, post } = await withGroup(50);
+    await openChat(id);
+    lendViewport(app, open().openWindow.generation, () => ({ messageId: idOf(5), offset: 0, messageTime: "" }));
+    server.sockets.refuse();
+    server.sockets.cut();
+    numbered(51, 200).forEach(post);
+    await app.do.history.refreshAfterOutage();
+    expect([bodies(), open().hasNewerHistory]).toEqual([numbered(1, 50), true]);
+  });
+});
+
+test("a viewport leads back from another chat to a message that has to be loaded, without a highlight", async () => {
+  const { app, id, idOf, open, openChat, bodies, settled } = await withGroup(300);
+  const viewport = { messageId: idOf(20), offset: -12, messageTime: "" };
+  await openChat(id);
+  const leave = lendViewport(app, open().openWindow.generation, () => viewport);
+  const restoreViewport = getViewport(app);
+  await openChat(DIRECT);
+  leave();
+  expect(getViewport(app)).toBeNull();
+
+  app.do.opening.selectConversation(id, { restoreViewport });
+  await settled();
+  expect(bodies()).toContain("Сообщение 20");
+  expect(open()).toMatchObject({
+    focusMessageId: "",
+    scrollTarget: { messageId: idOf(20), restoreViewport: viewport },
+  });
+});
+
+test("a start asks for the list beside the profile, and misses nothing that comes before its socket opens", async () => {
+  const { app, server, id, post } = await withGroup(1);
+  app.stop();
+  await until(() => server.sockets.count(pavel.id) === 0);
+  const profile = server.faults.hold("GET /v1/profile/me");
+  const lists = server.faults.hold(LIST);
+  const starting = startClient(server);
+  await lists.next();
+  lists.remove();
+  post("Между списком и сокетом");
+  profile.remove();
+  expect((await starting).list().byId.get(id)?.last_message_preview).toBe("Между списком и сокетом");
+});
+
+test("the thread cache takes over the old single record, writes one chat for a message, and goes at sign-out", async () => {
+  const { app, server, stored, id, openChat } = await withGroup(3);
+  const cacheKeys = () => [...stored.keys()].filter((key) => key.includes("thread-cache"));
+  await openChat(id);
+  await openChat(DIRECT);
+  const [group, direct] = [id, DIRECT].map((chatId) => app.resource(threadCache).get(chatId));
+  const windows = [group, { ...direct, messages: [{ ...unsent(1), conversation_id: DIRECT }] }];
+  app.stop();
+  app.endAccount();
+  stored.set(`velmo.chat.thread-cache.v2:${pavel.id}`, JSON.stringify({ version: 2, windows }));
+
+  const restarted = await startClient(server);
+  const cached = () => restarted.app.resource(threadCache).get(id)?.messages.length;
+  expect(cached()).toBe(3);
+  expect(restarted.app.resource(outbox).messagesOf(DIRECT)).toMatchObject([{ delivery_status: "failed" }]);
+  restarted.app.resource(deferredWrites).flush();
+  expect(cacheKeys()).toEqual([expect.stringContaining(id), expect.stringContaining(DIRECT)]);
+
+  const setItem = vi.spyOn(localStorage, "setItem");
+  server.post(marina.id, id, "Новое");
+  await until(() => cached() === 4);
+  restarted.app.resource(deferredWrites).flush();
+  expect(setItem.mock.calls.map(([key]) => key)).toEqual([expect.stringContaining(id)]);
+
+  await restarted.app.do.session.signOut();
+  expect(cacheKeys()).toEqual([]);
+});

@@ -1,0 +1,30 @@
+import type { VisibleRow } from "../scroll/visibleRows.ts";
+
+const ROW = "[data-message-id]";
+
+export function rowAround(target: EventTarget): HTMLElement | null {
+  return (target as Element).closest(ROW);
+}
+
+/** Of all the messages one is in the way of the Tab key: the one that had the focus while it shows, else the last on screen. */
+export function placeTabStop(body: HTMLElement, visibleRows: readonly VisibleRow[]): void {
+  const row = visibleRows.find(({ element }) => element.tabIndex === 0) ?? visibleRows.at(-1);
+  if (row) makeTabStop(body, row.element);
+}
+
+export function focusRow(body: HTMLElement, row: HTMLElement | undefined): void {
+  if (!row) return;
+  makeTabStop(body, row);
+  row.focus({ preventScroll: true });
+  row.scrollIntoView({ block: "nearest" });
+}
+
+export function neighbourRow(body: HTMLElement, row: HTMLElement, step: number): HTMLElement | undefined {
+  const rows = [...body.querySelectorAll<HTMLElement>(ROW)];
+  return rows[rows.indexOf(row) + step];
+}
+
+function makeTabStop(body: HTMLElement, row: HTMLElement): void {
+  for (const other of body.querySelectorAll<HTMLElement>(`${ROW}[tabindex="0"]`)) other.tabIndex = -1;
+  row.tabIndex = 0;
+}
