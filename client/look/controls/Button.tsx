@@ -2,10 +2,11 @@ import type { ComponentProps } from "react";
 import { classNames } from "../classNames.ts";
 import type { Glyph } from "../icons/glyph.tsx";
 import { Spinner } from "../status/Spinner.tsx";
+import { useUnavailable } from "./useUnavailable.ts";
 
 export interface ButtonProps extends ComponentProps<"button"> {
-  /** Soft without one. One primary button a screen; red only where something is lost. */
-  variant?: "primary" | "quiet" | "danger" | "dangerSolid";
+  /** Soft without one. One primary button a screen; red only where something is lost; "speak" posts to the chat. */
+  variant?: "primary" | "speak" | "quiet" | "danger" | "dangerSolid";
   size?: "small" | "large";
   wide?: boolean;
   icon?: Glyph;
@@ -34,9 +35,9 @@ export function Button({
         wide && "button-wide",
         className,
       )}
-      disabled={disabled || busy}
       aria-busy={busy || undefined}
       {...button}
+      {...useUnavailable(disabled || busy, button)}
     >
       {busy ? <Spinner /> : Icon && <Icon />}
       {children}
@@ -44,6 +45,13 @@ export function Button({
   );
 }
 
-export function TextButton({ className, ...button }: ComponentProps<"button">) {
-  return <button type="button" className={classNames("textButton", className)} {...button} />;
+export function TextButton({ className, disabled, ...button }: ComponentProps<"button">) {
+  return (
+    <button
+      type="button"
+      className={classNames("textButton", className)}
+      {...button}
+      {...useUnavailable(disabled, button)}
+    />
+  );
 }

@@ -2,6 +2,7 @@ import type { ComponentProps } from "react";
 import { classNames } from "../classNames.ts";
 import type { Glyph } from "../icons/glyph.tsx";
 import { Spinner } from "../status/Spinner.tsx";
+import { useUnavailable } from "./useUnavailable.ts";
 
 export interface IconButtonProps extends ComponentProps<"button"> {
   icon: Glyph;
@@ -31,9 +32,9 @@ export function IconButton({
       className={classNames("iconButton", size && `iconButton-${size}`, variant && `iconButton-${variant}`, className)}
       aria-label={label}
       title={label}
-      disabled={disabled || busy}
       aria-busy={busy || undefined}
       {...button}
+      {...useUnavailable(disabled || busy, button)}
     >
       {busy ? <Spinner /> : <Icon size={size} />}
       {children}

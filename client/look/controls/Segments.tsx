@@ -30,6 +30,7 @@ export function Segments<V extends string | number>({
           type="button"
           className="segment"
           role="radio"
+          aria-label={option.name}
           aria-checked={option.value === value}
           tabIndex={option === tabStop ? 0 : -1}
           disabled={option.disabled}

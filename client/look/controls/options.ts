@@ -3,6 +3,8 @@ import type { KeyboardEvent, ReactNode } from "react";
 export interface Option<V> {
   value: V;
   label: ReactNode;
+  /** Accessible name, when the label is too short to be one. */
+  name?: string;
   disabled?: boolean;
 }
 

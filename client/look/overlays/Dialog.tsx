@@ -1,11 +1,13 @@
-import { useId, useLayoutEffect, useRef, type KeyboardEvent, type MouseEvent, type ReactNode } from "react";
-import { createPortal } from "react-dom";
+import { useId, useRef, type MouseEvent, type ReactNode } from "react";
 import { classNames } from "../classNames.ts";
 import { IconButton } from "../controls/IconButton.tsx";
 import { CloseGlyph } from "../icons/glyphs.ts";
+import { Modal } from "./Modal.tsx";
 
 interface DialogProps {
   title: ReactNode;
+  /** Accessible name, when it is not the title. */
+  label?: string;
   /** Escape, the close button, or a press beside the dialog. */
   onClose: () => void;
   /** The buttons, the main one last. */
@@ -23,6 +25,7 @@ interface DialogProps {
 /** Modal while it is mounted. The focus starts at `[data-autofocus]`, else at the first field, and returns afterwards. */
 export function Dialog({
   title,
+  label,
   onClose,
   footer,
   closeLabel,
@@ -32,53 +35,20 @@ export function Dialog({
   className,
   children,
 }: DialogProps) {
-  const ref = useRef<HTMLDialogElement>(null);
   const id = useId();
   const pressedBeside = useRef(false);
   const dismiss = () => dismissible && onClose();
 
-  useLayoutEffect(() => {
-    const dialog = ref.current;
-    if (!dialog) return;
-    dialog.showModal();
-    const first =
-      dialog.querySelector<HTMLElement>("[data-autofocus]") ??
-      dialog.querySelector<HTMLElement>(".input:enabled, .searchField > input");
-    first?.focus();
-    return () => dialog.close();
-  }, []);
-
-  function handleKey(event: KeyboardEvent) {
-    // Shortcuts of the page behind must not hear what is typed here.
-    event.stopPropagation();
-    if (event.key !== "Escape" || event.defaultPrevented || event.nativeEvent.isComposing) return;
-    event.preventDefault();
-    dismiss();
-  }
-
-  return createPortal(
-    <dialog
-      ref={ref}
+  return (
+    <Modal
       role={role}
-      className={classNames("dialog", wide && "dialog-wide", className)}
-      aria-labelledby={`${id}-title`}
+      className={classNames(wide && "dialog-wide", className)}
+      aria-label={label}
+      aria-labelledby={label ? undefined : `${id}-title`}
       aria-describedby={role && children ? `${id}-body` : undefined}
-      onKeyDown={handleKey}
-      onCancel={(event) => {
-        // A file chooser that is given up sends the same event.
-        if (event.target !== event.currentTarget) return;
-        event.preventDefault();
-        dismiss();
-      }}
-      onClose={({ target, currentTarget }) => {
-        // A repeated close request cannot be prevented, but only the owner decides whether the dialog is open.
-        if (target === currentTarget && currentTarget.isConnected && !currentTarget.open) currentTarget.showModal();
-      }}
+      onDismiss={dismiss}
       onPointerDown={(event) => (pressedBeside.current = isBeside(event))}
-      onClick={(event) => {
-        event.stopPropagation();
-        if (pressedBeside.current && isBeside(event)) dismiss();
-      }}
+      onClick={(event) => pressedBeside.current && isBeside(event) && dismiss()}
     >
       <header>
         <h2 id={`${id}-title`}>{title}</h2>
@@ -90,8 +60,7 @@ export function Dialog({
         </div>
       )}
       {footer && <footer>{footer}</footer>}
-    </dialog>,
-    document.body,
+    </Modal>
   );
 }
 

@@ -24,6 +24,18 @@ interface MenuItemProps extends Omit<ComponentProps<"button">, "onSelect" | "onC
   keepOpen?: boolean;
 }
 
+interface SubmenuProps {
+  icon?: Glyph;
+  label: string;
+  /** Stands between the label and the chevron. */
+  end?: ReactNode;
+  disabled?: boolean;
+  danger?: boolean;
+  /** For content that is no list of items. */
+  popover?: Partial<PopoverProps>;
+  children: ReactNode;
+}
+
 const ITEMS = '[role^="menuitem"]:not(:disabled)';
 const SUBMENU_OPEN_MS = 140;
 const SUBMENU_CLOSE_MS = 180;
@@ -100,12 +112,12 @@ export function MenuSeparator() {
 }
 
 /** An item that opens a menu beside itself: by a press, the right arrow, or a resting pointer. */
-export function Submenu({ icon, label, children }: { icon?: Glyph; label: string; children: ReactNode }) {
+export function Submenu({ icon, label, end, danger, disabled, popover, children }: SubmenuProps) {
   const item = useRef<HTMLButtonElement>(null);
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const stay = () => clearTimeout(timer.current);
-  const open = () => setAnchor(item.current);
+  const open = () => setAnchor(disabled ? null : item.current);
   const close = () => setAnchor(null);
   useEffect(() => () => clearTimeout(timer.current), []);
 
@@ -119,8 +131,10 @@ export function Submenu({ icon, label, children }: { icon?: Glyph; label: string
       <MenuItem
         ref={item}
         icon={icon}
+        danger={danger}
         keepOpen
-        aria-haspopup="menu"
+        disabled={disabled}
+        aria-haspopup={popover?.role === "dialog" ? "dialog" : "menu"}
         aria-expanded={anchor !== null}
         onSelect={open}
         onKeyDown={(event) => event.key === "ArrowRight" && open()}
@@ -129,6 +143,7 @@ export function Submenu({ icon, label, children }: { icon?: Glyph; label: string
         onPointerLeave={(event) => soon(close, SUBMENU_CLOSE_MS, event.pointerType)}
       >
         {label}
+        {end}
       </MenuItem>
       {anchor && (
         <Menu
@@ -139,6 +154,7 @@ export function Submenu({ icon, label, children }: { icon?: Glyph; label: string
           onPointerEnter={stay}
           onPointerLeave={(event) => soon(close, SUBMENU_CLOSE_MS, event.pointerType)}
           onKeyDown={(event) => event.key === "ArrowLeft" && close()}
+          {...popover}
         >
           {children}
         </Menu>

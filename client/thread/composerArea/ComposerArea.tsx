@@ -1,59 +1,107 @@
-import { memo } from "react";
+import { memo, useLayoutEffect } from "react";
 import { canSendInConversation } from "../../conversations/display/conversationTexts.ts";
 import { composerState } from "../../conversations/drafts/composerState.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { useOpenConversation } from "../../conversations/list/listViews.ts";
+import { lineFailure } from "../../frame/layout/FailureBoundary.tsx";
+import { lazyMenu } from "../../frame/layout/lazyMenu.tsx";
+import { lazyView } from "../../frame/layout/lazyView.tsx";
 import { classNames } from "../../look/classNames.ts";
 import { TextButton } from "../../look/controls/Button.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { CheckGlyph, SendGlyph } from "../../look/icons/glyphs.ts";
 import { Banner } from "../../look/status/Banner.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
-import { statusLine } from "../../frame/status/statusLine.ts";
 import type { ComposerSlotProps } from "../ThreadPanel.tsx";
+import { BarButtons } from "./BarButtons.tsx";
 import { EditBar, ReplyBar } from "./ComposerBars.tsx";
+import { buttonsAfterField, buttonsBeforeField } from "./composerButtons.ts";
+import type { ComposerFacts } from "./composerFacts.ts";
 import { ComposerInput } from "./ComposerInput.tsx";
+import { ComposerProblem } from "./ComposerProblem.tsx";
+import { composerView, RESTING_COMPOSER } from "./composerView.ts";
+import { DropZone } from "./files/DropZone.tsx";
+import { UnsavedEdits } from "./UnsavedEdits.tsx";
 import "./ComposerArea.css";
+
+const DraftCargo = lazyView(async () => (await import("./DraftCargo.tsx")).DraftCargo, null, lineFailure);
+const DraftMediaComposer = lazyMenu(
+  async () => (await import("./files/DraftMediaComposer.tsx")).DraftMediaComposer,
+  "Не удалось открыть редактор",
+);
+const VoiceRecording = lazyMenu(
+  async () => (await import("./VoiceRecording.tsx")).VoiceRecording,
+  "Не удалось начать запись",
+);
 
 /** The writing end of the thread. */
 export const ComposerArea = memo(function ComposerArea({ followAfterSend, onJumpToMessage }: ComposerSlotProps) {
-  const { drafts, sending } = useApp().do;
+  const app = useApp();
+  const { drafts, sending } = app.do;
+  const view = app.slice(composerView);
+  const { isRecording, isMediaComposerOpen, hasUnreadablePhoto } = useSlice(composerView, (state) => state);
   const conversation = useOpenConversation();
-  const busy = useSlice(statusLine, (state) => state.busy);
-  const { composerReplyTarget, composerEditingMessageId, composerHasText, draftStorageError } = useSlice(
-    composerState,
-    (state) => state,
-  );
+  const draft = useSlice(composerState, (state) => state);
+  const { composerReplyTarget, composerEditingMessageId, composerFiles, pendingForwardDraft } = draft;
   const isEditing = composerEditingMessageId !== "";
   const editedMessage = useSlice(openConversation, ({ openWindow }) =>
     isEditing ? (openWindow.messages.findLast(({ id }) => id === composerEditingMessageId) ?? null) : null,
   );
 
-  const enabled = canSendInConversation(conversation);
+  const hasAttachments = composerFiles.length > 0 || draft.composerExistingAttachments.length > 0;
+  const hasCargo = hasAttachments || draft.composerSticker !== null || pendingForwardDraft !== null;
+  const facts: ComposerFacts = {
+    conversation,
+    conversationId: draft.composerDraftConversationId,
+    enabled: canSendInConversation(conversation),
+    mode: pendingForwardDraft ? "forward" : isEditing ? "edit" : "compose",
+    hasContent: draft.composerHasText || hasCargo,
+  };
+  const { conversationId, enabled, mode, hasContent } = facts;
   const isChannelReader = !enabled && conversation?.type === "channel";
-  const editsCaption = Boolean(editedMessage?.attachments?.length);
-  const composerPlaceholder = editsCaption ? "Подпись к вложениям…" : "Напишите сообщение";
-  const canSendMessage = enabled && !busy;
-  const hasContent = composerHasText || editsCaption;
+  const takesFiles = enabled && mode === "compose";
+  const showsMediaComposer = isMediaComposerOpen && takesFiles && composerFiles.length > 0;
+  const canSend = enabled && hasContent && !pendingForwardDraft?.sending;
+  useResets(facts, isMediaComposerOpen && !showsMediaComposer);
 
-  function submitComposer() {
-    if (!hasContent) return;
-    if (isEditing) return void sending.editMessage();
+  function send() {
     void sending.sendComposerMessage();
     followAfterSend();
   }
 
+  function submitComposer() {
+    if (!canSend) return;
+    view.set({ composerProblem: "" });
+    if (isEditing) void sending.editMessage();
+    // There the photo can be taken out, or sent as a file.
+    else if (hasUnreadablePhoto) view.set({ isMediaComposerOpen: true });
+    else send();
+  }
+
   return (
     <>
-      {draftStorageError && (
-        <Banner
-          className="composerStorageError"
-          variant="warning"
-          action={<TextButton onClick={() => void drafts.retryDraftStorage()}>Повторить</TextButton>}
-        >
-          {draftStorageError}
-        </Banner>
-      )}
+      <div className="composerNotices">
+        {draft.draftStorageError && (
+          <Banner
+            variant="warning"
+            action={<TextButton onClick={() => void drafts.retryDraftStorage()}>Повторить</TextButton>}
+          >
+            {draft.draftStorageError}
+          </Banner>
+        )}
+        {draft.draftStorageWarning && (
+          <Banner
+            variant="warning"
+            action={
+              <TextButton onClick={() => app.slice(composerState).set({ draftStorageWarning: "" })}>Понятно</TextButton>
+            }
+          >
+            {draft.draftStorageWarning}
+          </Banner>
+        )}
+        <UnsavedEdits />
+        {!showsMediaComposer && <ComposerProblem />}
+      </div>
       {isChannelReader && (
         <p className="composer composer-off composerNote">Подписчики читают канал без права публикации</p>
       )}
@@ -61,31 +109,71 @@ export const ComposerArea = memo(function ComposerArea({ followAfterSend, onJump
       <div className={classNames("composer", !enabled && "composer-off")} hidden={isChannelReader}>
         {isEditing && <EditBar message={editedMessage} onJumpToMessage={onJumpToMessage} />}
         {composerReplyTarget && <ReplyBar target={composerReplyTarget} onJumpToMessage={onJumpToMessage} />}
-        <div className="composerBar">
-          <ComposerInput
-            placeholder={composerPlaceholder}
-            enabled={enabled}
-            isGroup={conversation?.type === "group"}
-            // Also while there is nothing to send: Enter in an empty field must not start a blank line.
-            canSubmit={canSendMessage}
-            onSubmit={submitComposer}
-          />
-          <IconButton
-            variant="speak"
-            icon={isEditing ? CheckGlyph : SendGlyph}
-            label={isEditing ? "Сохранить изменения" : "Отправить"}
-            title={isEditing ? (busy ? "Сохраняем…" : "Сохранить") : "Отправить"}
-            busy={isEditing && busy}
-            disabled={!canSendMessage || !hasContent}
-            // The focus, and with it a phone's keyboard, stays in the field.
-            onMouseDown={(event) => event.preventDefault()}
-            onClick={() => {
-              submitComposer();
-              drafts.focusComposer();
-            }}
-          />
+        {hasCargo && <DraftCargo editedMessage={editedMessage} />}
+        {isRecording && (
+          <div className="composerBar">
+            <VoiceRecording
+              conversationId={conversationId}
+              onSent={followAfterSend}
+              onClose={() => view.set({ isRecording: false })}
+            />
+          </div>
+        )}
+        <div className="composerBar" hidden={isRecording}>
+          <BarButtons buttons={buttonsBeforeField} facts={facts} />
+          {showsMediaComposer ? (
+            <div className="composerField" />
+          ) : (
+            <ComposerInput
+              facts={facts}
+              placeholder={composerPlaceholder(mode, hasAttachments)}
+              onSubmit={submitComposer}
+            />
+          )}
+          <BarButtons buttons={buttonsAfterField} facts={facts} />
+          {(hasContent || isEditing) && (
+            <IconButton
+              variant="speak"
+              icon={isEditing ? CheckGlyph : SendGlyph}
+              label={isEditing ? "Сохранить изменения" : "Отправить"}
+              title={isEditing ? "Сохранить" : "Отправить"}
+              busy={pendingForwardDraft?.sending}
+              disabled={!canSend}
+              // The focus, and with it a phone's keyboard, stays in the field.
+              onMouseDown={(event) => event.preventDefault()}
+              onClick={() => {
+                submitComposer();
+                drafts.focusComposer();
+              }}
+            />
+          )}
         </div>
       </div>
+      {showsMediaComposer && (
+        <DraftMediaComposer
+          facts={facts}
+          files={composerFiles}
+          onSend={send}
+          onClose={() => view.set({ isMediaComposerOpen: false })}
+        />
+      )}
+      <DropZone zone=".threadStage" conversationId={takesFiles ? conversationId : ""} />
     </>
   );
 });
+
+function composerPlaceholder(mode: ComposerFacts["mode"], hasAttachments: boolean): string {
+  if (mode === "forward") return "Добавить комментарий…";
+  return mode === "edit" && hasAttachments ? "Подпись к вложениям…" : "Напишите сообщение";
+}
+
+/** The composer stays mounted from chat to chat, but what is open in it does not. A recording is discarded. */
+function useResets({ conversationId, enabled, mode }: ComposerFacts, hasNothingToReview: boolean) {
+  const view = useApp().slice(composerView);
+  const opening = useSlice(openConversation, (state) => state.openWindow.generation);
+  useLayoutEffect(() => () => view.set(RESTING_COMPOSER), [view, conversationId, opening, enabled]);
+  useLayoutEffect(() => () => view.set({ openPanel: "" }), [view, mode]);
+  useLayoutEffect(() => {
+    if (hasNothingToReview) view.set({ isMediaComposerOpen: false });
+  }, [view, hasNothingToReview]);
+}

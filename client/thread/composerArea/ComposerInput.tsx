@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useMemo, useRef } from "react";
+import { useCallback, useEffect, useLayoutEffect, useMemo, useRef } from "react";
 import { editorCode, loadEditorCode } from "../../composer/editorLoading.ts";
 import { PlainComposer } from "../../composer/PlainComposer.tsx";
 import { useViewer } from "../../conversations/display/viewer.ts";
@@ -13,27 +13,33 @@ import { mentionState } from "../../conversations/mentions/mentionState.ts";
 import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { layout } from "../../frame/layout/layoutState.ts";
+import type { ComposerFacts } from "./composerFacts.ts";
+import { composerView } from "./composerView.ts";
+import { attachFiles } from "./files/attachFiles.ts";
 
 interface ComposerInputProps {
+  facts: ComposerFacts;
   placeholder: string;
-  enabled: boolean;
-  isGroup: boolean;
-  canSubmit: boolean;
+  /** In the media composer, whose own keys and focus come first. */
+  isCaption?: boolean;
   onSubmit(): void;
 }
 
 /** The open chat's field: one editor for all chats, loaded anew from each one's draft. */
-export function ComposerInput({ placeholder, enabled, isGroup, canSubmit, onSubmit }: ComposerInputProps) {
+export function ComposerInput({ facts, placeholder, isCaption, onSubmit }: ComposerInputProps) {
   const app = useApp();
-  const { drafts, mentions, status } = app.do;
-  const conversationId = useSlice(composerState, (state) => state.composerDraftConversationId);
+  const { drafts, mentions } = app.do;
+  const { conversationId, enabled, mode } = facts;
   const syncKey = useSlice(composerState, (state) => state.composerSyncKey);
-  const isEditing = useSlice(composerState, (state) => state.composerEditingMessageId !== "");
+  const isEditing = mode === "edit";
+  const isForwarding = useSlice(composerState, (state) => Boolean(state.pendingForwardDraft?.sending));
+  const hasCargo = useSlice(composerState, (state) => state.composerFiles.length > 0 || state.composerSticker !== null);
   const isReplying = useSlice(composerState, (state) => state.composerReplyTarget !== null);
   const isPhone = useSlice(layout, (state) => state.layoutMode === "phone");
+  const isRecording = useSlice(composerView, (view) => view.isRecording);
   const { RichComposer } = useSlice(editorCode, (state) => state);
   const search = useMentionSearch();
-  const field = useComposerField(conversationId, enabled && !isPhone);
+  const field = useComposerField(conversationId, enabled && !isPhone && !isCaption && !isRecording);
 
   useEffect(() => void loadEditorCode(app), [app, syncKey]);
 
@@ -48,18 +54,20 @@ export function ComposerInput({ placeholder, enabled, isGroup, canSubmit, onSubm
       composerSyncKey={syncKey}
       pasteContextKey={conversationId}
       placeholder={placeholder}
-      disabled={!enabled}
-      canSubmit={canSubmit}
+      disabled={!enabled || isForwarding}
+      // Also while there is nothing to send: Enter in an empty field must not start a blank line.
+      canSubmit={enabled}
       // Escape takes a reply back as it does an edit.
       canCancelEdit={isEditing || isReplying}
-      canRequestEditLast={!isEditing && !isReplying}
-      mentionEnabled={isGroup}
+      canRequestEditLast={mode === "compose" && !isReplying && !hasCargo}
+      mentionEnabled={facts.conversation?.type === "group"}
       {...search}
       onChange={drafts.applyComposerSnapshot}
       onSubmit={onSubmit}
       onCancelEdit={isEditing ? drafts.cancelMessageEdit : drafts.clearReplyTarget}
       onRequestEditLast={drafts.editLastMessage}
-      onPasteFilesError={status.setErrorText}
+      onPasteFiles={mode === "compose" ? (files) => attachFiles(app, files, conversationId) : undefined}
+      onPasteFilesError={(composerProblem) => app.slice(composerView).set({ composerProblem })}
       onMentionQueryChange={mentions.searchMentionCandidates}
       onLoadMoreMentionCandidates={mentions.loadMoreMentionCandidates}
       onRetryMentionCandidates={mentions.retryMentionCandidates}
@@ -67,29 +75,21 @@ export function ComposerInput({ placeholder, enabled, isGroup, canSubmit, onSubm
   );
 }
 
-/** Gives the field to the handlers, and the focus to the field: in every opened chat, and when the editor takes over. */
+/**
+ * Gives the field to the handlers, and the focus to the field:
+ * in every opened chat, after a recording, and when the editor takes over.
+ */
 function useComposerField(conversationId: string, takesFocus: boolean) {
   const app = useApp();
   const hasEditor = useSlice(editorCode, (state) => state.RichComposer !== null);
   // Also counts a click on the chat that is open already.
   const opening = useSlice(openConversation, (state) => state.openWindow.generation);
-  const field = useRef<ComposerFieldHandle>(null);
+  const field = app.resource(composerField);
   const plainFieldHadFocus = useRef(false);
 
-  useLayoutEffect(() => {
-    const shared = app.resource(composerField);
-    shared.current = {
-      focus: (mode) => field.current?.focus(mode),
-      appendQuote: (text) => field.current?.appendQuote(text),
-    };
-    return () => {
-      shared.current = null;
-    };
-  }, [app]);
-
   useEffect(() => {
-    if (takesFocus && conversationId) field.current?.focus();
-  }, [conversationId, opening, takesFocus]);
+    if (takesFocus && conversationId && !app.slice(openConversation).get().threadSearchOpen) field.current?.focus();
+  }, [app, field, conversationId, opening, takesFocus]);
 
   // A store's listeners run before React redraws, while the plain field is still in the page.
   useEffect(
@@ -101,11 +101,9 @@ function useComposerField(conversationId: string, takesFocus: boolean) {
   );
   useLayoutEffect(() => {
     if (hasEditor && plainFieldHadFocus.current) field.current?.focus("end");
-  }, [hasEditor]);
+  }, [field, hasEditor]);
 
-  return (handle: ComposerFieldHandle | null) => {
-    field.current = handle;
-  };
+  return useCallback((handle: ComposerFieldHandle | null) => void Object.assign(field, { current: handle }), [field]);
 }
 
 function useMentionSearch() {

@@ -1,0 +1,287 @@
+import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef } from "react";
+import { isImageFile, isSentAsFile } from "../../core/media/attachedFiles.ts";
+import { editHistoryOf, isRecipeEdited } from "../../core/media/editHistory.ts";
+import { defaultEditRecipe, type ImageEditRecipe, ORIGINAL_SOURCE } from "../../core/media/editRecipe.ts";
+import { fileEditKey, getFileEditMeta } from "../../core/media/fileEditMeta.ts";
+import { shownEditOf } from "../../core/media/mediaImage.ts";
+import { Button } from "../../look/controls/Button.tsx";
+import { IconButton } from "../../look/controls/IconButton.tsx";
+import { Segments } from "../../look/controls/Segments.tsx";
+import { ArrowLeftGlyph, CloseGlyph, DocumentGlyph, PencilGlyph, ReplyGlyph } from "../../look/icons/glyphs.ts";
+import { Modal } from "../../look/overlays/Modal.tsx";
+import { Badge } from "../../look/status/Badge.tsx";
+import { Banner } from "../../look/status/Banner.tsx";
+import { Chip } from "../../look/status/Chip.tsx";
+import { Spinner } from "../../look/status/Spinner.tsx";
+import { PhotoToolbar } from "../photoEditor/PhotoToolbar.tsx";
+import { PhotoWindow } from "../photoEditor/PhotoWindow.tsx";
+import { ToolPanel, toolTitles } from "../photoEditor/ToolPanel.tsx";
+import { usePhotoTools } from "../photoEditor/usePhotoTools.ts";
+import { AlbumMenu } from "./AlbumMenu.tsx";
+import { composerFileSizeText } from "./albumRules.ts";
+import { AlbumStrip } from "./AlbumStrip.tsx";
+import { attachmentName } from "./attachmentName.ts";
+import { type AlbumHost, useAlbum } from "./useAlbum.ts";
+import { useDecodedImage } from "./useDecodedImage.ts";
+import "./MediaComposerDialog.css";
+
+/** What the attachments of a draft have, and the one picture of a sent message has not. */
+interface DraftHost {
+  caption(submit: () => void): ReactNode;
+  reply?: string;
+  /** The host's own parts for files that arrive: a drop zone, and word of those it refused. */
+  intake: ReactNode;
+  onAdd(): void;
+  onDiscard(): void;
+}
+
+interface MediaComposerDialogProps extends AlbumHost {
+  title: string;
+  draft?: DraftHost;
+  onClose(): void;
+}
+
+const DELIVERY_MODES = [
+  { value: "photo", label: "Фото", name: "Фотографии" },
+  { value: "file", label: "Оригиналы", name: "Оригинальные файлы" },
+];
+const CONTROLS = "button, input, textarea, select, summary, a, [contenteditable]";
+const COMPOSING_KEY_CODE = 229;
+
+/** Attachments before they are sent. It owns no draft: every change of the list goes back to the host. */
+export function MediaComposerDialog({ title, draft, onClose, ...host }: MediaComposerDialogProps) {
+  const { files } = host;
+  const album = useAlbum(host);
+  const { attachment, working } = album;
+  const { source, recipe } = shownEditOf(attachment);
+  const decoded = useDecodedImage(source);
+  const { picture } = decoded;
+  const tools = usePhotoTools(source);
+  const { work } = tools;
+  const focus = useKeptFocus(working);
+
+  const history = editHistoryOf(attachment);
+  const asFile = isSentAsFile(attachment);
+  const editable = Boolean(picture?.editable && getFileEditMeta(attachment)) && !asFile;
+  const canSend = !working && !files.some((file) => getFileEditMeta(file)?.pendingAI) && (editable || Boolean(draft));
+  // An original is sent unread, so it does not matter that it cannot be shown.
+  const error = album.error || (asFile ? "" : decoded.error);
+  const kind = files.every(isImageFile) ? "фото" : "вложения";
+  const heading = work ? toolTitles[work.tool] : draft ? `Отправить ${kind}` : "Изменить фото";
+
+  const close = () => working || onClose();
+  const send = () => void (canSend && !work && album.send());
+
+  async function apply(changed: ImageEditRecipe) {
+    if (await album.edit({ type: "apply", value: { ...history.present, recipe: changed } })) tools.close();
+  }
+
+  function handleKey(event: KeyboardEvent) {
+    const { key, target, nativeEvent } = event;
+    if ((key !== "Enter" && key !== "Escape") || !(target instanceof Element) || target.closest(".menu")) return;
+    if (nativeEvent.isComposing || nativeEvent.keyCode === COMPOSING_KEY_CODE) return event.stopPropagation();
+    const isBareEnter = !event.shiftKey && !event.altKey && draft && !work && !target.closest(CONTROLS);
+    if (key === "Enter" && !event.repeat && !event.ctrlKey && !event.metaKey && !isBareEnter) return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (key === "Escape") close();
+    else if (!event.repeat) send();
+  }
+
+  return (
+    <Modal
+      className="mediaComposer"
+      aria-label={heading}
+      tabIndex={-1}
+      onKeyDownCapture={handleKey}
+      onDismiss={close}
+      {...focus}
+    >
+      <header>
+        {work && (
+          <IconButton
+            icon={ArrowLeftGlyph}
+            label="Вернуться к фотографиям"
+            title="Отменить текущую правку"
+            disabled={working}
+            onClick={tools.close}
+          />
+        )}
+        <div className="mediaComposerTitle">
+          {work || !draft ? (
+            <h2>{heading}</h2>
+          ) : (
+            <h2>
+              <span className="mediaComposerVerb">Отправить</span> <span className="mediaComposerKind">{kind}</span>
+              <Badge variant="muted">{files.length}</Badge>
+            </h2>
+          )}
+          {!work && <p>{title}</p>}
+        </div>
+        {draft && !work && (
+          <Segments
+            label="Способ отправки изображений"
+            options={DELIVERY_MODES}
+            value={files.some(isSentAsFile) ? "file" : "photo"}
+            busy={working}
+            onChange={(mode) => void album.setAsFile(mode === "file")}
+          />
+        )}
+        {!work && (
+          <AlbumMenu
+            files={files}
+            album={album}
+            locked={working}
+            onReset={editable && isRecipeEdited(recipe) ? () => void apply(defaultEditRecipe) : undefined}
+            onDiscard={draft?.onDiscard}
+          />
+        )}
+        <IconButton
+          icon={CloseGlyph}
+          disabled={working}
+          {...(work
+            ? { label: "Отменить текущую правку", onClick: tools.close }
+            : draft
+              ? { label: "Закрыть и сохранить черновик", title: "Закрыть · черновик сохранится", onClick: onClose }
+              : { label: "Отменить изменения фото", onClick: onClose })}
+        />
+      </header>
+
+      <PhotoWindow
+        key={fileEditKey(attachment)}
+        picture={picture}
+        recipe={recipe}
+        tools={tools}
+        locked={working}
+        heading={
+          <>
+            <b>
+              {files.indexOf(attachment) + 1} / {files.length}
+            </b>
+            <span>{attachmentName(attachment)}</span>
+            {!asFile && hasEdits(attachment) && (
+              <Chip variant="accent" icon={PencilGlyph}>
+                Изменено
+              </Chip>
+            )}
+          </>
+        }
+      >
+        {isImageFile(source) && !decoded.error ? (
+          <p className="mediaWaiting" role="status">
+            <Spinner />
+            Готовим превью…
+          </p>
+        ) : (
+          <FileCard file={source} isSendable={!error} />
+        )}
+      </PhotoWindow>
+      {error && <Banner variant="danger">{error}</Banner>}
+      {draft?.intake}
+
+      {work && picture ? (
+        <ToolPanel work={work} tools={tools} picture={picture} locked={working} onApply={apply} />
+      ) : (
+        <>
+          <DeliveryHint files={files} isUnchangeable={picture?.editable === false} />
+          <div className="mediaControls">
+            {draft && <AlbumStrip files={files} album={album} locked={working} onAdd={draft.onAdd} />}
+            <PhotoToolbar
+              history={history}
+              disabled={!editable || working}
+              onTool={(tool) => tools.start(tool, recipe)}
+              onEdit={album.edit}
+            />
+          </div>
+          {draft?.reply && (
+            <p className="mediaNote mediaReply">
+              <ReplyGlyph size="small" />
+              <span>{draft.reply}</span>
+            </p>
+          )}
+          {draft ? (
+            <footer className="mediaCaption" role="group" aria-label="Подпись к альбому">
+              {draft.caption(send)}
+              <Button
+                variant="speak"
+                data-autofocus
+                aria-label={working ? "Подготовка…" : `Отправить · ${files.length}`}
+                title="Отправить · Enter"
+                aria-keyshortcuts="Enter Control+Enter Meta+Enter"
+                busy={working}
+                disabled={!canSend}
+                onClick={send}
+              >
+                {working ? "Подготовка…" : "Отправить"}
+                {!working && files.length > 1 && <Badge>{files.length}</Badge>}
+              </Button>
+            </footer>
+          ) : (
+            <footer className="toolFooter">
+              <p>Изменения применятся после сохранения сообщения.</p>
+              <Button variant="quiet" disabled={working} onClick={onClose}>
+                Отмена
+              </Button>
+              <Button variant="primary" disabled={!canSend} onClick={send}>
+                Готово
+              </Button>
+            </footer>
+          )}
+        </>
+      )}
+    </Modal>
+  );
+}
+
+/** A control that is disabled or taken away drops the focus, and the dialog's keys would go deaf with it. */
+function useKeptFocus(working: boolean) {
+  const ref = useRef<HTMLDialogElement>(null);
+  const lastFocused = useRef<HTMLElement>(null);
+  useLayoutEffect(() => {
+    const dialog = ref.current;
+    const focused = document.activeElement;
+    if (working || !dialog || (focused !== document.body && !focused?.matches(":disabled"))) return;
+    const last = lastFocused.current;
+    (last?.isConnected && !last.matches(":disabled") ? last : dialog).focus({ preventScroll: true });
+  });
+  return { ref, onFocus: (event: { target: HTMLElement }) => void (lastFocused.current = event.target) };
+}
+
+function hasEdits(file: File): boolean {
+  const { sourceId, recipe } = editHistoryOf(file).present;
+  return sourceId !== ORIGINAL_SOURCE || isRecipeEdited(recipe);
+}
+
+function FileCard({ file, isSendable }: { file: File; isSendable: boolean }) {
+  return (
+    <div className="card mediaFile">
+      <DocumentGlyph />
+      <strong>{file.name}</strong>
+      <p>
+        {composerFileSizeText(file.size)}
+        {isSendable && " · Файл будет отправлен вместе с подписью"}
+      </p>
+    </div>
+  );
+}
+
+function DeliveryHint({ files, isUnchangeable }: { files: readonly File[]; isUnchangeable: boolean }) {
+  if (files.some(isSentAsFile)) {
+    return (
+      <p className="mediaNote">
+        Оригиналы без сжатия.
+        {files.some(hasEdits) && (
+          <>
+            {" "}
+            <strong>Правки не включены</strong> — они сохранятся в режиме «Фото».
+          </>
+        )}
+      </p>
+    );
+  }
+  return (
+    isUnchangeable && (
+      <p className="mediaNote">Анимация или этот формат отправится без изменений. Редактирование недоступно.</p>
+    )
+  );
+}

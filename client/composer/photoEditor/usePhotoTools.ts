@@ -1,0 +1,34 @@
+import { type Dispatch, type SetStateAction, useState } from "react";
+import type { ImageEditRecipe } from "../../core/media/editRecipe.ts";
+import { newMediaId } from "../../core/media/fileEditMeta.ts";
+import { FREE_CROP } from "./cropRules.ts";
+import { type Brush, type PhotoTool, type ToolWork, withNewText } from "./toolRules.ts";
+
+export interface PhotoTools {
+  /** Null while no tool is in hand. */
+  work: ToolWork | null;
+  brush: Brush;
+  setWork: Dispatch<SetStateAction<ToolWork | null>>;
+  setBrush(brush: Brush): void;
+  start(tool: PhotoTool, recipe: ImageEditRecipe): void;
+  close(): void;
+}
+
+/** The brush outlives the tools; a tool's work ends when another `source` comes on view. */
+export function usePhotoTools(source: File): PhotoTools {
+  const [work, setWork] = useState<ToolWork | null>(null);
+  const [brush, setBrush] = useState<Brush>({ color: "#ef4444", strokeWidth: 0.008 });
+  const [workedSource, setWorkedSource] = useState(source);
+  if (workedSource !== source) {
+    setWorkedSource(source);
+    setWork(null);
+  }
+
+  function start(tool: PhotoTool, recipe: ImageEditRecipe) {
+    const selectedTextId = (tool === "text" && recipe.texts.at(-1)?.id) || "";
+    const started = { tool, recipe, preset: FREE_CROP, selectedTextId };
+    setWork(tool === "text" && !selectedTextId ? withNewText(started, newMediaId(), brush.color) : started);
+  }
+
+  return { work, brush, setWork, setBrush, start, close: () => setWork(null) };
+}

@@ -1,0 +1,58 @@
+import { type PcmChunk, toPcmChunk, wavFile } from "./wavFile.ts";
+
+export interface VoiceNote {
+  file: File;
+  durationMs: number;
+}
+
+export interface VoiceRecorder {
+  elapsedMs(): number;
+  /** The microphone has gone away; what was said until then can still be taken. */
+  isCutOff(): boolean;
+  /** Null while nothing has been heard yet. */
+  take(): VoiceNote | null;
+}
+
+const BUFFER_FRAMES = 4096;
+
+/** Records until `signal` aborts, which gives the microphone back: also one that is granted only afterwards. */
+export async function startVoiceRecorder(signal: AbortSignal): Promise<VoiceRecorder> {
+  const stream = await navigator.mediaDevices.getUserMedia({ audio: true });
+  const tracks = stream.getTracks();
+  const release = () => tracks.forEach((track) => track.stop());
+  if (signal.aborted) release();
+  signal.throwIfAborted();
+  signal.addEventListener("abort", release);
+
+  const context = new AudioContext();
+  signal.addEventListener("abort", () => void context.close());
+  const chunks: PcmChunk[] = [];
+  const isCutOff = () => tracks.every((track) => track.readyState === "ended");
+  const processor = context.createScriptProcessor(BUFFER_FRAMES, 1, 1);
+  processor.onaudioprocess = ({ inputBuffer }) => isCutOff() || chunks.push(toPcmChunk(inputBuffer.getChannelData(0)));
+  // A processor runs only while it leads to the output, to which it gives silence.
+  context.createMediaStreamSource(stream).connect(processor).connect(context.destination);
+
+  // Counted in samples: the clock goes on while the computer sleeps.
+  const elapsedMs = () => Math.round((chunks.length * BUFFER_FRAMES * 1000) / context.sampleRate);
+  return {
+    elapsedMs,
+    isCutOff,
+    take: () =>
+      chunks.length > 0
+        ? { file: wavFile(`voice-${Date.now()}.wav`, chunks, context.sampleRate), durationMs: elapsedMs() }
+        : null,
+  };
+}
+
+export function microphoneFailureText(failure: unknown): string {
+  switch (failure instanceof DOMException && failure.name) {
+    case "NotAllowedError":
+    case "SecurityError":
+      return "Нет доступа к микрофону. Разрешите его в настройках и попробуйте снова.";
+    case "NotFoundError":
+      return "Микрофон не найден. Подключите его и попробуйте снова.";
+    default:
+      return "Не удалось включить микрофон. Проверьте, не занят ли он другой программой.";
+  }
+}

@@ -1,0 +1,42 @@
+import type { PendingForwardDraft } from "../../conversations/drafts/composerState.ts";
+import { buildReplyPreview } from "../../conversations/messages/optimisticMessages.ts";
+import { FieldError } from "../../look/controls/Field.tsx";
+import { IconButton } from "../../look/controls/IconButton.tsx";
+import { CloseGlyph, ForwardGlyph } from "../../look/icons/glyphs.ts";
+import { useApp } from "../../runtime/context.ts";
+import { currentUserId } from "../../session/login.ts";
+import { replyPreviewText } from "../message/replyPreview.ts";
+import "./ForwardCard.css";
+
+const SHOWN_MESSAGES = 3;
+
+export function ForwardCard({ draft: { messages, sending, error } }: { draft: PendingForwardDraft }) {
+  const app = useApp();
+
+  async function cancel() {
+    await app.do.forwarding.cancelPendingForward();
+    app.do.drafts.focusComposer();
+  }
+
+  return (
+    <div className="forwardCard" role="status" aria-label="Подготовка пересылки">
+      <div className="composerReply">
+        <div className="composerEdit">
+          <ForwardGlyph size="small" />
+          <strong>{messages.length === 1 ? "Пересылаем сообщение" : `Пересылаем сообщений: ${messages.length}`}</strong>
+        </div>
+        <IconButton icon={CloseGlyph} label="Отменить пересылку" disabled={sending} onClick={cancel} />
+      </div>
+      <ul>
+        {messages.slice(0, SHOWN_MESSAGES).map((message) => (
+          <li key={message.id}>
+            <strong>{message.sender_id === currentUserId(app) ? "Вы" : message.sender_label || "Сообщение"}</strong>{" "}
+            {replyPreviewText(buildReplyPreview(message))}
+          </li>
+        ))}
+        {messages.length > SHOWN_MESSAGES && <li>Ещё {messages.length - SHOWN_MESSAGES}</li>}
+      </ul>
+      {error && <FieldError>{error}</FieldError>}
+    </div>
+  );
+}

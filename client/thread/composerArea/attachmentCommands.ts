@@ -1,0 +1,5 @@
+import { pickAnyFiles, pickImages, pickVideos } from "./commands/pickFiles.ts";
+import type { ComposerCommand } from "./composerFacts.ts";
+
+/** The "+" menu, from the top. */
+export const attachmentCommands: readonly ComposerCommand[] = [pickImages, pickVideos, pickAnyFiles];

@@ -1,0 +1,8 @@
+import { attach } from "./commands/attach.ts";
+import { recordVoice } from "./commands/recordVoice.ts";
+import type { ComposerButton } from "./composerFacts.ts";
+
+export const buttonsBeforeField: readonly ComposerButton[] = [attach];
+
+/** The microphone stays last: the send button takes its place. */
+export const buttonsAfterField: readonly ComposerButton[] = [recordVoice];

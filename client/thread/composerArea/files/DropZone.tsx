@@ -1,0 +1,55 @@
+import { useEffect, useRef, useState } from "react";
+import { transferredFiles } from "../../../core/media/transferredFiles.ts";
+import { useApp } from "../../../runtime/context.ts";
+import { attachFiles } from "./attachFiles.ts";
+import "./DropZone.css";
+
+interface DropZoneProps {
+  /** Selector of the ancestor that takes the drop. It also has to be the nearest positioned one. */
+  zone: string;
+  /** Whose draft gets the files; empty while it takes none. */
+  conversationId: string;
+}
+
+/** A drag that ends outside the window tells nobody; only its silence does. */
+const HIDE_AFTER_MS = 160;
+
+export function DropZone({ zone, conversationId }: DropZoneProps) {
+  const app = useApp();
+  const overlay = useRef<HTMLDivElement>(null);
+  const [isActive, setActive] = useState(false);
+
+  useEffect(() => {
+    const element = overlay.current?.closest<HTMLElement>(zone);
+    const listening = new AbortController();
+    let hiding: ReturnType<typeof setTimeout> | undefined;
+    // A picture dragged out of a message counts as a file too, and a slip of the hand would attach it.
+    let isOwnDrag = false;
+
+    function follow(event: DragEvent) {
+      const { type, dataTransfer, relatedTarget } = event;
+      if (type === "dragstart" || type === "dragend") isOwnDrag = type === "dragstart";
+      if (isOwnDrag || !dataTransfer?.types.includes("Files")) return;
+      // Also where files are not taken: the browser would leave the page to show them.
+      event.preventDefault();
+      dataTransfer.dropEffect = conversationId ? "copy" : "none";
+      if (!conversationId || (type === "dragleave" && element?.contains(relatedTarget as Node | null))) return;
+      clearTimeout(hiding);
+      hiding = setTimeout(setActive, HIDE_AFTER_MS, false);
+      setActive(type === "dragenter" || type === "dragover");
+      if (type === "drop") void attachFiles(app, transferredFiles(dataTransfer), conversationId);
+    }
+
+    for (const type of ["dragstart", "dragend", "dragenter", "dragover", "dragleave", "drop"] as const) {
+      element?.addEventListener(type, follow, listening);
+    }
+    return () => listening.abort();
+  }, [app, zone, conversationId]);
+
+  return (
+    <div ref={overlay} className="dropZone" hidden={!isActive} aria-hidden>
+      <strong>Перетащите файл сюда</strong>
+      Добавим его во вложения перед отправкой
+    </div>
+  );
+}

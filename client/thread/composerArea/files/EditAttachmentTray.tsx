@@ -1,0 +1,79 @@
+import { useState } from "react";
+import { AttachmentTray } from "../../../composer/media/AttachmentTray.tsx";
+import { editedMessageItems } from "../../../composer/media/editedAttachments.ts";
+import { composerState } from "../../../conversations/drafts/composerState.ts";
+import { mediaUrl } from "../../../core/media/mediaUrl.ts";
+import { describeFailure } from "../../../core/requests/networkErrors.ts";
+import { lazyMenu } from "../../../frame/layout/lazyMenu.tsx";
+import { statusLine } from "../../../frame/status/statusLine.ts";
+import { FieldError } from "../../../look/controls/Field.tsx";
+import type { Message } from "../../../records/message.ts";
+import { useApp, useSlice } from "../../../runtime/context.ts";
+import { ThreadSubjectContext, useThreadInput } from "../../threadInputs.ts";
+import { useChatTitle } from "./useChatTitle.ts";
+
+const ImageEditorDialog = lazyMenu(
+  async () => (await import("../../../composer/media/ImageEditorDialog.tsx")).ImageEditorDialog,
+  "Не удалось открыть редактор",
+);
+
+/** Mounted anew for each edited message, so that a picture which arrives late opens nowhere. */
+export function EditAttachmentTray({ message }: { message: Message | null }) {
+  const { drafts, draftMedia } = useApp().do;
+  const { assetToken } = useThreadInput(ThreadSubjectContext);
+  const title = useChatTitle();
+  const busy = useSlice(statusLine, (state) => state.busy);
+  const files = useSlice(composerState, (state) => state.composerFiles);
+  const kept = useSlice(composerState, (state) => state.composerExistingAttachments);
+  const [load, setLoad] = useState<{ loadingId?: string; error?: string }>({});
+  const [opened, setOpened] = useState<{ id: string; file: File } | null>(null);
+  const items = editedMessageItems({ sent: message?.attachments ?? [], kept, files }, (url) =>
+    mediaUrl(url, assetToken),
+  );
+
+  async function openDraftImageEditor(id: string) {
+    setLoad({ loadingId: id });
+    try {
+      const [file] = await Promise.all([draftMedia.loadDraftImage(id), ImageEditorDialog.preload()]);
+      if (file) setOpened({ id, file });
+      setLoad({});
+    } catch (failure) {
+      setLoad({ error: describeFailure(failure, "Не удалось открыть фото") });
+    }
+  }
+
+  async function remove(id: string) {
+    await draftMedia.removeComposerAttachment(id);
+    if (items.length === 1) drafts.focusComposer();
+  }
+
+  function close() {
+    setOpened(null);
+    // A replaced picture has a new card, so the focus may have nothing to return to.
+    requestAnimationFrame(() => document.activeElement === document.body && drafts.focusComposer());
+  }
+
+  return (
+    <>
+      {items.length > 0 && (
+        <AttachmentTray
+          label={`Вложения сообщения: ${items.length}`}
+          items={items}
+          loadingId={load.loadingId}
+          disabled={busy || load.loadingId !== undefined}
+          onEdit={openDraftImageEditor}
+          onRemove={remove}
+        />
+      )}
+      {load.error && <FieldError>{load.error}</FieldError>}
+      {opened && (
+        <ImageEditorDialog
+          file={opened.file}
+          title={title}
+          onApply={(file) => draftMedia.replaceDraftImage(opened.id, file)}
+          onClose={close}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,14 @@
+import type { AppRuntime } from "../../../runtime/runtime.ts";
+import { attachFiles } from "./attachFiles.ts";
+
+const attachmentPickerKinds = { image: "image/*,.heic,.heif,image/heic,image/heif", video: "video/*", file: "*/*" };
+
+export type AttachmentPickerKind = keyof typeof attachmentPickerKinds;
+
+/** A new input each time, so that the same file can be chosen again. */
+export function openAttachmentPicker(app: AppRuntime, kind: AttachmentPickerKind, conversationId: string): void {
+  const input = document.createElement("input");
+  Object.assign(input, { type: "file", multiple: true, accept: attachmentPickerKinds[kind] });
+  input.addEventListener("change", () => void attachFiles(app, [...(input.files ?? [])], conversationId));
+  input.click();
+}

@@ -1,0 +1,129 @@
+import { readFileSync } from "node:fs";
+import type { Page } from "playwright";
+import { expect } from "vitest";
+import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
+import type { MessengerServer } from "../../platform/messenger/server.ts";
+import { field, fieldText, openChat } from "../harness/chatPage.ts";
+import { test } from "../harness/fixtures.ts";
+import { dragged, dragOverPhoto, named, photo, pick, plugMicrophone, textFile } from "./attachingPage.ts";
+
+const DIRECT = CHATS.pavelMarina;
+const HEIC = new URL("../../platform/messenger/resources/attachments/samples/winter.heic", import.meta.url);
+
+const lastMessage = (server: MessengerServer) => expect.poll(() => server.messages(DIRECT.id).at(-1));
+const isListening = (page: Page) =>
+  expect.poll(() => page.evaluate(() => microphoneTracks.at(-1)?.readyState === "live"));
+
+test("an edited album survives a reload and is sent; later one of its pictures is replaced", async ({
+  server,
+  openPerson,
+}) => {
+  const { page } = await openPerson(PEOPLE.pavel);
+  await openChat(page, DIRECT.title);
+  await page.keyboard.type("Кадры");
+  const heic = { name: "Зима.HEIC", mimeType: "", buffer: readFileSync(HEIC) };
+  await pick(page, "Изображение", [photo("Рассвет.jpeg", 200, 3000, 2000), heic]);
+  await named(page, "Обрезать").click();
+  await named(page, "1:1").click();
+  await named(page, "Применить").click();
+  await named(page, "Рисовать").click();
+  await dragOverPhoto(page, [0.2, 0.2], [0.8, 0.8]);
+  await named(page, "Применить").click();
+  await page.getByRole("textbox", { name: "Добавить подпись…" }).click();
+  await page.keyboard.type(" для слайда");
+  await page.keyboard.press("Escape");
+  await page.locator(".composerBar .composerRichInput:focus").waitFor();
+  await fieldText(page).toBe("Кадры для слайда");
+
+  await openChat(page, CHATS.launch.title);
+  await expect.poll(() => page.getByRole("region", { name: "Черновик вложений" }).count()).toBe(0);
+  await page.reload();
+  await openChat(page, DIRECT.title);
+  await named(page, "Просмотреть и изменить фото").click();
+  await named(page, "Отменить правку").click();
+  await page.getByRole("button", { name: "Повторить правку", disabled: false }).waitFor();
+  await named(page, "Отправить · 2").click();
+  const square = { name: "Рассвет.jpg", kind: "image", width: 2000, height: 2000 };
+  await lastMessage(server).toMatchObject({ body: "Кадры для слайда", attachments: [square, { name: "Зима.jpg" }] });
+  await fieldText(page).toBe("");
+
+  await page.locator("[data-message-id^=local-]").waitFor({ state: "detached" });
+  await page.keyboard.press("ArrowUp");
+  for (const preset of ["4:3", "16:9"]) {
+    await named(page, "Изменить фото Рассвет.jpg").click();
+    await named(page, "Обрезать").click();
+    await named(page, preset).click();
+    await named(page, "Применить").click();
+    await named(page, "Готово").click();
+    await page.locator("dialog").waitFor({ state: "detached" });
+  }
+  await expect.poll(() => page.locator(".trayEntry").first().getAttribute("title")).toBe("Рассвет.jpg");
+  await named(page, "Сохранить изменения").click();
+  await lastMessage(server).toMatchObject({ attachments: [{ ...square, height: 1125 }, { name: "Зима.jpg" }] });
+});
+
+test("bad files are named, and the rest of the draft goes out", async ({ server, openPerson }) => {
+  const { page } = await openPerson(PEOPLE.pavel);
+  await openChat(page, DIRECT.title);
+  await page.keyboard.type("Документы");
+  await pick(page, "Файл", [textFile("Пусто.txt", ""), textFile("Смета.txt"), textFile("Лишний.txt")]);
+  await page.getByText("Файл «Пусто.txt» пуст.").waitFor();
+  await page.locator(".composerRichInput:focus").waitFor();
+  await named(page, "Убрать Лишний.txt").click();
+
+  const dataTransfer = await dragged(page, textFile("Скан.jpg", "не картинка", "image/jpeg"));
+  const history = page.getByRole("region", { name: "История сообщений" });
+  await expect
+    .poll(async () => {
+      await history.dispatchEvent("dragover", { dataTransfer });
+      return page.getByText("Перетащите файл сюда").isVisible();
+    })
+    .toBe(true);
+  await history.dispatchEvent("drop", { dataTransfer });
+  await named(page, "Закрыть и сохранить черновик").click();
+  await page.locator(".composer").getByText("Не удалось открыть изображение.").waitFor();
+
+  await field(page).press("Enter");
+  await page.getByRole("radio", { name: "Оригинальные файлы" }).click();
+  await page.getByText("Оригиналы без сжатия.").waitFor();
+  await named(page, "Отправить · 2").click();
+  await lastMessage(server).toMatchObject({
+    body: "Документы",
+    attachments: [{ name: "Смета.txt" }, { name: "Скан.jpg", kind: "file" }],
+  });
+});
+
+test("a voice note is sent, and every other end of a recording only frees the microphone", async ({
+  server,
+  openPerson,
+}) => {
+  const { page } = await openPerson(PEOPLE.pavel);
+  await openChat(page, DIRECT.title);
+  const before = server.messages(DIRECT.id).length;
+  await page.evaluate(() => {
+    navigator.mediaDevices.getUserMedia = () => Promise.reject(new DOMException("", "NotAllowedError"));
+  });
+  await named(page, "Записать голосовое").click();
+  await page.getByText("Нет доступа к микрофону.").waitFor();
+  await page.locator(".composerRichInput:focus").waitFor();
+
+  await plugMicrophone(page);
+  await named(page, "Записать голосовое").click();
+  await page.getByRole("timer").filter({ hasNotText: "0:00" }).waitFor();
+  await page.keyboard.press("Enter");
+  await lastMessage(server).toMatchObject({ attachments: [{ type: "audio/wav" }] });
+  await isListening(page).toBe(false);
+
+  for (const end of [
+    () => named(page, "Отмена").click(),
+    () => openChat(page, CHATS.launch.title),
+    () => server.revokeSessions(PEOPLE.pavel.id),
+  ]) {
+    await named(page, "Записать голосовое").click();
+    await isListening(page).toBe(true);
+    await end();
+    await isListening(page).toBe(false);
+  }
+  expect(server.messages(DIRECT.id)).toHaveLength(before + 1);
+  expect(server.requests("POST /v1/conversations/:id/messages")).toHaveLength(1);
+});

@@ -1,0 +1,22 @@
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { pathToFileURL } from "node:url";
+import { expect } from "vitest";
+import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
+import { field, openChat } from "../harness/chatPage.ts";
+import { test } from "../harness/desktop.ts";
+import { named } from "./attachingPage.ts";
+
+test("a file copied in the file manager is pasted and sent", async ({ server, openDesktop }) => {
+  const { app, main } = await openDesktop(PEOPLE.pavel);
+  const file = join(app.profileDir, "отчёт.txt");
+  writeFileSync(file, "итоги");
+  await app.controls.writeClipboard("text/uri-list", pathToFileURL(file).href);
+  await openChat(main.page, CHATS.pavelMarina.title);
+  await field(main.page).press("ControlOrMeta+v");
+  await named(main.page, "Убрать отчёт.txt").waitFor();
+  await field(main.page).press("Enter");
+  await expect
+    .poll(() => server.messages(CHATS.pavelMarina.id).at(-1)?.attachments)
+    .toMatchObject([{ name: "отчёт.txt", size: 10 }]);
+});
