@@ -1,12 +1,18 @@
 import { CheckGlyph } from "../../look/icons/glyphs.ts";
 import { Spinner } from "../../look/status/Spinner.tsx";
-import type { MessagePart } from "../../records/message.ts";
 import { assistantStatusLines } from "../../core/messageText/messageText.ts";
+import type { ContentProps, MessageContent } from "./messageContent.ts";
 
-/** While `running`, the last step is the one under way. */
-export function AssistantSteps({ parts, running }: { parts: readonly MessagePart[]; running: boolean }) {
-  const lines = assistantStatusLines(parts);
-  if (lines.length === 0) return null;
+export const assistantSteps: MessageContent = {
+  place: "aboveText",
+  shows: ({ parts }) => Boolean(parts && assistantStatusLines(parts).length > 0),
+  View: AssistantSteps,
+};
+
+/** Until the answer begins, the last step is the one under way. */
+function AssistantSteps({ message, text }: ContentProps) {
+  const lines = assistantStatusLines(message.parts ?? []);
+  const running = message.delivery_status === "pending" && !text;
   return (
     <ul className="assistantSteps">
       {lines.map((line, index) => (

@@ -6,25 +6,20 @@ import { mediaUrl } from "../../core/media/mediaUrl.ts";
 import { classNames } from "../../look/classNames.ts";
 import { AlertGlyph, CheckDoubleGlyph, CheckGlyph, ClockGlyph, ForwardGlyph } from "../../look/icons/glyphs.ts";
 import type { ConversationType } from "../../records/conversation.ts";
-import type { MessagePreview } from "../../records/message.ts";
+import { isConfirmedMessage, type MessagePreview } from "../../records/message.ts";
+import { SelectionMark } from "../selection/SelectionMark.tsx";
 import { formatMessageTime } from "../timeline/messageTime.ts";
 import type { ShownRow } from "../timeline/Timeline.ts";
 import type { MessageTimelineRow } from "../timeline/timelineRows.ts";
-import { AssistantSteps } from "./AssistantSteps.tsx";
+import { contentKey, contentsOf } from "./contents.ts";
+import { ReplyPreviewLine } from "./contents/fileContents.tsx";
 import { deliveryLabel } from "./deliveryStatus.ts";
-import { hasPayload, MessagePayload } from "./MessagePayload.tsx";
+import type { ContentPlace, MessageContent, RowSetting } from "./messageContent.ts";
 import { Reactions } from "./Reactions.tsx";
 import { replyPreviewText } from "./replyPreview.ts";
 import "../../content/markdown/markdown.css";
 import "./MessageRow.css";
 import "./quote.css";
-
-/** What is the same for all rows of a chat. */
-export interface RowSetting {
-  readonly conversationType: ConversationType;
-  readonly currentUserId: string;
-  readonly assetToken: string;
-}
 
 interface RowProps {
   shown: ShownRow;
@@ -77,6 +72,7 @@ export const MessageRow = memo(function MessageRow({ shown, setting }: RowProps)
             />
           </button>
         )}
+        {setting.selecting && isConfirmedMessage(message) && <SelectionMark messageId={message.id} />}
         <MessageBubble shown={shown} setting={setting} />
         {message.delivery_status === "failed" && (
           <div className="bubbleFailed" role="status">
@@ -100,15 +96,31 @@ function MessageBubble({ shown: { row, text, replyPreview }, setting }: RowProps
   const { message, isOwn, senderLabel } = row;
   const { conversationType, currentUserId } = setting;
   const showsSender = row.showSender && conversationType !== "dm";
-  const withPayload = hasPayload(message, Boolean(text));
-  const foot = bubbleFoot(row, conversationType);
-  const footPlace = message.reactions?.length
-    ? "reactions"
-    : text && !withPayload && conversationType !== "channel"
-      ? "text"
-      : "end";
-  return (
-    <div className={classNames(`bubble bubble-${row.position}`, isOwn && "bubble-own")}>
+  const contents = contentsOf(message, setting, Boolean(text));
+  const at = (place: ContentPlace) => contents.filter((content) => content.place === place);
+  const [above, body, below] = [at("aboveText"), at("body").slice(0, 1), at("belowText")];
+  const showsText = Boolean(text) && body.length === 0;
+  const last = below.at(-1) ?? (showsText ? "text" : (body[0] ?? above.at(-1)));
+  const lastTakesFoot = conversationType !== "channel" && (last === "text" || last?.takesFoot);
+  const footPlace = message.reactions?.length ? "reactions" : lastTakesFoot ? last : "end";
+  const foot: ReactNode = bubbleFoot(row, conversationType, draw(at("inFoot")));
+  const variants = [...above, ...body, ...below].map((content) => content.bubbleClass);
+
+  function draw(some: readonly MessageContent[]): ReactNode {
+    return some.map((content) => (
+      <content.View
+        key={contentKey(content)}
+        message={message}
+        setting={setting}
+        senderLabel={senderLabel}
+        text={text}
+        foot={content === footPlace && foot}
+      />
+    ));
+  }
+
+  const bubble = (
+    <div className={classNames(`bubble bubble-${row.position}`, isOwn && "bubble-own", ...variants)}>
       {showsSender && (
         <div className="bubbleSender" data-tone={avatarTone(senderLabel, "dm")}>
           {isOwn || !message.sender_id ? (
@@ -135,37 +147,56 @@ function MessageBubble({ shown: { row, text, replyPreview }, setting }: RowProps
           data-citation-source={replyPreview.message_id}
           disabled={replyPreview.unavailable}
         >
-          <strong>
-            <span>Ответ на</span> {authorOf(replyPreview, currentUserId, "сообщение")}
-          </strong>
-          <span>{replyPreviewText(replyPreview)}</span>
+          {replyPreview.sender_id === currentUserId && !isOwn ? (
+            <strong>Ответ вам</strong>
+          ) : (
+            <strong>
+              <span>Ответ на</span> {authorOf(replyPreview, currentUserId, "сообщение")}
+            </strong>
+          )}
+          {replyPreview.withFiles ? (
+            <ReplyPreviewLine replyTarget={replyPreview.withFiles} accessToken={setting.assetToken} />
+          ) : (
+            <span>{replyPreviewText(replyPreview)}</span>
+          )}
         </button>
       )}
-      {message.parts && (
-        <AssistantSteps parts={message.parts} running={message.delivery_status === "pending" && !text} />
-      )}
-      {text && (
+      {draw(above)}
+      {draw(body)}
+      {showsText && (
         <div className="bubbleText messageMarkdown" data-selection-text>
           {text}
           {footPlace === "text" && foot}
         </div>
       )}
-      {withPayload && <MessagePayload message={message} hasText={Boolean(text)} />}
+      {draw(below)}
       {footPlace === "reactions" && (
         <Reactions reactions={message.reactions ?? []} assetToken={setting.assetToken}>
           {foot}
         </Reactions>
       )}
       {footPlace === "end" && foot}
+      {draw(at("belowFoot"))}
     </div>
+  );
+  return (
+    <>
+      {bubble}
+      {draw(at("underBubble"))}
+    </>
   );
 }
 
-function bubbleFoot({ message, isOwn }: MessageTimelineRow, conversationType: ConversationType): ReactNode {
+function bubbleFoot(
+  { message, isOwn }: MessageTimelineRow,
+  conversationType: ConversationType,
+  marks: ReactNode,
+): ReactNode {
   const status = isOwn || message.sender_is_virtual ? message.delivery_status : undefined;
   const Mark = status && status !== "failed" && (DELIVERY_GLYPHS[status] ?? CheckGlyph);
   return (
     <span className={status === "read" ? "bubbleFoot bubbleFoot-read" : "bubbleFoot"} data-selection-ignore>
+      {marks}
       {message.imported_from_provider === "telegram" && <span title="Импортировано из Telegram">Telegram</span>}
       {message.edited_at && <span>изменено</span>}
       <time dateTime={message.created_at}>{formatMessageTime(message.created_at)}</time>

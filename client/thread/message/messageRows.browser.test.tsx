@@ -15,13 +15,19 @@ const file = {
 
 test("every kind of message says what it is, with its time exactly once", async () => {
   const cases: [Partial<Message>, string][] = [
-    [{ body: "", attachments: [file] }, "акт.pdf1.5 КБ"],
+    [{ body: "", attachments: [file] }, "акт.pdfPDF · 1.5 КБ"],
     [
-      { body: "", content_kind: "voice", voice: { attachment_id: "f", url: "", duration_ms: 61_499 } },
-      "Голосовое сообщение1:01",
+      { attachments: [{ ...file, filename: "a.docx", preview: { security_mode: "server_cdr", kind: "docx" } }] },
+      "Проверяем файл…",
     ],
+    [
+      { delivery_status: "pending", attachments: [file], upload_progress: { loaded: 1536, total: 0 } },
+      "Загрузка файла1.5 КБ",
+    ],
+    [{ transcript_status: "skipped", transcript_reason_code: "no_speech" }, "В записи не обнаружена речь."],
+    [{ body: "", content_kind: "voice", voice: { attachment_id: "f", url: "", duration_ms: 61_499 } }, "1:01"],
     [{ body: "", content_kind: "sticker" }, "Стикер"],
-    [{ body: "", parts: [{ type: "tool_card" }] }, "нельзя показать"],
+    [{ body: "", content_kind: "hologram" as "message" }, "нельзя показать"],
     [
       {
         parts: [
@@ -32,7 +38,7 @@ test("every kind of message says what it is, with its time exactly once", async 
       "Ищу · 3 источн.Нашла",
     ],
     [{ forward_preview: { message_id: "x", sender_id: "me" }, edited_at: "1" }, "Переслано от себя"],
-    [{ reply_to_message_id: "m1", reactions: [{ emoji: "👍", count: 5 }] }, "Ответ на сообщениеВложение"],
+    [{ reply_to_message_id: "m1", reactions: [{ emoji: "👍", count: 5 }] }, "Ответ на сообщениеФайл · акт.pdf"],
     [{ reply_preview: { message_id: "x", unavailable: true } }, "Сообщение недоступно"],
     [{ sender_id: "me", delivery_status: "read", read_by_count: 2, read_recipient_count: 5 }, "Прочитано 2 из 5"],
     [{ sender_is_virtual: true, delivery_status: "failed" }, "Поток ответа прерван"],
@@ -40,7 +46,7 @@ test("every kind of message says what it is, with its time exactly once", async 
   const thread = await mountThread({ messages: cases.map(([fields], index) => message(index + 1, fields)) });
   for (const [index, [, text]] of cases.entries()) {
     const row = thread.row(`m${index + 1}`);
-    expect(row?.textContent).toContain(text);
+    await expect.poll(() => row?.textContent).toContain(text);
     expect(row?.querySelectorAll("time")).toHaveLength(1);
   }
   await expect.element(page.getByRole("button", { name: "Повторить" })).not.toBeInTheDocument();
@@ -57,7 +63,7 @@ test("the controls of a row reach their actions, and a sent message keeps its el
   thread.actions.onOpenMessageLink.mockReturnValue(true);
   for (const name of ["@Олег", "🔥 4", "Повторить"]) await page.getByRole("button", { name }).click();
   await page.getByRole("link").click();
-  expect(thread.actions.onOpenMentionUser).toHaveBeenCalledWith("oleg");
+  expect(thread.actions.onOpenMentionUser).toHaveBeenCalledWith("oleg", "m1");
   expect(thread.actions.onToggleReaction).toHaveBeenCalledWith("m1", "🔥");
   expect(thread.actions.onResendFailedMessage).toHaveBeenCalledWith("local-r2");
   expect(thread.actions.onOpenMessageLink).toHaveBeenCalledWith("https://example.org/a");
@@ -67,17 +73,15 @@ test("the controls of a row reach their actions, and a sent message keeps its el
   expect(thread.row("m2")).toBe(element);
 });
 
-test("the menu opens by pointer and by keyboard, and deleting asks first", async () => {
+test("the menu opens by pointer and by keyboard", async () => {
   const thread = await mountThread({ messages: [...messages(1, 2), message(3, { sender_id: "me" })] });
   await page.getByText("Сообщение 3").click({ button: "right" });
   await page.getByRole("menuitem", { name: "Удалить у всех" }).click();
-  expect(thread.actions.onDeleteForAll).not.toHaveBeenCalled();
-  await page.getByRole("button", { name: "Подтвердить удаление" }).click();
-  expect(thread.actions.onDeleteForAll).toHaveBeenCalledWith("m3");
+  expect(thread.app.do.messageActions.deleteOpenChatMessageForAll).toHaveBeenCalledWith("m3");
 
   thread.body().focus();
   await userEvent.keyboard("{Enter}{ArrowUp}{Enter}{Enter}");
-  expect(thread.actions.onReplySelect).toHaveBeenCalledWith("m2");
+  expect(thread.app.do.drafts.selectReplyTarget).toHaveBeenCalledWith("m2");
 });
 
 test("an empty history says why it is empty", async () => {

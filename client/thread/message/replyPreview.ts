@@ -2,10 +2,17 @@ import { buildReplyPreview } from "../../conversations/messages/optimisticMessag
 import { markdownPlainText } from "../../core/messageText/plainText.ts";
 import type { Message, MessagePreview } from "../../records/message.ts";
 
-export function resolveReplyPreview(message: Message, window: readonly Message[]): MessagePreview | undefined {
-  if (message.reply_preview || !message.reply_to_message_id) return message.reply_preview;
-  const target = window.findLast((other) => other.id === message.reply_to_message_id);
-  return target && buildReplyPreview(target);
+export interface ReplyPreview extends MessagePreview {
+  /** The quoted message, when it is loaded and has a GIF or files to show a picture of. */
+  readonly withFiles?: Message;
+}
+
+export function resolveReplyPreview(message: Message, window: readonly Message[]): ReplyPreview | undefined {
+  const targetId = message.reply_to_message_id;
+  const target = targetId ? window.findLast((other) => other.id === targetId) : undefined;
+  const preview = message.reply_preview ?? (target && buildReplyPreview(target));
+  const hasFiles = target && !target.voice && (target.gif || target.attachments?.length);
+  return preview && hasFiles && !preview.unavailable ? { ...preview, withFiles: target } : preview;
 }
 
 export function replyPreviewText(preview: MessagePreview): string {

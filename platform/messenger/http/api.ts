@@ -40,6 +40,8 @@ export function createApi(messenger: Messenger): Api {
       if (effects.some((effect) => effect.lose === "request")) return undefined;
       const refusal = effects.find((effect) => effect.refusal)?.refusal;
       if (refusal) throw refusal;
+      const prepared = effects.find((effect) => effect.prepared)?.prepared;
+      if (prepared) return prepared;
       const accessToken = accessTokenOf(request, address);
       const result = await dispatch(messenger, { method: record.method, address, body, accessToken }, () => {
         const caller = authenticate(messenger, accessToken);

@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from "node:timers/promises";
-import { Refusal } from "./replies.ts";
+import { jsonReply, Refusal, type Reply } from "./replies.ts";
 import { routeMatcher, type RouteMatcher } from "./routePattern.ts";
 
 export interface Fault {
@@ -32,11 +32,14 @@ export interface FaultControls {
   drop(route: string, options?: Limit & { lose?: "request" | "answer" }): Fault;
   /** Keeps finished answers back, to be released in any order. Removing it releases the rest. */
   hold(route: string, options?: Limit): HeldAnswers;
+  /** Answers with this at once and does no work, for measurements that are not about the server. */
+  prepare(route: string, answer: unknown): Fault;
   clear(): void;
 }
 
 export interface FaultEffect {
   refusal?: Refusal;
+  prepared?: Reply;
   lose?: "request" | "answer";
   beforeAnswer?(): Promise<unknown>;
 }
@@ -78,6 +81,7 @@ export function createFaults(): Faults {
       const { wait, next, releaseAll } = createWaitingRoom();
       return { ...add(route, options, { beforeAnswer: wait }, releaseAll), next };
     },
+    prepare: (route, answer) => add(route, {}, { prepared: jsonReply(answer) }),
     clear() {
       for (const rule of rules) rule.remove();
     },

@@ -1,5 +1,4 @@
 import type { ServerResponse } from "node:http";
-import type { StoredFile } from "../organisation.ts";
 
 /** An answer that is not plain JSON with status 200. */
 export class Reply {
@@ -53,15 +52,4 @@ export class Refusal extends Error {
 
 export function jsonReply(value: unknown, status = 200): Reply {
   return new Reply(status, { "Content-Type": "application/json; charset=utf-8" }, JSON.stringify(value ?? {}));
-}
-
-/** Users upload these files and the client shares the origin, so nothing in them may run. */
-export function fileReply(file: StoredFile): Reply {
-  const headers = {
-    "Content-Type": file.type,
-    "Content-Disposition": `inline; filename*=UTF-8''${encodeURIComponent(file.name).replaceAll("'", "%27")}`,
-    "Content-Security-Policy": "sandbox; default-src 'none'",
-    "Cache-Control": "private, max-age=3600",
-  };
-  return new Reply(200, headers, file.bytes);
 }

@@ -1,7 +1,7 @@
 import type { IncomingMessage } from "node:http";
 import { isRecord } from "../../../shared/untrusted.ts";
 import type { JsonRecord } from "../../../client/records/json.ts";
-import type { StoredFile } from "../organisation.ts";
+import type { UploadedFile } from "../fileStore.ts";
 import { Refusal } from "./replies.ts";
 
 const MAX_BODY_BYTES = 100 * 1024 * 1024;
@@ -9,9 +9,9 @@ const MAX_BODY_BYTES = 100 * 1024 * 1024;
 /** A JSON record or a form, read the same way. A field of the wrong type reads as absent. */
 export class RequestBody {
   readonly fields: JsonRecord;
-  readonly #files: Map<string, StoredFile[]>;
+  readonly #files: Map<string, UploadedFile[]>;
 
-  constructor(fields: JsonRecord = {}, files = new Map<string, StoredFile[]>()) {
+  constructor(fields: JsonRecord = {}, files = new Map<string, UploadedFile[]>()) {
     this.fields = fields;
     this.#files = files;
   }
@@ -48,7 +48,7 @@ export class RequestBody {
     return new RequestBody(isRecord(value) ? value : {});
   }
 
-  files(name: string): StoredFile[] {
+  files(name: string): UploadedFile[] {
     return this.#files.get(name) ?? [];
   }
 
@@ -91,7 +91,7 @@ async function readForm(bytes: Buffer<ArrayBuffer>, type: string): Promise<Reque
     throw malformed();
   });
   const fields: JsonRecord = {};
-  const files = new Map<string, StoredFile[]>();
+  const files = new Map<string, UploadedFile[]>();
   for (const [name, value] of form) {
     if (typeof value !== "string") {
       const file = { name: value.name, type: value.type || "application/octet-stream", bytes: await value.bytes() };

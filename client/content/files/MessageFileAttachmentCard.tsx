@@ -1,0 +1,53 @@
+import { useState } from "react";
+import { DownloadGlyph } from "../../look/icons/glyphs.ts";
+import { Spinner } from "../../look/status/Spinner.tsx";
+import type { Attachment } from "../../records/message.ts";
+import { decodeFileName, formatFileSize } from "../contentTexts.ts";
+import { DOWNLOAD_FAILED_TEXT, downloadAttachments } from "../downloads/downloadAttachments.ts";
+import { attachmentKindLabel, isPdfAttachment, isSecureOfficeAttachment } from "./fileKinds.ts";
+import { FileMark } from "./FileMark.tsx";
+import { describeSecurePreviewState } from "./securePreviewTexts.ts";
+import "./MessageFileAttachmentCard.css";
+
+interface CardProps {
+  attachment: Attachment;
+  accessToken: string;
+  /** Absent for a file that no viewer shows: a press then saves it. */
+  onOpen?(): void;
+}
+
+export function MessageFileAttachmentCard({ attachment, accessToken, onOpen }: CardProps) {
+  const [download, setDownload] = useState<"idle" | "running" | "failed">("idle");
+  const name = decodeFileName(attachment.filename);
+  const details = `${cardLabel(attachment)} · ${formatFileSize(attachment.size_bytes)}`;
+
+  async function save() {
+    if (download === "running") return;
+    setDownload("running");
+    setDownload((await downloadAttachments([attachment], accessToken)) ? "idle" : "failed");
+  }
+
+  return (
+    <button
+      type="button"
+      className="messageAttachmentCard"
+      title={`${name} · ${details}`}
+      disabled={!attachment.url && !attachment.preview}
+      onClick={onOpen ?? save}
+    >
+      <FileMark filename={name} />
+      <span>
+        <strong>{name}</strong>
+        {download === "failed" ? <small role="alert">{DOWNLOAD_FAILED_TEXT}</small> : <small>{details}</small>}
+      </span>
+      {!onOpen && (download === "running" ? <Spinner /> : <DownloadGlyph size="small" label="Скачать" />)}
+    </button>
+  );
+}
+
+function cardLabel(attachment: Attachment): string {
+  const { preview } = attachment;
+  if (isPdfAttachment(attachment) || !isSecureOfficeAttachment(attachment)) return attachmentKindLabel(attachment);
+  const warns = Boolean(preview?.original_download_allowed && preview.original_download_requires_warning);
+  return describeSecurePreviewState(preview?.status ?? "queued", preview?.failure_code ?? "", warns).cardLabel;
+}

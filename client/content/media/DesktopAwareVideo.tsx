@@ -1,0 +1,48 @@
+import { useEffect, useRef, type SyntheticEvent } from "react";
+
+interface VideoProps {
+  src: string | undefined;
+  title: string;
+  playbackRate: number;
+  /** Asked once the video's length is known. */
+  initialTime(): number;
+  onPositionChange(seconds: number): void;
+  onError(): void;
+}
+
+/** Plays at once. Its own full-screen button is left out: on the desktop only the window can fill the screen. */
+export function DesktopAwareVideo({ src, title, playbackRate, initialTime, onPositionChange, onError }: VideoProps) {
+  const ref = useRef<HTMLVideoElement>(null);
+  useEffect(() => {
+    // Loading a source puts the rate back to the default one.
+    if (ref.current) ref.current.defaultPlaybackRate = ref.current.playbackRate = playbackRate;
+  }, [playbackRate]);
+
+  function resume({ currentTarget: video }: SyntheticEvent<HTMLVideoElement>) {
+    const time = initialTime();
+    if (time > 0 && Number.isFinite(video.duration)) {
+      video.currentTime = Math.min(time, Math.max(video.duration - 0.1, 0));
+    }
+  }
+
+  function report({ currentTarget: video }: SyntheticEvent<HTMLVideoElement>) {
+    if (video.readyState > 0) onPositionChange(video.currentTime);
+  }
+
+  return (
+    <video
+      ref={ref}
+      src={src}
+      aria-label={title}
+      lang="ru"
+      autoPlay
+      controls
+      controlsList="nofullscreen"
+      playsInline
+      onLoadedMetadata={resume}
+      onTimeUpdate={report}
+      onPause={report}
+      onError={onError}
+    />
+  );
+}

@@ -1,0 +1,52 @@
+import type { ComponentType } from "react";
+import { useApp, useSlice } from "../../runtime/context.ts";
+import { sessionState } from "../../session/sessionState.ts";
+import { MediaViewer } from "./gallery/MediaViewer.tsx";
+import { MarkdownViewer } from "./MarkdownViewer.tsx";
+import { NoPreview } from "./NoPreview.tsx";
+import { PdfViewer } from "./PdfViewer.tsx";
+import type { ViewerProps } from "./ViewerFrame.tsx";
+import { attachmentViewer, type ViewerKind } from "./viewerState.ts";
+
+/** A kind that weighs much comes through `lazyView`. */
+const VIEWERS: Record<ViewerKind, ComponentType<ViewerProps>> = {
+  media: MediaViewer,
+  pdf: PdfViewer,
+  markdown: MarkdownViewer,
+  office: NoPreview,
+  file: NoPreview,
+};
+
+export function AttachmentViewer() {
+  const { openViewer, closeViewer } = useApp().do.viewer;
+  const viewer = useSlice(attachmentViewer, (state) => state.viewer);
+  const assetToken = useSlice(sessionState, ({ session }) => session?.accessToken ?? "");
+  const item = viewer?.items[viewer.index];
+  if (!viewer || !item) return null;
+  const { kind, items, onGoToMessage, onOpenMessageLink } = viewer;
+  const Viewer = VIEWERS[kind];
+
+  function goToMessage(messageId: string) {
+    closeViewer();
+    onGoToMessage?.(messageId);
+  }
+
+  function openMessageLink(href: string) {
+    const followed = onOpenMessageLink?.(href) ?? false;
+    if (followed) closeViewer();
+    return followed;
+  }
+
+  return (
+    <Viewer
+      key={items[0]?.attachment.id}
+      viewer={viewer}
+      item={item}
+      assetToken={assetToken}
+      onClose={closeViewer}
+      onShow={(index) => items[index] && openViewer({ ...viewer, index })}
+      onGoToMessage={onGoToMessage && (() => goToMessage(item.messageId))}
+      onOpenMessageLink={openMessageLink}
+    />
+  );
+}

@@ -1,0 +1,47 @@
+import type { ReactNode } from "react";
+import { mediaUrl } from "../../core/media/mediaUrl.ts";
+import { IconButton } from "../../look/controls/IconButton.tsx";
+import { DownloadGlyph, ExternalLinkGlyph } from "../../look/icons/glyphs.ts";
+import { Banner } from "../../look/status/Banner.tsx";
+import { formatFileSize } from "../contentTexts.ts";
+import { attachmentKindLabel } from "../files/fileKinds.ts";
+import { FileMark } from "../files/FileMark.tsx";
+import { useDownload } from "./useDownload.ts";
+import { ViewerFrame, ViewerHeader, type ViewerProps } from "./ViewerFrame.tsx";
+
+const OPEN_APART = "Открыть отдельно";
+
+/** What stands around a file that is read from top to bottom. */
+export function DocumentViewer({ children, ...props }: ViewerProps & { children: ReactNode }) {
+  const { attachment } = props.item;
+  const download = useDownload(attachment, props.assetToken);
+  const address = URL.parse(mediaUrl(attachment.url, props.assetToken) ?? "about:blank", document.baseURI);
+  return (
+    <ViewerFrame className="viewer-document" onClose={props.onClose}>
+      <ViewerHeader
+        {...props}
+        mark={<FileMark filename={attachment.filename} />}
+        details={`${attachmentKindLabel(attachment)} · ${formatFileSize(attachment.size_bytes)}`}
+      >
+        {/* An unsent file's address has the client's own origin, and no server to say that nothing in it may run. */}
+        {address?.protocol.startsWith("http") && (
+          <a
+            className="iconButton"
+            href={address.href}
+            target="_blank"
+            rel="noreferrer"
+            aria-label={OPEN_APART}
+            title={OPEN_APART}
+          >
+            <ExternalLinkGlyph />
+          </a>
+        )}
+        <IconButton icon={DownloadGlyph} label="Скачать" busy={download.busy} onClick={download.start} />
+      </ViewerHeader>
+      {download.error && <Banner variant="danger">{download.error}</Banner>}
+      <div className="viewerPages scrolls" role="region" aria-label="Документ" tabIndex={0} data-autofocus>
+        {children}
+      </div>
+    </ViewerFrame>
+  );
+}

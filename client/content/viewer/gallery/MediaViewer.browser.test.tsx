@@ -1,0 +1,73 @@
+import { expect, test } from "vitest";
+import { render } from "vitest-browser-react";
+import { page, userEvent } from "vitest/browser";
+import "../../../look/base.css";
+import { AppContext } from "../../../runtime/context.ts";
+import { createAppRuntime } from "../../../runtime/runtime.ts";
+import { AttachmentViewer } from "../AttachmentViewer.tsx";
+import { viewerFeature } from "../feature.ts";
+import type { ViewerItem } from "../viewerState.ts";
+
+const url = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="300" height="200"/>';
+const button = (name: string) => page.getByRole("button", { name, exact: false });
+const stage = () => document.querySelector(".viewerBody") as HTMLElement;
+const middle = () => (stage().scrollLeft + stage().clientWidth / 2) / stage().scrollWidth;
+
+async function openGallery() {
+  await page.viewport(1000, 800);
+  const app = createAppRuntime([viewerFeature]);
+  const items = ["a", "b"].map((id): ViewerItem => ({
+    attachment: { id, kind: "image", filename: id, mime_type: "image/svg+xml", size_bytes: 1, url },
+    originLabel: "",
+    messageId: "m",
+  }));
+  app.do.viewer.openViewer({ kind: "media", items, index: 0 });
+  await render(
+    <AppContext value={app}>
+      <AttachmentViewer />
+    </AppContext>,
+  );
+}
+
+function drag(dx: number, dy: number) {
+  const [sourcePosition, targetPosition] = [
+    { x: 400, y: 200 },
+    { x: 400 + dx, y: 200 + dy },
+  ];
+  return userEvent.dragAndDrop(stage(), stage(), { sourcePosition, targetPosition });
+}
+
+test("zooming keeps the middle in place, a drag pans, and turning or stepping starts afresh", async () => {
+  await openGallery();
+  const wheel = (deltaY: number) => stage().dispatchEvent(new WheelEvent("wheel", { deltaY, cancelable: true }));
+  for (let turn = 0; turn < 6; turn++) wheel(-100);
+  await expect.element(button("Сбросить масштаб")).toHaveTextContent("400%");
+  await expect.element(button("Увеличить изображение")).toBeDisabled();
+  await expect.poll(() => stage().scrollWidth).toBe(4 * stage().clientWidth);
+  await expect.poll(middle).toBeCloseTo(0.5, 2);
+
+  await drag(-240, 150);
+  expect(middle()).toBeCloseTo(0.5 + 240 / stage().scrollWidth, 2);
+  await button("Повернуть изображение").click();
+  await expect.element(button("Сбросить масштаб")).toHaveTextContent("100%");
+  const turned = page.getByRole("img", { name: "a" }).element().getBoundingClientRect();
+  expect([Math.round(turned.width), Math.round(turned.height)]).toEqual([stage().clientWidth, stage().clientHeight]);
+
+  await button("Увеличить изображение").click();
+  await userEvent.keyboard("{ArrowRight}{ArrowRight}");
+  await expect.element(page.getByText("2 / 2")).toBeVisible();
+  await expect.element(button("Сбросить масштаб")).toHaveTextContent("100%");
+});
+
+test("a tap hides the controls and brings them back, and only a long pull closes", async () => {
+  await openGallery();
+  await userEvent.click(stage());
+  await expect.element(button("Скачать")).not.toBeInTheDocument();
+  await userEvent.click(stage());
+  await expect.element(button("Скачать")).toBeVisible();
+
+  await drag(0, 30);
+  await expect.element(page.getByRole("dialog")).toBeVisible();
+  await drag(0, 250);
+  await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
+});

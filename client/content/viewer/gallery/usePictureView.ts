@@ -1,0 +1,55 @@
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState, type RefObject } from "react";
+import {
+  captureScrollAnchor,
+  clampViewerZoom,
+  scrollForAnchor,
+  zoomAfterWheel,
+  type ScrollAnchor,
+} from "../viewerRules.ts";
+
+/** A little longer than the picture takes to reach its new size. */
+const SETTLING_FRAMES = 14;
+
+/** Zoom and rotation of the picture on the stage. Another item starts afresh. */
+export function usePictureView(stage: RefObject<HTMLElement | null>, itemId: string, isPicture: boolean) {
+  const [view, setView] = useState({ itemId, zoom: 1, rotation: 0 });
+  if (view.itemId !== itemId) setView({ itemId, zoom: 1, rotation: 0 });
+  const anchor = useRef<ScrollAnchor>(undefined);
+
+  function zoomTo(asked: (zoom: number) => number) {
+    if (stage.current) anchor.current ??= captureScrollAnchor(stage.current);
+    setView((held) => ({ ...held, zoom: clampViewerZoom(asked(held.zoom)) }));
+  }
+
+  // While the size changes, what was in the middle of the view is put back there in every frame.
+  useLayoutEffect(() => {
+    const area = stage.current;
+    let request = 0;
+    const keep = (framesLeft: number) => {
+      if (!area || !anchor.current) return;
+      area.scrollTo(scrollForAnchor(area, anchor.current));
+      if (framesLeft > 0) request = requestAnimationFrame(() => keep(framesLeft - 1));
+      else anchor.current = undefined;
+    };
+    keep(SETTLING_FRAMES);
+    return () => cancelAnimationFrame(request);
+  }, [stage, view]);
+
+  const onWheel = useEffectEvent((event: WheelEvent) => {
+    if (!isPicture || event.deltaY === 0) return;
+    event.preventDefault();
+    zoomTo((zoom) => zoomAfterWheel(zoom, event.deltaY));
+  });
+  useEffect(() => {
+    const area = stage.current;
+    area?.addEventListener("wheel", onWheel, { passive: false });
+    return () => area?.removeEventListener("wheel", onWheel);
+  }, [stage]);
+
+  return {
+    zoom: view.zoom,
+    rotation: view.rotation,
+    setZoom: (zoom: number) => zoomTo(() => zoom),
+    rotate: () => setView({ itemId, zoom: 1, rotation: (view.rotation + 90) % 360 }),
+  };
+}

@@ -1,0 +1,34 @@
+import type { Attachment, Message } from "../../records/message.ts";
+import type { AppRuntime } from "../../runtime/runtime.ts";
+import { isMarkdownAttachment, isPdfAttachment, isSecureOfficeAttachment } from "../files/fileKinds.ts";
+import { isMediaAttachment } from "../media/mediaSize.ts";
+import { videoPlaybackSource } from "../media/videoPlaybackSource.ts";
+import { attachmentViewer, type AttachmentViewerState, type ViewerItem, type ViewerKind } from "./viewerState.ts";
+
+/** All pictures and videos of a message, also those for which its album has no room. */
+export function mediaViewerItems(message: Message, originLabel: string): ViewerItem[] {
+  return (message.attachments ?? [])
+    .filter(isMediaAttachment)
+    .map((attachment) => ({ attachment, originLabel, messageId: message.id }));
+}
+
+export function fileViewerState(item: ViewerItem): AttachmentViewerState {
+  return { kind: fileViewerKind(item.attachment), items: [item], index: 0 };
+}
+
+/** A video that the server has prepared meanwhile becomes playable in the open viewer. */
+export function refreshViewerPlayback(app: AppRuntime, attachments: readonly Attachment[]): void {
+  const { viewer } = app.slice(attachmentViewer).get();
+  if (!viewer) return;
+  const items = viewer.items.map((item) => {
+    const attachment = attachments.find(({ id }) => id === item.attachment.id) ?? item.attachment;
+    return videoPlaybackSource(attachment) === videoPlaybackSource(item.attachment) ? item : { ...item, attachment };
+  });
+  if (items.some((item, index) => item !== viewer.items[index])) app.do.viewer.openViewer({ ...viewer, items });
+}
+
+function fileViewerKind(attachment: Attachment): ViewerKind {
+  if (isPdfAttachment(attachment)) return "pdf";
+  if (isSecureOfficeAttachment(attachment)) return "office";
+  return isMarkdownAttachment(attachment) ? "markdown" : "file";
+}

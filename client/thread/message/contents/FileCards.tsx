@@ -1,0 +1,43 @@
+import { formatFileSize } from "../../../content/contentTexts.ts";
+import { MessageFileAttachmentCard } from "../../../content/files/MessageFileAttachmentCard.tsx";
+import { albumLayout } from "../../../content/media/albumLayout.ts";
+import { fileViewerState } from "../../../content/viewer/viewerStates.ts";
+import { Progress } from "../../../look/status/Progress.tsx";
+import { useApp } from "../../../runtime/context.ts";
+import { ThreadActionsContext, useThreadInput } from "../../threadInputs.ts";
+import type { ContentProps } from "../messageContent.ts";
+import { originLabel } from "./originLabel.ts";
+
+export function FileCards(props: ContentProps) {
+  const app = useApp();
+  const { onOpenMessageLink } = useThreadInput(ThreadActionsContext);
+  const { message, setting } = props;
+  return (
+    <div className="fileCards">
+      {albumLayout(message.attachments).otherAttachments.map((attachment, index) => {
+        const viewer = fileViewerState({ attachment, originLabel: originLabel(props), messageId: message.id });
+        const open = () => app.do.viewer.openViewer({ ...viewer, onOpenMessageLink });
+        return (
+          <MessageFileAttachmentCard
+            key={index}
+            attachment={attachment}
+            accessToken={setting.assetToken}
+            onOpen={viewer.kind === "file" ? undefined : open}
+          />
+        );
+      })}
+    </div>
+  );
+}
+
+export function UploadProgress({ message: { upload_progress, attachments = [], content_kind } }: ContentProps) {
+  const { percent, loaded = 0 } = upload_progress ?? {};
+  const what = attachments.length > 1 ? "файлов" : content_kind === "voice" ? "голосового сообщения" : "файла";
+  return (
+    <div className="uploadProgress">
+      <span>Загрузка {what}</span>
+      <span>{percent === undefined ? formatFileSize(loaded) : `${Math.round(percent)}%`}</span>
+      <Progress label="Загрузка файлов" percent={percent} />
+    </div>
+  );
+}

@@ -1,0 +1,6 @@
+import "./fileViews.css";
+
+export { AlbumContent, MessageGifCard } from "./PictureViews.tsx";
+export { FileCards, UploadProgress } from "./FileCards.tsx";
+export { ReplyPreviewMedia } from "./ReplyPreviewMedia.tsx";
+export { SkippedTranscript, VoiceMessageCard } from "./VoiceMessageCard.tsx";

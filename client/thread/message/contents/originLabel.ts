@@ -1,0 +1,7 @@
+import { formatMessageTime } from "../../timeline/messageTime.ts";
+import type { ContentProps } from "../messageContent.ts";
+
+/** How the viewer says where a file came from. */
+export function originLabel({ message, senderLabel }: ContentProps): string {
+  return `${senderLabel} · ${formatMessageTime(message.created_at)}`;
+}

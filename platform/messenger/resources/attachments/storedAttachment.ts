@@ -1,0 +1,67 @@
+import { randomUUID } from "node:crypto";
+import type { Attachment, AttachmentKind } from "../../../../client/records/message.ts";
+import { isVisibleTo } from "../../chats/history.ts";
+import { findSeat, type Seat } from "../../chats/membership.ts";
+import type { FileStore, UploadedFile } from "../../fileStore.ts";
+import { Refusal } from "../../http/replies.ts";
+import type { Organisation, StoredAttachment, StoredMessage } from "../../organisation.ts";
+import { pictureSize } from "./pictureSize.ts";
+
+/** Twice the widest picture of a chat, for dense screens. */
+export const THUMBNAIL_SIDE = 840;
+
+export function storeAttachment(files: FileStore, upload: UploadedFile, asFile = false): StoredAttachment {
+  const kind = asFile ? "file" : attachmentKind(upload.type);
+  return {
+    ...files.store(upload),
+    id: randomUUID(),
+    kind,
+    ...(kind === "image" && pictureSize(upload.bytes)),
+    ...(kind === "video" && { playback: "processing" }),
+  };
+}
+
+export function attachmentRecord(attachment: StoredAttachment): Attachment {
+  const { id, kind, name, type, size, width, height, playback } = attachment;
+  const url = `/v1/attachments/${id}`;
+  return {
+    id,
+    kind,
+    filename: name,
+    mime_type: type,
+    size_bytes: size,
+    url,
+    thumbnail_url: hasThumbnail(attachment) ? `${url}/thumbnail` : undefined,
+    width,
+    height,
+    playback_status: playback,
+    ...(playback === "ready" && { playback_url: `${url}/playback`, playback_mime_type: type }),
+  };
+}
+
+/** A small picture is its own thumbnail, and a GIF would stop moving. */
+export function hasThumbnail({ kind, type, width = 0, height = 0, thumbnail }: StoredAttachment): boolean {
+  return Boolean(thumbnail) || (kind === "image" && type !== "image/gif" && Math.max(width, height) > THUMBNAIL_SIDE);
+}
+
+/** Whoever sees the message may read its files. */
+export function visibleAttachment(
+  organisation: Organisation,
+  userId: string,
+  attachmentId: string,
+): { seat: Seat; message: StoredMessage; attachment: StoredAttachment } {
+  const message = organisation.messagesByAttachment.get(attachmentId);
+  const seat = message && findSeat(organisation, message.conversationId, userId);
+  const attachment = message?.attachments.find(({ id }) => id === attachmentId);
+  if (!seat || !attachment || !isVisibleTo(seat.member, message)) throw attachmentNotFound();
+  return { seat, message, attachment };
+}
+
+export function attachmentNotFound(): Refusal {
+  return new Refusal(404, "attachment_not_found", "Вложение не найдено.");
+}
+
+function attachmentKind(type: string): AttachmentKind {
+  if (type.startsWith("image/")) return "image";
+  return type.startsWith("video/") ? "video" : "file";
+}
