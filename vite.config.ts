@@ -1,17 +1,24 @@
 import react from "@vitejs/plugin-react";
 import { defineConfig } from "vite";
+import { contentSecurityPolicy } from "./scripts/contentSecurityPolicy.ts";
 import { licenceNotices } from "./scripts/licenceNotices.ts";
+
+process.loadEnvFile(`${import.meta.dirname}/build-settings.env`);
 
 export default defineConfig({
   root: `${import.meta.dirname}/client`,
   base: "./",
   publicDir: "../resources/public",
   cacheDir: process.env.VELMO_CACHE_DIR,
-  plugins: [react(), licenceNotices()],
+  plugins: [react(), licenceNotices(), contentSecurityPolicy()],
   build: {
     outDir: "../dist/renderer-dist",
     emptyOutDir: true,
     target: "es2024",
+    // The oldest browsers that have all that the scripts use.
+    cssTarget: ["chrome136", "firefox134", "safari18.2"],
+    // The list of what each lazy chunk imports would be part of every start. Its styles still come before it runs.
+    modulePreload: false,
     assetsInlineLimit: 0,
     chunkSizeWarningLimit: 4000,
   },

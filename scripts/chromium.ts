@@ -39,9 +39,17 @@ const PLAYWRIGHT_DISABLED_FEATURES = [
 /** The installed Chromium (or a browser made of it); `VELMO_CHROMIUM` names another. */
 export function findChromium(): string | undefined {
   if (process.env.VELMO_CHROMIUM) return process.env.VELMO_CHROMIUM;
-  const folders = (process.env.PATH ?? "").split(delimiter);
-  const onPath = PROGRAMS.flatMap((program) => folders.map((folder) => join(folder, program)));
-  return [...onPath, ...USUAL_PLACES].find((path) => existsSync(path));
+  return [...PROGRAMS.flatMap(placesOnPath), ...USUAL_PLACES].find((path) => existsSync(path));
+}
+
+/** Chromium without its own interface: a window costs a third less processor time. */
+export function findHeadlessShell(): string | undefined {
+  if (process.env.VELMO_CHROMIUM) return undefined;
+  return placesOnPath("chromium-headless-shell").find((path) => existsSync(path));
+}
+
+function placesOnPath(program: string): string[] {
+  return (process.env.PATH ?? "").split(delimiter).map((folder) => join(folder, program));
 }
 
 /** Keeps Chromium from calling home. As root it only starts without its sandbox. */
@@ -57,8 +65,14 @@ export function chromiumArguments(): string[] {
   ];
 }
 
-/** For Playwright's `launch`. */
-export function chromiumLaunchOptions(): { executablePath: string | undefined; args: string[] } {
+/** For Playwright's `launch`. The "full" browser is for what is measured, and for what the light one lacks. */
+export function chromiumLaunchOptions(kind: "light" | "full" = "light") {
   const disabled = [...PLAYWRIGHT_DISABLED_FEATURES, ...ADDRESS_BAR_FEATURES];
-  return { executablePath: findChromium(), args: [...chromiumArguments(), `--disable-features=${disabled.join(",")}`] };
+  const executablePath = (kind === "light" && findHeadlessShell()) || findChromium();
+  return { executablePath, args: [...chromiumArguments(), `--disable-features=${disabled.join(",")}`] };
+}
+
+/** Whether Chromium says, in a line of its console, that the page's content security policy has refused something. */
+export function isPolicyViolation(line: string): boolean {
+  return line.includes("violates the following Content Security Policy");
 }

@@ -1,8 +1,10 @@
-import { spawn } from "node:child_process";
+import { type ChildProcess, spawn } from "node:child_process";
+import { RELAUNCH_EXIT_CODE } from "../platform/electron/mode.ts";
 import { runOnStandIn } from "../platform/electron/runOnStandIn.ts";
+import { RESTART_CODE_VARIABLE } from "../shared/desktop/hostFiles.ts";
 import { buildHost } from "./buildHost.ts";
 import { findChromium } from "./chromium.ts";
-import { obtainElectron } from "./electronProgram.ts";
+import { electronEnvironment, electronSwitches, obtainElectron } from "./electronProgram.ts";
 
 export interface Desktop {
   /** Starts the application for one person, in a profile folder of their own. Seat "1/2" is the left half of the screen. */
@@ -10,7 +12,8 @@ export interface Desktop {
 }
 
 export interface RunningDesktop {
-  exited: Promise<void>;
+  /** With the exit code, once it has ended for good: one that restarts itself goes on. */
+  exited: Promise<number | null>;
   stop(): Promise<void>;
 }
 
@@ -26,9 +29,7 @@ export async function prepareDesktop({ clientDir }: { clientDir: string }): Prom
   return {
     open({ serverOrigin, profileDir, seat }) {
       const env = { ...hostEnvironment(serverOrigin, profileDir), VELMO_DESKTOP_SEAT: seat };
-      if (electron) return runOnElectron(electron, appDir, env);
-      const { exited, stop } = runOnStandIn(main, env);
-      return { exited: exited.then(() => {}), stop };
+      return electron ? runOnElectron(electron, appDir, env) : runOnStandIn(main, env);
     },
   };
 }
@@ -41,17 +42,35 @@ export function hostEnvironment(serverOrigin: string, profileDir: string): Recor
   };
 }
 
-function runOnElectron(program: string, appDir: string, env: Record<string, string>): RunningDesktop {
-  // Editors built on the same shell set this variable in their terminals, and it would turn the program into Node.js.
-  const { ELECTRON_RUN_AS_NODE: _asNode, ...inherited } = process.env;
-  const child = spawn(program, [appDir, ...(process.getuid?.() === 0 ? ["--no-sandbox"] : [])], {
-    env: { ...inherited, ...env },
-    stdio: ["ignore", "ignore", "inherit"],
-  });
-  const exited = new Promise<void>((resolve) => child.on("exit", () => resolve()));
+/** Settles when all have ended: true unless one of them failed, as each does on a display that does not answer. */
+export async function closedByUser(windows: RunningDesktop[]): Promise<boolean> {
+  return (await Promise.all(windows.map(({ exited }) => exited))).every((code) => code === 0);
+}
+
+export function runOnElectron(program: string, appDir: string, env: Record<string, string>): RunningDesktop {
+  const { promise: exited, resolve } = Promise.withResolvers<number | null>();
+  let stopping = false;
+  let child = start();
+
+  function start(): ChildProcess {
+    const started = spawn(program, [appDir, ...electronSwitches()], {
+      env: { ...electronEnvironment(), ...env, [RESTART_CODE_VARIABLE]: String(RELAUNCH_EXIT_CODE) },
+      stdio: ["ignore", "ignore", "inherit"],
+    });
+    started.on("error", (error) => {
+      console.error(error.message);
+      resolve(null);
+    });
+    return started.on("exit", (code) => {
+      if (code === RELAUNCH_EXIT_CODE && !stopping) child = start();
+      else resolve(code);
+    });
+  }
+
   return {
     exited,
     async stop() {
+      stopping = true;
       child.kill();
       const patience = setTimeout(() => child.kill("SIGKILL"), STOP_WAIT_MS);
       await exited;

@@ -7,16 +7,18 @@ import { localFolder } from "./sampleServer.ts";
 
 const PACKAGE = join(ROOT, "node_modules/electron");
 const DOWNLOAD_WAIT_MS = 45_000;
+/** Long enough to unlock a keyring that asks for its password. */
+const CHECK_WAIT_MS = 45_000;
 const run = promisify(execFile);
 
 /**
- * The real shell's program, if it is installed or can be within a short time, and starts on this computer.
+ * The real shell's program, if it is installed or can be within a short time, and is usable on this computer.
  * `VELMO_SHELL=stand-in` does without it.
  */
 export async function obtainElectron(): Promise<string | null> {
   if (process.env.VELMO_SHELL === "stand-in") return null;
   const program = installedProgram() ?? (await download());
-  return program && (await canStart(program)) ? program : null;
+  return program && (await isUsable(program)) ? program : null;
 }
 
 /** Importing the package would tell the same, but start a download without a time limit. */
@@ -41,14 +43,31 @@ async function download(): Promise<string | null> {
   return installedProgram();
 }
 
-/** On Linux it may lack libraries, or the right to set up its sandbox. */
-async function canStart(program: string): Promise<boolean> {
+/** On Linux it may lack libraries, the right to set up its sandbox, or a keyring, without which nobody can sign in. */
+export async function isUsable(program: string): Promise<boolean> {
   if (process.platform !== "linux") return true;
-  try {
-    await run(program, ["--version", ...(process.getuid?.() === 0 ? ["--no-sandbox"] : [])], { timeout: 15_000 });
-    return true;
-  } catch (error) {
-    console.log(`Electron is installed but does not start: ${error}`);
-    return false;
+  const checks = [
+    ["--version", "Electron is installed but does not start"],
+    [join(import.meta.dirname, "keyringProbe.cjs"), "Electron finds no keyring to keep a session in, or no display"],
+  ] as const;
+  for (const [argument, finding] of checks) {
+    try {
+      await run(program, [argument, ...electronSwitches()], { env: electronEnvironment(), timeout: CHECK_WAIT_MS });
+    } catch (error) {
+      console.log(`${finding}, so the stand-in takes its place. ${error}`);
+      return false;
+    }
   }
+  return true;
+}
+
+/** As root it only starts without its sandbox. */
+export function electronSwitches(): string[] {
+  return process.getuid?.() === 0 ? ["--no-sandbox"] : [];
+}
+
+export function electronEnvironment(): NodeJS.ProcessEnv {
+  // Editors built on the same shell set this variable in their terminals, and it would turn the program into Node.js.
+  const { ELECTRON_RUN_AS_NODE: _asNode, ...inherited } = process.env;
+  return inherited;
 }

@@ -7,6 +7,7 @@ import { join } from "node:path";
 import { parseArgs } from "node:util";
 import { messageOf } from "../shared/untrusted.ts";
 import { buildClient, ROOT } from "./buildClient.ts";
+import { firstLoadBudget } from "./firstLoadBudget.ts";
 import { builderConfiguration } from "./packaging/builderConfiguration.ts";
 import { stageApp } from "./packaging/stageApp.ts";
 
@@ -19,7 +20,10 @@ const { values: systems } = parseArgs({
 const scratch = await mkdtemp(join(tmpdir(), "velmo-package-"));
 try {
   const appDir = join(scratch, "app");
-  await stageApp(appDir, await buildClient(join(scratch, "client")));
+  const budget = firstLoadBudget();
+  const clientDir = await buildClient(join(scratch, "client"), [budget]);
+  if (!budget.isKept()) throw new Error("No installer was made: a start loads too much.");
+  await stageApp(appDir, clientDir);
   const installers = await build({
     projectDir: appDir,
     config: builderConfiguration(join(ROOT, "release"), process.env.VELMO_DESKTOP_UPDATES_URL || undefined),

@@ -1,8 +1,9 @@
 import { spawnSync } from "node:child_process";
 import { existsSync } from "node:fs";
-import { findChromium } from "./chromium.ts";
+import { findChromium, findHeadlessShell } from "./chromium.ts";
 
-const DEBIAN_INSTALL = "apt-get update && apt-get install -y --no-install-recommends chromium fonts-noto-color-emoji";
+const APT_INSTALL = "apt-get install -y --no-install-recommends";
+const DEBIAN_INSTALL = `apt-get update && ${APT_INSTALL} chromium fonts-noto-color-emoji`;
 
 const ADVICE: Partial<Record<NodeJS.Platform, string>> = {
   darwin: "brew install --cask google-chrome",
@@ -11,20 +12,25 @@ const ADVICE: Partial<Record<NodeJS.Platform, string>> = {
 
 /** Installs Chromium where that needs no question (Debian, as root); elsewhere says how, and ends the process. */
 export function requireChromium(): void {
-  if (findChromium()) return;
   const isDebian = existsSync("/etc/debian_version");
-  if (isDebian && process.getuid?.() === 0) {
-    console.log("Installing Chromium…");
-    spawnSync(DEBIAN_INSTALL, {
-      shell: true,
-      stdio: ["ignore", "ignore", "inherit"],
-      env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" },
-    });
-    if (findChromium()) return;
+  if (isDebian && process.getuid?.() === 0 && !process.env.VELMO_CHROMIUM) {
+    if (!findChromium()) install("Chromium", DEBIAN_INSTALL);
+    // Apart, since older releases lack it, and everything runs without it.
+    if (!findHeadlessShell()) install("Chromium's headless shell", `${APT_INSTALL} chromium-headless-shell`);
   }
+  if (findChromium()) return;
   const advice = isDebian
     ? `sudo sh -c '${DEBIAN_INSTALL}'`
     : (ADVICE[process.platform] ?? "sudo dnf install chromium");
   console.error(`This command needs Chromium. Install it with\n\n  ${advice}\n\nor name a browser in VELMO_CHROMIUM.`);
   process.exit(1);
+}
+
+function install(name: string, command: string): void {
+  console.log(`Installing ${name}…`);
+  spawnSync(command, {
+    shell: true,
+    stdio: ["ignore", "ignore", "inherit"],
+    env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" },
+  });
 }

@@ -1,28 +1,65 @@
 // The built messenger with the sample organisation. `--people 2` opens a window for a second person.
 import { parseArgs } from "node:util";
 import { startMessengerServer, type MessengerServer } from "../platform/messenger/server.ts";
+import { messageOf } from "../shared/untrusted.ts";
 import { buildClient } from "./buildClient.ts";
-import { prepareDesktop } from "./desktop.ts";
+import { closedByUser, prepareDesktop } from "./desktop.ts";
 import { hasDisplay, interrupted, localFolder, printHowToSignIn } from "./sampleServer.ts";
 
 // The port is part of the origin that a session is stored under, so it is the same at every start.
-const { values: options } = parseArgs({
-  options: { port: { type: "string", default: "4870" }, people: { type: "string", default: "1" } },
-});
+const USUAL_PORT = "4870";
 
+const HELP = `npm start -- [options]
+
+Builds the messenger, starts a local server with a sample organisation, and opens a window.
+
+  --people N   a window for each of N people, side by side (1)
+  --port N     the local server's port (${USUAL_PORT})
+  --help       this text
+
+VELMO_SHELL=stand-in does without Electron; VELMO_CHROMIUM names the browser that then shows the windows.
+Sessions and messages stay in .local/. Delete that folder to start afresh.`;
+
+const options = readOptions();
 console.log("Building…");
 const clientDir = await buildClient();
-const server = await startServer(Number(options.port));
+const server = await startServer(options.port);
 const stopped = interrupted();
 try {
-  const windows = await openWindows(server.origin, Math.max(Number(options.people) || 1, 1));
+  const windows = await openWindows(server.origin, options.people);
   printHowToSignIn(server.port);
-  await (windows.length > 0 ? Promise.race([stopped, Promise.all(windows.map(({ exited }) => exited))]) : stopped);
+  if (windows.length > 0 && (await Promise.race([stopped, closedByUser(windows)])) === false) {
+    console.log("\nThe window could not be shown, or has failed. The server goes on: open the messenger in a browser.");
+    printHowToSignIn(server.port);
+    await stopped;
+  }
+  if (windows.length === 0) await stopped;
   await Promise.all(windows.map((window) => window.stop()));
 } finally {
   await server.close();
 }
 process.exit(0);
+
+function readOptions(): { port: number; people: number } {
+  try {
+    const { values } = parseArgs({
+      options: {
+        port: { type: "string", default: USUAL_PORT },
+        people: { type: "string", default: "1" },
+        help: { type: "boolean", short: "h" },
+      },
+    });
+    const [port, people] = [Number(values.port), Number(values.people)];
+    if (!Number.isInteger(port) || port < 0 || port > 65_535) throw new Error(`${values.port} is no port.`);
+    if (!Number.isInteger(people) || people < 1) throw new Error(`${values.people} is no number of people.`);
+    if (!values.help) return { port, people };
+    console.log(HELP);
+    process.exit(0);
+  } catch (error) {
+    console.error(`${messageOf(error)}\n\n${HELP}`);
+    process.exit(1);
+  }
+}
 
 async function startServer(port: number): Promise<MessengerServer> {
   try {

@@ -1,9 +1,11 @@
-// Types, lint and format, then all tests on one shared build. Arguments go to Vitest: `npm test -- client/thread`.
+// Types, lint, format and size, then all tests on one shared build. Arguments go to Vitest: `npm test -- client/thread`.
 import { spawn } from "node:child_process";
 import { mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { SUBJECTS_VARIABLE, subjectsWithScreens } from "../e2e/harness/mainScreens.ts";
 import { buildClient, ROOT } from "./buildClient.ts";
+import { firstLoadBudget } from "./firstLoadBudget.ts";
 import { requireChromium } from "./requireChromium.ts";
 
 interface VitestReport {
@@ -11,12 +13,18 @@ interface VitestReport {
   numFailedTests: number;
 }
 
+const filters = process.argv.slice(2);
+// A subject's share includes its screens, which one file checks for all subjects.
+const subjects = subjectsWithScreens().filter((name) => filters.includes(name) || filters.includes(`e2e/${name}`));
+if (subjects.length > 0) filters.unshift("e2e/accessibility");
+
 requireChromium();
 const scratch = mkdtempSync(join(tmpdir(), "velmo-test-"));
 const reportFile = join(scratch, "report.json");
 try {
+  const budget = firstLoadBudget();
   const [clientDir, ...checks] = await Promise.all([
-    buildClient(join(scratch, "client")),
+    buildClient(join(scratch, "client"), [budget]),
     runTool("typescript", "tsc", []),
     runTool("oxlint", "oxlint", ["--deny-warnings"]),
     runTool("oxfmt", "oxfmt", ["--check"]),
@@ -24,13 +32,13 @@ try {
   const testsPassed = await runTool(
     "vitest",
     "vitest",
-    ["run", "--reporter=default", "--reporter=json", `--outputFile.json=${reportFile}`, ...process.argv.slice(2)],
-    { VELMO_CLIENT_DIR: clientDir },
+    ["run", "--reporter=default", "--reporter=json", `--outputFile.json=${reportFile}`, ...filters],
+    { VELMO_CLIENT_DIR: clientDir, ...(subjects.length > 0 && { [SUBJECTS_VARIABLE]: subjects.join() }) },
   );
   const report = JSON.parse(readFileSync(reportFile, "utf8")) as VitestReport;
   // A run can fail without a failed test: a file that does not load, an unhandled error.
   const failedTests = Math.max(report.numFailedTests, testsPassed ? 0 : 1);
-  const failed = failedTests + checks.filter((passed) => !passed).length;
+  const failed = failedTests + [...checks, budget.isKept()].filter((passed) => !passed).length;
   console.log(`${report.numPassedTests} passed, ${failed} failed`);
   process.exitCode = failed === 0 ? 0 : 1;
 } catch (error) {

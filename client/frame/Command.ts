@@ -8,5 +8,6 @@ export interface Command<Facts> {
   readonly danger?: boolean;
   label(facts: Facts): string;
   isOffered(facts: Facts): boolean;
+  isDisabled?(app: AppRuntime, facts: Facts): boolean;
   run(app: AppRuntime, facts: Facts): unknown;
 }

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { createAppRuntime, type Feature } from "../runtime/runtime.ts";
 import { onDemand } from "./onDemand.ts";
 
@@ -22,5 +22,19 @@ test("events wait for the code, come once and in order, and never reach the next
   await expect.poll(() => heard).toContain("effect");
   send("third");
   app.stop();
-  expect(heard).toEqual(["first", "second", "effect", "third"]);
+  expect(heard).toEqual(["effect", "first", "second", "third"]);
+});
+
+test("events outlive a failed load, and one whose listener throws does not take the next with it", async () => {
+  const heard: unknown[] = [];
+  const listener: Feature = {
+    events: { call: (_app, { event_id }) => (event_id === "broken" ? expect.fail() : heard.push(event_id)) },
+  };
+  const load = vi.fn(async () => listener).mockRejectedValueOnce(new Error("offline"));
+  const calls = onDemand("calls", { wakesOn: ["call"], load });
+  const app = createAppRuntime([calls]);
+  for (const event_id of ["broken", "sound"]) calls.events?.call?.(app, { type: "call", event_id }, {} as never);
+  expect(await calls.wake(app)).toBe(false);
+  await calls.catchUp?.(app, new Set(), new AbortController().signal);
+  expect(heard).toEqual(["sound"]);
 });

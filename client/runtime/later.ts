@@ -2,6 +2,13 @@ import type { AppRuntime } from "./runtime.ts";
 
 type Asynchronous<H> = { [K in keyof H]: H[K] extends (...args: never[]) => Promise<unknown> ? H[K] : never };
 
+/** Its message is for the user. The shell shows it when the caller has not caught it. */
+export class MissingCodeError extends Error {
+  constructor(cause: unknown) {
+    super("Не удалось выполнить действие. Проверьте соединение и попробуйте снова.", { cause });
+  }
+}
+
 /** Handlers whose code loads when one of them is first called. A failed load is tried again by the next call. */
 export function later<H extends Asynchronous<H>>(load: () => Promise<(app: AppRuntime) => H>): (app: AppRuntime) => H {
   return (app) => {
@@ -11,7 +18,7 @@ export function later<H extends Asynchronous<H>>(load: () => Promise<(app: AppRu
         (make) => make(app),
         (error: unknown) => {
           made = null;
-          throw error;
+          throw new MissingCodeError(error);
         },
       ));
     return new Proxy({} as H, {

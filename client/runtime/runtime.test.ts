@@ -80,7 +80,7 @@ test("handlers whose code failed to load are loaded again by the next call", asy
     if (!online) throw new Error("offline");
     return () => ({ double: async (value: number) => value * 2 });
   })({} as AppRuntime);
-  await expect(handlers.double(1)).rejects.toThrow("offline");
+  await expect(handlers.double(1)).rejects.toThrow("Проверьте соединение");
   online = true;
   expect(await handlers.double(2)).toBe(4);
 });

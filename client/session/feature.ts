@@ -10,14 +10,12 @@ import {
   tokenRefreshEffect,
 } from "./lifecycle/sessionEffects.ts";
 import { createSessionHandlers } from "./sessionHandlers.ts";
-import { createSignInHandlers } from "./signIn/signInHandlers.ts";
 import { createTermsHandlers, termsEffects } from "./terms/termsHandlers.ts";
 import { themeEffect } from "./theme/themeEffect.ts";
 
 export const sessionFeature: Feature = {
   handlers: {
     session: createSessionHandlers,
-    signIn: createSignInHandlers,
     terms: createTermsHandlers,
     contacts: createContactHandlers,
     conferenceLink: createConferenceLinkHandlers,

@@ -1,7 +1,5 @@
 import type { AuthReply, AuthSession, SessionSettings } from "../records/session.ts";
 import type { AppRuntime } from "../runtime/runtime.ts";
-import { type AttachedPhone, handlePhoneAttached } from "./corporate/phoneAttachment.ts";
-import { handleReauthenticated } from "./corporate/reauthentication.ts";
 import { applySessionSettings, loadOwnProfile, updateSession } from "./lifecycle/sessionSettings.ts";
 import { completeSignIn, storeNewSession } from "./lifecycle/sessionStart.ts";
 import { forceSignOut, signOut } from "./lifecycle/signOut.ts";
@@ -22,9 +20,6 @@ export interface SessionHandlers {
   /** Merges `session` with the changes into the current one, unless the login has changed, and refills the name fields. */
   applySessionSettings(session: AuthSession, changes: Partial<SessionSettings>): AuthSession;
   loadOwnProfile(session: AuthSession): Promise<AuthSession>;
-  /** Throws when the confirmation no longer belongs to the session or can't be saved; so does the next. */
-  handleReauthenticated(reply: AuthReply, previousToken: string): void;
-  handlePhoneAttached(phone: AttachedPhone, token: string): void;
 }
 
 declare module "../runtime/runtime.ts" {
@@ -46,7 +41,5 @@ export function createSessionHandlers(app: AppRuntime): SessionHandlers {
     updateSession: (change) => updateSession(app, change),
     applySessionSettings: (session, changes) => applySessionSettings(app, session, changes),
     loadOwnProfile: (session) => loadOwnProfile(app, session),
-    handleReauthenticated: (reply, previousToken) => handleReauthenticated(app, reply, previousToken),
-    handlePhoneAttached: (phone, token) => handlePhoneAttached(app, phone, token),
   };
 }

@@ -43,12 +43,3 @@ export function isSignedIn(app: AppRuntime): boolean {
   const { session, authStep } = app.slice(sessionState).get();
   return session !== null && authStep === "signed-in";
 }
-
-/**
- * For loaders: true while the signal is not aborted and the session is exactly the one of now. A new token voids it;
- * what a user has asked for should outlive that, and compares with `isSameSession` instead.
- */
-export function sessionGuard(app: AppRuntime, signal?: AbortSignal): () => boolean {
-  const key = currentSessionKey(app);
-  return () => !signal?.aborted && currentSessionKey(app) === key;
-}

@@ -7,7 +7,6 @@ export const settingsFeature: Feature = {
   handlers: {
     ownProfile: createOwnProfileHandlers,
     settings: later(async () => (await import("./settingsHandlers.ts")).createSettingsHandlers),
-    discovery: later(async () => (await import("./discovery/discoveryHandlers.ts")).createDiscoveryHandlers),
   },
   detailsPages: {
     profile: {

@@ -2,7 +2,8 @@ import { describeFailure } from "../core/requests/networkErrors.ts";
 import type { OwnProfile, SessionSettings } from "../records/session.ts";
 import type { AppRuntime } from "../runtime/runtime.ts";
 import { defineSlice } from "../runtime/slice.ts";
-import { isSameUserSession, settingsOfProfile, withSettings } from "../session/record/sessionRecord.ts";
+import { currentLogin } from "../session/login.ts";
+import { settingsOfProfile, withSettings } from "../session/record/sessionRecordRules.ts";
 import { currentSession } from "../session/sessionState.ts";
 
 /** Which kinds of settings are being saved. A change of the same kind meanwhile is ignored, not queued. */
@@ -25,21 +26,20 @@ interface SettingSave {
 
 /** Every outcome goes to the session as it is by then: its tokens and other settings may have changed. */
 export async function saveSetting(app: AppRuntime, { flag, failureText, optimistic, request }: SettingSave) {
-  const session = currentSession(app);
+  const login = currentLogin(app);
   const { account } = app;
   const busy = app.slice(settingsBusy);
-  if (!session || busy.get()[flag]) return;
-  const isCurrent = () => isSameUserSession(currentSession(app), session);
+  if (!login || busy.get()[flag]) return;
   const apply = (changes: Changes) => app.do.session.updateSession((latest) => withSettings(latest, changes));
 
   busy.set({ [flag]: true });
   app.do.status.setErrorText("");
   try {
     if (optimistic) apply(optimistic.shown);
-    const confirmed = await request(session.accessToken);
-    if (isCurrent()) apply(confirmed);
+    const confirmed = await request(login.accessToken);
+    if (login.isCurrent()) apply(confirmed);
   } catch (error) {
-    if (!isCurrent()) return;
+    if (!login.isCurrent()) return;
     if (optimistic) apply(optimistic.previous);
     app.do.status.setErrorText(describeFailure(error, failureText));
   } finally {

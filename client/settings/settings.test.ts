@@ -1,13 +1,10 @@
-import { hash } from "node:crypto";
 import { describe, expect, test } from "vitest";
 import type { VideoEffectMode } from "../records/session.ts";
-import { mergeVideoEffect } from "../session/record/sessionRecord.ts";
+import { mergeVideoEffect } from "../session/record/sessionRecordRules.ts";
 import { type Answer, ANNA, BORIS, offline, refusal } from "../session/testing/scriptedServer.ts";
 import { createSessionRig, settle } from "../session/testing/sessionRig.ts";
 import { connectionList } from "./connections/connectionList.ts";
 import { deviceList } from "./devices/deviceList.ts";
-import { contactDiscovery } from "./discovery/contactDiscovery.ts";
-import { createDiscoveryHandlers } from "./discovery/discoveryHandlers.ts";
 import { preferenceSaves } from "./preferences/preferenceSaves.ts";
 import { createSettingsHandlers } from "./settingsHandlers.ts";
 
@@ -19,7 +16,7 @@ const MIB = 1024 * 1024;
 const echoProfile: Answer = ({ body }) => ({ user: ANNA, ...body });
 
 async function signedIn() {
-  const handlers = { settings: createSettingsHandlers, discovery: createDiscoveryHandlers };
+  const handlers = { settings: createSettingsHandlers };
   const rig = createSessionRig({ features: [{ handlers }] });
   await rig.start(rig.server.session(ANNA));
   return { ...rig, settings: rig.app.do.settings };
@@ -149,17 +146,4 @@ test("an empty list that the server sends as null is an empty list", async () =>
   expect(app.slice(deviceList).get().items).toEqual([]);
   expect(app.slice(connectionList).get().items).toEqual([{ id: "crm", usage: [] }]);
   expect(state().session?.videoBackgrounds).toEqual([]);
-});
-
-test("looking for contacts sends each number once, as a hash, and names the lines that are none", async () => {
-  const { app, server } = await signedIn();
-  const route = "POST /v1/contacts/discover";
-  server.answer(route, () => ({ matched_users: [], matched_count: 0 }));
-  app.slice(contactDiscovery).set({ contactsInput: "+7 999 123-45-67\r\n\n  мама \r\n89991234567" });
-  await app.do.discovery.discoverContacts();
-  expect(server.sent(route)[0]?.body).toEqual({ consent: true, phone_hashes: [hash("sha256", "+79991234567")] });
-  expect(app.slice(contactDiscovery).get()).toMatchObject({
-    contactsErrors: ["мама"],
-    contactsResult: { matched_count: 0 },
-  });
 });

@@ -25,7 +25,7 @@ test("a document that the user's browser opens through the bridge cannot read wi
   const host = createTestHost({ VELMO_DESKTOP_API_ORIGIN: "https://chat.example" }, { fetch });
   host.desktopAuthToken = "secret";
   const bridge = await ensureLocalApiBridgeServer(host);
-  const browser = await chromium.launch(chromiumLaunchOptions());
+  const browser = await chromium.launch(chromiumLaunchOptions("full"));
   onTestFinished(() => browser.close().then(() => closeLocalApiBridgeServer(host)));
 
   const page = await browser.newPage();

@@ -1,7 +1,7 @@
 import { once } from "node:events";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
-import { expect, onTestFinished } from "vitest";
+import { expect, onTestFinished, vi } from "vitest";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { TOOL_AUTH_WINDOW_NAME } from "../../shared/desktop/bridge.ts";
 import { chatRow, type DesktopWindow, MINI_WINDOW, test } from "../harness/desktop.ts";
@@ -89,7 +89,10 @@ test("the tool sign-in popup talks to its opener, has no bridge, and stays on se
     );
   expect(await main.page.evaluate(readBridge, apiBaseUrl)).toBe(true);
   expect(await popup.page.evaluate(readBridge, apiBaseUrl)).toBe("refused");
-  expect(await opens(popup, `${site.origin}/second`, "another")).toBe(false);
+  // What `open` returns tells nothing here: our own debugger may have let the popup run before the stand-in was in it.
+  await opens(popup, `${site.origin}/second`, "another");
+  await expect.poll(async () => (await app.controls.records()).openedLinks).toContain(`${site.origin}/second`);
+  expect(await app.controls.windows()).toHaveLength(2);
 
   for (const url of [main.page.url(), "http://tools.example/", `/go?to=${main.page.url()}`]) {
     const refused = popup.page.waitForEvent("requestfailed");
@@ -101,6 +104,22 @@ test("the tool sign-in popup talks to its opener, has no bridge, and stays on se
 
   await signIn.evaluate(({ window }) => window?.close());
   await expect.poll(app.controls.windows).toMatchObject([{ id: main.id }]);
+});
+
+test("the client's pages and the links they open read with the user's token, and nobody else", async ({
+  openDesktop,
+}) => {
+  const { app, main } = await openDesktop(PEOPLE.pavel);
+  const bridge = await main.page.evaluate(() => velmoDesktop?.apiBaseUrl);
+  const address = new URL("/asset?path=/v1/conversations", bridge).href;
+  const statusOf = async (url: string) => (await fetch(url)).status;
+  expect(await main.page.evaluate(statusOf, address)).toBe(200);
+  expect(await statusOf(address)).toBe(401);
+
+  await opens(main, address);
+  const link = await vi.waitUntil(async () => (await app.controls.records()).openedLinks[0], 15_000);
+  expect(await statusOf(link)).toBe(200);
+  expect(await statusOf(link.replace("conversations", "profile%2Fme"))).toBe(401);
 });
 
 test("another window of the client has storage of its own, and gets neither session nor socket", async ({

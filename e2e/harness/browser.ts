@@ -1,7 +1,7 @@
 import { chromium, type Browser, type BrowserContext, type BrowserContextOptions, type Page } from "playwright";
 import { SAMPLE_CODE } from "../../platform/messenger/sample/facts.ts";
 import type { MessengerServer } from "../../platform/messenger/server.ts";
-import { chromiumLaunchOptions } from "../../scripts/chromium.ts";
+import { chromiumLaunchOptions, isPolicyViolation } from "../../scripts/chromium.ts";
 
 export interface Person {
   id: string;
@@ -18,14 +18,14 @@ export interface PersonOptions extends BrowserContextOptions {
 export interface PersonWindow {
   page: Page;
   context: BrowserContext;
-  /** Uncaught errors and rejections of all its pages. */
+  /** Uncaught errors and rejections of all its pages, and what their content security policy refused. */
   errors: Error[];
 }
 
 const WAIT_MS = 20_000;
 
-export function launchBrowser(): Promise<Browser> {
-  return chromium.launch(chromiumLaunchOptions());
+export function launchBrowser(kind?: "light" | "full"): Promise<Browser> {
+  return chromium.launch(chromiumLaunchOptions(kind));
 }
 
 /** Opens the messenger as this person, or signed out. It does not wait for the chats to show. */
@@ -63,7 +63,25 @@ export async function preparePerson(
   context.setDefaultTimeout(WAIT_MS);
   const errors: Error[] = [];
   context.on("weberror", (webError) => errors.push(webError.error()));
+  context.on("console", (line) => {
+    if (isPolicyViolation(line.text())) errors.push(new Error(line.text()));
+  });
   return { page: await context.newPage(), context, errors };
+}
+
+/** Opens a server that this page has not seen before, as this person or signed out. */
+export async function visitAs(page: Page, server: MessengerServer, person: Person | null, path = "/"): Promise<void> {
+  if (person) {
+    // Any document of that origin that is not the messenger.
+    await page.goto(`${server.origin}/runtime-config.js`);
+    await page.evaluate(
+      (items) => {
+        for (const { name, value } of items) localStorage.setItem(name, value);
+      },
+      sessionItems(server, person),
+    );
+  }
+  await page.goto(server.origin + path);
 }
 
 /** Returns once the server has accepted the code. */
@@ -78,10 +96,13 @@ export async function signInThroughForm(page: Page, phone: string): Promise<void
 
 /** Stored once, not at every load: the client replaces the tokens, and a reload has to find the new ones. */
 function storedSession(server: MessengerServer, person: Person): BrowserContextOptions["storageState"] {
+  return { cookies: [], origins: [{ origin: server.origin, localStorage: sessionItems(server, person) }] };
+}
+
+function sessionItems(server: MessengerServer, person: Person) {
   const session = server.mintSession(person.id);
-  const localStorage = [
+  return [
     { name: "velmo.auth.session", value: JSON.stringify(session) },
     { name: "velmo.device.id", value: session.currentDevice?.device_id ?? "" },
   ];
-  return { cookies: [], origins: [{ origin: server.origin, localStorage }] };
 }

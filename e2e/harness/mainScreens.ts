@@ -1,17 +1,23 @@
 import { globSync } from "node:fs";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { pathToFileURL } from "node:url";
 import type { MainScreen } from "./screen.ts";
 
 const E2E = join(import.meta.dirname, "..");
 
+/** Narrows the accessibility check to these subjects, separated by commas. */
+export const SUBJECTS_VARIABLE = "VELMO_SUBJECTS";
+
+export function subjectsWithScreens(): string[] {
+  return globSync("*/screens.ts", { cwd: E2E }).map(dirname).sort();
+}
+
 /** What `npm run screens` photographs and the accessibility check reads: the `screens.ts` of every subject. */
 export async function mainScreens(): Promise<(MainScreen & { subject: string })[]> {
-  const lists = globSync("*/screens.ts", { cwd: E2E })
-    .sort()
-    .map(async (file) => {
-      const { screens } = (await import(pathToFileURL(join(E2E, file)).href)) as { screens: readonly MainScreen[] };
-      return screens.map((screen) => ({ ...screen, subject: file.split(/[\\/]/)[0] ?? "" }));
-    });
+  const lists = subjectsWithScreens().map(async (subject) => {
+    const file = pathToFileURL(join(E2E, subject, "screens.ts"));
+    const { screens } = (await import(file.href)) as { screens: readonly MainScreen[] };
+    return screens.map((screen) => ({ ...screen, subject }));
+  });
   return (await Promise.all(lists)).flat();
 }

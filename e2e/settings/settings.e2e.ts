@@ -197,10 +197,10 @@ test("a ringtone is heard before it is saved, and can be given up again", async 
 test("on a phone the overview returns as it was left, and Escape leads back to the list", async ({ openPerson }) => {
   const { page } = await openPerson(PEOPLE.pavel, { viewport: { width: 390, height: 560 } });
   await page.getByRole("tab", { name: "Профиль" }).click();
-  const about = menuRow(page, "Об Велмо");
+  const about = menuRow(page, "О Велмо");
   await about.scrollIntoViewIfNeeded();
   await about.click();
-  await page.locator("h2:focus", { hasText: "Об Велмо" }).waitFor();
+  await page.locator("h2:focus", { hasText: "О Велмо" }).waitFor();
 
   await page.keyboard.press("Escape");
   await about.and(page.locator(":focus")).waitFor();

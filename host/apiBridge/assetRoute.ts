@@ -1,6 +1,7 @@
 import type { IncomingMessage } from "node:http";
 import type { HostState } from "../hostState.ts";
 import { isPageOrigin } from "../pages/pageAddresses.ts";
+import { bringsAssetKey } from "./assetKey.ts";
 import { toProxyHeaders } from "./headers.ts";
 import { mayHaveBody, withoutQuery } from "./upstream.ts";
 
@@ -20,9 +21,11 @@ export function routeAsset(host: HostState, request: IncomingMessage, url: URL):
   return { target, headers };
 }
 
-/** Images send no `Origin`, and neither does any other program on this computer: so the token only ever reads. */
-function mayBorrowToken(host: HostState, { method = "GET", headers }: IncomingMessage): boolean {
+/** Images send no `Origin`, and neither does any other program on this computer: only the key tells them apart. */
+function mayBorrowToken(host: HostState, request: IncomingMessage): boolean {
+  const { method = "GET", headers } = request;
   return (
+    bringsAssetKey(host, request) &&
     !mayHaveBody(method) &&
     `http://${headers.host}` === host.localApiBridgeOrigin &&
     (headers.origin === undefined || isPageOrigin(host, headers.origin))

@@ -103,6 +103,7 @@ async function streamBridgeResponse(
   try {
     for await (const chunk of body) {
       timer.progress();
+      if (bytes === 0) holdForThisTurn(reply);
       bytes += chunk.byteLength;
       if (!reply.write(chunk)) await once(reply, "drain", { signal: timer.signal });
     }
@@ -110,4 +111,10 @@ async function streamBridgeResponse(
   } finally {
     bridgeActivity.activeResponses -= 1;
   }
+}
+
+/** Most replies are one chunk. Its end then leaves in the same packet, and the page is woken once. */
+function holdForThisTurn(reply: ServerResponse): void {
+  reply.cork();
+  setImmediate(() => reply.writableEnded || reply.uncork());
 }

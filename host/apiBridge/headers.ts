@@ -1,5 +1,6 @@
 import { clamp } from "../../shared/untrusted.ts";
 import type { HostSettings } from "../startup/settings.ts";
+import { ASSET_KEY_HEADER } from "./assetKey.ts";
 
 export type HeaderRecord = Record<string, string | string[]>;
 
@@ -22,6 +23,7 @@ const DROPPED_REQUEST_HEADERS = new Set([
   "transfer-encoding",
   "upgrade",
   "via",
+  ASSET_KEY_HEADER,
   TIMEOUT_HEADER,
 ]);
 

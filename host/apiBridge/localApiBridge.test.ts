@@ -5,6 +5,7 @@ import { gzipSync } from "node:zlib";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import type { HostFetch } from "../hostState.ts";
 import { createTestHost, DISCOVERY, recordingLog, serve, SERVER } from "../testing/testHost.ts";
+import { ASSET_KEY_HEADER, assetKey } from "./assetKey.ts";
 import { closeLocalApiBridgeServer, ensureLocalApiBridgeServer } from "./localApiBridge.ts";
 
 const PAGE = "app://renderer";
@@ -125,21 +126,32 @@ describe("the API route", () => {
   });
 });
 
-test("the asset route lends the token only to the host's pages, for reading from the user's own server", async () => {
+test("the asset route lends the token only with the key of that path, for reading from the user's own server", async () => {
   const { call, host, origin, log } = await startBridge();
-  const own = asset("/v1/attachments/1?size=s&access_token=leaked");
+  const keyOf = (path: string) => assetKey(host, new URL(path, host.localApiBridgeOrigin)) ?? "";
+  const keyed = (path: string) => `${path}&key=${keyOf(path)}`;
+  const bare = asset("/v1/attachments/1?size=s&access_token=leaked");
+  const own = keyed(bare);
   const cases: [string, Call, string?][] = [
     [own, {}, "Bearer secret"],
-    [asset(`${origin}/a.png`), { headers: { origin: PAGE, authorization: "Bearer forged" } }, "Bearer secret"],
+    [bare, { headers: { [ASSET_KEY_HEADER]: keyOf(bare) } }, "Bearer secret"],
+    [bare, {}],
+    [bare, { headers: { origin: PAGE } }],
+    [`${asset("/v1/conversations")}&key=${keyOf(bare)}`, {}],
+    [keyed(asset(`${origin}/a.png`)), { headers: { origin: PAGE, authorization: "Bearer forged" } }, "Bearer secret"],
     [own, { method: "DELETE" }],
     [own, { method: "POST", headers: { origin: PAGE } }],
     [own, { headers: { origin: "https://other.example" } }],
     [own, { headers: { origin: "null" } }],
     [own, { headers: { host: "localhost" } }],
-    [asset("https://cdn.example/a.png"), { headers: { authorization: "Bearer own" } }],
+    [keyed(asset("https://cdn.example/a.png")), { headers: { authorization: "Bearer own" } }],
   ];
   for (const [path, options, authorization] of cases) {
-    expect((await call(path, options)).json.headers.authorization, JSON.stringify(options)).toBe(authorization);
+    const { headers } = (await call(path, options)).json;
+    expect([headers.authorization, headers[ASSET_KEY_HEADER]], JSON.stringify([path, options])).toEqual([
+      authorization,
+      undefined,
+    ]);
   }
   host.desktopAuthToken = "";
   const { json } = await call(own);

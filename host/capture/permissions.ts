@@ -28,6 +28,7 @@ function isPermitted(host: HostState, page: WebContents | null, permission: stri
   }
   if (!isTrustedPermissionRequestingOrigin(page)) return false;
   if (permission === "fullscreen") return true;
+  if (permission === "clipboard-sanitized-write") return isTrustedAddress(frameAddress);
   const mayCapture = !host.profile.roomModeActive || host.roomDeviceHost?.canCapture() === true;
   return isOneOf(CAPTURE_PERMISSIONS, permission) && mayCapture;
 }

@@ -1,6 +1,7 @@
 import { type HandlerDetails, shell, type WebContents, type WindowOpenHandlerResponse } from "electron";
 import { TOOL_AUTH_WINDOW_NAME } from "../../shared/desktop/bridge.ts";
 import { messageOf, trimmedText } from "../../shared/untrusted.ts";
+import { assetKey } from "../apiBridge/assetKey.ts";
 import type { HostState } from "../hostState.ts";
 import { isSecureAddress } from "../servers/serverAddress.ts";
 import { clientWebPreferences, ISOLATED_PAGE } from "../windows/webPreferences.ts";
@@ -11,6 +12,8 @@ import { isRendererNavigationUrl } from "./pageAddresses.ts";
 export function openExternalUrl(host: HostState, target: unknown): boolean {
   const url = URL.parse(trimmedText(target));
   if (!url || !isExternalOpenUrl(url)) return false;
+  const key = assetKey(host, url);
+  if (key) url.searchParams.set("key", key);
   shell.openExternal(url.href).catch((error: unknown) => {
     host.log.warn("[desktop] failed to open external url", { site: url.protocol + url.host, error: messageOf(error) });
   });
@@ -29,11 +32,6 @@ export function configureExternalNavigation(host: HostState, page: WebContents):
     if (isRendererNavigationUrl(host, url)) configureExternalNavigation(host, window.webContents);
     else confineToolAuthPopup(host, window.webContents);
   });
-  // Injected markup could otherwise name a preload script of its own.
-  page.on("will-attach-webview", (_event, preferences) => {
-    delete preferences.preload;
-    Object.assign(preferences, ISOLATED_PAGE);
-  });
 }
 
 function answerWindowRequest(host: HostState, opener: WebContents, request: HandlerDetails): WindowOpenHandlerResponse {
@@ -41,7 +39,7 @@ function answerWindowRequest(host: HostState, opener: WebContents, request: Hand
   if (frameName === TOOL_AUTH_WINDOW_NAME) {
     const allowed = showsPage(host.mainWindow, opener) && isToolAuthAddress(host, url);
     // No preload script, so no bridge. Like every opened window it closes with its opener.
-    if (allowed) return allow({ ...ISOLATED_PAGE, webviewTag: false });
+    if (allowed) return allow(ISOLATED_PAGE);
   } else if (isRendererNavigationUrl(host, url)) {
     return allow(clientWebPreferences(host));
   }

@@ -1,4 +1,5 @@
 import { describe, expect, type Mock, test } from "vitest";
+import { MINI_WINDOW_PARTITION } from "../calls/miniWindowLifecycle.ts";
 import { session, shell } from "../testing/fakeShell.ts";
 import { FakeWindow, isPrevented } from "../testing/fakeWindow.ts";
 import { launchShown, launchSignedIn, newestWindow } from "../testing/launchHost.ts";
@@ -36,12 +37,21 @@ describe("navigation", () => {
     }
   });
 
-  test("an embedded guest page gets no preload script and no way out of the sandbox", async () => {
-    const { main } = await launchShown();
-    const preferences = { preload: "/tmp/own.js", sandbox: false, nodeIntegration: true };
-    main.webContents.emit("will-attach-webview", {}, preferences);
-    expect(preferences).toMatchObject({ sandbox: true, contextIsolation: true, nodeIntegration: false });
-    expect(preferences).not.toHaveProperty("preload");
+  test("no window can embed a guest page, which could name a preload script of its own", async () => {
+    const { bridge } = await launchSignedIn();
+    await bridge.setMiniWindowVisible({ visible: true });
+    await bridge.openVideoPlayer({ url: "https://chat.example/v.mp4" });
+    expect(FakeWindow.all.map(({ options }) => options.webPreferences?.webviewTag)).toEqual([false, false, false]);
+  });
+
+  test("signing out empties the pages' caches; a start without a session and a new token do not", async () => {
+    const { bridge } = await launchShown();
+    const caches = [session.defaultSession, session.fromPartition(MINI_WINDOW_PARTITION)];
+    const timesCleared = () => caches.map(({ clearCache }) => clearCache.mock.calls.length);
+    for (const token of ["", "first", "second"]) await bridge.setAuthToken(token);
+    expect(timesCleared()).toEqual([0, 0]);
+    await bridge.setAuthToken("");
+    expect(timesCleared()).toEqual([1, 1]);
   });
 
   test.each([true, false])(

@@ -1,4 +1,5 @@
 import type { BeforeSendResponse, OnBeforeSendHeadersListenerDetails, Session } from "electron";
+import { ASSET_KEY_HEADER, assetKey } from "../apiBridge/assetKey.ts";
 import { sanitizeHeaderRecord, setHeaderValue } from "../apiBridge/headers.ts";
 import type { HostState } from "../hostState.ts";
 import { APP_ORIGIN, isPageOrigin } from "./pageAddresses.ts";
@@ -21,8 +22,20 @@ export function configureDesktopCors(host: HostState, { webRequest }: Session): 
   });
 }
 
+/** For a session that shows pictures but never calls the server itself. */
+export function configureAssetAccess(host: HostState, { webRequest }: Session): void {
+  webRequest.onBeforeSendHeaders((details, proceed) =>
+    proceed({ requestHeaders: { ...details.requestHeaders, ...assetHeaders(host, details) } }),
+  );
+}
+
+function assetHeaders(host: HostState, { url, initiatorOrigin }: OnBeforeSendHeadersListenerDetails) {
+  const key = assetKey(host, URL.parse(url));
+  return key && (!initiatorOrigin || isPageOrigin(host, initiatorOrigin)) ? { [ASSET_KEY_HEADER]: key } : undefined;
+}
+
 function outgoingHeaders(host: HostState, details: OnBeforeSendHeadersListenerDetails): BeforeSendResponse {
-  const requestHeaders = sanitizeHeaderRecord(details.requestHeaders);
+  const requestHeaders = sanitizeHeaderRecord({ ...details.requestHeaders, ...assetHeaders(host, details) });
   if (isRealtimeRequest(details)) {
     if (!isRealtimeAllowed(host, details)) return { cancel: true };
     setHeaderValue(requestHeaders, "Origin", host.profile.apiOrigin);

@@ -6,6 +6,7 @@ import { syncMiniWindowVisibility } from "../calls/miniWindow.ts";
 import { forgetScreenSources } from "../capture/shareRecovery.ts";
 import type { HostState } from "../hostState.ts";
 import { closeAllNotifications } from "../notifications/notifications.ts";
+import { clearPageCaches } from "../pages/pageSessions.ts";
 import { refreshTray } from "../tray/tray.ts";
 import { discardVideoPlayer } from "../windows/videoPlayer.ts";
 
@@ -28,6 +29,7 @@ export function setAuthToken(host: HostState, event: Sender, value: unknown): Ou
   if (!trustedAccountSender(host, event)) return { ok: false };
   const token = trimmedText(value);
   if (token !== host.desktopAuthToken) void host.remoteControlHost?.stop("auth_changed");
+  if (!token && host.desktopAuthToken) clearPageCaches(host);
   host.desktopAuthToken = token;
   host.desktopLifecycleReporter?.setAuthToken(token);
   if (!token) forgetUser(host);

@@ -6,7 +6,10 @@ import type { HostFetch } from "../hostState.ts";
 /** The host's own calls have a session of their own, so that the hooks meant for pages don't rewrite them. */
 const HOST_NETWORK_PARTITION = "persist:velmo-host-network";
 
-export const hostFetch: HostFetch = (url, init) => session.fromPartition(HOST_NETWORK_PARTITION).fetch(url, init);
+/** A cache here would ignore the token, and hand one person's files to the next. The pages have their own. */
+const hostSession = () => session.fromPartition(HOST_NETWORK_PARTITION, { cache: false });
+
+export const hostFetch: HostFetch = (url, init) => hostSession().fetch(url, init);
 
 /** The shell puts the application's name into every request, and its scheme handlers throw at a Russian letter. */
 export function configureUserAgent(): void {
@@ -15,7 +18,7 @@ export function configureUserAgent(): void {
 
 /** At a Russian file name in a header the shell's `fetch` throws where nobody can catch it, and never answers. */
 export function configureHostNetwork(): void {
-  session.fromPartition(HOST_NETWORK_PARTITION).webRequest.onHeadersReceived(({ responseHeaders = {} }, proceed) => {
+  hostSession().webRequest.onHeadersReceived(({ responseHeaders = {} }, proceed) => {
     proceed({ responseHeaders: sanitizeHeaderRecord(responseHeaders) });
   });
 }

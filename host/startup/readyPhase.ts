@@ -8,7 +8,8 @@ import { configureMediaPermissions } from "../capture/permissions.ts";
 import { configureScreenCapture } from "../capture/screenCapture.ts";
 import type { HostState } from "../hostState.ts";
 import { registerRendererProtocol } from "../pages/pageScheme.ts";
-import { configureDesktopCors } from "../pages/requestHooks.ts";
+import { pageSessions } from "../pages/pageSessions.ts";
+import { configureAssetAccess, configureDesktopCors } from "../pages/requestHooks.ts";
 import type { ShellServices } from "../services/services.ts";
 import { createAppMenu } from "../tray/appMenu.ts";
 import { refreshTray } from "../tray/tray.ts";
@@ -36,11 +37,12 @@ export async function runReadyPhase(host: HostState, services: ShellServices): P
 
 function configureSessions(host: HostState): void {
   // A session without permission handlers grants everything, so the compact window's gets them too.
-  for (const pageSession of [session.defaultSession, session.fromPartition(MINI_WINDOW_PARTITION)]) {
+  for (const pageSession of pageSessions()) {
     registerRendererProtocol(host, pageSession.protocol);
     configureMediaPermissions(host, pageSession);
   }
   configureDesktopCors(host, session.defaultSession);
+  configureAssetAccess(host, session.fromPartition(MINI_WINDOW_PARTITION));
   configureScreenCapture(host, session.defaultSession);
 }
 

@@ -1,8 +1,12 @@
 import { app } from "electron";
 import { spawn } from "node:child_process";
+import { RESTART_CODE_VARIABLE } from "../../shared/desktop/hostFiles.ts";
 
 /** Ends the process at once, without the steps of quitting, and starts the application again. */
 export function restart(): void {
+  // A script that keeps a server running for this process has to know that this is not its end.
+  const restartCode = Number(process.env[RESTART_CODE_VARIABLE]);
+  if (restartCode && !app.isPackaged) return app.exit(restartCode);
   // Both variables may also be inherited from another program's AppImage.
   const { APPIMAGE, APPDIR } = process.env;
   if (APPIMAGE && APPDIR && process.execPath.startsWith(APPDIR)) restartAppImage(APPIMAGE);

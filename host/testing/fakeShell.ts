@@ -33,6 +33,7 @@ export const ipcMain = Object.assign(new EventEmitter(), {
 
 const createSession = () => ({
   fetch: vi.fn<(url: string, init?: RequestInit) => Promise<Response>>(),
+  clearCache: vi.fn(async () => {}),
   protocol: recorders("handle"),
   webRequest: recorders("onBeforeRequest", "onBeforeSendHeaders", "onHeadersReceived"),
   ...recorders("setPermissionCheckHandler", "setPermissionRequestHandler", "setDisplayMediaRequestHandler"),

@@ -10,6 +10,7 @@ import { createClientWindow, loadPage } from "./clientWindow.ts";
 import { configureComposerMenu } from "./editingMenu.ts";
 import { followFullscreen } from "./fullscreen.ts";
 import { takeSeat } from "./sideBySide.ts";
+import { whenPresentable } from "./whenPresentable.ts";
 import { isAlive } from "./windowState.ts";
 
 const RELOAD_DELAY_MS = 250;
@@ -27,7 +28,6 @@ export function createMainWindow(host: HostState): void {
     backgroundColor: "#111827",
     webPreferences: {
       spellcheck: true,
-      webviewTag: !roomModeActive,
       ...(roomModeActive && { autoplayPolicy: "no-user-gesture-required" }),
     },
   });
@@ -46,7 +46,7 @@ export function createMainWindow(host: HostState): void {
 }
 
 function followVisibility(host: HostState, window: BrowserWindow): void {
-  window.once("ready-to-show", () => {
+  whenPresentable(window, () => {
     takeSeat(window, host.settings.SEAT);
     window.show();
     window.focus();

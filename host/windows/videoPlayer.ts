@@ -8,6 +8,7 @@ import { syncMiniWindowVisibility } from "../calls/miniWindow.ts";
 import type { HostState } from "../hostState.ts";
 import { buildRendererUrl } from "../pages/pageAddresses.ts";
 import { createClientWindow, displayOf, keepWindowTitle, loadPage } from "./clientWindow.ts";
+import { whenPresentable } from "./whenPresentable.ts";
 import { isAlive } from "./windowState.ts";
 
 /** Plays a video over the whole display from which the request came. There is one player; a new request reuses it. */
@@ -54,7 +55,7 @@ function createVideoPlayerWindow(host: HostState, display: Display, title: strin
   const logMetrics = (reason: string) => logVideoPlayerWindowMetrics(host, window, display, reason);
 
   keepWindowTitle(window);
-  window.once("ready-to-show", () => {
+  whenPresentable(window, () => {
     present(host, window);
     logMetrics("ready-to-show");
   });

@@ -12,6 +12,7 @@ export const ISOLATED_PAGE = {
   nodeIntegration: false,
   nodeIntegrationInSubFrames: false,
   webSecurity: true,
+  webviewTag: false,
 } as const satisfies WebPreferences;
 
 /** For a window that shows the client and holds the bridge. */

@@ -1,7 +1,21 @@
 import { describe, expect, test, vi } from "vitest";
 import { app, Menu } from "../testing/fakeShell.ts";
 import { FakeWindow } from "../testing/fakeWindow.ts";
-import { bridgeOf, launchShown, launchSignedIn, newestWindow } from "../testing/launchHost.ts";
+import { bridgeOf, launchHost, launchShown, launchSignedIn, newestWindow } from "../testing/launchHost.ts";
+
+test("a window that never paints while hidden is shown once it has loaded, and only that once", async () => {
+  const { bridge } = await launchSignedIn();
+  await bridge.openVideoPlayer({ url: "https://chat.example/v.mp4" });
+  const player = newestWindow();
+  await launchHost();
+  for (const window of [player, newestWindow()]) {
+    expect(window.isVisible()).toBe(false);
+    window.webContents.emit("did-finish-load");
+    expect(window.isVisible()).toBe(true);
+    window.hide();
+    expect(window.finishLoading().isVisible()).toBe(false);
+  }
+});
 
 describe("the main window", () => {
   test("goes into the tray when closed, and closes for good only when the host quits", async () => {

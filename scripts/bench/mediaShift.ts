@@ -63,8 +63,12 @@ async function scrollUp({ stepPx, pictures }: { stepPx: number; pictures: number
       (it) => it.checkVisibility({ contentVisibilityAuto: true }) && it.getBoundingClientRect().top >= edge,
     );
     const [top, from] = [row?.getBoundingClientRect().top ?? NaN, body.scrollTop];
-    body.dispatchEvent(new WheelEvent("wheel", { deltaY: -stepPx }));
-    body.scrollTop -= stepPx;
+    // A diagram is drawn only while it is near the view, so the reader waits for it.
+    const undrawn = body.querySelector(".diagramBlock:not(:has(img))");
+    if (!undrawn || undrawn.getBoundingClientRect().top < edge) {
+      body.dispatchEvent(new WheelEvent("wheel", { deltaY: -stepPx }));
+      body.scrollTop -= stepPx;
+    }
     const scrolled = from - body.scrollTop;
     await afterFrame();
     shift = Math.max(shift, Math.abs((row?.getBoundingClientRect().top ?? NaN) - top - scrolled));

@@ -4,3 +4,6 @@ export const HOST_PROGRAM_FILES = {
   preload: "host/preload.cjs",
   pickerPreload: "host/pickerPreload.cjs",
 } as const;
+
+/** Set by a script that runs the unpackaged host: the exit code with which the host asks it for a restart. */
+export const RESTART_CODE_VARIABLE = "VELMO_DESKTOP_RESTART_CODE";

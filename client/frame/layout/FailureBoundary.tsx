@@ -3,6 +3,7 @@ import { Button, TextButton } from "../../look/controls/Button.tsx";
 import { AlertGlyph } from "../../look/icons/glyphs.ts";
 import { Banner } from "../../look/status/Banner.tsx";
 import { EmptyState } from "../../look/status/EmptyState.tsx";
+import "./FailureBoundary.css";
 
 /** What stands in the place of a view that failed. `retry` mounts the view anew. */
 export type FailureView = (retry: () => void) => ReactNode;
@@ -54,7 +55,12 @@ export const lineFailure: FailureView = (retry) => (
 
 export function PageFailure({ onRetry, children }: { onRetry: () => void; children?: ReactNode }) {
   return (
-    <EmptyState icon={AlertGlyph} title="Не удалось открыть экран" text="Проверьте соединение и попробуйте снова.">
+    <EmptyState
+      className="pageFailure"
+      icon={AlertGlyph}
+      title="Не удалось открыть экран"
+      text="Проверьте соединение и попробуйте снова."
+    >
       <Button onClick={onRetry}>Повторить</Button>
       {children ?? (
         <Button variant="quiet" onClick={() => location.reload()}>

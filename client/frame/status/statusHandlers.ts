@@ -8,6 +8,8 @@ export interface StatusHandlers {
   setErrorText(text: string): void;
   /** Shows the failure's own message, or the fallback when that was not written for users. */
   showError(error: unknown, fallback: string): void;
+  /** For what the user has asked for and nothing else marks as failed: it speaks of a lost connection too. */
+  showFailedAction(error: unknown, whatFailed: string): void;
   /** An empty text removes the notice. */
   setNotice(text: string): void;
   /** Removes only that notice, so a late timer never takes a newer one away. */
@@ -33,6 +35,10 @@ export function createStatusHandlers(app: AppRuntime): StatusHandlers {
       // A lost connection keeps its own words, by which the shell knows to refresh instead of showing it.
       const message = messageOf(error);
       line.set({ errorText: isNetworkErrorMessage(message) ? message : describeFailure(error, fallback) });
+    },
+    showFailedAction(error, whatFailed) {
+      const lead = isNetworkErrorMessage(messageOf(error)) ? `${whatFailed}. ` : "";
+      line.set({ errorText: lead + describeFailure(error, whatFailed) });
     },
     setNotice: (text) => line.set({ notice: text ? { id: ++lastNoticeId, text } : null }),
     dismissNotice(id) {

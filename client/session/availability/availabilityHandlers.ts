@@ -2,7 +2,7 @@ import { currentLogin } from "../login.ts";
 import { apiClearOwnStatus, apiSetOwnStatus, type OwnStatusInput } from "../../core/endpoints/statuses.ts";
 import type { OwnStatusReply } from "../../records/status.ts";
 import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
-import { applyAvailabilityStatus } from "../record/sessionRecord.ts";
+import { applyAvailabilityStatus } from "../record/sessionRecordRules.ts";
 import { ownStatus } from "./ownStatus.ts";
 
 export interface AvailabilityHandlers {

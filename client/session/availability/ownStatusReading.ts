@@ -5,7 +5,7 @@ import type { AuthSession } from "../../records/session.ts";
 import type { AvailabilityStatus, OwnStatusReply } from "../../records/status.ts";
 import { defineResource, type AppRuntime, type Effect } from "../../runtime/runtime.ts";
 import { isAdmitted } from "../terms/termsState.ts";
-import { applyAvailabilityStatus } from "../record/sessionRecord.ts";
+import { applyAvailabilityStatus } from "../record/sessionRecordRules.ts";
 import { currentSession } from "../sessionState.ts";
 import { ownStatus } from "./ownStatus.ts";
 import type { CallActivityEvent, StatusEvent } from "./statusEvents.ts";

@@ -1,5 +1,5 @@
 import type { AvailabilityStatus } from "../../records/status.ts";
-import { knownTimeZone, zonedDate } from "./zonedTime.ts";
+import { knownTimeZone, zonedDate } from "./zonedTimeRules.ts";
 
 type Term = Pick<AvailabilityStatus, "kind" | "expires_at" | "time_zone">;
 

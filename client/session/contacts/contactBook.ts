@@ -6,7 +6,7 @@ export type ContactsByUserId = Readonly<Record<string, Contact | undefined>>;
 export const contactBook = defineSlice("contactBook", "account", () => ({
   contactsByUserId: {} as ContactsByUserId,
   /** False before the first load and after a failed one. */
-  contactsLoaded: false,
+  loaded: false,
 }));
 
 /** The name that the user has given to someone, or the empty text. */

@@ -43,7 +43,7 @@ export function createContactHandlers(app: AppRuntime): ContactHandlers {
     const contactsByUserId = Object.fromEntries((reply?.contacts ?? []).map((one) => [one.contact_user_id, one]));
     // Every name on screen depends on this record, and most reloads bring nothing new.
     const changed = !isSameRecord(contactsByUserId, book.get().contactsByUserId);
-    book.set({ contactsLoaded: reply !== null, ...(changed && { contactsByUserId }) });
+    book.set({ loaded: reply !== null, ...(changed && { contactsByUserId }) });
   }
 
   function reloadContactsOnce() {
@@ -96,7 +96,7 @@ export const missedContactsEffect: Effect = {
   id: "session.missedContacts",
   inputs: (app) => [isServerOpen(app)],
   run(app) {
-    if (isServerOpen(app) && !app.slice(contactBook).get().contactsLoaded) app.do.contacts.reloadContactsOnce();
+    if (isServerOpen(app) && !app.slice(contactBook).get().loaded) app.do.contacts.reloadContactsOnce();
   },
 };
 

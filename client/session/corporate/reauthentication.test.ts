@@ -2,6 +2,8 @@ import { expect, test } from "vitest";
 import { currentSession } from "../sessionState.ts";
 import { ANNA, BORIS } from "../testing/scriptedServer.ts";
 import { createSessionRig } from "../testing/sessionRig.ts";
+import { handlePhoneAttached } from "./phoneAttachment.ts";
+import { handleReauthenticated } from "./reauthentication.ts";
 
 async function corporateSession() {
   const rig = createSessionRig({ desktop: true });
@@ -14,18 +16,18 @@ test("a confirmation replaces the tokens only for the same user on the same devi
   const reply = server.issue(ANNA);
   const foreign = [{ user: BORIS }, { current_device: { device_id: "other" } }, { refresh_token: held.refreshToken }];
   for (const fields of foreign) {
-    expect(() => app.do.session.handleReauthenticated({ ...reply, ...fields }, held.accessToken)).toThrow("no longer");
+    expect(() => handleReauthenticated(app, { ...reply, ...fields }, held.accessToken)).toThrow("no longer");
   }
-  app.do.session.handleReauthenticated(reply, held.accessToken);
-  app.do.session.handleReauthenticated(reply, held.accessToken);
+  handleReauthenticated(app, reply, held.accessToken);
+  handleReauthenticated(app, reply, held.accessToken);
   expect([stored()?.accessToken, currentSession(app)?.accessToken]).toEqual([reply.access_token, reply.access_token]);
-  expect(() => app.do.session.handleReauthenticated(server.issue(ANNA), held.accessToken)).toThrow("no longer");
+  expect(() => handleReauthenticated(app, server.issue(ANNA), held.accessToken)).toThrow("no longer");
 });
 
 test("an attached phone shows only once it is saved for this account", async () => {
   const { app, host, held, stored } = await corporateSession();
   const phone = { user_id: ANNA.id, has_phone: true, phone_last4: "4567" };
-  const attach = (fields = {}) => app.do.session.handlePhoneAttached({ ...phone, ...fields }, held.accessToken);
+  const attach = (fields = {}) => handlePhoneAttached(app, { ...phone, ...fields }, held.accessToken);
   expect(() => attach({ user_id: BORIS.id })).toThrow("account changed");
   host.refusesWrite = true;
   expect(attach).toThrow();

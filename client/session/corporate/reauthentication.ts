@@ -2,7 +2,7 @@ import type { AuthReply, AuthSession } from "../../records/session.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import { holdSession } from "../lifecycle/heldSession.ts";
-import { isSameSessionRecord } from "../record/sessionRecord.ts";
+import { isSameSessionRecord } from "../record/sessionRecordRules.ts";
 import { readStoredSession, saveSession } from "../record/sessionStore.ts";
 import { currentSession } from "../sessionState.ts";
 

@@ -6,7 +6,7 @@ import {
   setSessionRecoverySnapshot,
 } from "../../core/recovery/sessionRecovery.ts";
 import type { AuthSession, TokenPair } from "../../records/session.ts";
-import { isSameSessionRecord } from "../record/sessionRecord.ts";
+import { isSameSessionRecord } from "../record/sessionRecordRules.ts";
 import { clearStoredSession, readStoredSession, storedSessionOr } from "../record/sessionStore.ts";
 
 /** True when a recovery is active afterwards. A second refusal joins the recovery that runs. */

@@ -6,7 +6,7 @@ import { invitesState } from "./invitesState.ts";
 
 export function InvitesOverlay() {
   const { invites } = useApp().do;
-  const { invitesSummary, inviteGenerating, invitesError } = useSlice(invitesState, (state) => state);
+  const { invitesSummary, inviteGenerating, error } = useSlice(invitesState, (state) => state);
   return (
     <Dialog
       wide
@@ -16,7 +16,7 @@ export function InvitesOverlay() {
       onClose={invites.toggleInvitesPage}
     >
       <p>Создавайте invite-ссылки и смотрите, кто уже пришел в Велмо по вашему приглашению.</p>
-      {invitesError && <Banner variant="danger">{invitesError}</Banner>}
+      {error && <Banner variant="danger">{error}</Banner>}
       <InvitesPanel
         summary={invitesSummary}
         busy={inviteGenerating}

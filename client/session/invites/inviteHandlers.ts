@@ -27,9 +27,9 @@ export function createInviteHandlers(app: AppRuntime): InviteHandlers {
     if (!login) return;
     try {
       const invitesSummary = await apiListInvites(login.accessToken);
-      if (login.isCurrent()) invites.set({ invitesSummary, invitesError: "" });
+      if (login.isCurrent()) invites.set({ invitesSummary, error: "" });
     } catch (error) {
-      if (login.isCurrent()) invites.set({ invitesError: describeFailure(error, "Не удалось загрузить приглашения") });
+      if (login.isCurrent()) invites.set({ error: describeFailure(error, "Не удалось загрузить приглашения") });
     }
   }
 
@@ -44,14 +44,14 @@ export function createInviteHandlers(app: AppRuntime): InviteHandlers {
       const login = currentLogin(app);
       const { account } = app;
       if (!login || invites.get().inviteGenerating) return;
-      invites.set({ inviteGenerating: true, invitesError: "" });
+      invites.set({ inviteGenerating: true, error: "" });
       try {
         await apiCreateInvite(login.accessToken);
         // Reads that overlap share one answer, and one that began earlier lacks the new invitation.
         await app.resource(lastLoad).settled;
         if (login.isCurrent()) await loadInvitesSummary();
       } catch (error) {
-        if (login.isCurrent()) invites.set({ invitesError: describeFailure(error, "Не удалось создать приглашение") });
+        if (login.isCurrent()) invites.set({ error: describeFailure(error, "Не удалось создать приглашение") });
       }
       if (app.account === account) invites.set({ inviteGenerating: false });
     },

@@ -5,5 +5,5 @@ export const invitesState = defineSlice("invites", "account", () => ({
   invitesSummary: null as InviteSummary | null,
   inviteGenerating: false,
   /** Shown in the panel: the shell's error line would lie behind it. */
-  invitesError: "",
+  error: "",
 }));

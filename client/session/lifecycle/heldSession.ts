@@ -1,6 +1,6 @@
 import type { AuthSession } from "../../records/session.ts";
 import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
-import { sessionFingerprint } from "../record/sessionRecord.ts";
+import { sessionFingerprint } from "../record/sessionRecordRules.ts";
 import { type SessionState, sessionState } from "../sessionState.ts";
 
 const epoch = defineResource("sessionEpoch", "device", () => ({ value: 0 }));

@@ -1,11 +1,12 @@
 import { describe, expect, test, vi } from "vitest";
 import { registerDiagnosticsEngine } from "../../core/calls/diagnosticsBinding.ts";
-import { apiGetOwnProfile } from "../../core/endpoints/profile.ts";
+import { apiGetOwnProfile } from "../../core/endpoints/ownSession.ts";
 import { getSessionRecoverySnapshot } from "../../core/recovery/sessionRecovery.ts";
 import { contactBook } from "../contacts/contactBook.ts";
 import { watchSessionEnd } from "../record/sessionStore.ts";
 import { currentSession, isSignedIn } from "../sessionState.ts";
 import { signInForm } from "../signIn/signInForm.ts";
+import { signInHandlers } from "../signIn/signInHandlers.ts";
 import { areTermsAccepted } from "../terms/termsState.ts";
 import { KEYRING_LOCKED } from "../testing/memoryHost.ts";
 import { ANNA, BORIS, offline, refusal, TOKEN_LIFE_MS } from "../testing/scriptedServer.ts";
@@ -197,7 +198,7 @@ describe("end", () => {
   test("neither a notice nor the typed number of the last person is left for the next", async () => {
     const { app, server, state } = await signedIn();
     app.do.session.forceSignOut(SESSION_EXPIRED);
-    app.do.signIn.changePhone("+79990000001");
+    app.resource(signInHandlers).changePhone("+79990000001");
     await app.do.session.storeNewSession(server.issue(ANNA));
     app.do.status.setNotice("Сообщение переслано в «Зарплаты»");
     app.do.session.forceSignOut(SESSION_EXPIRED);

@@ -1,6 +1,6 @@
 import { isProfileComplete } from "../../records/user.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
-import { isSameUserSession, mergeSessionRecord } from "../record/sessionRecord.ts";
+import { isSameUserSession, mergeSessionRecord } from "../record/sessionRecordRules.ts";
 import { isSigningOut, readStoredSession } from "../record/sessionStore.ts";
 import { sessionState } from "../sessionState.ts";
 import { holdSession } from "./heldSession.ts";

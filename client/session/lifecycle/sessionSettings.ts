@@ -1,9 +1,14 @@
-import { apiGetOwnProfile } from "../../core/endpoints/profile.ts";
+import { apiGetOwnProfile } from "../../core/endpoints/ownSession.ts";
 import { isSameSession } from "../../core/tokens/accessToken.ts";
 import type { AuthSession, OwnProfile, SessionSettings } from "../../records/session.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { setProfileNameFields } from "../profileForm/profileForm.ts";
-import { isSameUserSession, mergeSessionRecord, settingsOfProfile, withSettings } from "../record/sessionRecord.ts";
+import {
+  isSameUserSession,
+  mergeSessionRecord,
+  settingsOfProfile,
+  withSettings,
+} from "../record/sessionRecordRules.ts";
 import { updateStoredSession } from "../record/sessionStore.ts";
 import { currentSession } from "../sessionState.ts";
 import { holdSession } from "./heldSession.ts";

@@ -5,20 +5,28 @@ import { hasErrorCode, isAuthError, isRetryableError } from "../../core/requests
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import type { AuthReply, AuthSession } from "../../records/session.ts";
 import { isProfileComplete } from "../../records/user.ts";
+import { announce } from "../../runtime/announce.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { realtimeLink } from "../../frame/realtime/realtimeLink.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import { setProfileNameFields } from "../profileForm/profileForm.ts";
 import { describeDevice } from "../record/deviceId.ts";
-import { isSameUserSession, mergeVideoEffect, sessionFromAuthReply } from "../record/sessionRecord.ts";
+import { isSameUserSession, mergeVideoEffect, sessionFromAuthReply } from "../record/sessionRecordRules.ts";
 import { readStoredSession, saveSession, storedSessionOr } from "../record/sessionStore.ts";
 import { sessionState } from "../sessionState.ts";
 import { signInForm } from "../signIn/signInForm.ts";
-import { signInStepHint } from "../signIn/signInTexts.ts";
+import { signInStepHint } from "../signIn/stepTexts.ts";
 import { beginSessionEpoch, holdSession } from "./heldSession.ts";
 import { loadOwnProfile } from "./sessionSettings.ts";
 import { abandonSessionOnAuthError, dropSession, forceSignOut, SESSION_EXPIRED, showSignIn } from "./signOut.ts";
 import { renewStoredTokens } from "./tokenRefresh.ts";
+
+declare module "../../runtime/runtime.ts" {
+  interface Announcements {
+    /** The saved session has fresh tokens. Its profile and its terms are still to come. */
+    sessionRestored: object;
+  }
+}
 
 const TERMS_REQUIRED = "terms_acceptance_required";
 const INVITE_KEPT = "Приглашение сохранено. Введите номер телефона, чтобы получить код для входа.";
@@ -40,6 +48,7 @@ export async function restoreSavedSession(app: AppRuntime): Promise<void> {
     renewed = await renewStoredTokens(saved, { withDevice: true });
     if (!isCurrent()) return;
     holdSession(app, renewed);
+    announce(app, "sessionRestored", {});
     const complete = await connectSession(app, renewed, isCurrent);
     if (!isCurrent()) return;
     leaveGates(app, complete, complete ? "Сессия восстановлена." : "Нужно завершить профиль, чтобы продолжить работу.");

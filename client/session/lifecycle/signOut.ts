@@ -1,11 +1,11 @@
-import { apiLogout } from "../../core/endpoints/signIn.ts";
+import { apiLogout } from "../../core/endpoints/ownSession.ts";
 import { getSessionRecoverySnapshot } from "../../core/recovery/sessionRecovery.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import type { AuthSession } from "../../records/session.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import { beginSessionRecovery } from "../corporate/recoveryCredentials.ts";
-import { isSameSessionRecord, isSameUserSession } from "../record/sessionRecord.ts";
+import { isSameSessionRecord, isSameUserSession } from "../record/sessionRecordRules.ts";
 import { clearStoredSession, isSigningOut, markSessionSigningOut, storedSessionOr } from "../record/sessionStore.ts";
 import { currentSession } from "../sessionState.ts";
 import { beginSessionEpoch, holdSession } from "./heldSession.ts";

@@ -1,9 +1,9 @@
-import { apiRefreshTokens } from "../../core/endpoints/signIn.ts";
+import { apiRefreshTokens } from "../../core/endpoints/ownSession.ts";
 import { assertNoSessionRecovery } from "../../core/recovery/sessionRecovery.ts";
 import { isAuthError, isRetryableError } from "../../core/requests/ApiRequestError.ts";
 import type { AuthSession, TokenPair } from "../../records/session.ts";
 import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
-import { isSameSessionRecord, isSameUserSession } from "../record/sessionRecord.ts";
+import { isSameSessionRecord, isSameUserSession } from "../record/sessionRecordRules.ts";
 import { replaceSessionTokens, storedSessionOr } from "../record/sessionStore.ts";
 import { currentSession } from "../sessionState.ts";
 import { holdSession } from "./heldSession.ts";

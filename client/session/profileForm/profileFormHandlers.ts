@@ -5,7 +5,7 @@ import type { AuthSession, OwnProfile } from "../../records/session.ts";
 import type { UserProfile } from "../../records/user.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
-import { isSameUserSession, settingsOfProfile } from "../record/sessionRecord.ts";
+import { isSameUserSession, settingsOfProfile } from "../record/sessionRecordRules.ts";
 import { currentSession, sessionState } from "../sessionState.ts";
 import { profileForm } from "./profileForm.ts";
 

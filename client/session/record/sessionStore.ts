@@ -9,7 +9,7 @@ import {
 import { readStored, writeStored } from "../../core/storage/webStorage.ts";
 import { isSameSession } from "../../core/tokens/accessToken.ts";
 import type { AuthSession } from "../../records/session.ts";
-import { isSameUserSession, mergeSessionRecord } from "./sessionRecord.ts";
+import { isSameUserSession, mergeSessionRecord } from "./sessionRecordRules.ts";
 
 // The stored copy of the session: in the host's encrypted store on the desktop, in local storage in a browser.
 

@@ -1,22 +1,14 @@
-import { currentLogin, type Login } from "../login.ts";
-import { apiBlockUser, apiCreateReport, apiListUserBlocks, apiUnblockUser } from "../../core/endpoints/moderation.ts";
-import { newClientRequestId } from "../../core/requests/clientRequestId.ts";
-import { describeFailure } from "../../core/requests/networkErrors.ts";
-import { askToConfirm, showAlert } from "../../look/overlays/questions.tsx";
-import type { ReportReason, UserBlock } from "../../records/moderation.ts";
-import { announce } from "../../runtime/announce.ts";
+import { apiListUserBlocks } from "../../core/endpoints/moderation.ts";
+import type { UserBlock } from "../../records/moderation.ts";
+import { later } from "../../runtime/later.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
-import { navigation } from "../../frame/navigation/navigationState.ts";
-import { safetyState, type ReportTarget } from "./safetyState.ts";
+import { currentLogin } from "../login.ts";
+import type { SafetyActions } from "./safetyActions.ts";
+import { blockListVersion, type ReportTarget, safetyState } from "./safetyState.ts";
 
-export interface SafetyHandlers {
+export interface SafetyHandlers extends SafetyActions {
   openReportDialog(target: ReportTarget): void;
   closeReportDialog(): void;
-  /** A failure leaves the dialog open with what was entered. */
-  submitReport(reason: ReportReason, details: string): Promise<void>;
-  /** Asks first. */
-  blockUser(userId: string, name: string): Promise<void>;
-  unblockUser(userId: string): Promise<void>;
   /** Never fails: the list then stays as it is. */
   reloadBlockedUsers(): Promise<void>;
 }
@@ -30,92 +22,25 @@ declare module "../../runtime/runtime.ts" {
   }
 }
 
+const actions = later(async () => (await import("./safetyActions.ts")).createSafetyActions);
+
 export function createSafetyHandlers(app: AppRuntime): SafetyHandlers {
   const safety = app.slice(safetyState);
-  const alert = (title: string) => void showAlert({ title, signal: app.account?.signal });
-  // Rises with each load and each change, so that a slow load never brings back an older list.
-  let listVersion = 0;
-  let lastReport = { content: "", clientRequestId: "" };
-
-  /** Tells whether the request succeeded for a person who is still there. */
-  async function attempt(login: Login, request: (token: string) => Promise<unknown>, failureText: string) {
-    try {
-      await request(login.accessToken);
-      return login.isCurrent();
-    } catch (error) {
-      if (login.isCurrent()) alert(describeFailure(error, failureText));
-      return false;
-    }
-  }
-
-  /** A repeat keeps its id: the server may have taken the report whose answer was lost. */
-  function requestIdOf(report: object): string {
-    const content = JSON.stringify(report);
-    if (content !== lastReport.content) lastReport = { content, clientRequestId: newClientRequestId() };
-    return lastReport.clientRequestId;
-  }
-
-  function replaceBlock(userId: string, ...entries: UserBlock[]) {
-    listVersion++;
-    safety.set(({ blockedUsers }) => ({
-      blockedUsers: [...entries, ...blockedUsers.filter(({ user }) => user.user_id !== userId)],
-    }));
-  }
-
-  async function reloadBlockedUsers() {
-    const login = currentLogin(app);
-    const version = ++listVersion;
-    const blockedUsers = login && (await listAllBlocks(login.accessToken).catch(() => null));
-    if (blockedUsers && login.isCurrent() && version === listVersion) safety.set({ blockedUsers });
-  }
-
+  const { submitReport, blockUser, unblockUser, rememberBlockedUser } = actions(app);
   return {
-    openReportDialog(reportTarget) {
-      lastReport.content = "";
-      safety.set({ reportTarget });
-    },
+    submitReport,
+    blockUser,
+    unblockUser,
+    rememberBlockedUser,
+    openReportDialog: (reportTarget) => safety.set({ reportTarget }),
     closeReportDialog: () => safety.set({ reportTarget: null }),
-
-    async submitReport(reason, details) {
+    async reloadBlockedUsers() {
       const login = currentLogin(app);
-      const { account } = app;
-      const { reportTarget, reportSubmitting } = safety.get();
-      if (!login || !reportTarget || reportSubmitting) return;
-      safety.set({ reportSubmitting: true });
-      const report = { ...reportTarget, reason, details: details.trim() };
-      const request = { ...report, clientRequestId: requestIdOf(report) };
-      const sent = await attempt(login, (token) => apiCreateReport(token, request), "Не удалось отправить жалобу.");
-      if (app.account === account) safety.set({ reportSubmitting: false });
-      if (!sent) return;
-      safety.set({ reportTarget: null });
-      alert("Жалоба отправлена");
+      const versions = app.resource(blockListVersion);
+      const version = ++versions.now;
+      const blockedUsers = login && (await listAllBlocks(login.accessToken).catch(() => null));
+      if (blockedUsers && login.isCurrent() && version === versions.now) safety.set({ blockedUsers });
     },
-
-    async blockUser(userId, name) {
-      const { detailsPanel } = app.slice(navigation).get();
-      const agreed = await askToConfirm({
-        title: `Заблокировать ${name || "пользователя"}?`,
-        confirmLabel: "Заблокировать",
-        danger: true,
-        signal: app.account?.signal,
-      });
-      const login = agreed && currentLogin(app);
-      if (!login) return;
-      if (!(await attempt(login, (token) => apiBlockUser(token, userId), "Не удалось заблокировать пользователя.")))
-        return;
-      replaceBlock(userId, { user: { user_id: userId, display_name: name }, created_at: new Date().toISOString() });
-      void reloadBlockedUsers();
-      announce(app, "userBlocked", { userId });
-      if (app.slice(navigation).get().detailsPanel === detailsPanel) app.do.navigation.closeDetailsPanel();
-    },
-
-    async unblockUser(userId) {
-      const login = currentLogin(app);
-      const request = (token: string) => apiUnblockUser(token, userId);
-      if (login && (await attempt(login, request, "Не удалось разблокировать пользователя."))) replaceBlock(userId);
-    },
-
-    reloadBlockedUsers,
   };
 }
 

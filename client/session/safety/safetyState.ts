@@ -1,4 +1,5 @@
 import type { UserBlock } from "../../records/moderation.ts";
+import { defineResource } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
 
 export interface ReportTarget {
@@ -14,3 +15,6 @@ export const safetyState = defineSlice("safety", "account", () => ({
   /** Newest first. */
   blockedUsers: [] as readonly UserBlock[],
 }));
+
+/** Rises with each load and each change, so that a slow load never brings back an older list. */
+export const blockListVersion = defineResource("blockListVersion", "device", () => ({ now: 0 }));

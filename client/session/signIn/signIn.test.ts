@@ -1,8 +1,9 @@
 import { expect, test } from "vitest";
 import { offline, refusal } from "../testing/scriptedServer.ts";
 import { createSessionRig } from "../testing/sessionRig.ts";
-import { normalizePhoneNumber, withoutDoubledCountryCode } from "./phoneNumber.ts";
-import { signInForm } from "./signInForm.ts";
+import { normalizePhoneNumber, withoutDoubledCountryCode } from "./phoneNumberRules.ts";
+import { changeInviteCode, signInForm } from "./signInForm.ts";
+import { signInHandlers } from "./signInHandlers.ts";
 import { describeResendWait, secondsUntil } from "./signInTexts.ts";
 
 const PROBE = "POST /v1/auth/request-authenticator";
@@ -14,8 +15,12 @@ async function atPhoneStep() {
   rig.server.answer(PROBE, refusal(403, "authenticator_not_enabled"));
   rig.server.answer(REQUEST, () => CHALLENGE);
   await rig.start();
-  rig.app.do.signIn.changePhone("8 (999) 123-45-67");
-  return { ...rig, signIn: rig.app.do.signIn, shown: () => ({ ...rig.state(), ...rig.app.slice(signInForm).get() }) };
+  rig.app.resource(signInHandlers).changePhone("8 (999) 123-45-67");
+  return {
+    ...rig,
+    signIn: rig.app.resource(signInHandlers),
+    shown: () => ({ ...rig.state(), ...rig.app.slice(signInForm).get() }),
+  };
 }
 
 test.each([
@@ -49,9 +54,9 @@ test.each([
 });
 
 test("a number with an authenticator gets no code until one is asked for; a failure on the way keeps the step usable", async () => {
-  const { server, signIn, shown } = await atPhoneStep();
+  const { app, server, signIn, shown } = await atPhoneStep();
   server.answer(PROBE, () => ({ status: "code_required", challenge_id: "c" }));
-  signIn.changeInviteCode("https://velmo.example/?invite=ab12");
+  changeInviteCode(app, "https://velmo.example/?invite=ab12");
   await signIn.requestLoginCode();
   expect([shown().authStep, server.sent(REQUEST)]).toEqual(["authenticator", []]);
   expect(server.sent(PROBE)[0]?.body).toEqual({ phone_e164: "+79991234567", login_only: true });

@@ -1,5 +1,7 @@
-import { readInviteCodeFromUrl } from "../../core/links/linkReaders.ts";
+import { normalizeInviteCode, readInviteCodeFromUrl } from "../../core/links/linkReaders.ts";
+import { statusLine } from "../../frame/status/statusLine.ts";
 import type { AuthenticatorChallenge, OtpChallenge } from "../../records/session.ts";
+import type { AppRuntime } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
 
 /** Starts afresh with every person, so nobody finds the number of the one before. */
@@ -17,3 +19,8 @@ export const signInForm = defineSlice("signInForm", "account", () => ({
   /** From when a new code may be asked for. */
   otpRetryAt: null as number | null,
 }));
+
+export function changeInviteCode(app: AppRuntime, text: string): void {
+  app.slice(signInForm).set({ inviteCodeInput: normalizeInviteCode(text) });
+  app.slice(statusLine).set({ errorText: "" });
+}

@@ -11,19 +11,19 @@ import { ApiRequestError, hasErrorCode } from "../../core/requests/ApiRequestErr
 import { RATE_LIMITED_TEXT } from "../../core/requests/failureTexts.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import type { AuthenticatorChallenge, AuthReply, OtpChallenge, OtpChannel } from "../../records/session.ts";
-import type { AppRuntime } from "../../runtime/runtime.ts";
+import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import { conferenceLink } from "../guestConference/conferenceLink.ts";
 import { describeDevice } from "../record/deviceId.ts";
 import { sessionState, type SignInStep } from "../sessionState.ts";
-import { normalizePhoneNumber } from "./phoneNumber.ts";
+import { normalizePhoneNumber } from "./phoneNumberRules.ts";
 import { signInForm } from "./signInForm.ts";
-import { describeAuthenticatorChallenge, describeOtpDelivery, otpChannelLabel, signInStepHint } from "./signInTexts.ts";
+import { describeAuthenticatorChallenge, describeOtpDelivery, otpChannelLabel } from "./signInTexts.ts";
+import { signInStepHint } from "./stepTexts.ts";
 
 /** None of them fails: the outcome stands in the status line. */
 export interface SignInHandlers {
   changePhone(text: string): void;
-  changeInviteCode(text: string): void;
   backToPhone(): void;
   /** Asks first whether the number has an authenticator, unless a text channel is named or `skipProbe` is set. */
   requestLoginCode(channel?: OtpChannel, skipProbe?: boolean): Promise<void>;
@@ -34,18 +34,15 @@ export interface SignInHandlers {
   verifyAuthenticatorCode(): Promise<void>;
 }
 
-declare module "../../runtime/runtime.ts" {
-  interface Handlers {
-    signIn: SignInHandlers;
-  }
-}
+/** Not in `app.do`: they come with the sign-in screen, and its fields need them without a wait. */
+export const signInHandlers = defineResource("signIn", "device", createSignInHandlers);
 
 /** What a failure shows; without a status text the one of the attempt stays. */
 type Texts = { errorText: string; statusText?: string };
 
 const CHECK_NUMBER = "Проверьте номер и попробуйте еще раз.";
 
-export function createSignInHandlers(app: AppRuntime): SignInHandlers {
+function createSignInHandlers(app: AppRuntime): SignInHandlers {
   const form = app.slice(signInForm);
   const line = app.slice(statusLine);
 
@@ -157,11 +154,6 @@ export function createSignInHandlers(app: AppRuntime): SignInHandlers {
         authenticatorState: null,
       });
       line.set({ errorText: "", statusText: signInStepHint("phone") });
-    },
-
-    changeInviteCode(text) {
-      form.set({ inviteCodeInput: normalizeInviteCode(text) });
-      line.set({ errorText: "" });
     },
 
     backToPhone() {

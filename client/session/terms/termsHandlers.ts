@@ -5,7 +5,7 @@ import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { onTermsAcceptanceRequired } from "../../core/requests/termsEvent.ts";
 import type { AuthSession, TermsPolicy } from "../../records/session.ts";
 import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
-import { isSameUserSession } from "../record/sessionRecord.ts";
+import { isSameUserSession } from "../record/sessionRecordRules.ts";
 import { currentSession, currentSessionKey, sessionState } from "../sessionState.ts";
 import { termsState } from "./termsState.ts";
 

@@ -1,6 +1,6 @@
 import { writeStored } from "../../core/storage/webStorage.ts";
 import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
-import { normalizeAppearance, normalizeLightTheme, resolveTheme } from "../record/deviceLook.ts";
+import { normalizeAppearance, normalizeLightTheme, resolveTheme } from "../record/deviceLookRules.ts";
 import { sessionState } from "../sessionState.ts";
 
 /** The themes for a light and for a dark system. The index page paints one before any module has loaded. */

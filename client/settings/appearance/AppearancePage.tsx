@@ -2,7 +2,7 @@ import { CHANNELS_ENABLED } from "../../core/config/buildSettings.ts";
 import { chooseByKey } from "../../look/controls/options.ts";
 import { Segments } from "../../look/controls/Segments.tsx";
 import { useApp, useSlice, useSliceShallow } from "../../runtime/context.ts";
-import { mergeCurrentDevice, normalizeAppearance } from "../../session/record/deviceLook.ts";
+import { mergeCurrentDevice, normalizeAppearance } from "../../session/record/deviceLookRules.ts";
 import { sessionState } from "../../session/sessionState.ts";
 import { SettingsHeading, SettingsSection } from "../page/SettingsSection.tsx";
 import { PreferenceSwitch } from "../preferences/PreferenceSwitch.tsx";

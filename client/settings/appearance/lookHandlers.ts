@@ -1,7 +1,7 @@
 import { apiUpdateDeviceAppearance } from "../../core/endpoints/devices.ts";
 import type { AppearanceMode, CurrentDevice, LightTheme } from "../../records/session.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
-import { mergeCurrentDevice } from "../../session/record/deviceLook.ts";
+import { mergeCurrentDevice } from "../../session/record/deviceLookRules.ts";
 import { currentSession } from "../../session/sessionState.ts";
 import { saveSetting } from "../saveSetting.ts";
 

@@ -6,7 +6,7 @@ import {
 import { askToConfirm } from "../../look/overlays/questions.tsx";
 import type { OAuthConnection } from "../../records/account.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
-import { currentSession } from "../../session/sessionState.ts";
+import { currentLogin } from "../../session/login.ts";
 import { createListLoader } from "../page/accountList.ts";
 import { connectionList } from "./connectionList.ts";
 import { describeOAuthConnectionsError, isRevoked, oauthProviderLabel } from "./connectionTexts.ts";
@@ -28,42 +28,40 @@ export function createConnectionHandlers(app: AppRuntime): ConnectionHandlers {
     loadOAuthConnections,
 
     async loadOAuthConnectionUsage(id) {
-      const session = currentSession(app);
-      const { account } = app;
+      const login = currentLogin(app);
       const listed = list.get().items?.find((connection) => connection.id === id);
-      if (!session || !listed) return;
+      if (!login || !listed) return;
       try {
-        const reply = await apiGetOAuthConnection(session.accessToken, id);
+        const reply = await apiGetOAuthConnection(login.accessToken, id);
         // Always a list: an open card asks again for as long as it has none.
         const details = { ...reply, usage: reply.usage ?? [] };
         // By identity: an entry that a reload has replaced meanwhile is newer than this answer.
         list.set(({ items }) => ({ items: items && items.map((held) => (held === listed ? details : held)) }));
       } catch (error) {
-        if (app.account === account) list.set({ error: describeOAuthConnectionsError(error) });
+        if (login.isCurrent()) list.set({ error: describeOAuthConnectionsError(error) });
       }
     },
 
     async revokeOAuthConnection(connection) {
       const { id, provider, account_label, account_id } = connection;
-      const { account } = app;
       if (isRevoked(connection)) return false;
       const confirmed = await askToConfirm({
         title: `Отключить ${account_label || account_id || oauthProviderLabel(provider)}?`,
         text: "Доступ будет удалён везде, где этот аккаунт используется агентами.",
         confirmLabel: "Отключить",
         danger: true,
-        signal: account?.signal,
+        signal: app.account?.signal,
       });
-      const session = currentSession(app);
-      if (!confirmed || !session) return false;
+      const login = currentLogin(app);
+      if (!confirmed || !login) return false;
 
       list.set({ revokingId: id, error: "" });
       try {
-        await apiDeleteOAuthConnection(session.accessToken, id);
-        if (app.account === account) await loadOAuthConnections();
+        await apiDeleteOAuthConnection(login.accessToken, id);
+        if (login.isCurrent()) await loadOAuthConnections();
         return true;
       } catch (error) {
-        if (app.account === account) list.set({ error: describeOAuthConnectionsError(error) });
+        if (login.isCurrent()) list.set({ error: describeOAuthConnectionsError(error) });
         return false;
       } finally {
         if (list.get().revokingId === id) list.set({ revokingId: "" });

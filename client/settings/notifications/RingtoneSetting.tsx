@@ -7,7 +7,7 @@ import { Banner } from "../../look/status/Banner.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { FileInput } from "../page/FileInput.tsx";
 import { SettingsProgress, SettingsSection } from "../page/SettingsSection.tsx";
-import { ringtoneState } from "../../calls/engine/personalMedia/ringtone.ts";
+import { ringtoneState } from "../../calls/engine/personalMedia/personalMediaState.ts";
 import { useRingtoneChoice } from "./useRingtoneChoice.ts";
 import "./RingtoneSetting.css";
 

@@ -17,7 +17,7 @@ export const settingsPageTitles = {
   account: "Аккаунт и безопасность",
   connections: "Подключённые аккаунты",
   video: "Звонки и видео",
-  about: "Об Велмо",
+  about: "О Велмо",
 } as const;
 
 export type SettingsPage = keyof typeof settingsPageTitles;

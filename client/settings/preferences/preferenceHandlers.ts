@@ -1,8 +1,8 @@
 import { apiUpdateOwnProfile } from "../../core/endpoints/profile.ts";
 import type { AuthSession, OwnProfile } from "../../records/session.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
-import { isSameUserSession, setThreadListPreference } from "../../session/record/sessionRecord.ts";
-import { currentSession } from "../../session/sessionState.ts";
+import { currentLogin } from "../../session/login.ts";
+import { setThreadListPreference } from "../../session/record/sessionRecordRules.ts";
 import { type Preference, preferenceSaves } from "./preferenceSaves.ts";
 
 export interface PreferenceHandlers {
@@ -19,14 +19,14 @@ export function createPreferenceHandlers(app: AppRuntime): PreferenceHandlers {
   const saves = app.slice(preferenceSaves);
 
   async function save(name: Preference, value: boolean, take: (latest: AuthSession, reply: OwnProfile) => AuthSession) {
-    const session = currentSession(app);
+    const login = currentLogin(app);
     const { account } = app;
-    if (!session || saves.get()[name]?.saving !== undefined) return;
+    if (!login || saves.get()[name]?.saving !== undefined) return;
     saves.set({ [name]: { saving: value } });
     let error = "";
     try {
-      const reply = await apiUpdateOwnProfile(session.accessToken, { [name]: value });
-      app.do.session.updateSession((latest) => (isSameUserSession(latest, session) ? take(latest, reply) : latest));
+      const reply = await apiUpdateOwnProfile(login.accessToken, { [name]: value });
+      if (login.isCurrent()) app.do.session.updateSession((latest) => take(latest, reply));
     } catch (failure) {
       console.warn(`[settings] ${name} was not saved`, failure);
       error = FAILURE_TEXTS[name];

@@ -13,14 +13,12 @@ import { useOwnIdentity } from "../../session/useOwnIdentity.ts";
 import type { ProfileEditing } from "./useProfileEditing.ts";
 import "./profile.css";
 
-const MAX_NAME_LENGTH = 80;
-
 export function EditProfile({ editing, onCancel }: { editing: ProfileEditing; onCancel: () => void }) {
   const form = useApp().slice(profileForm);
   const { firstNameInput, lastNameInput } = useSlice(profileForm, (fields) => fields);
   const { busy, work, error } = editing;
   // Read-only rather than disabled: after a refusal the caret is still in its field.
-  const field = { maxLength: MAX_NAME_LENGTH, readOnly: busy };
+  const field = { readOnly: busy };
 
   function submit(event: SubmitEvent) {
     event.preventDefault();

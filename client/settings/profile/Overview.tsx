@@ -6,7 +6,7 @@ import { useApp, useSlice } from "../../runtime/context.ts";
 import { useOwnPresence } from "../../session/availability/ownStatus.ts";
 import { StatusRow } from "../../session/availability/StatusRow.tsx";
 import { maskedPhoneHint } from "../../session/corporate/phoneAttachment.ts";
-import { normalizeAppearance } from "../../session/record/deviceLook.ts";
+import { normalizeAppearance } from "../../session/record/deviceLookRules.ts";
 import { sessionState } from "../../session/sessionState.ts";
 import { connectionList } from "../connections/connectionList.ts";
 import { isRevoked } from "../connections/connectionTexts.ts";

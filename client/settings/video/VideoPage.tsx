@@ -3,7 +3,7 @@ import { Segments } from "../../look/controls/Segments.tsx";
 import { PersonGlyph } from "../../look/icons/glyphs.ts";
 import { Banner } from "../../look/status/Banner.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
-import { mergeVideoEffect } from "../../session/record/sessionRecord.ts";
+import { mergeVideoEffect } from "../../session/record/sessionRecordRules.ts";
 import { sessionState } from "../../session/sessionState.ts";
 import { FileInput } from "../page/FileInput.tsx";
 import { SettingsHeading, SettingsSection } from "../page/SettingsSection.tsx";

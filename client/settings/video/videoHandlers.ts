@@ -6,7 +6,7 @@ import {
 import { convertHeicToJpeg } from "../../core/media/heic.ts";
 import type { OwnProfile, VideoEffect, VideoEffectMode } from "../../records/session.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
-import { mergeVideoEffect } from "../../session/record/sessionRecord.ts";
+import { mergeVideoEffect } from "../../session/record/sessionRecordRules.ts";
 import { currentSession } from "../../session/sessionState.ts";
 import { saveSetting, settingsOfReply } from "../saveSetting.ts";
 

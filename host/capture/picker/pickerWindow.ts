@@ -5,6 +5,7 @@ import { HOST_PROGRAM_FILES } from "../../../shared/desktop/hostFiles.ts";
 import { asRecord } from "../../../shared/untrusted.ts";
 import type { HostState } from "../../hostState.ts";
 import { ISOLATED_PAGE } from "../../windows/webPreferences.ts";
+import { whenPresentable } from "../../windows/whenPresentable.ts";
 import { isAlive, isOutOfSight } from "../../windows/windowState.ts";
 import { mapDesktopCaptureSource } from "../captureSources.ts";
 import { createScreenSourcePickerHtml, PICKER_BACKGROUND } from "./pickerPage.ts";
@@ -71,7 +72,7 @@ function awaitChoice(host: HostState, window: BrowserWindow, channel: string, so
     if (sender === page && senderFrame === page.mainFrame) settle(asRecord(choice).id);
   });
   window.on("closed", () => settle(null));
-  window.once("ready-to-show", () => {
+  whenPresentable(window, () => {
     if (settled) return;
     window.show();
     window.focus();

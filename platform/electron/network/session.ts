@@ -1,4 +1,5 @@
 import type { DevTools } from "../chromium/devTools.ts";
+import { findPage } from "../windows/openWindows.ts";
 import type { WebContents } from "../windows/WebContents.ts";
 import { originOf } from "./addresses.ts";
 import { hostFetch } from "./hostFetch.ts";
@@ -52,6 +53,11 @@ export class Session {
 
   setDisplayMediaRequestHandler(handler: DisplayHandler): void {
     this.#display = handler;
+  }
+
+  /** All partitions share Chromium's one cache. */
+  async clearCache(): Promise<void> {
+    await findPage(({ session }) => session === this)?.clearBrowserCache();
   }
 
   // The rest is for the stand-in itself.

@@ -138,6 +138,10 @@ export class WebContents extends EventEmitter {
     await browser.send("Browser.setPermission", { permission: { name: permission }, setting: "granted", origin });
   }
 
+  async clearBrowserCache(): Promise<void> {
+    await (await this.#ready).page.send("Network.clearBrowserCache").catch(unlessGone);
+  }
+
   destroy(): void {
     this.#is.destroyed = true;
     this.#failLoad("ERR_ABORTED");
@@ -159,6 +163,7 @@ export class WebContents extends EventEmitter {
       page.send("Page.enable"),
       page.send("Inspector.enable"),
       page.send("Runtime.enable"),
+      page.send("Log.enable"),
       this.world.install(page, id),
       page.send("Runtime.runIfWaitingForDebugger"),
     ]);

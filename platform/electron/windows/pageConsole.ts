@@ -1,3 +1,4 @@
+import { isPolicyViolation } from "../../../scripts/chromium.ts";
 import type { DevTools } from "../chromium/devTools.ts";
 import { recordUncaught } from "../desktop/records.ts";
 import { toHostUrl } from "../network/addresses.ts";
@@ -20,6 +21,11 @@ export function followConsole(page: DevTools, report: (line: ConsoleLine) => voi
     const message = `${details.text} ${details.exception?.description ?? ""}`;
     recordUncaught(message);
     report({ level: "error", message, ...placeOf(details) });
+  });
+  page.on("Log.entryAdded", ({ entry }) => {
+    if (!isPolicyViolation(entry.text)) return;
+    recordUncaught(entry.text);
+    report({ level: "error", message: entry.text, ...placeOf(entry) });
   });
 }
 

@@ -1,15 +1,11 @@
-import { publicAppOrigin } from "../../../core/links/appLinks.ts";
-import { isSameSession, sessionOwnerKey } from "../../../core/tokens/accessToken.ts";
-import type { AuthSession, CallRingtone, WorkspaceBackground } from "../../../records/session.ts";
+import { apiGetOwnProfile } from "../../../core/endpoints/ownSession.ts";
+import { readStored } from "../../../core/storage/webStorage.ts";
+import { onDemand } from "../../../frame/onDemand.ts";
+import type { OwnProfile } from "../../../records/session.ts";
+import { MissingCodeError } from "../../../runtime/later.ts";
 import { type AppRuntime, defineResource, type Feature } from "../../../runtime/runtime.ts";
-import type { RealtimeEventHandler } from "../../../frame/contributions.ts";
-import { realtimeLink } from "../../../frame/realtime/realtimeLink.ts";
-import { currentSession, isSignedIn } from "../../../session/sessionState.ts";
-import { MediaCache } from "./MediaCache.ts";
-import type { MediaKind, Revised } from "./mediaKind.ts";
-import { type MediaState, MediaStore } from "./MediaStore.ts";
-import { RINGTONE, ringtoneState } from "./ringtone.ts";
-import { WORKSPACE_BACKGROUND, workspaceBackgroundState } from "./workspaceBackground.ts";
+import { currentLogin } from "../../../session/login.ts";
+import { boundStores, HAS_FILES_KEY, type MediaStores } from "./personalMediaState.ts";
 
 /** Each tells whether the change was saved; the reason of a failure is in the slice. */
 export interface PersonalMediaHandlers {
@@ -24,131 +20,54 @@ declare module "../../../runtime/runtime.ts" {
   }
 }
 
-interface Stores {
-  ringtone?: MediaStore<CallRingtone>;
-  background?: MediaStore<WorkspaceBackground>;
-}
+const loadBinding = () => import("./storeBinding.ts");
 
-/** Those of the current login; none while nobody is signed in. */
-const boundStores = defineResource<Stores>("personalMediaStores", "device", () => ({}));
+const filesAtStart = defineResource("personalMediaAtStart", "device", hasFiles);
+
+/** Most people keep the built-in ringtone and background, and never load the stores. */
+export const personalMediaStores = onDemand("personalMedia", {
+  wakesOn: ["profile.ringtone.updated", "user.workspace_background.updated"],
+  when: (app) => app.resource(filesAtStart),
+  load: async () => (await loadBinding()).storeBinding,
+});
 
 export const personalMediaFeature: Feature = {
   handlers: { ringtone: handlersOf("ringtone"), workspaceBackground: handlersOf("background") },
-  effects: [
-    { id: "personalMedia.bind", inputs: (app) => [ownerKey(app)], run: bindStores },
-    {
-      id: "personalMedia.refreshWhenConnected",
-      inputs: (app) => [isConnected(app)],
-      run: (app) => (isConnected(app) ? refreshStores(app) : undefined),
-    },
-  ],
-  events: {
-    "profile.ringtone.updated": acceptPayload("ringtone"),
-    "user.workspace_background.updated": acceptPayload("background"),
+  ownProfileLoaded: takeProfile,
+  async catchUp(app, keys) {
+    const login = currentLogin(app);
+    if (!login || !keys.has("all") || app.resource(boundStores).ringtone) return;
+    const profile = await apiGetOwnProfile(login.accessToken);
+    if (login.isCurrent()) await takeProfile(app, profile);
   },
-  ownProfileLoaded(app, profile) {
-    const { ringtone, background } = app.resource(boundStores);
-    void ringtone?.accept(profile.call_ringtone);
-    void background?.accept(profile.workspace_background);
-  },
-  forgetUser(app, userId) {
-    // First, or a load that is under way would fill the cache again.
-    unbindStores(app);
-    const account = accountKey(userId);
-    return Promise.all([
-      new MediaCache(RINGTONE, account).clear(),
-      new MediaCache(WORKSPACE_BACKGROUND, account).clear(),
-    ]);
+  async forgetUser(app, userId) {
+    if (hasFiles() || app.resource(boundStores).ringtone) await (await loadBinding()).forgetPersonalMedia(app, userId);
   },
 };
 
-function bindStores(app: AppRuntime) {
-  const session = currentSession(app);
-  if (!session || !isSignedIn(app)) return;
-  const stores = app.resource(boundStores);
-  stores.ringtone = startStore(app, session, RINGTONE, ({ setting, ...asset }) =>
-    app.slice(ringtoneState).set({ ...asset, ringtone: setting }),
-  );
-  stores.background = startStore(app, session, WORKSPACE_BACKGROUND, ({ setting, ...asset }) =>
-    app.slice(workspaceBackgroundState).set({ ...asset, background: setting }),
-  );
-
-  const binding = new AbortController();
-  const { signal } = binding;
-  const refreshIfVisible = () => (document.hidden ? undefined : refreshStores(app));
-  window.addEventListener("focus", refreshIfVisible, { signal });
-  window.addEventListener("online", refreshIfVisible, { signal });
-  document.addEventListener("visibilitychange", refreshIfVisible, { signal });
-  // The clean-up comes a task later, and by then the slices may be the next person's.
-  app.account?.signal.addEventListener("abort", () => unbindStores(app), { signal });
-  return () => {
-    binding.abort();
-    unbindStores(app);
-  };
+function hasFiles(): boolean {
+  return readStored(HAS_FILES_KEY) !== null;
 }
 
-function startStore<Setting extends Revised>(
-  app: AppRuntime,
-  session: AuthSession,
-  kind: MediaKind<Setting>,
-  onChange: (state: MediaState<Setting>) => void,
-): MediaStore<Setting> {
-  const owner = ownerKey(app);
-  function accessToken() {
-    const latest = currentSession(app);
-    if (!latest || ownerKey(app) !== owner) throw new Error("Сеанс изменился.");
-    return latest.accessToken;
-  }
-  const cache = new MediaCache(kind, accountKey(session.user.id));
-  const store = new MediaStore({ kind, cache, accessToken, onChange });
-  void store.start();
-  return store;
-}
-
-function unbindStores(app: AppRuntime): void {
-  const stores = app.resource(boundStores);
-  stores.ringtone?.stop();
-  stores.background?.stop();
-  stores.ringtone = stores.background = undefined;
-  app.slice(ringtoneState).set(ringtoneState.initial());
-  app.slice(workspaceBackgroundState).set(workspaceBackgroundState.initial());
-}
-
-function refreshStores(app: AppRuntime): void {
+async function takeProfile(app: AppRuntime, { call_ringtone, workspace_background }: OwnProfile) {
+  const login = currentLogin(app);
+  if (call_ringtone?.audio || workspace_background?.image) await personalMediaStores.wake(app);
+  if (!login?.isCurrent()) return;
   const { ringtone, background } = app.resource(boundStores);
-  void ringtone?.refresh();
-  void background?.refresh();
+  void ringtone?.accept(call_ringtone);
+  void background?.accept(workspace_background);
 }
 
-function handlersOf(name: keyof Stores): (app: AppRuntime) => PersonalMediaHandlers {
-  return (app) => ({
-    upload: async (file) => (await app.resource(boundStores)[name]?.upload(file)) ?? false,
-    reset: async () => (await app.resource(boundStores)[name]?.reset()) ?? false,
-  });
-}
-
-function acceptPayload(name: keyof Stores): RealtimeEventHandler {
-  return (app, { payload }, { accessToken }) => {
-    if (isSameSession(currentSession(app), accessToken)) void app.resource(boundStores)[name]?.accept(payload);
+function handlersOf(name: keyof MediaStores): (app: AppRuntime) => PersonalMediaHandlers {
+  return (app) => {
+    async function store() {
+      const login = currentLogin(app);
+      if (!(await personalMediaStores.wake(app))) throw new MissingCodeError("The stores of personal media");
+      return login?.isCurrent() ? app.resource(boundStores)[name] : undefined;
+    }
+    return {
+      upload: async (file) => (await (await store())?.upload(file)) ?? false,
+      reset: async () => (await (await store())?.reset()) ?? false,
+    };
   };
-}
-
-/** Outlives a login, so the cache serves the same person's next one on this server. */
-function accountKey(userId: string): string {
-  return JSON.stringify([publicAppOrigin(), userId]);
-}
-
-const ownerKeys = new WeakMap<AuthSession, string>();
-
-/** Remembered by session record: the effect asks after every change of any slice. */
-function ownerKey(app: AppRuntime): string {
-  const session = currentSession(app);
-  if (!session || !isSignedIn(app)) return "";
-  const key = ownerKeys.get(session) ?? sessionOwnerKey(session, accountKey(session.user.id));
-  ownerKeys.set(session, key);
-  return key;
-}
-
-function isConnected(app: AppRuntime): boolean {
-  return app.slice(realtimeLink).get().realtimeState === "connected";
 }

@@ -8,10 +8,7 @@ import {
 } from "../../../core/endpoints/personalMedia.ts";
 import { isRingtoneSetting, RINGTONE_TYPES } from "../../../records/personalMedia.ts";
 import type { CallRingtone } from "../../../records/session.ts";
-import { defineSlice } from "../../../runtime/slice.ts";
 import type { MediaKind } from "./mediaKind.ts";
-
-export const ringtoneState = defineSlice("ringtone", "account", () => INITIAL_RINGTONE_STATE);
 
 export const RINGTONE: MediaKind<CallRingtone> = {
   field: "ringtone",

@@ -12,13 +12,10 @@ import {
   WORKSPACE_BACKGROUND_TYPES,
 } from "../../../records/personalMedia.ts";
 import type { WorkspaceBackground } from "../../../records/session.ts";
-import { defineSlice } from "../../../runtime/slice.ts";
 import type { MediaKind } from "./mediaKind.ts";
 
 const MAX_PIXELS = 32_000_000;
 const OPEN_TIMEOUT_MS = 15_000;
-
-export const workspaceBackgroundState = defineSlice("workspaceBackground", "account", () => INITIAL_BACKGROUND_STATE);
 
 export const WORKSPACE_BACKGROUND: MediaKind<WorkspaceBackground> = {
   field: "background",

@@ -4,7 +4,7 @@ import { FieldError } from "../../../look/controls/Field.tsx";
 import { Dialog } from "../../../look/overlays/Dialog.tsx";
 import { useOwnPresence } from "../ownStatus.ts";
 import { StatusPreview } from "./StatusPreview.tsx";
-import { useBackStep } from "./useBackStep.ts";
+import { useBackStep } from "../../../look/overlays/useBackStep.ts";
 import { UserStatusEditor } from "./UserStatusEditor.tsx";
 import { useStatusEditor } from "./useStatusEditor.ts";
 import "./UserStatusDialog.css";

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { AvailabilityStatus } from "../../../records/status.ts";
 import { availabilityStatusLine } from "../statusTexts.ts";
-import { zonedDateToInstant } from "../zonedTime.ts";
+import { zonedDateToInstant } from "../zonedTimeRules.ts";
 import { reviewStatusDraft, statusOrigin, type StatusDraft } from "./statusForm.ts";
 
 const MOSCOW = "Europe/Moscow";

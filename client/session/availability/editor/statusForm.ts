@@ -2,7 +2,7 @@ import type { OwnStatusInput } from "../../../core/endpoints/statuses.ts";
 import { ApiRequestError } from "../../../core/requests/ApiRequestError.ts";
 import { describeFailure } from "../../../core/requests/networkErrors.ts";
 import type { AvailabilityKind, AvailabilityStatus } from "../../../records/status.ts";
-import { formatIsoDateRu, knownTimeZone, parseOptionalDate, zonedDate, zonedDateToInstant } from "../zonedTime.ts";
+import { formatIsoDateRu, knownTimeZone, parseOptionalDate, zonedDate, zonedDateToInstant } from "../zonedTimeRules.ts";
 
 export type AwayPreset = (typeof awayReturnPresets)[number]["value"];
 

@@ -5,7 +5,7 @@ import { askToConfirm } from "../../../look/overlays/questions.tsx";
 import type { AvailabilityStatus } from "../../../records/status.ts";
 import { useApp } from "../../../runtime/context.ts";
 import { secondsUntil } from "../../signIn/signInTexts.ts";
-import { browserTimeZone } from "../zonedTime.ts";
+import { browserTimeZone } from "../zonedTimeRules.ts";
 import {
   describeRetryWait,
   describeStatusSaveError,

@@ -12,6 +12,7 @@ import { REAUTHENTICATED } from "../reauthentication.ts";
 import { SsoLogin } from "../signOn/SsoLogin.tsx";
 import { SsoReauthentication } from "../signOn/SsoReauthentication.tsx";
 import { useSsoClient } from "../signOn/useSsoClient.ts";
+import { handleReauthenticated } from "../reauthentication.ts";
 import { createIdentityList, isBlocked } from "./identityList.ts";
 import { IdentityOverview } from "./IdentityOverview.tsx";
 import { SsoPhoneAttachment } from "./SsoPhoneAttachment.tsx";
@@ -71,7 +72,7 @@ function IdentityCard(props: SectionProps & { client: SsoClient<SsoLinkResult>; 
 
   const saveConfirmation = useCallback(
     (reply: AuthReply) => {
-      app.do.session.handleReauthenticated(reply, accessToken);
+      handleReauthenticated(app, reply, accessToken);
       onConfirmed(reply.access_token);
     },
     [app, accessToken, onConfirmed],

@@ -9,8 +9,9 @@ import { HandshakePanel, HandshakeProgress } from "../../handshake/HandshakePane
 import { sessionState } from "../../sessionState.ts";
 import { useSecondsUntil } from "../../signIn/useSecondsUntil.ts";
 import type { SsoClient } from "../client/ssoClient.ts";
-import { withoutDoubledCountryCode } from "../../signIn/phoneNumber.ts";
+import { withoutDoubledCountryCode } from "../../signIn/phoneNumberRules.ts";
 import { maskedPhoneHint } from "../phoneAttachment.ts";
+import { handlePhoneAttached } from "../phoneAttachment.ts";
 import { createPhoneAttachmentFlow, PHONE_LINK_EXPIRED, type PhoneAttachmentFlow } from "./phoneAttachmentFlow.ts";
 
 interface SsoPhoneAttachmentProps {
@@ -25,10 +26,10 @@ const CHECK_LABEL = "Проверить привязку телефона";
 
 /** Gives a phone number to an account that was opened through corporate sign-on. */
 export function SsoPhoneAttachment({ client, accessToken, userId, disabled, onOpenChange }: SsoPhoneAttachmentProps) {
-  const { session } = useApp().do;
+  const app = useApp();
   const flow = useMemo(
-    () => createPhoneAttachmentFlow(client, userId, (phone) => session.handlePhoneAttached(phone, accessToken)),
-    [client, userId, session, accessToken],
+    () => createPhoneAttachmentFlow(client, userId, (phone) => handlePhoneAttached(app, phone, accessToken)),
+    [client, userId, app, accessToken],
   );
   useEffect(() => flow.start(), [flow]);
   const { step, account, error, busy } = useStore(flow.store);

@@ -1,6 +1,6 @@
 import { createStore, type StoreApi } from "zustand/vanilla";
 import { describeFailure } from "../../../core/requests/networkErrors.ts";
-import { normalizePhoneNumber } from "../../signIn/phoneNumber.ts";
+import { normalizePhoneNumber } from "../../signIn/phoneNumberRules.ts";
 import { assertAttachablePhone, isPhoneCode, type SsoPhoneLink, type SsoPhoneState } from "../client/ssoAccount.ts";
 import type { SsoClient } from "../client/ssoClient.ts";
 import { SsoError, ssoErrorMessage } from "../client/ssoError.ts";

@@ -5,7 +5,7 @@ import {
   setSessionRecoverySnapshot,
 } from "../../../core/recovery/sessionRecovery.ts";
 import type { AuthReply } from "../../../records/session.ts";
-import { isSameSessionRecord } from "../../record/sessionRecord.ts";
+import { isSameSessionRecord } from "../../record/sessionRecordRules.ts";
 import { readStoredSession, saveSession } from "../../record/sessionStore.ts";
 import { applyReauthentication, assertStored } from "../reauthentication.ts";
 import { assertRecoveryAccount, clearRecoveryCredentials } from "../recoveryCredentials.ts";

@@ -15,16 +15,16 @@ const URGENCY_TICK_MS = 60_000;
 
 export function ModerationQueuePage({ onExit }: { onExit: () => void }) {
   const { moderation } = useApp().do;
-  const { isOperator, filters, queueError, queueNotice } = useSlice(moderationQueue, (queue) => queue);
+  const { isOperator, filters, error, notice } = useSlice(moderationQueue, (queue) => queue);
   const { status, reason, targetIsAI } = filters;
   useEffect(() => void moderation.loadModerationQueue(), [moderation, status, reason, targetIsAI]);
 
-  const errorLine = queueError && (
+  const errorLine = error && (
     <Banner
       variant="danger"
       action={<TextButton onClick={() => void moderation.loadModerationQueue()}>Обновить</TextButton>}
     >
-      {queueError}
+      {error}
     </Banner>
   );
 
@@ -36,7 +36,7 @@ export function ModerationQueuePage({ onExit }: { onExit: () => void }) {
         ) : (
           errorLine || <p role="status">Проверяем доступ...</p>
         )}
-        {(isOperator === false || queueError) && <Button onClick={onExit}>Вернуться</Button>}
+        {(isOperator === false || error) && <Button onClick={onExit}>Вернуться</Button>}
       </main>
     );
   }
@@ -52,23 +52,21 @@ export function ModerationQueuePage({ onExit }: { onExit: () => void }) {
         </Button>
       </header>
       <QueueFilterBar />
-      {(errorLine || queueNotice) && (
-        <div className="moderationNews">{errorLine || <Banner>{queueNotice}</Banner>}</div>
-      )}
+      {(errorLine || notice) && <div className="moderationNews">{errorLine || <Banner>{notice}</Banner>}</div>}
       <Reports />
     </main>
   );
 }
 
 function Reports() {
-  const { reports, filters, runningReportIds, queueError } = useSlice(moderationQueue, (queue) => queue);
+  const { reports, filters, runningReportIds, error } = useSlice(moderationQueue, (queue) => queue);
   const [now, setNow] = useState(Date.now);
   useEffect(() => {
     const clock = setInterval(() => setNow(Date.now()), URGENCY_TICK_MS);
     return () => clearInterval(clock);
   }, []);
 
-  if (!reports) return !queueError && <Spinner label="Загрузка" />;
+  if (!reports) return !error && <Spinner label="Загрузка" />;
   const shown = reports.filter((report) => passesPageFilters(report, filters, now));
   if (shown.length === 0) return <EmptyState icon={ShieldGlyph} title="Нет жалоб по выбранным фильтрам." />;
   return shown.map((report) => (

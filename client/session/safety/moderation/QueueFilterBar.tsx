@@ -44,7 +44,7 @@ export function QueueFilterBar() {
   const queue = useApp().slice(moderationQueue);
   const filters = useSlice(moderationQueue, (state) => state.filters);
   const choose = (name: keyof QueueFilters, value: string) =>
-    queue.set({ filters: { ...filters, [name]: value }, queueNotice: "" });
+    queue.set({ filters: { ...filters, [name]: value }, notice: "" });
   return (
     <section className="moderationFilters" aria-label="Фильтры">
       {SELECTS.map(({ name, label, choices }) => (

@@ -32,7 +32,7 @@ export function createModerationHandlers(app: AppRuntime): ModerationHandlers {
     const load = ++lastLoad;
     const isCurrent = () => load === lastLoad && login.isCurrent();
     const { status, reason, targetIsAI } = queue.get().filters;
-    queue.set({ queueError: "" });
+    queue.set({ error: "" });
     try {
       const isOperator = (await apiGetOwnModeration(login.accessToken)).is_operator === true;
       if (!isCurrent()) return;
@@ -42,7 +42,7 @@ export function createModerationHandlers(app: AppRuntime): ModerationHandlers {
       const { reports } = await apiListModerationReports(login.accessToken, filter);
       if (isCurrent()) queue.set({ reports: reports ?? [] });
     } catch (error) {
-      if (isCurrent()) queue.set({ queueError: describeFailure(error, "Не удалось загрузить очередь.") });
+      if (isCurrent()) queue.set({ error: describeFailure(error, "Не удалось загрузить очередь.") });
     }
   }
 
@@ -50,14 +50,14 @@ export function createModerationHandlers(app: AppRuntime): ModerationHandlers {
     const login = currentLogin(app);
     const { runningReportIds } = queue.get();
     if (!login || runningReportIds.includes(report.id)) return;
-    queue.set({ runningReportIds: [...runningReportIds, report.id], queueError: "", queueNotice: "" });
+    queue.set({ runningReportIds: [...runningReportIds, report.id], error: "", notice: "" });
     try {
       await sendAction(login.accessToken, report, action);
       if (!login.isCurrent()) return;
-      if (action === "restore_user") queue.set({ queueNotice: "Доступ пользователя восстановлен." });
+      if (action === "restore_user") queue.set({ notice: "Доступ пользователя восстановлен." });
       await loadModerationQueue();
     } catch (error) {
-      if (login.isCurrent()) queue.set({ queueError: describeFailure(error, "Действие не выполнено.") });
+      if (login.isCurrent()) queue.set({ error: describeFailure(error, "Действие не выполнено.") });
     } finally {
       queue.set((held) => ({ runningReportIds: held.runningReportIds.filter((id) => id !== report.id) }));
     }

@@ -9,7 +9,7 @@ export const moderationQueue = defineSlice("moderationQueue", "account", () => (
   reports: null as readonly ModerationReport[] | null,
   filters: { status: "open", reason: "", targetIsAI: "", urgency: "", startDate: "" } as QueueFilters,
   runningReportIds: [] as readonly string[],
-  queueError: "",
+  error: "",
   /** Restoring someone changes nothing that the list shows, so it is said in words. */
-  queueNotice: "",
+  notice: "",
 }));

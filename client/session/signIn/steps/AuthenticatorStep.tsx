@@ -1,12 +1,13 @@
 import type { AuthenticatorChallenge } from "../../../records/session.ts";
 import { useApp, useSlice } from "../../../runtime/context.ts";
 import { signInForm } from "../signInForm.ts";
+import { signInHandlers } from "../signInHandlers.ts";
 import type { SignInMethods } from "../useSignInMethods.ts";
 import { CodeField, StepButton, StepForm, SubmitButton } from "./StepForm.tsx";
 
 export function AuthenticatorStep({ methods }: { methods: SignInMethods }) {
   const app = useApp();
-  const { signIn } = app.do;
+  const signIn = app.resource(signInHandlers);
   const { authenticatorState: challenge, authenticatorCode } = useSlice(signInForm, (form) => form);
   if (!challenge) return null;
   const pending = challenge.status === "pending_verification";

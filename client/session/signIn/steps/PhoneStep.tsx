@@ -2,8 +2,9 @@ import type { ReactNode } from "react";
 import { TextField } from "../../../look/controls/Field.tsx";
 import { useApp, useSlice } from "../../../runtime/context.ts";
 import { statusLine } from "../../../frame/status/statusLine.ts";
-import { withoutDoubledCountryCode } from "../phoneNumber.ts";
-import { signInForm } from "../signInForm.ts";
+import { withoutDoubledCountryCode } from "../phoneNumberRules.ts";
+import { changeInviteCode, signInForm } from "../signInForm.ts";
+import { signInHandlers } from "../signInHandlers.ts";
 import type { SignInMethods } from "../useSignInMethods.ts";
 import { StepButton, StepForm, SubmitButton } from "./StepForm.tsx";
 
@@ -15,7 +16,7 @@ interface PhoneStepProps {
 }
 
 export function PhoneStep({ heading, methods, selector, editingServer }: PhoneStepProps) {
-  const { signIn } = useApp().do;
+  const signIn = useApp().resource(signInHandlers);
   const phoneInput = useSlice(signInForm, (form) => form.phoneInput);
   const inviteRequired = useSlice(signInForm, (form) => form.inviteRequired);
   const busy = useSlice(statusLine, (line) => line.busy);
@@ -51,7 +52,7 @@ export function PhoneStep({ heading, methods, selector, editingServer }: PhoneSt
 }
 
 function InviteField() {
-  const { signIn } = useApp().do;
+  const app = useApp();
   const inviteCodeInput = useSlice(signInForm, (form) => form.inviteCodeInput);
   const busy = useSlice(statusLine, (line) => line.busy);
   return (
@@ -62,13 +63,13 @@ function InviteField() {
       spellCheck={false}
       disabled={busy}
       value={inviteCodeInput}
-      onChange={(event) => signIn.changeInviteCode(event.target.value)}
+      onChange={(event) => changeInviteCode(app, event.target.value)}
     />
   );
 }
 
 function WaitlistNotice({ offersAuthenticator }: { offersAuthenticator: boolean }) {
-  const { signIn } = useApp().do;
+  const signIn = useApp().resource(signInHandlers);
   const waitlistJoined = useSlice(signInForm, (form) => form.waitlistJoined);
   return (
     <div className="signInNotice">
@@ -87,7 +88,7 @@ function WaitlistNotice({ offersAuthenticator }: { offersAuthenticator: boolean 
 }
 
 function PhoneActions({ methods: { phoneAllowed, authenticatorAllowed } }: { methods: SignInMethods }) {
-  const { signIn } = useApp().do;
+  const signIn = useApp().resource(signInHandlers);
   const { inviteRequired, inviteCodeInput, failedAvailableChannels } = useSlice(signInForm, (form) => form);
   const invitedButUnreached = failedAvailableChannels.length > 0 && inviteCodeInput !== "";
   return (

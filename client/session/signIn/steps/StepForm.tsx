@@ -6,7 +6,7 @@ import { Banner } from "../../../look/status/Banner.tsx";
 import { useSlice } from "../../../runtime/context.ts";
 import { statusLine } from "../../../frame/status/statusLine.ts";
 import type { SignInStep } from "../../sessionState.ts";
-import { signInStepHint } from "../signInTexts.ts";
+import { signInStepHint } from "../stepTexts.ts";
 
 interface StepFormProps {
   step: SignInStep;

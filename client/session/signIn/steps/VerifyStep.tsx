@@ -1,5 +1,6 @@
 import { useApp, useSlice } from "../../../runtime/context.ts";
 import { signInForm } from "../signInForm.ts";
+import { signInHandlers } from "../signInHandlers.ts";
 import { describeResendWait, otpChannelLabel } from "../signInTexts.ts";
 import { useSecondsUntil } from "../useSecondsUntil.ts";
 import type { SignInMethods } from "../useSignInMethods.ts";
@@ -7,7 +8,7 @@ import { CodeField, StepButton, StepForm, SubmitButton } from "./StepForm.tsx";
 
 export function VerifyStep({ methods }: { methods: SignInMethods }) {
   const app = useApp();
-  const { signIn } = app.do;
+  const signIn = app.resource(signInHandlers);
   const { requestState: request, otpInput, otpRetryAt } = useSlice(signInForm, (form) => form);
   const wait = useSecondsUntil(otpRetryAt);
   if (!request) return null;

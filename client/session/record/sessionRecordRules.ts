@@ -3,7 +3,7 @@ import { isSameSession } from "../../core/tokens/accessToken.ts";
 import type { AuthReply, AuthSession, OwnProfile, SessionSettings, VideoEffect } from "../../records/session.ts";
 import type { AvailabilityStatus } from "../../records/status.ts";
 import type { UserProfile } from "../../records/user.ts";
-import { mergeCurrentDevice } from "./deviceLook.ts";
+import { mergeCurrentDevice } from "./deviceLookRules.ts";
 
 export function sessionFromAuthReply(reply: AuthReply, corporateByDefault = false): AuthSession {
   return {

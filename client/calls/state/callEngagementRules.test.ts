@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { Call, CallParticipantState } from "../../records/call.ts";
-import { isCallEngaged, isOutgoingRingbackState } from "./callEngagement.ts";
+import { isCallEngaged, isOutgoingRingbackState } from "./callEngagementRules.ts";
 
 test.each<[string, Partial<Call>, CallParticipantState, CallParticipantState, boolean, boolean]>([
   ["placed here", {}, "joined", "ringing", true, true],

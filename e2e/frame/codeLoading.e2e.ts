@@ -1,0 +1,46 @@
+import type { Page } from "playwright";
+import { expect } from "vitest";
+import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
+import { chatRow } from "../harness/chatPage.ts";
+import { test } from "../harness/fixtures.ts";
+import { button, settle, showChat } from "../harness/screen.ts";
+
+test("code that could not be fetched comes at the next try, with its styles and without a reload", async ({
+  openPerson,
+}) => {
+  const { page, context } = await openPerson(PEOPLE.pavel);
+  await chatRow(page, CHATS.launch.title).waitFor();
+  await context.setOffline(true);
+  await button(page, "Открыть профиль").click();
+  await page.getByText("Не удалось открыть экран").waitFor();
+
+  await context.setOffline(false);
+  await button(page, /^Повторить$/).click();
+  const looksOf = async (shown: Page) => {
+    const rows = shown.getByRole("navigation", { name: "Настройки профиля" }).getByRole("button");
+    await rows.first().waitFor();
+    await settle(shown);
+    return rows.evaluateAll((all) => all.map((row) => row.getBoundingClientRect().toJSON()));
+  };
+  const recovered = await looksOf(page);
+  await page.reload();
+  await button(page, "Открыть профиль").click();
+  expect(recovered).toEqual(await looksOf(page));
+});
+
+test("an action whose code cannot be fetched says so, and works at the next try", async ({ openPerson }) => {
+  const { page } = await openPerson(PEOPLE.pavel);
+  await page.route("**/assets/safetyActions*", (route) => route.abort());
+  await showChat(page, CHATS.pavelMarina.title);
+  await button(page, `Открыть данные: ${PEOPLE.marina.name}`).click();
+  async function block() {
+    await button(page, "Другие действия с контактом").click();
+    await page.getByRole("menuitem", { name: "Заблокировать" }).click();
+  }
+  await block();
+  await page.getByText("Не удалось выполнить действие").waitFor();
+
+  await page.unrouteAll();
+  await block();
+  await page.getByText(`Заблокировать ${PEOPLE.marina.name}?`).waitFor();
+});

@@ -1,0 +1,15 @@
+import { type Session, session } from "electron";
+import { messageOf } from "../../shared/untrusted.ts";
+import { MINI_WINDOW_PARTITION } from "../calls/miniWindowLifecycle.ts";
+import type { HostState } from "../hostState.ts";
+
+export function pageSessions(): Session[] {
+  return [session.defaultSession, session.fromPartition(MINI_WINDOW_PARTITION)];
+}
+
+/** Pictures are cached under addresses that name no person, so the next one would get them without the right to. */
+export function clearPageCaches(host: HostState): void {
+  Promise.all(pageSessions().map((pageSession) => pageSession.clearCache())).catch((error: unknown) => {
+    host.log.warn("[desktop] failed to clear the pages' cache", { error: messageOf(error) });
+  });
+}
