@@ -177,6 +177,8 @@ export interface Message {
   transcript_status?: string;
   transcript_text?: string;
   transcript_error_message?: string;
+  transcript_reason_code?: string;
+  transcript_retry_eligible?: boolean;
   imported_from_provider?: string;
   reply_to_message_id?: string;
   reply_preview?: MessagePreview;

@@ -8,6 +8,8 @@ export interface FoundUser {
   phone_hint?: string;
   avatar_url?: string;
   avatar_version?: number | string;
+  /** From a search among the members of spaces. */
+  space_title?: string;
 }
 
 export interface MessageSearchHit {

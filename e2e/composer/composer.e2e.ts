@@ -135,7 +135,7 @@ test("a draft that the device refuses stays in the field, says so, and is saved 
     return () => void (IDBObjectStore.prototype.put = put);
   });
   await page.keyboard.insertText("Не потеряй");
-  const warning = page.locator(".composerStorageError", { hasText: "Не удалось сохранить черновик на устройстве" });
+  const warning = page.locator(".composerNotices .banner", { hasText: "Не удалось сохранить черновик на устройстве" });
   await warning.waitFor();
   await fieldText(page).toBe("Не потеряй");
 

@@ -33,13 +33,16 @@ const TYPING_SHORTCUTS: Transformer[] = [
   ORDERED_LIST,
   CODE,
   INLINE_CODE,
-  BOLD_ITALIC_STAR,
-  BOLD_ITALIC_UNDERSCORE,
-  BOLD_STAR,
-  BOLD_UNDERSCORE,
-  ITALIC_STAR,
-  ITALIC_UNDERSCORE,
-  STRIKETHROUGH,
+  // Inside a word the signs mean themselves: 120*60*75.
+  ...[
+    BOLD_ITALIC_STAR,
+    BOLD_ITALIC_UNDERSCORE,
+    BOLD_STAR,
+    BOLD_UNDERSCORE,
+    ITALIC_STAR,
+    ITALIC_UNDERSCORE,
+    STRIKETHROUGH,
+  ].map((format) => ({ ...format, intraword: false })),
   LINK,
 ];
 

@@ -1,3 +1,4 @@
+import { $getRoot } from "lexical";
 import { describe, expect, test } from "vitest";
 import { findMentionQuery, insertMention } from "../mentions/mentionQuery.ts";
 import { rangeSelection } from "../nodes/blocks.ts";
@@ -77,6 +78,14 @@ test.each([
       () => rangeSelection()?.insertText("X"),
     ),
   ).toBe(expected);
+});
+
+test("a paste of thousands of lines takes few nodes, and is written like a short one", () => {
+  const editor = testEditor("раз");
+  editor.update(() => selectText("", "раз"));
+  editor.update(() => insertPlainText("\n- а\tб\r\n\r\nв".repeat(3000)));
+  expect(editor.read(() => $getRoot().getAllTextNodes().length)).toBeLessThan(100);
+  expect(editor.snapshot().body === `раз${"  \n\\- а\tб\n\nв".repeat(3000)}`).toBe(true);
 });
 
 describe("mentions", () => {

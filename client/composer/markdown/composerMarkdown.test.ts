@@ -12,10 +12,13 @@ import {
 } from "lexical";
 import { describe, expect, test } from "vitest";
 import { markdownPlainText } from "../../core/messageText/plainText.ts";
+import { descendants, readMarkdown } from "../../core/messageText/readMarkdown.ts";
+import { AWKWARD_TEXTS } from "../../content/markdown/awkwardTexts.ts";
 import { applyMentionLinks } from "../../content/markdown/mentionLinks.ts";
 import { createMentionNode } from "../nodes/MentionNode.ts";
 import { createTaskMarkerNode } from "../nodes/TaskMarkerNode.ts";
-import { testEditor } from "../testEditor.ts";
+import { rangeSelection } from "../nodes/blocks.ts";
+import { selectText, testEditor } from "../testEditor.ts";
 
 const formatted = (node: TextNode, ...formats: TextFormatType[]) =>
   formats.reduce((all, one) => all.toggleFormat(one), node);
@@ -54,6 +57,27 @@ describe("writing", () => {
     "  два пробела и ещё один ",
   ])("sends %j as it was typed", (typed) => {
     expect(testEditor(() => [paragraph(text(typed))]).snapshot().body).toBe(typed);
+  });
+
+  const YA = "https://ya.ru/a";
+  test.each<[string, () => LexicalNode[], string?]>([
+    ["an angle bracket", () => [text(`${YA}<b`)]],
+    ["quotation marks", () => [text(`«${YA}», "${YA}","б"`)]],
+    ["the end of bold", () => [text(YA, "bold"), text("б")]],
+    ["struck text around it", () => [text("а"), text(YA, "strikethrough"), text("б")]],
+    ["italic", () => [text(YA), text("б", "italic")]],
+    ["code", () => [text(`Ау!${YA}`), text("б", "code")]],
+    ["a mention", () => [text(YA), createMentionNode("u1", "Оля")]],
+    ["signs that could pair up", () => [text(`*${YA}* и ${YA}_`)]],
+    ["a letter before it", () => [text("яwww.ya.ru/*a*b")], "http://www.ya.ru/*a*b"],
+  ])("an address that touches %s arrives as it was seen", (_, nodes, address = YA) => {
+    const typed = testEditor(() => [paragraph(...nodes())]);
+    const { body, mentions } = typed.snapshot();
+    const received = applyMentionLinks(body, mentions);
+    const urls = descendants(readMarkdown(received) ?? expect.unreachable()).flatMap((node) =>
+      node.type === "link" && !node.url.startsWith("mention:") ? node.url : [],
+    );
+    expect([markdownPlainText(received), new Set(urls)]).toEqual([plainTextOf(typed), new Set([address])]);
   });
 
   test("a mention's range covers its escapes, whatever stands around it", () => {
@@ -116,6 +140,33 @@ describe("reading and writing again", () => {
   test.each(["| a | b |\n| - | - |\n| 1 | 2 |", "---", "<div>\nx\n</div>", "![кот](cat.png)", "[a]: https://a.ru"])(
     "keeps %j, which it cannot show, as source text",
     (body) => expect(plainTextOf(testEditor(body))).toBe(body),
+  );
+
+  test.each([
+    "| a\\|b | **в** |\n|---|--:|\n| C:\\\\x | [тут][a] |\n\n[a]: https://a.ru",
+    "---",
+    "до ![кот_1](cat.png) и сноска[^1]\n\n[^1]: *текст*",
+    "> выше\n>\n> | a |\n> | - |\n>\n> ниже",
+    "<!-- velmo-cite:m1 -->",
+    "[важно]: завтра",
+  ])("an edit elsewhere leaves %j as it came", (source) => {
+    const editor = testEditor(`Итог\n\n${source}`);
+    editor.update(() => selectText("", "Итог"));
+    editor.update(() => rangeSelection()?.insertText("и"));
+    expect(editor.snapshot().body).toBe(`Итоги\n\n${source}`);
+  });
+
+  test("a mention in a table stays a mention", () => {
+    const snapshot = { body: "| @Оля |\n| - |", mentions: [{ user_id: "u1", label: "Оля", start: 2, end: 6 }] };
+    expect(testEditor(snapshot).snapshot()).toEqual(snapshot);
+  });
+
+  test.each(["stars behind a false fence", "a long table", "escapes", "a shared address"])(
+    "a text too costly to parse goes back as it came: %s",
+    (name) => {
+      const body = AWKWARD_TEXTS[name]?.trim() ?? "";
+      expect(testEditor(body).snapshot().body === body).toBe(true);
+    },
   );
 
   test("a used definition lives on in its link", () => {

@@ -1,7 +1,22 @@
-import type { Link, Parents, PhrasingContent, Root, Text } from "mdast";
+import type { Link, Literal, Parents, PhrasingContent, Root, Text } from "mdast";
 import { gfmToMarkdown } from "mdast-util-gfm";
 import { defaultHandlers, toMarkdown, type Info, type Options, type State } from "mdast-util-to-markdown";
 import { parseMarkdown } from "../../core/messageText/markdownParser.ts";
+import { isolateAddresses } from "./isolateAddresses.ts";
+
+/** Markdown that is written as it stands. */
+interface Source extends Literal {
+  type: "source";
+}
+
+declare module "mdast" {
+  interface PhrasingContentMap {
+    source: Source;
+  }
+  interface RootContentMap {
+    source: Source;
+  }
+}
 
 const EMAIL_WORD = /(?<![\w.+@-])[A-Za-z\d][\w.+-]*@[A-Za-z\d](?:[A-Za-z\d.-]*[A-Za-z\d])?(?![\w@-])/;
 const WEB_ADDRESS = /(?<![A-Za-z\d])(?:https?:\/\/|www\.)[\p{L}\d][^\s<]*/u;
@@ -13,7 +28,10 @@ const FORMAT_MARKERS = { strong: "**", emphasis: "*", delete: "~~" };
 
 /** The whole text is written anew at every key; its links need not be parsed anew each time. */
 const readsBack = new Map<string, boolean>();
-const READS_BACK_LIMIT = 500;
+const READS_BACK_LIMIT = 10_000;
+
+/** The toolkit's escaping takes quadratic time in the signs of one text, so a long one is given to it in stretches. */
+const STRETCHES = /[^]{1,1000}/g;
 
 const DIALECT: Options = {
   extensions: [gfmToMarkdown()],
@@ -23,11 +41,16 @@ const DIALECT: Options = {
   listItemIndent: "one",
   incrementListMarker: true,
   fences: true,
-  handlers: { break: () => "  \n", text: writeText, link: writeLink },
+  handlers: { break: () => "  \n", text: writeText, link: writeLink, source: ({ value }: Source) => value },
 };
 
 /** Writes the composer's dialect; reading is the business of the parser that the thread uses too. */
-export const composerMarkdownProcessor = { stringify: (tree: Root): string => toMarkdown(tree, DIALECT) };
+export const composerMarkdownProcessor = {
+  stringify(tree: Root): string {
+    isolateAddresses(tree);
+    return toMarkdown(tree, DIALECT);
+  },
+};
 
 /** Addresses go out as typed: a backslash inside one would reach the reader. So do "+" and ordinary blanks. */
 function writeText(node: Text, parent: Parents | undefined, state: State, info: Info): string {
@@ -36,11 +59,16 @@ function writeText(node: Text, parent: Parents | undefined, state: State, info: 
   // Rules for characters that the text does not hold are left out as well: most texts then need next to none.
   state.unsafe = standard.filter(({ character }) => node.value.includes(character) && !keptAsTyped.includes(character));
 
-  const pieces = node.value.split(state.stack.includes("label") ? VERBATIM_WORD_IN_LINK : VERBATIM_WORD);
-  const written = pieces.map((value, index) => {
-    if (index % 2 === 1 || value === "") return value;
-    const before = pieces[index - 1]?.slice(-1) ?? info.before;
-    const after = pieces[index + 1]?.charAt(0) ?? info.after;
+  const pieces = node.value
+    .split(state.stack.includes("label") ? VERBATIM_WORD_IN_LINK : VERBATIM_WORD)
+    .flatMap((piece, index) => {
+      const verbatim = index % 2 === 1;
+      return (piece.match(STRETCHES) ?? []).map((value) => ({ value, verbatim }));
+    });
+  const written = pieces.map(({ value, verbatim }, index) => {
+    if (verbatim) return value;
+    const before = pieces[index - 1]?.value.slice(-1) ?? info.before;
+    const after = pieces[index + 1]?.value.charAt(0) ?? info.after;
     return defaultHandlers.text({ type: "text", value }, parent, state, { ...info, before, after });
   });
 
@@ -82,7 +110,7 @@ function bracketedUrl(link: Link): string | null {
 }
 
 function parsesAsOwnLink(written: string, url: string): boolean {
-  const [paragraph] = parseMarkdown(written).children;
+  const [paragraph] = parseMarkdown(written)?.children ?? [];
   const [read, ...others] = paragraph?.type === "paragraph" ? paragraph.children : [];
   return read?.type === "link" && others.length === 0 && read.url === url && showsOwnAddress(read);
 }

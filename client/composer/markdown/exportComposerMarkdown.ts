@@ -7,6 +7,7 @@ import type { BlockContent, Heading, List, ListItem, Paragraph, PhrasingContent 
 import type { ComposerSnapshot, MentionedUser, MentionRange } from "../../core/messageText/composerSnapshot.ts";
 import { isBlock } from "../nodes/blocks.ts";
 import { isMentionNode } from "../nodes/MentionNode.ts";
+import { isSourceBlock, SourceTextNode } from "../nodes/sourceNodes.ts";
 import { TaskMarkerNode } from "../nodes/TaskMarkerNode.ts";
 import { composerMarkdownProcessor } from "./composerMarkdownProcessor.ts";
 import { mentionToken, mentionTokenBase, mentionTokenPattern } from "./mentionTokens.ts";
@@ -31,10 +32,11 @@ export function exportComposerMarkdown(): ComposerSnapshot {
   const tokens: Tokens = { base: mentionTokenBase(root.getTextContent()), mentions: [] };
   const children = pruneEmptyContainers(root.getChildren().flatMap((node) => convertBlock(node, tokens)));
   const written = composerMarkdownProcessor.stringify({ type: "root", children });
-  return writeMentions(written.replace(/\n+$/, ""), tokens);
+  return writeMentions(written.replace(/(?<!\n)\n+$/, ""), tokens);
 }
 
 function convertBlock(node: LexicalNode, tokens: Tokens): BlockContent[] {
+  if ($isCodeNode(node) && isSourceBlock(node)) return convertSource(node.getChildren(), tokens);
   if ($isCodeNode(node)) return [{ type: "code", lang: node.getLanguage(), value: node.getTextContent() }];
   if ($isListNode(node)) return [convertList(node, tokens)];
   if ($isQuoteNode(node)) return [{ type: "blockquote", children: convertContainer(node.getChildren(), tokens) }];
@@ -43,6 +45,11 @@ function convertBlock(node: LexicalNode, tokens: Tokens): BlockContent[] {
     return [{ type: "heading", depth, children: convertInline(node.getChildren(), tokens) }];
   }
   return convertContainer($isElementNode(node) && isBlock(node) ? node.getChildren() : [node], tokens);
+}
+
+function convertSource(nodes: LexicalNode[], tokens: Tokens): BlockContent[] {
+  const value = nodes.map((node) => textOrToken(node, tokens)).join("");
+  return [{ type: "paragraph", children: [{ type: "source", value }] }];
 }
 
 function convertContainer(nodes: LexicalNode[], tokens: Tokens): BlockContent[] {
@@ -111,7 +118,7 @@ function convertInline(nodes: LexicalNode[], tokens: Tokens, level = 0): Phrasin
       if (!run.matches) return children;
       // "** a**" is not bold in Markdown. Inner wrappers have shed their blanks already, so the edges are plain text.
       const leading = takeBlanks(children[0], /^[ \t]+/);
-      const trailing = takeBlanks(children.at(-1), /[ \t]+$/);
+      const trailing = takeBlanks(children.at(-1), /(?<![ \t])[ \t]+$/);
       const content = mergeNeighbours(children);
       return content.length > 0 ? [leading, wrap(wrapper.type, content), trailing] : [leading, trailing];
     }),
@@ -139,9 +146,17 @@ function convertLeaf(node: LexicalNode, tokens: Tokens): PhrasingContent[] {
     return children.length > 0 ? [{ type: "link", url: node.getURL(), title: node.getTitle(), children }] : [];
   }
   if ($isTextNode(node) && node.hasFormat("code")) return [{ type: "inlineCode", value: node.getTextContent() }];
-  if (!isMentionNode(node)) return [{ type: "text", value: node.getTextContent() }];
+  if (node instanceof SourceTextNode) return [{ type: "source", value: node.getTextContent() }];
+  // A very long text keeps its line ends inside its nodes.
+  return textOrToken(node, tokens)
+    .split(/(\n)/)
+    .map((value) => (value === "\n" ? { type: "break" } : { type: "text", value }));
+}
+
+function textOrToken(node: LexicalNode, tokens: Tokens): string {
+  if (!isMentionNode(node)) return node.getTextContent();
   tokens.mentions.push(node.getMention());
-  return [{ type: "text", value: mentionToken(tokens.base, tokens.mentions.length - 1) }];
+  return mentionToken(tokens.base, tokens.mentions.length - 1);
 }
 
 /** Joins neighbours of one kind and leaves out empty texts. */

@@ -5,21 +5,23 @@ import { $createHeadingNode, $createQuoteNode } from "@lexical/rich-text";
 import {
   $createLineBreakNode,
   $createParagraphNode,
-  $generateNodesFromRawText,
   $isParagraphNode,
   $isTextNode,
   type ElementNode,
   type LexicalNode,
   type TextFormatType,
 } from "lexical";
-import type { Definition, ListItem, Root, RootContent } from "mdast";
-import { parseMarkdown } from "../../core/messageText/markdownParser.ts";
+import type { Definition, ListItem, Nodes, Root, RootContent } from "mdast";
+import { parseMarkdown, unescapeMarkdown } from "../../core/messageText/markdownParser.ts";
 import type { ComposerSnapshot, MentionedUser } from "../../core/messageText/composerSnapshot.ts";
 import { createMentionNode } from "../nodes/MentionNode.ts";
+import { rawTextNodes } from "../nodes/rawTextNodes.ts";
+import { createSourceBlock, createSourceText } from "../nodes/sourceNodes.ts";
 import { createTaskMarkerNode } from "../nodes/TaskMarkerNode.ts";
-import { locateMention } from "../../core/messageText/locateMention.ts";
+import { locateMention, MOST_MENTIONS } from "../../core/messageText/locateMention.ts";
+import { givesAddress } from "../../core/messageText/readMarkdown.ts";
 import { mentionToken, mentionTokenBase, mentionTokenPattern } from "./mentionTokens.ts";
-import { protectMarkdownWhitespace, restoreProtectedWhitespace } from "./protectMarkdownWhitespace.ts";
+import { protectMarkdownWhitespace, restoreProtectedText } from "./protectMarkdownWhitespace.ts";
 import { pruneEmptyContainers, sourceRange, walkTree } from "./syntaxTree.ts";
 
 interface Source {
@@ -34,6 +36,8 @@ interface Source {
 }
 
 const WRAPPER_FORMATS = { strong: "bold", emphasis: "italic", delete: "strikethrough" } as const;
+/** Signs that the composer writes only as markup: in plain words it escapes them. */
+const MARKUP = /[*`[]|^[|>#-]/m;
 
 /** Runs inside an update. What the editor cannot show (tables, rules, HTML, pictures) stays as its source text. */
 export function importComposerMarkdown(snapshot: ComposerSnapshot): ElementNode[] {
@@ -43,11 +47,19 @@ export function importComposerMarkdown(snapshot: ComposerSnapshot): ElementNode[
   const text = protectMarkdownWhitespace(body);
   const tree = parseMarkdown(text);
   const source = { text, tokenPattern: mentionTokenPattern(base), mentions, ...collectDefinitions(tree) };
-  return convertBlocks(pruneEmptyContainers(tree.children), source);
+  return tree ? convertBlocks(pruneEmptyContainers(tree.children), source) : [unparsedBlock(source)];
+}
+
+/** A text too costly to parse goes back as it came: as the plain words that it is, or else as source. */
+function unparsedBlock(source: Source): ElementNode {
+  const isPlain = !MARKUP.test(source.text.replace(/\\./g, " "));
+  const block = isPlain ? $createParagraphNode() : createSourceBlock();
+  return block.splice(0, 0, textWithMentions(isPlain ? unescapeMarkdown(source.text) : source.text, source));
 }
 
 function substituteTokens(snapshot: ComposerSnapshot, base: string) {
   const located = snapshot.mentions
+    .slice(0, MOST_MENTIONS)
     .flatMap((mention) => {
       const range = locateMention(snapshot.body, mention);
       return range ? [{ ...mention, ...range }] : [];
@@ -66,17 +78,19 @@ function substituteTokens(snapshot: ComposerSnapshot, base: string) {
   return { body: body + snapshot.body.slice(taken), mentions };
 }
 
-function collectDefinitions(tree: Root) {
+function collectDefinitions(tree: Root | null) {
   const definitions = new Map<string, Definition>();
   const usedByLinks = new Set<string>();
-  const usedByImages = new Set<string>();
-  walkTree(tree, (node) => {
-    if (node.type === "definition" && !definitions.has(node.identifier)) definitions.set(node.identifier, node);
+  const usedBySource = new Set<string>();
+  const noteUseBySource = (node: Nodes) => "referenceType" in node && usedBySource.add(node.identifier);
+  walkTree(tree ?? { type: "root", children: [] }, (node) => {
+    if (node.type === "definition" && givesAddress(node) && !definitions.has(node.identifier))
+      definitions.set(node.identifier, node);
     if (node.type === "linkReference") usedByLinks.add(node.identifier);
-    if (node.type === "imageReference") usedByImages.add(node.identifier);
+    if (["imageReference", "table", "footnoteDefinition"].includes(node.type)) walkTree(node, noteUseBySource);
   });
   const absorbed = [...definitions.values()].filter(
-    ({ identifier }) => usedByLinks.has(identifier) && !usedByImages.has(identifier),
+    ({ identifier }) => usedByLinks.has(identifier) && !usedBySource.has(identifier),
   );
   return { definitions, absorbedDefinitions: new Set(absorbed.map((node) => sourceRange(node).start)) };
 }
@@ -92,7 +106,7 @@ function convertBlock(node: RootContent, source: Source): ElementNode | null {
     case "heading":
       return $createHeadingNode(`h${node.depth}`).append(...convertInlines(node.children, source, []));
     case "code":
-      return $createCodeNode(node.lang).append(...$generateNodesFromRawText(literalText(node.value, source)));
+      return $createCodeNode(node.lang).splice(0, 0, rawTextNodes(literalText(node.value, source)));
     case "list":
       return $createListNode(node.ordered ? "number" : "bullet", node.start ?? 1).append(
         ...node.children.map((item) => convertListItem(item, source)),
@@ -104,7 +118,7 @@ function convertBlock(node: RootContent, source: Source): ElementNode | null {
     }
     default:
       if (node.type === "definition" && source.absorbedDefinitions.has(sourceRange(node).start)) return null;
-      return $createParagraphNode().append(...$generateNodesFromRawText(literalText(sourceOf(node, source), source)));
+      return createSourceBlock().splice(0, 0, textWithMentions(blockSourceOf(node, source), source));
   }
 }
 
@@ -136,26 +150,35 @@ function convertInline(node: RootContent, source: Source, formats: TextFormatTyp
       return [$createLineBreakNode()];
     case "inlineCode": {
       const text = literalText(node.value, source).replaceAll("\n", " ");
-      return withFormats($generateNodesFromRawText(text), [...formats, "code"]);
+      return withFormats(rawTextNodes(text), [...formats, "code"]);
     }
     case "link":
     case "linkReference": {
       const target = node.type === "link" ? node : source.definitions.get(node.identifier);
+      if (!target) return withFormats([inlineSource(node, source)], formats);
       const children = convertInlines(node.children, source, formats);
-      if (!target) return children;
-      return [$createLinkNode(literalText(target.url, source), { title: target.title }).append(...children)];
+      return [
+        $createLinkNode(literalText(target.url, source), {
+          title: target.title && literalText(target.title, source),
+        }).append(...children),
+      ];
     }
     default:
       if ("children" in node) return convertInlines(node.children, source, formats);
-      return withFormats(textWithMentions("value" in node ? node.value : sourceOf(node, source), source), formats);
+      if ("value" in node) return withFormats(textWithMentions(node.value, source), formats);
+      return withFormats([inlineSource(node, source)], formats);
   }
+}
+
+function inlineSource(node: RootContent, source: Source): LexicalNode {
+  return createSourceText(literalText(sourceOf(node, source), source).replaceAll("\n", " "));
 }
 
 function textWithMentions(text: string, source: Source): LexicalNode[] {
   return text.split(source.tokenPattern).flatMap((piece, index): LexicalNode[] => {
     const mention = index % 2 === 1 ? source.mentions[Number(piece)] : undefined;
     if (mention) return [createMentionNode(mention.user_id, mention.label)];
-    return $generateNodesFromRawText(restoreProtectedWhitespace(piece));
+    return rawTextNodes(restoreProtectedText(piece));
   });
 }
 
@@ -166,10 +189,16 @@ function withFormats(nodes: LexicalNode[], formats: TextFormatType[]): LexicalNo
 
 /** For places where a mention is only its text. */
 function literalText(text: string, source: Source): string {
-  return restoreProtectedWhitespace(text).replace(source.tokenPattern, (token, index: string) => {
+  return restoreProtectedText(text).replace(source.tokenPattern, (token, index: string) => {
     const mention = source.mentions[Number(index)];
     return mention ? `@${mention.label}` : token;
   });
+}
+
+/** Without the markers of the quotes and lists around it, which are written anew. */
+function blockSourceOf(node: RootContent, source: Source): string {
+  const indent = (node.position?.start.column ?? 1) - 1;
+  return sourceOf(node, source).replace(new RegExp(`\\n[ \\t>]{0,${indent}}`, "g"), "\n");
 }
 
 function sourceOf(node: RootContent, source: Source): string {

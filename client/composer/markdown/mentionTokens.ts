@@ -1,7 +1,7 @@
 /** While Markdown is written or parsed, a mention stands in it as one word of letters and digits that nothing escapes. */
 export function mentionTokenBase(text: string): string {
   let base = "VELMOMENTIONTOKEN";
-  while (text.includes(base)) base += "X";
+  for (const [taken] of text.matchAll(/VELMOMENTIONTOKENX*/g)) if (taken.length >= base.length) base = `${taken}X`;
   return base;
 }
 

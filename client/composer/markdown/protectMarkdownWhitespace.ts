@@ -1,6 +1,7 @@
 import type { Nodes, Parents, Root } from "mdast";
-import { parseMarkdown } from "../../core/messageText/markdownParser.ts";
+import { hasMarkdownSigns, parseMarkdown } from "../../core/messageText/markdownParser.ts";
 import { escapeListPlusMarker } from "../../core/messageText/plusMarkers.ts";
+import { restoreLiteralSigns } from "./literalSigns.ts";
 import { sourceRange, walkTree } from "./syntaxTree.ts";
 
 /*
@@ -18,6 +19,7 @@ export function protectMarkdownWhitespace(markdown: string): string {
   // The markers go first: which blanks are swallowed depends on whether their line is in a list.
   const text = escapeForeignListMarkers(normalized);
   const tree = parseMarkdown(text);
+  if (!tree) return normalized;
   const kept = new Set<number>();
 
   walkTree(tree, (node, parent) => {
@@ -37,26 +39,28 @@ export function protectMarkdownWhitespace(markdown: string): string {
   );
 }
 
-export function restoreProtectedWhitespace(text: string): string {
-  return text.replaceAll(KEPT_SPACE, " ").replaceAll(KEPT_TAB, "\t");
+export function restoreProtectedText(text: string): string {
+  return restoreLiteralSigns(text).replaceAll(KEPT_SPACE, " ").replaceAll(KEPT_TAB, "\t");
 }
 
 /** Whether a text is more than plain paragraphs. */
 export function hasMarkdownStructure(text: string): boolean {
-  const { children } = parseMarkdown(protectMarkdownWhitespace(text));
+  if (!hasMarkdownSigns(text)) return false;
+  const children = parseMarkdown(protectMarkdownWhitespace(text))?.children ?? [];
   return children.some((block) => block.type !== "paragraph" || block.children.some(({ type }) => type !== "text"));
 }
 
 function escapeForeignListMarkers(text: string): string {
   const escape = (line: string) => escapeListPlusMarker(line).replace(BRACKET_NUMBER_MARKER, "$1\\)");
   if (text.split("\n").every((line) => escape(line) === line)) return text;
-  return mapLinesOutsideCode(text, parseMarkdown(text), escape);
+  const tree = parseMarkdown(text);
+  return tree ? mapLinesOutsideCode(text, tree, escape) : text;
 }
 
 function mapLinesOutsideCode(text: string, tree: Root, change: (line: string, lineStart: number) => string): string {
   const codeBlocks: { start: number; end: number }[] = [];
-  walkTree(tree, (node) => {
-    if (node.type === "code") codeBlocks.push(sourceRange(node));
+  walkTree(tree, (node, parent) => {
+    if (node.type === "code" || (node.type === "html" && parent?.type === "root")) codeBlocks.push(sourceRange(node));
   });
   return text.replace(/[^\n]+/g, (line, lineStart: number) => {
     const inCode = codeBlocks.some(({ start, end }) => start < lineStart + line.length && end > lineStart);

@@ -3,6 +3,7 @@ import { LinkNode } from "@lexical/link";
 import { ListItemNode, ListNode } from "@lexical/list";
 import { HeadingNode, QuoteNode } from "@lexical/rich-text";
 import { MentionNode } from "./MentionNode.ts";
+import { SourceTextNode } from "./sourceNodes.ts";
 import { TaskMarkerNode } from "./TaskMarkerNode.ts";
 
 /** Only what Markdown can carry. */
@@ -15,4 +16,5 @@ export const composerNodes = [
   LinkNode,
   MentionNode,
   TaskMarkerNode,
+  SourceTextNode,
 ];

@@ -6,9 +6,11 @@ import { desktopPastePlainText } from "../../core/desktop/clipboard.ts";
 import type { ComposerController } from "../ComposerController.ts";
 import { insertMarkdownAtSelection } from "../editing/insertMarkdownAtSelection.ts";
 import { insertPlainText } from "../editing/insertPlainText.ts";
+import { protectLiteralSigns } from "../markdown/literalSigns.ts";
 import { hasMarkdownStructure } from "../markdown/protectMarkdownWhitespace.ts";
 import { rangeSelection, selectionInCode } from "../nodes/blocks.ts";
 import { analyseClipboardHtml } from "./analyseClipboardHtml.ts";
+import { takePastedFiles } from "./pastedFiles.ts";
 import { liftNestedListItems } from "./wordLists.ts";
 
 /** What a copy inside any composer puts on the clipboard. */
@@ -20,11 +22,12 @@ const DESKTOP_PLAIN_PASTE_MS = 1500;
 export function handleComposerPaste(event: ClipboardEvent, composer: ComposerController): void {
   const plainMode = Date.now() < composer.plainPasteDeadline;
   composer.plainPasteDeadline = 0;
-  const insert = event.clipboardData && chooseInsertion(event.clipboardData, plainMode, composer);
-  if (!insert && !composer.props.disabled) return;
+  const clipboard = event.clipboardData;
+  const paste = clipboard && !composer.props.disabled && choosePaste(clipboard, plainMode, composer);
+  if (!paste && !composer.props.disabled) return;
   event.preventDefault();
   event.stopPropagation();
-  if (insert) composer.mutate(insert);
+  if (paste && paste !== "files") composer.mutate(paste);
 }
 
 /** The browser pastes by itself after Ctrl+Shift+V; this makes sure that the text is not read as Markdown. */
@@ -50,17 +53,23 @@ export async function pasteAsPlainText(composer: ComposerController): Promise<vo
   }
 }
 
-function chooseInsertion(clipboard: DataTransfer, plainMode: boolean, composer: ComposerController) {
+function choosePaste(clipboard: DataTransfer, plainMode: boolean, composer: ComposerController) {
   const plain = clipboard.getData("text/plain");
   const markdown = clipboard.getData("text/markdown");
+  const { wordDocument, hasText, hasFormatting } = analyseClipboardHtml(
+    plainMode ? "" : clipboard.getData("text/html"),
+  );
+  const isOwn = clipboard.getData(OWN_FLAVOUR) !== "";
+  if (!plainMode && takePastedFiles(clipboard, isOwn || hasText || markdown.trim() !== "", composer)) return "files";
   if (plainMode || composer.editor.read(selectionInCode)) return () => insertPlainText(plain || markdown);
-  if (clipboard.getData(OWN_FLAVOUR)) return null;
+  if (isOwn) return null;
   if (markdown) return () => insertMarkdownAtSelection(markdown);
 
-  const { wordDocument, hasText, hasFormatting } = analyseClipboardHtml(clipboard.getData("text/html"));
   if (wordDocument) return () => insertWordDocument(wordDocument);
-  const readsAsMarkdown = plain !== "" && (!hasText || (!hasFormatting && hasMarkdownStructure(plain)));
-  return readsAsMarkdown ? () => insertMarkdownAtSelection(plain) : null;
+  if (plain === "" || hasFormatting) return null;
+  const literal = protectLiteralSigns(plain);
+  if (hasMarkdownStructure(literal)) return () => insertMarkdownAtSelection(literal);
+  return hasText ? null : () => insertPlainText(plain);
 }
 
 function insertWordDocument(document: Document): void {

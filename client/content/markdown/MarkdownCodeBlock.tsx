@@ -1,15 +1,28 @@
-import { useEffect, useMemo, useState } from "react";
+import { useEffect, useState } from "react";
 import { copyTextToClipboard } from "../../core/desktop/clipboard.ts";
+import { FailureBoundary } from "../../frame/layout/FailureBoundary.tsx";
+import { lazyCode } from "../../frame/layout/lazyView.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { CheckGlyph, CopyGlyph } from "../../look/icons/glyphs.ts";
-import { highlightCode } from "./highlightCode.tsx";
+
+interface MarkdownCodeBlockProps {
+  text: string;
+  language: string;
+  /** Colours cost an element for every few characters. */
+  uncoloured?: boolean;
+}
 
 const COPIED_MS = 1400;
 
-export function MarkdownCodeBlock({ text, language }: { text: string; language: string }) {
+// The colours come later; the text is there at once, and stays if they never come.
+const HighlightedCode = lazyCode(
+  async () => (await import("./highlightCode.tsx")).HighlightedCode,
+  ({ text }) => text,
+).View;
+
+export function MarkdownCodeBlock({ text, language, uncoloured }: MarkdownCodeBlockProps) {
   // A number, so that copying again starts the time anew.
   const [copies, setCopies] = useState(0);
-  const code = useMemo(() => highlightCode(text, language), [text, language]);
 
   useEffect(() => {
     if (!copies) return;
@@ -35,7 +48,11 @@ export function MarkdownCodeBlock({ text, language }: { text: string; language: 
         />
       </header>
       <pre tabIndex={0}>
-        <code>{code}</code>
+        <code>
+          <FailureBoundary failure={() => text}>
+            {uncoloured ? text : <HighlightedCode text={text} language={language} />}
+          </FailureBoundary>
+        </code>
       </pre>
     </div>
   );

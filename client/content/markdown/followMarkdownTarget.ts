@@ -1,10 +1,10 @@
 import { desktopOpenExternal, isDesktop } from "../../core/desktop/bridge.ts";
 
 export interface MarkdownTargets {
-  onOpenMentionUser(userId: string): void;
-  onOpenCitationSource(messageId: string): void;
+  onOpenMentionUser?(userId: string): void;
+  onOpenCitationSource?(messageId: string): void;
   /** Is offered every link first; true when it took it. */
-  onOpenMessageLink(link: string): boolean;
+  onOpenMessageLink?(link: string): boolean;
 }
 
 /** Handles a click anywhere in rendered Markdown, so that no element needs a handler of its own. */
@@ -15,12 +15,12 @@ export function followMarkdownTarget(event: MouseEvent, targets: MarkdownTargets
   const href = clicked.getAttribute("href");
   if (href) openLink(event, href, targets);
   else if (event.button !== 0) return;
-  else if (mentionUser) targets.onOpenMentionUser(mentionUser);
-  else if (citationSource && !hasSelectionIn(clicked)) targets.onOpenCitationSource(citationSource);
+  else if (mentionUser) targets.onOpenMentionUser?.(mentionUser);
+  else if (citationSource && !hasSelectionIn(clicked)) targets.onOpenCitationSource?.(citationSource);
 }
 
 function openLink(event: MouseEvent, href: string, targets: MarkdownTargets): void {
-  if (targets.onOpenMessageLink(href)) return event.preventDefault();
+  if (targets.onOpenMessageLink?.(href)) return event.preventDefault();
   if (!isDesktop() || /^mailto:/i.test(href)) return;
   // An address of the page itself would open a second client window.
   event.preventDefault();

@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useMemo } from "react";
 
 const KEYWORDS =
   "and as async await break case catch class const continue def default defer do elif else enum except export " +
@@ -9,7 +9,7 @@ const KEYWORDS =
 const tokens = new RegExp(
   [
     /(?<comment>(?<=^|\s)(?:\/\/|#\s|--\s).*)/.source,
-    /(?<string>"(?:\\.|[^"\\\n])*"|'(?:\\.|[^'\\\n])*')/.source,
+    /(?<string>"(?:\\.|[^"\\\n]){0,500}"|'(?:\\.|[^'\\\n]){0,500}')/.source,
     `(?<keyword>\\b(?:${KEYWORDS.replaceAll(" ", "|")})\\b)`,
     /(?<number>\b\d[\d_.]*\b)/.source,
   ].join("|"),
@@ -17,11 +17,10 @@ const tokens = new RegExp(
 );
 
 const PLAIN_LANGUAGES = new Set(["", "text", "txt", "plain", "log", "markdown", "md"]);
-const LONGEST_HIGHLIGHTED = 20_000;
 
 /** Colours what most languages have in common. A grammar for each would cost more than the whole thread. */
 export function highlightCode(code: string, language: string): ReactNode {
-  if (PLAIN_LANGUAGES.has(language) || code.length > LONGEST_HIGHLIGHTED) return code;
+  if (PLAIN_LANGUAGES.has(language)) return code;
   const pieces: ReactNode[] = [];
   let copied = 0;
   for (const { 0: text, index, groups = {} } of code.matchAll(tokens)) {
@@ -35,4 +34,8 @@ export function highlightCode(code: string, language: string): ReactNode {
     copied = index + text.length;
   }
   return [...pieces, code.slice(copied)];
+}
+
+export function HighlightedCode({ text, language }: { text: string; language: string }) {
+  return useMemo(() => highlightCode(text, language), [text, language]);
 }

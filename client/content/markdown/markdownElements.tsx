@@ -1,14 +1,22 @@
-import type { Definition, List, ListItem, Nodes, Parents, Root, Table } from "mdast";
+import type { Code, Definition, Heading, List, ListItem, Nodes, Parents, Root, Table } from "mdast";
 import { createElement, Fragment, type ElementType, type ReactNode } from "react";
 import { avatarTone } from "../../core/avatars/avatarLook.ts";
 import { findMessageLinks, parseMessageLink } from "../../core/links/messageLinks.ts";
 import type { Mention } from "../../records/message.ts";
 import { decodeReplyLinkId, REPLY_LINK_SCHEME } from "../../core/messageText/citations.ts";
+import { descendants } from "../../core/messageText/readMarkdown.ts";
+import { breakableText } from "./breakableText.tsx";
+import { DiagramSlot } from "./DiagramSlot.tsx";
 import { MarkdownCodeBlock } from "./MarkdownCodeBlock.tsx";
 import { MENTION_SCHEME, removeMentionLinks } from "./mentionLinks.ts";
 import { safeHref } from "./safeHref.ts";
 
+export type MarkdownVariant = "message" | "document";
+
 export interface MarkdownRenderContext {
+  readonly variant: MarkdownVariant;
+  /** False while a fence is still being written. */
+  readonly hasCompleteFences: boolean;
   /** The source message of the quote that begins at a line. */
   readonly citationSources: ReadonlyMap<number, string>;
   readonly mentions: readonly Mention[];
@@ -20,6 +28,8 @@ interface Place extends MarkdownRenderContext {
 }
 
 const CITATION_HINT = "Перейти к источнику цитаты";
+/** Of a whole text, however many blocks of code it is cut into. */
+const COLOURED_LENGTH = 20_000;
 const PLAIN_TAGS: Partial<Record<Nodes["type"], ElementType>> = {
   paragraph: "p",
   emphasis: "em",
@@ -29,7 +39,7 @@ const PLAIN_TAGS: Partial<Record<Nodes["type"], ElementType>> = {
 
 /** The elements hold no handlers, only `data-` marks for `followMarkdownTarget`, so they can be kept and shared. */
 export function markdownElements(root: Root, context: MarkdownRenderContext): ReactNode {
-  const place = { ...context, definitions: root.children.filter((node) => node.type === "definition") };
+  const place = { ...context, definitions: descendants(root).filter((node) => node.type === "definition") };
   const last = root.children.at(-1);
   const blocks = root.children.map((node) =>
     node === last && node.type === "paragraph" ? inlineText(element(Fragment, null, node, place)) : draw(node, place),
@@ -45,19 +55,19 @@ export function inlineText(content: ReactNode): ReactNode {
 function draw(node: Nodes, place: Place): ReactNode {
   switch (node.type) {
     case "text":
-      return place.inLink ? node.value : withMessageLinks(node.value);
+      return place.inLink ? breakableText(node.value) : withMessageLinks(node.value);
     case "html":
-      return removeMentionLinks(node.value);
+      return breakableText(removeMentionLinks(node.value));
     case "break":
       return <br />;
     case "thematicBreak":
       return <hr />;
     case "inlineCode":
-      return <code>{removeMentionLinks(node.value)}</code>;
+      return <code>{breakableText(removeMentionLinks(node.value))}</code>;
     case "code":
-      return <MarkdownCodeBlock text={removeMentionLinks(node.value)} language={node.lang?.toLowerCase() ?? ""} />;
+      return code(node, place);
     case "heading":
-      return element("p", { className: `markdownHeading markdownHeading-${node.depth}` }, node, place);
+      return heading(node, place);
     case "blockquote":
       return quote(node, place);
     case "list":
@@ -70,7 +80,8 @@ function draw(node: Nodes, place: Place): ReactNode {
     // A picture from an outside address would tell its server who has read the message, and when.
     case "image":
     case "imageReference":
-      return place.inLink ? node.alt : link(targetOf(node, place), node.alt || targetOf(node, place), place);
+      if (place.inLink) return breakableText(node.alt ?? "");
+      return link(targetOf(node, place), breakableText(node.alt || targetOf(node, place)), place);
     case "footnoteReference":
       return <sup>{node.label}</sup>;
     case "footnoteDefinition":
@@ -82,6 +93,20 @@ function draw(node: Nodes, place: Place): ReactNode {
 
 function element(type: ElementType, props: object | null, node: Parents, place: Place): ReactNode {
   return createElement(type, props, ...node.children.map((child) => draw(child, place)));
+}
+
+function code(node: Code, { hasCompleteFences, variant }: Place): ReactNode {
+  const text = removeMentionLinks(node.value);
+  const language = node.lang?.toLowerCase() ?? "";
+  if (language === "mermaid" && hasCompleteFences) return <DiagramSlot source={text} variant={variant} />;
+  const uncoloured = (node.position?.end.offset ?? 0) > COLOURED_LENGTH;
+  return <MarkdownCodeBlock text={text} language={language} uncoloured={uncoloured} />;
+}
+
+/** The headings of messages stay out of the page's outline. */
+function heading(node: Heading, place: Place): ReactNode {
+  const className = `markdownHeading markdownHeading-${node.depth}`;
+  return element(place.variant === "document" ? `h${node.depth}` : "p", { className }, node, place);
 }
 
 function quote(node: Parents, place: Place): ReactNode {
@@ -170,12 +195,12 @@ function link(target: string, content: ReactNode, place: Place): ReactNode {
 
 function withMessageLinks(text: string): ReactNode {
   const found = findMessageLinks(text);
-  if (found.length === 0) return text;
+  if (found.length === 0) return breakableText(text);
   const pieces = found.flatMap(({ href, start }, index) => [
-    text.slice(found[index - 1]?.end ?? 0, start),
+    breakableText(text.slice(found[index - 1]?.end ?? 0, start)),
     <a key={start} href={href}>
       {href}
     </a>,
   ]);
-  return [...pieces, text.slice(found.at(-1)?.end)];
+  return [...pieces, breakableText(text.slice(found.at(-1)?.end))];
 }

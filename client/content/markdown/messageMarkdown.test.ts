@@ -1,15 +1,19 @@
 import { renderToStaticMarkup } from "react-dom/server";
-import { describe, expect, test } from "vitest";
+import { afterEach, describe, expect, test, vi } from "vitest";
+import { markdownPlainText } from "../../core/messageText/plainText.ts";
 import { message } from "../../conversations/testing/sampleRecords.ts";
 import { quoteSourceMessageIds } from "../../core/messageText/citations.ts";
+import { AWKWARD_TEXTS } from "./awkwardTexts.ts";
 import { MessageMarkdownCache, renderMarkdown, type MarkdownSource } from "./messageMarkdown.ts";
 import { normalizeMessageMarkdown } from "./prepareMarkdown.ts";
 
 /** The markup, with only the attributes that say where an element leads. */
 function html(value: string, source: Partial<MarkdownSource> = {}): string {
   const markup = renderToStaticMarkup(renderMarkdown({ value, ...source }));
-  return markup.replace(/<\/?span[^>]*>| (?!href|data-mention|data-citation)[\w-]+="[^"]*"/g, "");
+  return markup.replace(/<\/?(?:span|wbr)[^>]*>| (?!href|data-mention|data-citation)[\w-]+="[^"]*"/g, "");
 }
+
+afterEach(() => vi.useRealTimers());
 
 const anna = (start: number, end: number) => ({ user_id: "u1", start, end, label: "Анна" });
 const ANNA = '<button data-mention-user="u1">@Анна</button>';
@@ -23,6 +27,11 @@ test.each([
   ["[а](javascript:alert(1)) [б](mailto:a@b.ru)", 'а <a href="mailto:a@b.ru">б</a>'],
   ["![схема](https://example.org/a.png)", '<a href="https://example.org/a.png">схема</a>'],
   ["(velmo://chat/c1/messages/m1).", '(<a href="velmo://chat/c1/messages/m1">velmo://chat/c1/messages/m1</a>).'],
+  ["Код в ``` кавычках\n• раз", "<p>Код в ``` кавычках</p><ul><li><p>раз</p></li></ul>"],
+  ["[важно]: завтра", "[важно]: завтра"],
+  ["- [срок]: завтра\n\nэто [срок]", "<ul><li><p>[срок]: завтра</p></li></ul>это [срок]"],
+  ["[тут][а]\n\n[а]: https://a.ru", '<p><a href="https://a.ru">тут</a></p>'],
+  ["а*б*в", "а<em>б</em>в"],
   ["`velmo://chat/c1/messages/m1`", "<code>velmo://chat/c1/messages/m1</code>"],
 ])("%j", (value, expected) => {
   expect(html(value)).toBe(expected);
@@ -37,9 +46,41 @@ test.each([
   expect(html(value).replaceAll("&gt;", ">")).toBe(value);
 });
 
+test.each(Object.entries(AWKWARD_TEXTS))("100 kB of %s take a moment", (_, body) => {
+  const sent = message(2, { body });
+  // The processor's time, which a busy machine does not stretch.
+  const before = process.cpuUsage();
+  html(body, { citationSourceIds: quoteSourceMessageIds(sent, [message(1, { body }), sent]), mentions: [anna(9, 14)] });
+  expect(markdownPlainText(body).length).toBeLessThanOrEqual(1000);
+  expect(process.cpuUsage(before).user / 1000).toBeLessThan(2000);
+});
+
+test("a long text of the usual kind is formatted, and one that is too costly loses its escapes", () => {
+  const section = `## Итоги\n\n${"Выдано **412** карт, см. `отчёт`. ".repeat(8)}\n\n- раз\n- два\n\n`;
+  expect(html(section.repeat(100)).match(/<ul>/g)).toHaveLength(100);
+  expect(html("C:\\\\a\\_b  \n".repeat(10_000))).toBe("C:\\a_b\n".repeat(10_000));
+});
+
+test("of many long texts only the first are drawn in one task", () => {
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  const cache = new MessageMarkdownCache();
+  const drawn = (id: string) => renderToStaticMarkup(cache.render(id, { value: "я".repeat(110_000) })).length > 110_000;
+  expect([drawn("m1"), drawn("m2")]).toEqual([true, false]);
+  vi.runAllTimers();
+  expect(drawn("m2")).toBe(true);
+});
+
+test.each([
+  ["```mermaid\npie\n```", true],
+  ["Код в ``` кавычках\n~~~Mermaid\npie\n~~~", true],
+  ["```mermaid\npie", false],
+])("only a closed fence is a diagram: %j", (value, isDiagram) => {
+  expect(renderToStaticMarkup(renderMarkdown({ value })).includes("diagramBlock")).toBe(isDiagram);
+});
+
 test("repairs leave code alone, and separate only the first of two headlines", () => {
   expect(html("```\n• x\n1.\n\n\ny")).toContain("<code>• x\n1.\n\n\ny</code>");
-  expect(normalizeMessageMarkdown("Итог\n📰 **А**\n📰 **Б**")).toBe("Итог\n\n📰 **А**\n📰 **Б**");
+  expect(normalizeMessageMarkdown("Итог\n📰 **А**\n📰 **Б**").text).toBe("Итог\n\n📰 **А**\n📰 **Б**");
 });
 
 test.each([

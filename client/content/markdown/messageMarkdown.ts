@@ -1,9 +1,12 @@
-import type { ReactNode } from "react";
-import { hasMarkdownSigns, parseMarkdown } from "../../core/messageText/markdownParser.ts";
+import { createElement, type ReactNode } from "react";
+import { hasMarkdownSigns, MESSAGE_BUDGET, unescapeMarkdown } from "../../core/messageText/markdownParser.ts";
+import { readMarkdown } from "../../core/messageText/readMarkdown.ts";
 import type { Mention } from "../../records/message.ts";
 import { defineResource } from "../../runtime/runtime.ts";
-import { extractQuoteBlocks } from "../../core/messageText/citations.ts";
-import { inlineText, markdownElements } from "./markdownElements.tsx";
+import { extractQuoteBlocks, stripCitations } from "../../core/messageText/citations.ts";
+import { breakableText } from "./breakableText.tsx";
+import { LateText } from "./LateText.tsx";
+import { inlineText, markdownElements, type MarkdownVariant } from "./markdownElements.tsx";
 import { prepareMarkdown } from "./prepareMarkdown.ts";
 
 export interface MarkdownSource {
@@ -11,27 +14,53 @@ export interface MarkdownSource {
   readonly mentions?: readonly Mention[];
   /** The source message of each quote, in order; empty where it is unknown. */
   readonly citationSourceIds?: readonly string[];
+  readonly variant?: MarkdownVariant;
 }
 
 /** Bullets that the preparation turns into a list, although the parser sees no signs in them. */
 const glyphBullets = /^[ \t]*[•▪◦‣⁃·🔹🔸🔷🔶]/mu;
 const KEPT_MESSAGES = 1500;
+/** A document is opened on purpose, and one at a time. */
+const BUDGETS = { message: MESSAGE_BUDGET, document: 4 * MESSAGE_BUDGET };
+
+/** Once the texts of one task have taken this long, the further ones that are not short get a task each. */
+const TASK_ALLOWANCE_MS = 100;
+const SHORT_TEXT = 400;
+const CHARACTERS_LAID_OUT_PER_MS = 1000;
 
 /** For a container with the class "messageMarkdown". Text without signs never meets the parser. */
-export function renderMarkdown({ value, mentions = [], citationSourceIds = [] }: MarkdownSource): ReactNode {
+export function renderMarkdown(source: MarkdownSource): ReactNode {
+  const { value, mentions = [], citationSourceIds = [], variant = "message" } = source;
   if (!value.trim()) return null;
-  if (isPlain(value, mentions)) return inlineText(value);
-  const text = prepareMarkdown(value, mentions);
+  if (isPlain(value, mentions)) return inlineText(breakableText(value));
+  const { text, hasCompleteFences } = prepareMarkdown(value, mentions);
+  const tree = readMarkdown(text, BUDGETS[variant]);
+  if (!tree) return inlineText(breakableText(unescapeMarkdown(stripCitations(value))));
   const quotes = citationSourceIds.length > 0 ? extractQuoteBlocks(text) : [];
   const citationSources = new Map(quotes.map(({ line }, index) => [line, citationSourceIds[index] ?? ""]));
-  return markdownElements(parseMarkdown(text), { citationSources, mentions });
+  return markdownElements(tree, { citationSources, mentions, variant, hasCompleteFences });
 }
 
 /** Keeps what was rendered by message id, so that opening a chat again parses nothing. */
 export class MessageMarkdownCache {
   readonly #kept = new Map<string, { fingerprint: string; content: ReactNode }>();
+  #spentMs = 0;
 
   render(messageId: string, source: MarkdownSource): ReactNode {
+    const { value } = source;
+    const draw = () => this.#recall(messageId, source);
+    if (value.length <= SHORT_TEXT) return draw();
+    if (this.#spentMs > TASK_ALLOWANCE_MS) {
+      return createElement(LateText, { draw }, inlineText(`${value.slice(0, SHORT_TEXT)}…`));
+    }
+    if (this.#spentMs === 0) setTimeout(() => (this.#spentMs = 0));
+    const started = performance.now();
+    const content = draw();
+    this.#spentMs += performance.now() - started + value.length / CHARACTERS_LAID_OUT_PER_MS;
+    return content;
+  }
+
+  #recall(messageId: string, source: MarkdownSource): ReactNode {
     const { value, mentions = [], citationSourceIds = [] } = source;
     if (isPlain(value, mentions)) return renderMarkdown(source);
     const places = mentions.map(({ user_id, start, end, label }) => [user_id, start, end, label]);

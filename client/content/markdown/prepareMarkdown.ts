@@ -1,30 +1,24 @@
-import { escapeMarkdownForPreview } from "../../core/messageText/plusMarkers.ts";
+import { changeOutsideFences, escapeMarkdownForPreview } from "../../core/messageText/plusMarkers.ts";
 import type { Mention } from "../../records/message.ts";
 import { stripCitationMarkers } from "../../core/messageText/citations.ts";
 import { applyMentionLinks } from "./mentionLinks.ts";
-
-const FENCE = "```";
 
 const emojiHeadline = /([^\n])\n((?:🔗|📰|🔹|🔸|🔷|🔶)\s+\*\*[^\n]*)/gu;
 const glyphBullet = /^([ \t]*)[•▪◦‣⁃·🔹🔸🔷🔶][ \t]+/gmu;
 const loneListNumber = /^([ \t]*\d+\.)[ \t]*\n(?:[ \t]*\n)+(?:[ \t]*((?:\*\*|__).*(?:\*\*|__):?)[ \t]*(.*))?/gm;
 
-/** The stored body as it goes to the parser. The order of the steps matters: mentions are placed last. */
-export function prepareMarkdown(body: string, mentions: readonly Mention[]): string {
-  const text = normalizeMessageMarkdown(stripCitationMarkers(body));
-  return applyMentionLinks(hasBalancedFences(text) ? text : `${text}\n${FENCE}`, mentions);
+/**
+ * The stored body as it goes to the parser, which closes an open fence by itself. The order of the steps matters:
+ * mentions are placed last.
+ */
+export function prepareMarkdown(body: string, mentions: readonly Mention[]) {
+  const { text, hasCompleteFences } = normalizeMessageMarkdown(stripCitationMarkers(body));
+  return { text: applyMentionLinks(text, mentions), hasCompleteFences };
 }
 
 /** Repairs the lists that assistants and other programs write. Code is left as it is. */
-export function normalizeMessageMarkdown(text: string): string {
-  return escapeMarkdownForPreview(text)
-    .split(FENCE)
-    .map((stretch, index) => (index % 2 === 0 ? repairLists(stretch) : stretch))
-    .join(FENCE);
-}
-
-function hasBalancedFences(text: string): boolean {
-  return text.split(FENCE).length % 2 === 1;
+export function normalizeMessageMarkdown(text: string) {
+  return changeOutsideFences(escapeMarkdownForPreview(text), repairLists);
 }
 
 function repairLists(text: string): string {

@@ -10,16 +10,27 @@ export interface QuoteBlock {
   readonly line: number;
 }
 
+interface CitationText {
+  /** Normalised. */
+  readonly text: string;
+  /** Those of at least three characters. */
+  readonly words: ReadonlySet<string>;
+}
+
 export const REPLY_LINK_SCHEME = "velmo-message:";
 
 const citationMarkerLine = /^[ \t]*<!--\s*velmo-cite:([\w.:-]+)\s*-->[ \t]*$/;
 const citationMarkerLines = /^[ \t]*<!--\s*velmo-cite:[\w.:-]+\s*-->[ \t]*(?:\r?\n|$)/gm;
-const replyLinks = /\[↩\]\(velmo-message:([^)\s]*)\)[ \t]*/g;
+const replyLinks = /\[↩\]\(velmo-message:([^)\s]{0,500})\)[ \t]*/g;
 const quotePrefix = /^[ \t]*>[ \t]?/;
 const fenceLine = /^[ \t]*```/;
 
 const SHORTEST_TRACEABLE_QUOTE = 4;
-const citationTexts = new WeakMap<Message, string>();
+/** Every quote that names no source is compared with every earlier message, so both sides have their limits. */
+const MOST_TRACED_QUOTES = 12;
+const TRACED_QUOTE_LENGTH = 500;
+const SEARCHED_TEXT_LENGTH = 10_000;
+const citationTexts = new WeakMap<Message, CitationText>();
 
 /** The link at the start of a quote that leads to the quoted message. */
 export function replyLinkMarkup(messageId: string): string {
@@ -52,13 +63,11 @@ export function normalizeCitationText(text: string): string {
     .toLocaleLowerCase();
 }
 
-/** Both texts are normalised. */
-function citationTextMatches(quote: string, candidate: string): boolean {
-  if (!quote || !candidate) return false;
-  if (candidate.includes(quote) || quote.includes(candidate)) return true;
-  const words = longWords(quote);
-  const known = new Set(longWords(candidate));
-  return words.length > 0 && words.filter((word) => known.has(word)).length >= Math.min(4, words.length);
+function citationTextMatches(quote: CitationText, candidate: CitationText): boolean {
+  if (!quote.text || !candidate.text) return false;
+  if (candidate.text.includes(quote.text) || quote.text.includes(candidate.text)) return true;
+  const shared = [...quote.words].filter((word) => candidate.words.has(word));
+  return shared.length > 0 && shared.length >= Math.min(4, quote.words.size);
 }
 
 export function extractQuoteBlocks(body: string): QuoteBlock[] {
@@ -90,9 +99,10 @@ export function extractQuoteBlocks(body: string): QuoteBlock[] {
 
 /** For each quote of a message, the message that it comes from: as named, else the newest earlier one that matches. */
 export function quoteSourceMessageIds(message: Message, window: readonly Message[]): string[] {
-  return extractQuoteBlocks(messageText(message)).map((block) => {
-    const quote = normalizeCitationText(block.text);
-    if (block.sourceMessageId || quote.length < SHORTEST_TRACEABLE_QUOTE) return block.sourceMessageId;
+  return extractQuoteBlocks(messageText(message)).map((block, index) => {
+    if (block.sourceMessageId || index >= MOST_TRACED_QUOTES) return block.sourceMessageId;
+    const quote = citationText(block.text.slice(0, TRACED_QUOTE_LENGTH));
+    if (quote.text.length < SHORTEST_TRACEABLE_QUOTE) return "";
     const earlier = window.slice(0, Math.max(window.lastIndexOf(message), 0));
     const isSource = (other: Message) =>
       isVisibleMessage(other) && citationTextMatches(quote, messageCitationText(other));
@@ -100,12 +110,13 @@ export function quoteSourceMessageIds(message: Message, window: readonly Message
   });
 }
 
-function messageCitationText(message: Message): string {
-  const text = citationTexts.get(message) ?? normalizeCitationText(messageText(message));
+function messageCitationText(message: Message): CitationText {
+  const text = citationTexts.get(message) ?? citationText(messageText(message).slice(0, SEARCHED_TEXT_LENGTH));
   citationTexts.set(message, text);
   return text;
 }
 
-function longWords(text: string): string[] {
-  return text.split(/\s+/).filter((word) => word.length >= 3);
+function citationText(written: string): CitationText {
+  const text = normalizeCitationText(written);
+  return { text, words: new Set(text.match(/\S{3,}/g)) };
 }

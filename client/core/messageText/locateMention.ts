@@ -1,5 +1,8 @@
 import type { MentionRange } from "./composerSnapshot.ts";
 
+/** Placing one may take a pass over the whole text, so any further ones stay the words that they are. */
+export const MOST_MENTIONS = 200;
+
 /** Other clients count offsets in code points; a range is believed only where it covers "@" and the label. */
 export function locateMention(body: string, mention: MentionRange): { start: number; end: number } | null {
   const { user_id, label, start, end } = mention;
@@ -13,7 +16,9 @@ export function locateMention(body: string, mention: MentionRange): { start: num
 }
 
 export function codePointOffsetToUtf16(text: string, offset: number): number {
-  return Array.from(text).slice(0, offset).join("").length;
+  let at = 0;
+  for (let left = offset; left > 0 && at < text.length; left--) at += (text.codePointAt(at) ?? 0) > 0xffff ? 2 : 1;
+  return at;
 }
 
 function unescapeMarkdownPunctuation(text: string): string {

@@ -2,8 +2,10 @@ import type { Nodes, Root } from "mdast";
 import { fromMarkdown } from "mdast-util-from-markdown";
 import { gfmFromMarkdown } from "mdast-util-gfm";
 import { gfm } from "micromark-extension-gfm";
+import { parsingMeter, TooCostly } from "./parsingMeter.ts";
 
-const DIALECT = { extensions: [gfm()], mdastExtensions: [gfmFromMarkdown()] };
+const SYNTAX = gfm();
+const TREE_STEPS = [gfmFromMarkdown()];
 
 const INLINE_SIGNS = /[\\`*_~[<&|\r\t\0\uFEFF]/;
 const BARE_ADDRESS = /:\/\/|www\.|[\w.+-]@/i;
@@ -11,15 +13,22 @@ const BARE_ADDRESS = /:\/\/|www\.|[\w.+-]@/i;
 const LINE_SIGNS = /^[ #>+=:-]|^\d+[.)]| $|^$/m;
 
 const DEEPEST_NESTING = 100;
-const ENDLESS_PREFIXES = new RegExp(String.raw`^(?:[ \t]*(?:>|(?:[-*+]|\d+[.)])[ \t])){${DEEPEST_NESTING}}`, "m");
-const MOST_SIGNS_IN_BLOCK = 3000;
-const FENCED_CODE = /^```[^`\n]*\n[^]*?^```/gm;
+/** No text as short as this is costly, and most messages are. */
+const UNMETERED_LENGTH = 200;
+/** About a tenth of a second. */
+export const MESSAGE_BUDGET = 2_500_000;
 
-/** Anyone can send a text that would freeze the parser, or overflow the stack of whoever walks its tree: it stays plain. */
-export function parseMarkdown(text: string): Root {
-  const tree = isTooCostly(text) ? null : fromMarkdown(text, DIALECT);
-  if (tree && !isDeeperThan(tree, DEEPEST_NESTING)) return tree;
-  return { type: "root", children: [{ type: "paragraph", children: [{ type: "text", value: text }] }] };
+/** Null for a text that would hold up the page, or overflow the stack of whoever walks its tree: anyone can send one. */
+export function parseMarkdown(text: string, budget = MESSAGE_BUDGET): Root | null {
+  if (text.length > budget / 4) return null;
+  try {
+    const extensions = text.length > UNMETERED_LENGTH ? [SYNTAX, parsingMeter(budget)] : [SYNTAX];
+    const tree = fromMarkdown(text, { extensions, mdastExtensions: TREE_STEPS });
+    return isDeeperThan(tree, DEEPEST_NESTING) ? null : tree;
+  } catch (error) {
+    if (error instanceof TooCostly || error instanceof RangeError) return null;
+    throw error;
+  }
 }
 
 /** False promises that parsing would give one paragraph with exactly this text, so the parser can be skipped. */
@@ -27,12 +36,11 @@ export function hasMarkdownSigns(text: string): boolean {
   return INLINE_SIGNS.test(text) || BARE_ADDRESS.test(text) || LINE_SIGNS.test(text);
 }
 
-/** The parser's work grows with the square of the quote and list prefixes of a line, and of the signs in a block. */
-function isTooCostly(text: string): boolean {
-  if (ENDLESS_PREFIXES.test(text)) return true;
-  if (text.length <= MOST_SIGNS_IN_BLOCK) return false;
-  const blocks = text.replace(FENCED_CODE, "").split("\n\n");
-  return blocks.some((block) => block.replace(/[^*_~[\]]+/g, "").length > MOST_SIGNS_IN_BLOCK);
+/** For a text that is not parsed: takes back what the composer did to keep its signs and blanks from the parser. */
+export function unescapeMarkdown(text: string): string {
+  return text.replace(/\\([!-/:-@[-`{-~])|&#x(20|9);| {2}(?=\n)/g, (_, sign = "", blank?: string) =>
+    blank ? String.fromCharCode(parseInt(blank, 16)) : sign,
+  );
 }
 
 function isDeeperThan(node: Nodes, depth: number): boolean {

@@ -24,6 +24,7 @@ test.each([
   ["| a | b |\n|---|---|\n| 1 | 2 |", "a b 1 2"],
   ["[@Алия](velmo-mention:1) [↩](https://a.example) <b>[^1]\n\n[^1]: сноска", "@Алия ↩ <b>"],
   [ONLY_MARKS, ""],
+  ["[важно]: завтра", "[важно]: завтра"],
 ])("plain text of %j", (text, plain) => {
   expect(markdownPlainText(text)).toBe(plain);
 });
@@ -36,7 +37,7 @@ test("text that skips the parser would have come out of it unchanged", () => {
   const skipped = [...texts, "a@b.ru", "1. a", "a\n=", "a\n:-", "a\n\na"].filter((text) => !hasMarkdownSigns(text));
 
   for (const value of new Set(skipped)) {
-    expect(parseMarkdown(value).children).toMatchObject([{ type: "paragraph", children: [{ type: "text", value }] }]);
+    expect(parseMarkdown(value)?.children).toMatchObject([{ type: "paragraph", children: [{ type: "text", value }] }]);
   }
   expect(hasMarkdownSigns("Привет, @Алия! В 15:00 (зал №2) - ок?\nДа.")).toBe(false);
 });

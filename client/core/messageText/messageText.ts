@@ -9,12 +9,12 @@ export function messageText({ parts, body }: Message): string {
 export function assistantStatusLines(parts: readonly MessagePart[]): string[] {
   return parts
     .filter(({ type, data }) => (type === "status" || type === "research_progress") && data?.visible !== false)
-    .map(({ type, text = "", data }) => {
+    .map(({ type, text, data }) => {
       const found =
         type === "research_progress"
           ? [counted(data?.source_count, "источн."), counted(data?.evidence_count, "фактов")]
           : [];
-      return [text.trim(), ...found].filter(Boolean).join(" · ");
+      return [text?.trim(), ...found].filter(Boolean).join(" · ");
     })
     .filter(Boolean);
 }

@@ -1,14 +1,27 @@
 import type { Nodes, Parents } from "mdast";
-import { hasMarkdownSigns, parseMarkdown } from "./markdownParser.ts";
+import { hasMarkdownSigns, MESSAGE_BUDGET, unescapeMarkdown } from "./markdownParser.ts";
 import { escapeMarkdownForPreview } from "./plusMarkers.ts";
+import { readMarkdown } from "./readMarkdown.ts";
 
 const CITATION_COMMENT = /^\s*<!--\s*velmo-cite:[A-Za-z0-9._:-]+\s*-->\s*$/;
 const SPACED_PARENTS = new Set(["root", "blockquote", "list", "listItem", "table", "tableRow"]);
 
-/** A message body as one line, for lists and notifications. */
-export function markdownPlainText(text: string): string {
-  const flat = hasMarkdownSigns(text) ? markdownAstToText(parseMarkdown(escapeMarkdownForPreview(text))) : text;
+/** Far more than any preview has room for, also when most of it is an address or markup. */
+const PREVIEW_SOURCE_LENGTH = 1000;
+/** A list shows dozens of previews at once. */
+const PREVIEW_BUDGET = MESSAGE_BUDGET / 25;
+
+/** The beginning of a message body as one line, for lists and notifications. */
+export function markdownPlainText(body: string): string {
+  const text = previewSource(body);
+  const tree = hasMarkdownSigns(text) && readMarkdown(escapeMarkdownForPreview(text), PREVIEW_BUDGET);
+  const flat = tree ? markdownAstToText(tree) : unescapeMarkdown(text);
   return flat.replace(/\s+/g, " ").trim();
+}
+
+/** The browser lays out all that it is given, shown or not. */
+export function previewSource(text: string): string {
+  return text.slice(0, PREVIEW_SOURCE_LENGTH).replace(/[\uD800-\uDBFF]$/, "");
 }
 
 export function markdownAstToText(node: Nodes): string {

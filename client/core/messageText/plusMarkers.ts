@@ -8,7 +8,7 @@ interface Fence {
 // The composer writes leading blanks as character references.
 const LIST_PREFIX = /^(?:[ \t]|&#32;|&#9;|>|(?:[-*]|\d+\.)(?=[ \t]))*/;
 const QUOTE_MARKER = /^[ \t]*> ?/;
-const OPENING_FENCE = /^(?:`{3,}(?=[^`]*$)|~{3,})/;
+const OPENING_FENCE = /^(?:`{3,}(?!`)(?=[^`]*$)|~{3,})/;
 const CLOSING_FENCE = /^[ \t]*(`{3,}|~{3,})[ \t\r]*$/;
 
 /** How many characters at the start of a line are indentation and markers of quotes and lists. */
@@ -25,17 +25,24 @@ export function escapeListPlusMarker(line: string): string {
 /** Escapes "+" markers everywhere but in fenced code. */
 export function escapeMarkdownForPreview(text: string): string {
   if (!text.includes("+")) return text;
+  return changeOutsideFences(text, (prose) => prose.replace(/[^\n]+/g, escapeListPlusMarker)).text;
+}
+
+/** Changes each stretch of lines between fenced code, and tells whether the last fence was closed. */
+export function changeOutsideFences(text: string, change: (prose: string) => string) {
+  const stretches: { isCode: boolean; lines: string[] }[] = [];
   let fence: Fence | null = null;
-  const lines = text.split("\n").map((line) => {
-    const code = fence && withoutQuoteMarkers(line, fence.quoteDepth);
-    if (fence && code !== null) {
-      if (CLOSING_FENCE.exec(code)?.[1]?.startsWith(fence.marker)) fence = null;
-      return line;
-    }
-    fence = fenceOpenedBy(line);
-    return fence ? line : escapeListPlusMarker(line);
-  });
-  return lines.join("\n");
+  for (const line of text.split("\n")) {
+    const code: string | null = fence && withoutQuoteMarkers(line, fence.quoteDepth);
+    if (!fence || code === null) fence = fenceOpenedBy(line);
+    else if (CLOSING_FENCE.exec(code)?.[1]?.startsWith(fence.marker)) fence = null;
+    const isCode = code !== null || fence !== null;
+    const open = stretches.at(-1);
+    if (open?.isCode === isCode) open.lines.push(line);
+    else stretches.push({ isCode, lines: [line] });
+  }
+  const changed = stretches.map(({ isCode, lines }) => (isCode ? lines.join("\n") : change(lines.join("\n"))));
+  return { text: changed.join("\n"), hasCompleteFences: !fence };
 }
 
 function fenceOpenedBy(line: string): Fence | null {

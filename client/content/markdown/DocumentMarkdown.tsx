@@ -1,0 +1,28 @@
+import { useMemo, type MouseEvent } from "react";
+import { followMarkdownTarget } from "./followMarkdownTarget.ts";
+import { renderMarkdown } from "./messageMarkdown.ts";
+import "./markdown.css";
+import "./DocumentMarkdown.css";
+
+interface DocumentMarkdownProps {
+  value: string;
+  /** Is offered every link first; true when it took it. */
+  onOpenMessageLink?: (link: string) => boolean;
+}
+
+const MIDDLE_BUTTON = 1;
+
+/** A Markdown text that is read as a page of its own. */
+export function DocumentMarkdown({ value, onOpenMessageLink }: DocumentMarkdownProps) {
+  const content = useMemo(() => renderMarkdown({ value, variant: "document" }), [value]);
+  const follow = (event: MouseEvent) => followMarkdownTarget(event.nativeEvent, { onOpenMessageLink });
+  return (
+    <div
+      className="attachmentViewerDocumentMarkdown messageMarkdown"
+      onClick={follow}
+      onAuxClick={(event) => event.button === MIDDLE_BUTTON && follow(event)}
+    >
+      {content}
+    </div>
+  );
+}
