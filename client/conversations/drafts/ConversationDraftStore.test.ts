@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { type ComposerDraft, draftOf } from "./composerDraft.ts";
 import { ConversationDraftStore } from "./ConversationDraftStore.ts";
 
-const typed = (body: string) => draftOf({ body, mentions: [] }, "");
+const typed = (body: string) => draftOf({ body, mentions: [] });
 
 function setUp(bodies: Record<string, string> = {}) {
   const disk = new Map(Object.entries(bodies));
@@ -19,9 +19,11 @@ function setUp(bodies: Record<string, string> = {}) {
       loadUserDrafts: async () => new Map([...disk].map(([id, body]) => [id, stored(body)])),
       putDraft: (_, id, draft) => write(() => disk.set(id, draft.body)),
       deleteDraft: (_, id) => write(() => disk.delete(id)),
+      putFiles: async () => {},
+      loadFiles: async () => [],
       clearUserDrafts: () => write(() => disk.clear()),
     },
-    (text) => (device.error = text),
+    { onStorageError: (text) => (device.error = text), onStorageWarning: () => {} },
   );
   return { store, device, onDisk: () => Object.fromEntries(disk) };
 }

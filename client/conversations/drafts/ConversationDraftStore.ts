@@ -1,14 +1,28 @@
-import { type ComposerDraft, type DraftContent, draftsEqual } from "./composerDraft.ts";
+import {
+  type ComposerDraft,
+  conversationOfDraft,
+  DRAFT_MODES,
+  type DraftContent,
+  draftId,
+  draftsEqual,
+} from "./composerDraft.ts";
 import type { DraftRepository } from "./IndexedDbDraftRepository.ts";
 
 const WRITE_DELAY_MS = 250;
 const STORAGE_ERROR = "Не удалось сохранить черновик на устройстве";
+const STORAGE_WARNING = "Некоторые вложения черновика не удалось восстановить";
 
-/** One user's drafts: in memory at once, on the device a moment after the last change. */
+interface StorageReports {
+  /** With the empty text once all is well again. */
+  onStorageError(text: string): void;
+  onStorageWarning(text: string): void;
+}
+
+/** One user's drafts by `draftId`: in memory at once, on the device a moment after the last change. */
 export class ConversationDraftStore {
   readonly #userId: string;
   readonly #repository: DraftRepository;
-  readonly #onStorageError: (text: string) => void;
+  readonly #reports: StorageReports;
 
   /** Null stands for a draft that was removed here, which no load may bring back. */
   readonly #drafts = new Map<string, ComposerDraft | null>();
@@ -18,14 +32,27 @@ export class ConversationDraftStore {
   /** Raised when the drafts are given up, so that a load or a failed write of before does not revive them. */
   #generation = 0;
 
-  constructor(userId: string, repository: DraftRepository, onStorageError: (text: string) => void) {
+  constructor(userId: string, repository: DraftRepository, reports: StorageReports) {
     this.#userId = userId;
     this.#repository = repository;
-    this.#onStorageError = onStorageError;
+    this.#reports = reports;
   }
 
-  getConversation(conversationId: string): ComposerDraft | null {
-    return this.#drafts.get(conversationId) ?? null;
+  getConversation(id: string): ComposerDraft | null {
+    return this.#drafts.get(id) ?? null;
+  }
+
+  /** The one that the chat's composer opens with. */
+  shownDraft(conversationId: string): ComposerDraft | null {
+    return DRAFT_MODES.map((mode) => this.#drafts.get(draftId(conversationId, mode))).findLast(Boolean) ?? null;
+  }
+
+  idsOf(conversationId: string): string[] {
+    return [...this.#drafts.keys()].filter((id) => conversationOfDraft(id) === conversationId);
+  }
+
+  draftsUnder(idPrefix: string): ComposerDraft[] {
+    return [...this.#drafts].flatMap(([id, draft]) => (draft && id.startsWith(idPrefix) ? draft : []));
   }
 
   /** Listeners hear of typing when it pauses, and of a removal at once. */
@@ -41,56 +68,61 @@ export class ConversationDraftStore {
     try {
       const stored = await this.#repository.loadUserDrafts(this.#userId);
       if (generation !== this.#generation) return;
-      for (const [conversationId, draft] of stored) {
-        if (this.#drafts.has(conversationId)) continue;
-        this.#drafts.set(conversationId, draft);
-        this.#tell(conversationId);
+      for (const [id, { lostAttachments, ...draft }] of stored) {
+        if (this.#drafts.has(id)) continue;
+        this.#drafts.set(id, draft);
+        this.#tell(id);
+        if (!lostAttachments) continue;
+        this.#reports.onStorageWarning(STORAGE_WARNING);
+        // Written again without them, or every start would warn.
+        this.#unwritten.add(id);
       }
-      if (this.#unwritten.size === 0) this.#onStorageError("");
+      if (this.#unwritten.size === 0) this.#reports.onStorageError("");
     } catch (error) {
       if (generation === this.#generation) this.#fail(error);
     }
   }
 
-  update(conversationId: string, content: DraftContent | null): void {
-    const held = this.getConversation(conversationId);
+  update(id: string, content: DraftContent | null): void {
+    const held = this.getConversation(id);
     if (draftsEqual(held, content)) return;
     const revision = (held?.revision ?? 0) + 1;
-    this.#drafts.set(conversationId, content && { ...content, revision, updatedAt: new Date().toISOString() });
-    this.#unwritten.add(conversationId);
-    clearTimeout(this.#timers.get(conversationId));
+    this.#drafts.set(id, content && { ...content, revision, updatedAt: new Date().toISOString() });
+    this.#unwritten.add(id);
+    clearTimeout(this.#timers.get(id));
     this.#timers.set(
-      conversationId,
-      setTimeout(() => void this.flush(conversationId), WRITE_DELAY_MS),
+      id,
+      setTimeout(() => void this.flush(id), WRITE_DELAY_MS),
     );
-    if (!content) this.#tell(conversationId);
+    if (!content) this.#tell(id);
   }
 
   /** Never rejects: a failed write is reported, and made again by the next flush. */
-  async flush(conversationId: string): Promise<void> {
-    clearTimeout(this.#timers.get(conversationId));
-    this.#timers.delete(conversationId);
-    if (!this.#unwritten.delete(conversationId)) return;
-    this.#tell(conversationId);
+  async flush(id: string): Promise<void> {
+    clearTimeout(this.#timers.get(id));
+    this.#timers.delete(id);
+    if (!this.#unwritten.delete(id)) return;
+    this.#tell(id);
 
     const generation = this.#generation;
-    const draft = this.getConversation(conversationId);
+    const draft = this.getConversation(id);
     try {
-      if (draft) await this.#repository.putDraft(this.#userId, conversationId, draft);
-      else await this.#repository.deleteDraft(this.#userId, conversationId);
-      if (generation === this.#generation && this.#unwritten.size === 0) this.#onStorageError("");
+      if (draft) await this.#repository.putDraft(this.#userId, id, draft);
+      else await this.#repository.deleteDraft(this.#userId, id);
+      if (generation === this.#generation && this.#unwritten.size === 0) this.#reports.onStorageError("");
     } catch (error) {
       if (generation !== this.#generation) return;
-      this.#unwritten.add(conversationId);
+      this.#unwritten.add(id);
       this.#fail(error);
     }
   }
 
   async flushAll(): Promise<void> {
-    await Promise.all(Array.from(this.#unwritten, (conversationId) => this.flush(conversationId)));
+    await Promise.all(Array.from(this.#unwritten, (id) => this.flush(id)));
   }
 
   async retry(): Promise<void> {
+    this.#reports.onStorageWarning("");
     await this.load();
     await this.flushAll();
   }
@@ -103,15 +135,15 @@ export class ConversationDraftStore {
     this.#timers.clear();
     this.#unwritten.clear();
     this.#drafts.clear();
-    for (const conversationId of known) this.#tell(conversationId);
+    for (const id of known) this.#tell(id);
   }
 
-  #tell(conversationId: string): void {
-    for (const listener of this.#listeners.get(conversationId) ?? []) listener();
+  #tell(id: string): void {
+    for (const listener of this.#listeners.get(conversationOfDraft(id)) ?? []) listener();
   }
 
   #fail(error: unknown): void {
     console.warn("[drafts] storage failed", error);
-    this.#onStorageError(STORAGE_ERROR);
+    this.#reports.onStorageError(STORAGE_ERROR);
   }
 }

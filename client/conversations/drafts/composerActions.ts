@@ -1,5 +1,5 @@
-import type { ComposerSnapshot } from "../../core/messageText/composerSnapshot.ts";
-import type { Message } from "../../records/message.ts";
+import { type ComposerSnapshot, EMPTY_SNAPSHOT, type MentionRange } from "../../core/messageText/composerSnapshot.ts";
+import type { Message, Sticker } from "../../records/message.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { layout } from "../../frame/layout/layoutState.ts";
 import { stripCitations } from "../../core/messageText/citations.ts";
@@ -7,19 +7,30 @@ import { openConversation } from "../history/openConversation.ts";
 import { findConversation } from "../list/conversationList.ts";
 import { typingSignal } from "../sending/typingSignal.ts";
 import { canEditMessage } from "./canEditMessage.ts";
-import { snapshotOfMessage } from "./composerDraft.ts";
+import { correctionId, type DraftContent, draftId, draftOf, NO_FILES, snapshotOfMessage } from "./composerDraft.ts";
 import { composerContent, composerField, composerState } from "./composerState.ts";
-import { type DraftBinding, findOpenMessage, writableConversationId } from "./draftBinding.ts";
+import { booksOf, composerMode, type DraftBinding, findOpenMessage, writableConversationId } from "./draftBinding.ts";
+import { draftStore } from "./draftStore.ts";
 
 /** What the user does to the open chat's composer. */
 export interface ComposerActions {
   /** Every change of the text. */
   applyComposerSnapshot(snapshot: ComposerSnapshot): void;
+  /** A text that was not typed: the field takes it in place of its own. */
+  setComposerText(body: string, mentions?: readonly MentionRange[]): void;
+  setComposerFiles(files: readonly File[]): void;
+  /** Takes an attachment off the message being edited. */
+  removeExistingAttachment(attachmentId: string): void;
+  /** The sticker takes the place of the text. */
+  setStickerDraft(sticker: Sticker): void;
+  clearStickerDraft(): void;
   /** `message` serves when the open window does not hold the id. */
   selectReplyTarget(messageId: string, message?: Message): void;
   clearReplyTarget(): void;
-  /** The message's text takes the place of whatever the composer holds. */
+  /** The draft waits, and comes back when the edit ends. */
   startMessageEdit(message: Message): void;
+  /** Puts a correction that was not saved back into the composer. */
+  resumeCorrection(conversationId: string, messageId: string): void;
   editLastMessage(): void;
   cancelMessageEdit(): void;
   insertQuote(text: string, messageId?: string): void;
@@ -45,57 +56,110 @@ export function createComposerActions(app: AppRuntime, binding: DraftBinding): C
     if (field.current) requestAnimationFrame(() => field.current?.focus());
   }
 
+  /** What has been changed in the edit that is under way is kept as an unsaved correction. */
+  function replaceEdit(conversationId: string, messageId: string, fresh: DraftContent | null) {
+    const store = app.resource(draftStore);
+    const id = draftId(conversationId, "edit");
+    const current = store.getConversation(id);
+    if (current?.editingMessageId === messageId) return;
+    if (current && isChanged(conversationId, current)) {
+      void binding.replaceDraft(correctionId(conversationId, current.editingMessageId), current);
+    }
+    const correction = store.getConversation(correctionId(conversationId, messageId));
+    if (correction ?? fresh) void binding.replaceDraft(id, correction ?? fresh);
+    void binding.replaceDraft(correctionId(conversationId, messageId), null);
+  }
+
+  function isChanged(conversationId: string, edit: DraftContent): boolean {
+    const original = findOpenMessage(app, conversationId, edit.editingMessageId);
+    const touchesFiles = edit.attachments.length > 0 || Boolean(edit.removedAttachmentIds?.length);
+    return !original || touchesFiles || stripCitations(original.body) !== edit.body;
+  }
+
   function startMessageEdit(message: Message) {
     if (message.conversation_id !== writableConversationId(app) || !isEditable(message)) return;
-    const body = stripCitations(message.body);
-    const { mentions } = snapshotOfMessage(message);
-    Object.assign(app.resource(composerContent), {
-      snapshot: { body, mentions },
-      composerReplyToIdLatest: "",
-      quoteSources: [],
-    });
-    composer.set(({ composerSyncKey }) => ({
-      composerReplyTarget: null,
-      composerEditingMessageId: message.id,
-      composerHasText: body.trim() !== "",
-      composerSyncKey: composerSyncKey + 1,
-    }));
-    binding.markComposerChanged();
+    if (composerMode(app) === "forward") return app.do.status.setNotice("Сначала отправьте или отмените пересылку.");
+    const snapshot = { ...snapshotOfMessage(message), body: stripCitations(message.body) };
+    const fresh = draftOf(snapshot, { mode: "edit", editingMessageId: message.id, removedAttachmentIds: [] });
+    replaceEdit(message.conversation_id, message.id, fresh);
     focusComposer();
   }
 
   function cancelMessageEdit() {
     const { composerEditingMessageId, composerDraftConversationId } = composer.get();
     if (!composerEditingMessageId) return;
-    binding.discardConversationDraft(composerDraftConversationId);
+    void binding.replaceDraft(draftId(composerDraftConversationId, "edit"), null);
     focusComposer();
+  }
+
+  function setComposerText(body: string, mentions: readonly MentionRange[] = []) {
+    if (!takeText({ body, mentions })) return;
+    composer.set(({ composerSyncKey }) => ({ composerSyncKey: composerSyncKey + 1 }));
+  }
+
+  function takeText(snapshot: ComposerSnapshot): boolean {
+    if (!writableConversationId(app) || composer.get().pendingForwardDraft?.sending) return false;
+    const content = app.resource(composerContent);
+    const composerHasText = snapshot.body.trim() !== "";
+    content.snapshot = snapshot;
+    if (!composerHasText) content.quoteSources = [];
+    composer.set({ composerHasText });
+    binding.markComposerChanged();
+    return true;
   }
 
   return {
     focusComposer,
     startMessageEdit,
     cancelMessageEdit,
+    setComposerText,
     clearReplyTarget: () => setReplyTarget(null),
+    resumeCorrection: (conversationId, messageId) => replaceEdit(conversationId, messageId, null),
+
+    setComposerFiles(files) {
+      if (!writableConversationId(app) || composerMode(app) === "forward") return;
+      composer.set({ composerFiles: files.length > 0 ? files : NO_FILES });
+      binding.markComposerChanged();
+    },
+
+    removeExistingAttachment(attachmentId) {
+      const content = app.resource(composerContent);
+      if (composerMode(app) !== "edit" || content.removedAttachmentIds.includes(attachmentId)) return;
+      content.removedAttachmentIds = [...content.removedAttachmentIds, attachmentId];
+      binding.markComposerChanged();
+      binding.reconcileWithOpenWindow();
+    },
+
+    setStickerDraft(composerSticker) {
+      if (!writableConversationId(app) || composerMode(app) !== "compose") return;
+      composer.set({ composerSticker });
+      setComposerText("");
+    },
+
+    clearStickerDraft() {
+      composer.set({ composerSticker: null });
+      binding.markComposerChanged();
+    },
 
     applyComposerSnapshot(snapshot) {
-      const conversationId = writableConversationId(app);
-      if (!conversationId) return;
-      const content = app.resource(composerContent);
-      const composerHasText = snapshot.body.trim() !== "";
-      content.snapshot = snapshot;
-      if (!composerHasText) content.quoteSources = [];
-      composer.set({ composerHasText });
-      binding.markComposerChanged();
-      app.resource(typingSignal).typed(conversationId);
+      if (takeText(snapshot)) app.resource(typingSignal).typed(writableConversationId(app));
     },
 
     selectReplyTarget(messageId, message) {
       const conversationId = writableConversationId(app);
       if (!conversationId) return;
       const given = message?.id === messageId && message.conversation_id === conversationId ? message : null;
-      // An edit cannot answer anything, and would hide the reply.
-      cancelMessageEdit();
-      setReplyTarget(findOpenMessage(app, conversationId, messageId) ?? given);
+      const target = findOpenMessage(app, conversationId, messageId) ?? given;
+      const mode = composerMode(app);
+      if (mode === "compose") setReplyTarget(target);
+      else if (target) {
+        // Neither an edit nor a forward can answer anything: the reply goes to the draft that waits under them.
+        const held = app.resource(draftStore).getConversation(conversationId);
+        const fields = { ...held, replyToMessageId: target.id, failedRequestId: undefined };
+        booksOf(app, conversationId).replyTarget = target;
+        void binding.replaceDraft(conversationId, draftOf(held ?? EMPTY_SNAPSHOT, fields));
+        app.do.status.setNotice(`Ответ откроется после ${mode === "edit" ? "редактирования" : "пересылки"}.`);
+      }
       if (app.slice(layout).get().layoutMode !== "phone") focusComposer();
     },
 

@@ -1,50 +1,82 @@
 import { type ComposerSnapshot, sameSnapshot } from "../../core/messageText/composerSnapshot.ts";
 import { markdownPlainText } from "../../core/messageText/plainText.ts";
-import type { Message } from "../../records/message.ts";
+import type { Message, Sticker } from "../../records/message.ts";
 
-export interface DraftContent extends ComposerSnapshot {
-  mode: "compose" | "edit";
-  replyToMessageId: string;
-  editingMessageId: string;
+/** Messages on their way into a chat. The draft that holds them is their note. */
+export interface StagedForward {
+  /** Those still to go, each with the id under which every attempt sends it. */
+  queue: readonly { message: Message; requestId: string }[];
+  /** A note whose answer was lost goes again under the same id, as long as it is unchanged. */
+  triedNote?: { body: string; requestId: string };
 }
 
-/** The unsent writing of one conversation. */
+export interface DraftContent extends ComposerSnapshot {
+  mode: "compose" | "edit" | "forward";
+  replyToMessageId: string;
+  editingMessageId: string;
+  attachments: readonly File[];
+  sticker?: Sticker;
+  /** What the user has taken off the edited message. */
+  removedAttachmentIds?: readonly string[];
+  forward?: StagedForward;
+  /** The failed send that this draft is, as long as it is untouched. */
+  failedRequestId?: string;
+}
+
+/** Something that the user has written in a conversation and not sent. */
 export interface ComposerDraft extends DraftContent {
   /** 1 for a new draft, and one more with every change. */
   revision: number;
   updatedAt: string;
 }
 
-/** Null when there is nothing worth keeping. A reply target alone is worth it; an emptied edit is not. */
-export function draftOf(
-  snapshot: ComposerSnapshot,
-  replyToMessageId: string,
-  editingMessageId = "",
-): DraftContent | null {
-  const content = { body: normalizeLineBreaks(snapshot.body), mentions: snapshot.mentions };
-  const isBlank = content.body.trim() === "";
-  if (editingMessageId) return isBlank ? null : { ...content, mode: "edit", replyToMessageId: "", editingMessageId };
-  return isBlank && !replyToMessageId ? null : { ...content, mode: "compose", replyToMessageId, editingMessageId };
+export const NO_FILES: readonly File[] = [];
+
+/** A chat has a draft for each mode, so that none destroys another. The composer shows the last one there is. */
+export const DRAFT_MODES = ["compose", "edit", "forward"] as const;
+
+export function draftId(conversationId: string, mode: DraftContent["mode"]): string {
+  return mode === "compose" ? conversationId : `${conversationId}#${mode}`;
 }
 
-export function draftOfMessage(message: Message): DraftContent | null {
-  return draftOf(snapshotOfMessage(message), message.reply_to_message_id ?? "");
+/** An edit that has left the composer, until the server has taken it. */
+export function correctionId(conversationId: string, messageId: string): string {
+  return `${conversationId}#correction:${messageId}`;
+}
+
+export function conversationOfDraft(id: string): string {
+  return id.replace(/#.*/, "");
+}
+
+/** Null when there is nothing worth keeping. A reply target alone is worth it; an emptied edit is not. */
+export function draftOf({ body, mentions }: ComposerSnapshot, fields: Partial<DraftContent> = {}): DraftContent | null {
+  const blank = { mode: "compose", replyToMessageId: "", editingMessageId: "", attachments: NO_FILES } as const;
+  const draft = { ...blank, ...fields, body: normalizeLineBreaks(body), mentions };
+  const { replyToMessageId, attachments, sticker, removedAttachmentIds, forward } = draft;
+  const hasMore = replyToMessageId || attachments.length > 0 || sticker || removedAttachmentIds || forward;
+  return hasMore || body.trim() !== "" ? draft : null;
 }
 
 export function snapshotOfMessage({ body, mentions }: Message): ComposerSnapshot {
   return { body, mentions: (mentions ?? []).map(({ user_id, label, start, end }) => ({ user_id, label, start, end })) };
 }
 
+/** Files and lists are compared by identity: none of them is ever changed in place. */
 export function draftsEqual(a: DraftContent | null, b: DraftContent | null): boolean {
   if (!a || !b) return a === b;
-  return a.replyToMessageId === b.replyToMessageId && a.editingMessageId === b.editingMessageId && sameSnapshot(a, b);
+  const fields = ["replyToMessageId", "editingMessageId", "sticker", "removedAttachmentIds", "forward"] as const;
+  return fields.every((name) => a[name] === b[name]) && a.attachments === b.attachments && sameSnapshot(a, b);
 }
 
 /** What the chat list shows after "Черновик:". */
-export function draftPreviewText(draft: DraftContent): string {
-  const text = markdownPlainText(draft.body);
-  if (draft.mode === "edit") return text ? `Редактирование: ${text}` : "Редактирование";
-  return text || (draft.replyToMessageId ? "Ответ" : "");
+export function draftPreviewText({ body, mode, sticker, replyToMessageId, attachments }: DraftContent): string {
+  const text = markdownPlainText(body);
+  if (mode === "edit") return text ? `Редактирование: ${text}` : "Редактирование";
+  if (text) return text;
+  if (mode === "forward") return "Пересылка";
+  if (sticker) return "Стикер";
+  if (replyToMessageId) return "Ответ";
+  return attachments.length > 1 ? `Файлы: ${attachments.length}` : attachments.length > 0 ? "Файл" : "";
 }
 
 function normalizeLineBreaks(text: string): string {

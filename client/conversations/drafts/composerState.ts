@@ -1,8 +1,17 @@
-import { EMPTY_SNAPSHOT } from "../../core/messageText/composerSnapshot.ts";
-import type { Message } from "../../records/message.ts";
+import { type ComposerSnapshot, EMPTY_SNAPSHOT } from "../../core/messageText/composerSnapshot.ts";
+import type { Attachment, Message, Sticker } from "../../records/message.ts";
 import { defineResource } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
 import type { QuoteReference } from "../sending/replyLinks.ts";
+import { NO_FILES } from "./composerDraft.ts";
+
+export interface PendingForwardDraft {
+  /** Those still to go. */
+  readonly messages: readonly Message[];
+  readonly sending: boolean;
+  /** What stopped the last attempt. */
+  readonly error: string;
+}
 
 /** What stands around the composer's text. The text itself is in no slice, so that typing redraws nothing else. */
 export const composerState = defineSlice("composerState", "account", () => ({
@@ -11,9 +20,18 @@ export const composerState = defineSlice("composerState", "account", () => ({
   composerReplyTarget: null as Message | null,
   composerEditingMessageId: "",
   composerHasText: false,
+  composerFiles: NO_FILES,
+  /** What the edited message keeps of its attachments. */
+  composerExistingAttachments: [] as readonly Attachment[],
+  composerSticker: null as Sticker | null,
+  /** While there is one, the text is its note. */
+  pendingForwardDraft: null as PendingForwardDraft | null,
+  /** Messages of this chat with a correction that is neither saved nor in the composer. */
+  unsavedEditIds: [] as readonly string[],
   /** Raised when the editor has to take its content anew: a draft was loaded, a message sent or put back. */
   composerSyncKey: 0,
   draftStorageError: "",
+  draftStorageWarning: "",
 }));
 
 /** The part of the composer that changes with every key, or that nobody draws. */
@@ -21,12 +39,17 @@ export const composerContent = defineResource("composerContent", "account", () =
   snapshot: EMPTY_SNAPSHOT,
   /** Known before the reply target is, when the draft answers a message that has not been loaded yet. */
   composerReplyToIdLatest: "",
+  removedAttachmentIds: [] as readonly string[],
   quoteSources: [] as QuoteReference[],
 }));
 
 export interface ComposerFieldHandle {
   focus(mode?: "preserve" | "end"): void;
   appendQuote(text: string): void;
+  /** At the caret. */
+  insertText(text: string): void;
+  /** One step that can be undone, reported like typing. */
+  replaceContent(snapshot: ComposerSnapshot): void;
 }
 
 /** The field on screen, if there is one. */

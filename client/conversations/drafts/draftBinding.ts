@@ -1,21 +1,24 @@
 import { EMPTY_SNAPSHOT } from "../../core/messageText/composerSnapshot.ts";
 import { isOwnMessage, isUnsentMessage, type Message } from "../../records/message.ts";
+import { keepListIfSame } from "../../records/sameRecord.ts";
 import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
 import { currentSession } from "../../session/sessionState.ts";
 import { canSendInConversation } from "../display/conversationTexts.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { findConversation } from "../list/conversationList.ts";
-import { type DraftContent, draftOf, draftOfMessage, draftsEqual } from "./composerDraft.ts";
+import {
+  conversationOfDraft,
+  correctionId,
+  DRAFT_MODES,
+  type DraftContent,
+  draftId,
+  draftOf,
+  NO_FILES,
+} from "./composerDraft.ts";
 import { composerContent, composerState } from "./composerState.ts";
 import { draftStore } from "./draftStore.ts";
 
-/** What a send or an edit has taken out of the composer. */
-export interface TakenDraft {
-  /** Gives it back after a failure, unless the user has written in that chat since. */
-  restore(draft: DraftContent | null, clientRequestId?: string): void;
-}
-
-/** Keeps the composer and the open chat's draft the same. */
+/** Keeps the composer and the open chat's drafts the same. */
 export interface DraftBinding {
   loadDraftIntoComposer(conversationId: string): void;
   /** Empties the composer and leaves the drafts alone. */
@@ -24,13 +27,15 @@ export interface DraftBinding {
   composerDraftSnapshot(): DraftContent | null;
   /** Records what the composer holds as its chat's draft. */
   markComposerChanged(): void;
-  /** Writes the draft that the composer holds without waiting for a pause. */
+  /** Writes the drafts without waiting for a pause. */
   saveComposerDraftNow(): Promise<void>;
-  /** Empties the composer and removes its draft. */
-  takeComposerDraft(): TakenDraft;
-  /** A send that failed here has reached the server after all: its text, if untouched, leaves the composer. */
+  /** A change that does not come from typing: the composer follows it, and it is written at once. */
+  replaceDraft(id: string, draft: DraftContent | null): Promise<void>;
+  /** What it returns tells whether the user has left that chat's composer alone since. */
+  watchComposer(conversationId: string): () => boolean;
+  /** A send that failed here has reached the server after all: its draft, if untouched, goes. */
   reconcileFailedSend(message: Message): void;
-  /** Looks in the open window for what the draft waits for: its reply target, or the arrival of its failed send. */
+  /** Looks in the open window for what the drafts wait for: a reply target, an edited message, a failed send. */
   reconcileWithOpenWindow(): void;
   /** These messages (all of the chat, without ids) are gone: nothing may answer or edit them any more. */
   forgetMessages(conversationId: string, messageIds?: readonly string[]): void;
@@ -42,13 +47,26 @@ export interface DraftBinding {
 interface ChatBookkeeping {
   /** Raised by every change, so that a late answer can tell whether the user has written since. */
   revision: number;
-  /** The failed send whose text the draft is, as long as it is untouched. */
-  failedRequestId: string;
   /** Spares waiting for the history when the user comes back to the chat. */
   replyTarget: Message | null;
+  forwarding: { sending: boolean; error: string };
+  /** The corrections that are on their way to the server. */
+  saving: WeakSet<DraftContent>;
 }
 
 const bookkeeping = defineResource("draftBookkeeping", "account", () => new Map<string, ChatBookkeeping>());
+
+export function booksOf(app: AppRuntime, conversationId: string): ChatBookkeeping {
+  const all = app.resource(bookkeeping);
+  const books = all.get(conversationId) ?? {
+    revision: 0,
+    replyTarget: null,
+    forwarding: { sending: false, error: "" },
+    saving: new WeakSet(),
+  };
+  all.set(conversationId, books);
+  return books;
+}
 
 export function findOpenMessage(app: AppRuntime, conversationId: string, messageId: string): Message | null {
   const { openWindow } = app.slice(openConversation).get();
@@ -63,14 +81,9 @@ export function writableConversationId(app: AppRuntime): string {
   return isBound && currentSession(app) && canSendInConversation(findConversation(app, id)) ? id : "";
 }
 
-/** The failed message in the open window that says exactly what the draft says. */
-export function findFailedCopy(app: AppRuntime, conversationId: string, draft: DraftContent): Message | undefined {
-  const { openWindow } = app.slice(openConversation).get();
-  if (openWindow.conversationId !== conversationId) return undefined;
-  return openWindow.messages.findLast(
-    (message) =>
-      message.delivery_status === "failed" && message.client_request_id && draftsEqual(draftOfMessage(message), draft),
-  );
+export function composerMode(app: AppRuntime): DraftContent["mode"] {
+  const { pendingForwardDraft, composerEditingMessageId } = app.slice(composerState).get();
+  return pendingForwardDraft ? "forward" : composerEditingMessageId ? "edit" : "compose";
 }
 
 export function createDraftBinding(app: AppRuntime): DraftBinding {
@@ -78,124 +91,163 @@ export function createDraftBinding(app: AppRuntime): DraftBinding {
   const store = () => app.resource(draftStore);
   const heldId = () => composer.get().composerDraftConversationId;
 
-  function booksOf(conversationId: string): ChatBookkeeping {
-    const all = app.resource(bookkeeping);
-    const books = all.get(conversationId) ?? { revision: 0, failedRequestId: "", replyTarget: null };
-    all.set(conversationId, books);
-    return books;
+  function unsavedCorrections(): DraftContent[] {
+    const { saving } = booksOf(app, heldId());
+    const corrections = store().draftsUnder(correctionId(heldId(), ""));
+    return corrections.filter((draft) => !saving.has(draft));
   }
 
   function composerDraftSnapshot(): DraftContent | null {
-    const { snapshot, composerReplyToIdLatest } = app.resource(composerContent);
-    return draftOf(snapshot, composerReplyToIdLatest, composer.get().composerEditingMessageId);
+    const { snapshot, composerReplyToIdLatest, removedAttachmentIds } = app.resource(composerContent);
+    const { composerEditingMessageId, composerFiles, composerSticker, composerExistingAttachments } = composer.get();
+    const mode = composerMode(app);
+    return draftOf(snapshot, {
+      mode,
+      replyToMessageId: composerReplyToIdLatest,
+      editingMessageId: composerEditingMessageId,
+      attachments: composerFiles,
+      sticker: composerSticker ?? undefined,
+      // Present, if empty, for a message with attachments: there an emptied caption is an edit worth keeping.
+      removedAttachmentIds:
+        composerExistingAttachments.length + removedAttachmentIds.length > 0 ? removedAttachmentIds : undefined,
+      forward: store().getConversation(draftId(heldId(), "forward"))?.forward,
+    });
   }
 
   function findReplyTarget(conversationId: string, messageId: string): Message | null {
-    const remembered = app.resource(bookkeeping).get(conversationId)?.replyTarget;
+    const remembered = booksOf(app, conversationId).replyTarget;
     return findOpenMessage(app, conversationId, messageId) ?? (remembered?.id === messageId ? remembered : null);
+  }
+
+  /** What follows from the drafts and the open window, and can change without disturbing the typing. */
+  function showSurroundings() {
+    const held = composer.get();
+    const { removedAttachmentIds } = app.resource(composerContent);
+    const edited = findOpenMessage(app, heldId(), held.composerEditingMessageId);
+    const kept = (edited?.attachments ?? []).filter(
+      ({ id, mime_type }) => !mime_type.startsWith("audio/") && !removedAttachmentIds.includes(id),
+    );
+    composer.set({
+      composerExistingAttachments: keepListIfSame(held.composerExistingAttachments, kept),
+      unsavedEditIds: keepListIfSame(
+        held.unsavedEditIds,
+        unsavedCorrections().map((draft) => draft.editingMessageId),
+      ),
+    });
   }
 
   function fillComposer(conversationId: string, draft: DraftContent | null) {
     const content = app.resource(composerContent);
     content.snapshot = draft ? { body: draft.body, mentions: draft.mentions } : EMPTY_SNAPSHOT;
     content.composerReplyToIdLatest = draft?.replyToMessageId ?? "";
+    content.removedAttachmentIds = draft?.removedAttachmentIds ?? [];
     content.quoteSources = [];
+    const forwarded = draft?.forward?.queue.map(({ message }) => message);
     composer.set(({ composerSyncKey }) => ({
       composerDraftConversationId: conversationId,
       composerReplyTarget: findReplyTarget(conversationId, content.composerReplyToIdLatest),
       composerEditingMessageId: draft?.editingMessageId ?? "",
+      composerFiles: draft?.attachments ?? NO_FILES,
+      composerSticker: draft?.sticker ?? null,
+      pendingForwardDraft: forwarded ? { messages: forwarded, ...booksOf(app, conversationId).forwarding } : null,
       composerHasText: content.snapshot.body.trim() !== "",
       composerSyncKey: composerSyncKey + 1,
     }));
+    showSurroundings();
   }
 
-  function storeConversationDraft(conversationId: string, draft: DraftContent | null) {
-    const books = booksOf(conversationId);
+  function loadDraftIntoComposer(conversationId: string) {
+    fillComposer(conversationId, store().shownDraft(conversationId));
+  }
+
+  function markComposerChanged() {
+    const conversationId = writableConversationId(app);
+    if (!conversationId) return;
+    const books = booksOf(app, conversationId);
     books.revision += 1;
-    books.failedRequestId = "";
-    store().update(conversationId, draft);
+    books.replyTarget = composer.get().composerReplyTarget ?? books.replyTarget;
+    store().update(draftId(conversationId, composerMode(app)), composerDraftSnapshot());
   }
 
-  /** A change that does not come from typing: the composer follows it, and it is written at once. */
-  function replaceDraft(conversationId: string, draft: DraftContent | null) {
-    storeConversationDraft(conversationId, draft);
-    if (heldId() === conversationId) fillComposer(conversationId, draft);
-    void store().flush(conversationId);
+  function replaceDraft(id: string, draft: DraftContent | null) {
+    const conversationId = conversationOfDraft(id);
+    const layer = DRAFT_MODES.findIndex((mode) => draftId(conversationId, mode) === id);
+    if (layer >= 0) booksOf(app, conversationId).revision += 1;
+    store().update(id, draft);
+    if (heldId() === conversationId) {
+      if (layer >= DRAFT_MODES.indexOf(composerMode(app))) loadDraftIntoComposer(conversationId);
+      else showSurroundings();
+    }
+    return store().flush(id);
   }
 
   function reconcileFailedSend(message: Message) {
-    const failedRequestId = app.resource(bookkeeping).get(message.conversation_id)?.failedRequestId;
+    const failedRequestId = store().getConversation(message.conversation_id)?.failedRequestId;
     if (!failedRequestId || failedRequestId !== message.client_request_id || isUnsentMessage(message)) return;
-    if (isOwnMessage(message, app.account?.userId ?? "")) replaceDraft(message.conversation_id, null);
+    if (isOwnMessage(message, app.account?.userId ?? "")) void replaceDraft(message.conversation_id, null);
   }
 
   function reconcileWithOpenWindow() {
     const { conversationId, messages } = app.slice(openConversation).get().openWindow;
-    const draft = conversationId === heldId() && store().getConversation(conversationId);
-    if (!draft) return;
-    const composerReplyTarget = findOpenMessage(app, conversationId, draft.replyToMessageId);
+    if (conversationId !== heldId()) return;
+    const replyId = app.resource(composerContent).composerReplyToIdLatest;
+    const composerReplyTarget = findOpenMessage(app, conversationId, replyId);
     if (composerReplyTarget) composer.set({ composerReplyTarget });
-
-    // After a restart only the failed copy in the thread still tells where the draft came from.
-    const books = booksOf(conversationId);
-    books.failedRequestId ||= findFailedCopy(app, conversationId, draft)?.client_request_id ?? "";
-    if (books.failedRequestId) messages.forEach(reconcileFailedSend);
+    if (store().getConversation(conversationId)?.failedRequestId) messages.forEach(reconcileFailedSend);
+    for (const { editingMessageId, body, attachments, removedAttachmentIds = [] } of unsavedCorrections()) {
+      // Only its answer was lost.
+      const isSaved = findOpenMessage(app, conversationId, editingMessageId)?.body === body;
+      if (isSaved && attachments.length + removedAttachmentIds.length === 0) {
+        void replaceDraft(correctionId(conversationId, editingMessageId), null);
+      }
+    }
+    showSurroundings();
   }
 
   return {
     composerDraftSnapshot,
+    loadDraftIntoComposer,
+    markComposerChanged,
+    replaceDraft,
     reconcileFailedSend,
     reconcileWithOpenWindow,
-    loadDraftIntoComposer: (conversationId) => fillComposer(conversationId, store().getConversation(conversationId)),
     resetComposer: (conversationId = "") => fillComposer(conversationId, null),
-    saveComposerDraftNow: () => store().flush(heldId()),
-    discardConversationDraft: (conversationId) => replaceDraft(conversationId, null),
+    saveComposerDraftNow: () => store().flushAll(),
 
-    markComposerChanged() {
-      const conversationId = writableConversationId(app);
-      if (!conversationId) return;
-      booksOf(conversationId).replyTarget = composer.get().composerReplyTarget;
-      storeConversationDraft(conversationId, composerDraftSnapshot());
+    discardConversationDraft(conversationId) {
+      for (const id of store().idsOf(conversationId)) void replaceDraft(id, null);
     },
 
-    takeComposerDraft() {
-      const conversationId = heldId();
-      const books = booksOf(conversationId);
-      books.replyTarget = composer.get().composerReplyTarget;
-      replaceDraft(conversationId, null);
+    watchComposer(conversationId) {
+      const books = booksOf(app, conversationId);
       const { revision } = books;
-      return {
-        restore(draft, clientRequestId = "") {
-          if (books !== booksOf(conversationId) || books.revision !== revision || !currentSession(app)) return;
-          replaceDraft(conversationId, draft);
-          books.failedRequestId = clientRequestId;
-        },
-      };
+      return () => books === booksOf(app, conversationId) && books.revision === revision && !!currentSession(app);
     },
 
     forgetMessages(conversationId, messageIds) {
       const isGone = (id = "") => id !== "" && (messageIds?.includes(id) ?? true);
       const isHeld = heldId() === conversationId;
-      const draft = store().getConversation(conversationId);
-      if (isGone(isHeld ? composer.get().composerEditingMessageId : draft?.editingMessageId)) {
-        return replaceDraft(conversationId, null);
+      for (const id of store().idsOf(conversationId)) {
+        if (isGone(store().getConversation(id)?.editingMessageId)) void replaceDraft(id, null);
       }
+      // An emptied edit has no draft.
+      if (isHeld && isGone(composer.get().composerEditingMessageId)) loadDraftIntoComposer(conversationId);
+      const draft = store().getConversation(conversationId);
       if (!draft || !isGone(draft.replyToMessageId)) return;
       // Not through a reload of the composer: the user may be in the middle of a word.
       if (isHeld) {
         app.resource(composerContent).composerReplyToIdLatest = "";
         composer.set({ composerReplyTarget: null });
       }
-      storeConversationDraft(conversationId, draftOf(draft, ""));
+      store().update(conversationId, draftOf(draft, { ...draft, replyToMessageId: "" }));
     },
 
     async retryDraftStorage() {
       const drafts = store();
       await drafts.retry();
+      if (drafts !== store()) return;
       // A chat that was opened before its stored draft had been read.
-      const draft = drafts === store() && drafts.getConversation(heldId());
-      if (!draft || composerDraftSnapshot()) return;
-      fillComposer(heldId(), draft);
+      if (drafts.shownDraft(heldId()) && !composerDraftSnapshot()) loadDraftIntoComposer(heldId());
       reconcileWithOpenWindow();
     },
   };

@@ -1,16 +1,19 @@
 import { defineResource } from "../../runtime/runtime.ts";
 import { composerState } from "./composerState.ts";
 import { ConversationDraftStore } from "./ConversationDraftStore.ts";
-import { IndexedDbDraftRepository } from "./IndexedDbDraftRepository.ts";
+import { type DraftRepository, IndexedDbDraftRepository } from "./IndexedDbDraftRepository.ts";
 
-export const draftRepository = defineResource("draftRepository", "device", () => new IndexedDbDraftRepository());
+export const draftRepository = defineResource(
+  "draftRepository",
+  "device",
+  (): DraftRepository => new IndexedDbDraftRepository(),
+);
 
 export const draftStore = defineResource("draftStore", "account", (app) => {
-  const store = new ConversationDraftStore(
-    app.account?.userId ?? "",
-    app.resource(draftRepository),
-    (draftStorageError) => app.slice(composerState).set({ draftStorageError }),
-  );
+  const store = new ConversationDraftStore(app.account?.userId ?? "", app.resource(draftRepository), {
+    onStorageError: (draftStorageError) => app.slice(composerState).set({ draftStorageError }),
+    onStorageWarning: (draftStorageWarning) => app.slice(composerState).set({ draftStorageWarning }),
+  });
   app.account?.signal.addEventListener("abort", () => {
     void store.flushAll();
     store.stop();

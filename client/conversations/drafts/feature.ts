@@ -1,13 +1,16 @@
+import { later } from "../../runtime/later.ts";
 import type { Effect, Feature } from "../../runtime/runtime.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { type ComposerActions, createComposerActions } from "./composerActions.ts";
 import { composerState } from "./composerState.ts";
 import { createDraftBinding, type DraftBinding } from "./draftBinding.ts";
+import type { DraftMediaHandlers } from "./draftMediaHandlers.ts";
 import { draftRepository, draftStore } from "./draftStore.ts";
 
 declare module "../../runtime/runtime.ts" {
   interface Handlers {
     drafts: DraftBinding & ComposerActions;
+    draftMedia: DraftMediaHandlers;
   }
 }
 
@@ -55,6 +58,7 @@ export const draftsFeature: Feature = {
       const binding = createDraftBinding(app);
       return { ...binding, ...createComposerActions(app, binding) };
     },
+    draftMedia: later(async () => (await import("./draftMediaHandlers.ts")).createDraftMediaHandlers),
   },
   effects: [keepDraftsOnDevice, followOpenConversation, followOpenWindow],
 

@@ -10,6 +10,6 @@ export function useDraftPreview(conversationId: string): string | null {
     (listener: () => void) => store.subscribeConversation(conversationId, listener),
     [store, conversationId],
   );
-  const draft = useSyncExternalStore(subscribe, () => store.getConversation(conversationId));
+  const draft = useSyncExternalStore(subscribe, () => store.shownDraft(conversationId));
   return useMemo(() => draft && draftPreviewText(draft), [draft]);
 }

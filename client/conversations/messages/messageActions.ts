@@ -1,16 +1,24 @@
 import { copyTextToClipboard } from "../../core/desktop/clipboard.ts";
-import { apiDeleteMessageForAll, apiHideMessages, apiToggleReaction } from "../../core/endpoints/messages.ts";
+import {
+  apiDeleteMessageForAll,
+  apiHideMessages,
+  apiPinMessage,
+  apiToggleReaction,
+  apiUnpinMessage,
+} from "../../core/endpoints/messages.ts";
 import { messageShareUrl } from "../../core/links/appLinks.ts";
 import { isConfirmedMessageId, type Message } from "../../records/message.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { hiddenMessageIdsOf, setHiddenMessageIds } from "../localChatState.ts";
+import { findConversation } from "../list/conversationList.ts";
 import { currentLogin } from "../../session/login.ts";
 
 /** What the user does to one message of the open chat. Failures go to the error line. */
 export interface MessageActions {
   toggleMessageReaction(messageId: string, emoji: string): Promise<boolean>;
-  deleteMessageForMe(messageId: string): Promise<void>;
+  setMessagePinned(messageId: string, pinned: boolean): Promise<void>;
+  deleteMessageForMe(...messageIds: string[]): Promise<void>;
   deleteOpenChatMessageForAll(messageId: string): Promise<void>;
   copyMessageLink(message: Message): Promise<void>;
 }
@@ -39,7 +47,7 @@ export function createMessageActions(app: AppRuntime): MessageActions {
       if (login.isCurrent()) apply(reply);
       return true;
     } catch (error) {
-      if (login.isCurrent()) app.do.status.showError(error, failureText);
+      if (login.isCurrent()) app.do.status.showFailedAction(error, failureText);
       return false;
     }
   }
@@ -52,29 +60,40 @@ export function createMessageActions(app: AppRuntime): MessageActions {
         "Не удалось обновить реакцию",
       ),
 
-    async deleteMessageForMe(messageId) {
+    async setMessagePinned(messageId, pinned) {
+      const upsertAnswer = app.do.conversations.expectConversation();
+      await act(
+        (token, conversationId) => (pinned ? apiPinMessage : apiUnpinMessage)(token, conversationId, messageId),
+        (chat) => {
+          upsertAnswer(chat);
+          if (pinned && chat.id === open.get().activeConversationId) open.set({ pinnedBarIndex: 0 });
+        },
+        pinned ? "Не удалось закрепить сообщение" : "Не удалось открепить сообщение",
+      );
+    },
+
+    async deleteMessageForMe(...messageIds) {
       const { account } = app;
       const { conversationId, messages } = open.get().openWindow;
-      const message = messages.findLast(({ id }) => id === messageId);
-      if (!isConfirmedMessageId(messageId)) {
+      if (!messageIds.every(isConfirmedMessageId)) {
         // The server has never heard of it, but the list may be showing it as the chat's last message.
-        app.do.messages.removeMessageLocally(messageId, conversationId);
+        for (const id of messageIds) app.do.messages.removeMessageLocally(id, conversationId);
         return app.do.listLoading.refreshConversationList();
       }
-      app.do.messages.hideMessagesLocally(conversationId, [messageId]);
+      app.do.messages.hideMessagesLocally(conversationId, messageIds);
       const upsertAnswer = app.do.conversations.expectConversation();
       const hidden = await act(
-        (token) => apiHideMessages(token, conversationId, [messageId]),
+        (token) => apiHideMessages(token, conversationId, messageIds),
         (reply) => {
-          app.do.messages.hideMessagesLocally(conversationId, reply.message_ids ?? [messageId]);
+          app.do.messages.hideMessagesLocally(conversationId, reply.message_ids ?? messageIds);
           if (reply.conversation) upsertAnswer(reply.conversation);
         },
         "Не удалось удалить сообщение у вас",
       );
       if (hidden || app.account !== account) return;
-      const stillHidden = hiddenMessageIdsOf(app, conversationId).filter((id) => id !== messageId);
+      const stillHidden = hiddenMessageIdsOf(app, conversationId).filter((id) => !messageIds.includes(id));
       setHiddenMessageIds(app, conversationId, stillHidden);
-      if (message) app.do.messages.upsertMessage(message);
+      for (const message of messages) if (messageIds.includes(message.id)) app.do.messages.upsertMessage(message);
       await Promise.all([app.do.history.refreshConversationMessages(), app.do.listLoading.refreshConversationList()]);
     },
 
@@ -91,7 +110,11 @@ export function createMessageActions(app: AppRuntime): MessageActions {
     async copyMessageLink({ id: messageId, conversation_id }) {
       const { activeConversationId, activeListEntryId } = open.get();
       const conversationId = conversation_id === activeConversationId ? activeListEntryId : conversation_id;
-      const link = messageShareUrl(conversationId, messageId);
+      const { parent_conversation_id: parentId, parent_message_id: postId = "" } =
+        findConversation(app, conversation_id)?.discussion ?? {};
+      const link = parentId
+        ? messageShareUrl(parentId, postId, { discussionId: conversation_id, commentId: messageId })
+        : messageShareUrl(conversationId, messageId);
       if (!link) return app.do.status.setErrorText("Ссылка сообщения недоступна");
       const { ok } = await copyTextToClipboard(link);
       if (ok) app.do.status.setNotice("Ссылка на сообщение скопирована.");

@@ -17,6 +17,7 @@ import { hiddenMessageIdsOf, setHiddenMessageIds } from "../localChatState.ts";
 import { currentUserId } from "../../session/login.ts";
 import { timeAfter } from "../ordering.ts";
 import { changeReactionNotices } from "../reading/unseenReactions.ts";
+import { type Keeping, outbox } from "../sending/outbox.ts";
 import { requestIdOf, withEachMessage, withMessage, withMessageBeforeGap, withoutMessages } from "./messageMerge.ts";
 import { attachReplyPreview } from "./optimisticMessages.ts";
 
@@ -25,6 +26,7 @@ export interface PendingSend {
   readonly conversationId: string;
   readonly messageId: string;
   confirmed: boolean;
+  onConfirmed?(): void;
 }
 
 /** A message lives in the open window, in the cached one and in pages still loading. These change all three at once. */
@@ -44,10 +46,12 @@ export interface MessageHandlers {
   ): void;
   /** `change` returns the message itself when it has nothing to change. */
   transformMessages(conversationId: string, change: (message: Message) => Message): void;
+  raiseViewCounts(conversationId: string, counts: Partial<Record<string, number>> | undefined): void;
   removeMessageLocally(messageId: string, conversationId: string): void;
   hideMessagesLocally(conversationId: string, messageIds: readonly string[], conversation?: ConversationSummary): void;
   clearConversationLocally(conversationId: string): void;
-  showOptimisticMessage(message: Message): PendingSend | undefined;
+  /** Also hands it to the outbox, which keeps it until it is confirmed or removed. */
+  showOptimisticMessage(message: Message, keeping?: Keeping): PendingSend | undefined;
   registerPendingSend(message: Message): PendingSend | undefined;
   dropPendingSend(clientRequestId: string): void;
   /** The server's copy of an own message, from the answer to its send or from an event, whichever comes. */
@@ -78,8 +82,11 @@ export function createMessageHandlers(app: AppRuntime): MessageHandlers {
   }
 
   function removeMessages(conversationId: string, ids: readonly string[]) {
+    for (const id of ids) app.resource(outbox).withdraw(id);
     recordMessageMutation(conversationId, (held) => withoutMessages(held, ids));
     app.do.drafts.forgetMessages(conversationId, ids);
+    const { selectedMessages } = open.get();
+    if (selectedMessages.length > 0) open.set({ selectedMessages: withoutMessages(selectedMessages, ids) });
   }
 
   function takeChangedMessage(changed: Message) {
@@ -133,6 +140,13 @@ export function createMessageHandlers(app: AppRuntime): MessageHandlers {
     transformMessages: (conversationId, change) =>
       recordMessageMutation(conversationId, (held) => withEachMessage(held, change)),
 
+    raiseViewCounts(conversationId, counts) {
+      handlers.transformMessages(conversationId, (message) => {
+        const view_count = counts?.[message.id] ?? 0;
+        return view_count > (message.view_count ?? 0) ? { ...message, view_count } : message;
+      });
+    },
+
     removeMessageLocally: (messageId, conversationId) => removeMessages(conversationId, [messageId]),
 
     hideMessagesLocally(conversationId, messageIds, conversation) {
@@ -157,10 +171,11 @@ export function createMessageHandlers(app: AppRuntime): MessageHandlers {
       app.do.drafts.forgetMessages(conversationId);
     },
 
-    showOptimisticMessage(message) {
+    showOptimisticMessage(message, keeping = {}) {
       const chat = findConversation(app, message.conversation_id);
       const newest = { ...message, created_at: timeAfter(message.created_at, chat?.last_message_at) };
       const pending = handlers.registerPendingSend(newest);
+      app.resource(outbox).keep(newest, keeping);
       if (open.get().activeConversationId === message.conversation_id) app.do.history.jumpToBottom();
       handlers.upsertMessage(newest);
       app.do.conversations.updateOwnLastMessage(newest, { moveToTop: true });
@@ -182,11 +197,15 @@ export function createMessageHandlers(app: AppRuntime): MessageHandlers {
       const pending = app.resource(pendingSends).get(requestIdOf(message));
       if (pending?.conversationId === message.conversation_id && isOwnMessage(message, currentUserId(app))) {
         pending.confirmed = true;
+        pending.onConfirmed?.();
         handlers.dropPendingSend(requestIdOf(message));
       }
       const sent = attachReplyPreview(message, replyTarget);
       handlers.upsertMessage(sent);
-      app.do.conversations.updateOwnLastMessage(sent);
+      app.resource(outbox).settle(sent);
+      // A repeated request can be answered with a message that has been deleted since.
+      if (isVisibleMessage(sent)) app.do.conversations.updateOwnLastMessage(sent);
+      else removeMessages(sent.conversation_id, [`local-${requestIdOf(sent)}`]);
       app.do.drafts.reconcileFailedSend(sent);
     },
   };

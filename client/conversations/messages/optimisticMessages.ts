@@ -1,5 +1,15 @@
+import { getFileEditMeta } from "../../core/media/fileEditMeta.ts";
 import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
-import type { Attachment, Mention, Message, MessageGif, MessagePreview } from "../../records/message.ts";
+import type {
+  Attachment,
+  Mention,
+  Message,
+  MessageGif,
+  MessagePart,
+  MessagePreview,
+  Sticker,
+} from "../../records/message.ts";
+import type { OutgoingPoll } from "../sending/outgoing.ts";
 
 /** What an unconfirmed message needs to know of the signed-in user. */
 export interface MessageAuthor {
@@ -16,7 +26,10 @@ export interface OutgoingMessage {
   body?: string;
   mentions?: readonly Mention[];
   files?: readonly File[];
+  parts?: MessagePart[];
+  sticker?: Sticker;
   gif?: MessageGif;
+  poll?: OutgoingPoll;
   voiceDurationMs?: number;
   replyTarget?: Message | null;
 }
@@ -27,8 +40,9 @@ export function buildOptimisticMessage(user: MessageAuthor, conversationId: stri
   const total = attachments.reduce((sum, attachment) => sum + attachment.size_bytes, 0);
   const message: Message = {
     ...copy,
-    ...specialContent(request, attachments[0]),
     body: request.body ?? "",
+    parts: request.parts,
+    ...specialContent(request, attachments[0]),
     mentions: (request.mentions ?? []).map((mention) => ({
       ...mention,
       message_id: copy.id,
@@ -64,7 +78,8 @@ export function buildOptimisticForward(
 
 /** Stands for a picked file until the server has stored it. */
 export function buildLocalAttachment(messageId: string, file: File, index: number): Attachment {
-  const kind = file.type.startsWith("image/") ? "image" : file.type.startsWith("video/") ? "video" : "file";
+  const type = getFileEditMeta(file)?.asFile ? "" : file.type;
+  const kind = type.startsWith("image/") ? "image" : type.startsWith("video/") ? "video" : "file";
   const url = URL.createObjectURL(file);
   return {
     id: `${messageId}-attachment-${index}`,
@@ -75,6 +90,23 @@ export function buildLocalAttachment(messageId: string, file: File, index: numbe
     url,
     thumbnail_url: kind === "image" ? url : undefined,
   };
+}
+
+/** A stored copy's attachments with addresses that hold in this page. Those without a file get none. */
+export function localMedia({ id, attachments, voice }: Message, files: readonly File[]): Partial<Message> {
+  const renewed = attachments?.map((attachment, index) => {
+    const file = files[index];
+    return file ? buildLocalAttachment(id, file, index) : { ...attachment, url: "", thumbnail_url: undefined };
+  });
+  return {
+    attachments: renewed,
+    voice: voice && { ...voice, url: renewed?.[0]?.url ?? "" },
+    upload_progress: undefined,
+  };
+}
+
+export function pollAsText({ question, options }: OutgoingPoll): string {
+  return [`📊 ${question.trim()}`, ...options.map((option, index) => `${index + 1}. ${option.trim()}`)].join("\n");
 }
 
 export function buildReplyPreview(message: Message): MessagePreview {
@@ -116,7 +148,11 @@ function pendingCopy(user: MessageAuthor, conversationId: string, clientRequestI
   };
 }
 
-function specialContent({ gif, voiceDurationMs }: OutgoingMessage, audio: Attachment | undefined): Partial<Message> {
+function specialContent(request: OutgoingMessage, audio: Attachment | undefined): Partial<Message> {
+  const { sticker, gif, poll, voiceDurationMs } = request;
+  if (sticker) return { content_kind: "sticker", sticker };
+  if (poll)
+    return { content_kind: "poll", body: pollAsText(poll), pending_poll: { ...poll, options: [...poll.options] } };
   if (gif) return { content_kind: "gif", gif: { ...gif } };
   if (voiceDurationMs === undefined || !audio) return {};
   const { id, url, mime_type, size_bytes } = audio;

@@ -1,4 +1,42 @@
-import type { Feature } from "../../runtime/runtime.ts";
+import { later } from "../../runtime/later.ts";
+import type { Effect, Feature } from "../../runtime/runtime.ts";
+import type { ForwardingHandlers } from "../forwarding/forwardingHandlers.ts";
+import { openConversation } from "../history/openConversation.ts";
+import { clearStoredOutbox, outbox } from "./outbox.ts";
 import { createSendingHandlers } from "./sendingHandlers.ts";
 
-export const sendingFeature: Feature = { handlers: { sending: createSendingHandlers } };
+declare module "../../runtime/runtime.ts" {
+  interface Handlers {
+    forwarding: ForwardingHandlers;
+  }
+}
+
+/** A page of history may bring what seemed to have failed, and an emptied history must not hide what has. */
+const followOpenWindow: Effect = {
+  id: "sending.openWindow",
+  inputs: (app) => [app.slice(openConversation).get().openWindow.messages],
+  run(app) {
+    const { conversationId, messages } = app.slice(openConversation).get().openWindow;
+    const unsent = app.resource(outbox);
+    if (unsent.messagesOf(conversationId).length === 0) return;
+    for (const message of messages) unsent.settle(message);
+    for (const message of unsent.messagesOf(conversationId)) {
+      if (!messages.findLast(({ id }) => id === message.id)) app.do.messages.upsertMessage(message);
+    }
+  },
+};
+
+export const sendingFeature: Feature = {
+  handlers: {
+    sending: createSendingHandlers,
+    forwarding: later(async () => (await import("../forwarding/forwardingHandlers.ts")).createForwardingHandlers),
+  },
+  effects: [followOpenWindow],
+  hears: {
+    conversationRemoved(app, { conversationId }) {
+      const unsent = app.resource(outbox);
+      for (const { id } of unsent.messagesOf(conversationId)) unsent.withdraw(id);
+    },
+  },
+  forgetUser: (_app, userId) => clearStoredOutbox(userId),
+};

@@ -1,26 +1,30 @@
-import { apiEditMessage, apiSendMessage } from "../../core/endpoints/messages.ts";
+import { getFileEditMeta } from "../../core/media/fileEditMeta.ts";
 import { newClientRequestId } from "../../core/requests/clientRequestId.ts";
-import { isUnsentMessage, type Message } from "../../records/message.ts";
-import type { AuthSession } from "../../records/session.ts";
+import type { Message } from "../../records/message.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentSession } from "../../session/sessionState.ts";
-import { canEditMessage } from "../drafts/canEditMessage.ts";
-import { draftOfMessage, draftsEqual, snapshotOfMessage } from "../drafts/composerDraft.ts";
+import { type DraftContent, draftOf } from "../drafts/composerDraft.ts";
 import { composerContent, composerState } from "../drafts/composerState.ts";
-import { findFailedCopy, findOpenMessage, type TakenDraft, writableConversationId } from "../drafts/draftBinding.ts";
+import { composerMode, findOpenMessage, writableConversationId } from "../drafts/draftBinding.ts";
+import { draftStore } from "../drafts/draftStore.ts";
 import { openConversation } from "../history/openConversation.ts";
-import { findConversation } from "../list/conversationList.ts";
-import { mergeMessageSnapshot } from "../messages/messageMerge.ts";
-import { buildOptimisticMessage, fileTooLargeMessage } from "../messages/optimisticMessages.ts";
+import { requestIdOf } from "../messages/messageMerge.ts";
+import { buildOptimisticForward, buildOptimisticMessage, fileTooLargeMessage } from "../messages/optimisticMessages.ts";
+import { deliver } from "./delivery.ts";
+import { outbox } from "./outbox.ts";
+import type { Outgoing, SendOutcome } from "./outgoing.ts";
 import { insertReplyLinks } from "./replyLinks.ts";
+import { saveEdit } from "./saveEdit.ts";
 import { typingSignal } from "./typingSignal.ts";
 
-/** Each resolves to whether the server has taken it. Failures are shown here, and the text is given back here. */
+/** None of them rejects. Failures are shown here, and what was written is given back here. */
 export interface SendingHandlers {
-  /** Sends what the composer holds; the composer is empty and the message on screen when the call returns. */
+  /** The one door for every kind of message. It is on screen and on the device when the call returns. */
+  sendMessage(conversationId: string, outgoing: Outgoing): Promise<SendOutcome>;
+  /** Sends what the composer holds: a forward with its note, else a sticker, else text and files. */
   sendComposerMessage(): Promise<boolean>;
   resendFailedMessage(messageId: string): Promise<boolean>;
-  /** Saves the composer's text as that of the message being edited. */
+  /** Saves what the composer holds as the content of the message being edited. */
   editMessage(): Promise<boolean>;
 }
 
@@ -30,6 +34,14 @@ declare module "../../runtime/runtime.ts" {
   }
 }
 
+/** A poll's dialog and a forward's card say it themselves. */
+const FAILURE_TEXTS: Partial<Record<Outgoing["kind"], string>> = {
+  text: "Не удалось отправить сообщение",
+  voice: "Не удалось отправить голосовое сообщение",
+  sticker: "Не удалось отправить стикер",
+  gif: "Не удалось отправить GIF",
+};
+
 export function createSendingHandlers(app: AppRuntime): SendingHandlers {
   const composer = app.slice(composerState);
 
@@ -38,108 +50,140 @@ export function createSendingHandlers(app: AppRuntime): SendingHandlers {
     app.do.status.setNotice("");
   }
 
-  function takeDraft(conversationId: string): TakenDraft {
-    app.resource(typingSignal).stop(conversationId);
-    return app.do.drafts.takeComposerDraft();
-  }
-
-  /** The server's copy may have come with a page of history while the answer was lost. */
-  function hasArrived(clientRequestId: string): boolean {
-    const { messages } = app.slice(openConversation).get().openWindow;
-    return messages.some((message) => message.client_request_id === clientRequestId && !isUnsentMessage(message));
-  }
-
-  /** The server knows a repeated request by its id, so sending a failed copy again never makes a second message. */
-  async function deliver(session: AuthSession, message: Message, taken: TakenDraft | null, failureText: string) {
+  async function reported(delivery: Promise<SendOutcome>, failureText: string | undefined): Promise<SendOutcome> {
     const { account } = app;
-    const clientRequestId = message.client_request_id || newClientRequestId();
-    const created_at = new Date().toISOString();
-    const copy: Message = { ...message, client_request_id: clientRequestId, created_at, delivery_status: "pending" };
+    const outcome = await delivery;
+    if (outcome.ok || !failureText || app.account !== account) return outcome;
+    const tooLarge = fileTooLargeMessage(outcome.error);
+    if (tooLarge) app.do.status.setNotice(tooLarge);
+    else app.do.status.showError(outcome.error, failureText);
+    return outcome;
+  }
+
+  /** Sending again what has failed means "once more", not a second message beside the failed one. */
+  function requestIdFor(conversationId: string, outgoing: Outgoing, replyId = outgoing.replyTarget?.id): string {
+    const isTwin = ({ delivery_status, reply_to_message_id, sticker, body, attachments = [] }: Message) => {
+      if (delivery_status !== "failed" || (reply_to_message_id || "") !== (replyId || "")) return false;
+      if (outgoing.kind === "sticker") return sticker?.id === outgoing.sticker.id;
+      if (outgoing.kind !== "text" || outgoing.keptByCaller || body !== outgoing.body) return false;
+      const files = (outgoing.files ?? []).map(({ name, size }) => [name, size]);
+      return files.join() === attachments.map(({ filename, size_bytes }) => [filename, size_bytes]).join();
+    };
+    const twin = app.resource(outbox).messagesOf(conversationId).findLast(isTwin);
+    return outgoing.clientRequestId || twin?.client_request_id || newClientRequestId();
+  }
+
+  /** `replyId` is for a draft that answers a message which is not loaded. */
+  async function send(conversationId: string, outgoing: Outgoing, replyId?: string): Promise<SendOutcome> {
+    const { account } = app;
+    const user = currentSession(app)?.user;
+    if (!user || !conversationId) return { ok: false, error: new Error("Нет активного чата") };
+    const { kind, keptByCaller } = outgoing;
+    const clientRequestId = requestIdFor(conversationId, outgoing, replyId);
+    const files = kind === "voice" ? [outgoing.file] : kind === "text" ? outgoing.files : undefined;
+    const voiceDurationMs = kind === "voice" ? outgoing.durationMs : undefined;
+    const copy =
+      kind === "forward"
+        ? buildOptimisticForward(user, conversationId, outgoing.source, clientRequestId)
+        : buildOptimisticMessage(user, conversationId, { ...outgoing, clientRequestId, files, voiceDurationMs });
+    if (replyId) copy.reply_to_message_id = replyId;
+    const post =
+      kind === "forward"
+        ? async (accessToken: string) => {
+            const { forwardOneMessage } = await import("../forwarding/forwardOneMessage.ts");
+            return forwardOneMessage(app, accessToken, outgoing.source, copy);
+          }
+        : undefined;
+
     clearStatus();
-    const pending = app.do.messages.showOptimisticMessage(copy);
-    try {
-      const sent = await apiSendMessage(session.accessToken, copy.conversation_id, {
-        ...snapshotOfMessage(copy),
-        replyToMessageId: copy.reply_to_message_id ?? undefined,
-        clientRequestId,
-      });
-      // After the message's event, others may have brought a reaction or an edit that the answer would undo.
-      if (app.account !== account || pending?.confirmed) return true;
-      app.do.messages.applySentMessage(mergeMessageSnapshot({ ...copy, delivery_status: "sent" }, sent));
-      return true;
-    } catch (error) {
-      if (app.account !== account) return false;
-      if (pending?.confirmed || hasArrived(clientRequestId)) return true;
-      app.do.messages.patchMessage(copy.id, copy.conversation_id, { delivery_status: "failed" });
-      taken?.restore(draftOfMessage(copy), clientRequestId);
-      const tooLarge = fileTooLargeMessage(error);
-      if (tooLarge) app.do.status.setNotice(tooLarge);
-      else app.do.status.showError(error, failureText);
-      return false;
-    } finally {
-      app.do.messages.dropPendingSend(clientRequestId);
+    const inMemoryOnly = keptByCaller || kind === "forward";
+    const delivery = deliver(app, copy, { files, post, inMemoryOnly });
+    const outcome = await reported(delivery, inMemoryOnly ? undefined : FAILURE_TEXTS[kind]);
+    if (!outcome.ok && inMemoryOnly && app.account === account) {
+      app.do.messages.removeMessageLocally(copy.id, conversationId);
+      // The chat's row still shows the copy as its last message.
+      void app.do.listLoading.refreshConversationListAnew();
     }
+    return outcome;
+  }
+
+  function awaitsAiResult(): boolean {
+    const awaits = composer.get().composerFiles.some((file) => getFileEditMeta(file)?.pendingAI);
+    if (awaits) app.do.status.setNotice("Сначала примените или отбросьте результат ИИ в редакторе фото.");
+    return awaits;
+  }
+
+  /**
+   * The draft goes only now that its message is kept, and `rest` takes its place. It comes back after a failure,
+   * unless the user has written in that chat since.
+   */
+  async function takeDraft(conversationId: string, sent: Promise<SendOutcome>, draft: DraftContent, rest = false) {
+    const left = rest ? draftOf(draft, { attachments: draft.attachments }) : null;
+    app.resource(typingSignal).stop(conversationId);
+    void app.do.drafts.replaceDraft(conversationId, left);
+    const isUntouched = app.do.drafts.watchComposer(conversationId);
+    const { ok } = await sent;
+    // With a text that was not part of the send, the draft must outlive the message's late arrival.
+    const failedRequestId = left ? undefined : draft.failedRequestId;
+    if (!ok && isUntouched()) void app.do.drafts.replaceDraft(conversationId, { ...draft, failedRequestId });
+    return ok;
   }
 
   return {
-    async sendComposerMessage() {
-      const session = currentSession(app);
-      const conversationId = writableConversationId(app);
-      const draft = app.do.drafts.composerDraftSnapshot();
-      if (!session || !conversationId || draft?.mode !== "compose" || draft.body.trim() === "") return false;
+    async sendMessage(conversationId, outgoing) {
+      const takesReply = outgoing.replyTarget === undefined && outgoing.kind !== "text" && outgoing.kind !== "forward";
+      const isOpen = () => conversationId === writableConversationId(app) && composerMode(app) === "compose";
+      const replyTarget = takesReply && isOpen() && composer.get().composerReplyTarget;
+      if (!replyTarget) return send(conversationId, outgoing);
 
-      // Enter on a text that came back after a failure means "once more", not a second message beside the failed one.
-      const message =
-        findFailedCopy(app, conversationId, draft) ??
-        buildOptimisticMessage(session.user, conversationId, {
-          clientRequestId: newClientRequestId(),
-          body: insertReplyLinks(draft.body, app.resource(composerContent).quoteSources),
-          mentions: draft.mentions,
-          replyTarget: composer.get().composerReplyTarget,
+      const sent = send(conversationId, { ...outgoing, replyTarget });
+      app.do.drafts.clearReplyTarget();
+      const isUntouched = app.do.drafts.watchComposer(conversationId);
+      const outcome = await sent;
+      if (!outcome.ok && isOpen() && isUntouched()) app.do.drafts.selectReplyTarget(replyTarget.id, replyTarget);
+      return outcome;
+    },
+
+    async sendComposerMessage() {
+      const conversationId = writableConversationId(app);
+      const draft = conversationId ? app.do.drafts.composerDraftSnapshot() : null;
+      if (draft?.mode === "forward") {
+        return app.do.forwarding.sendStagedForward(conversationId).catch((error: unknown) => {
+          app.do.status.showFailedAction(error, "Не удалось переслать сообщения");
+          return false;
         });
-      return deliver(session, message, takeDraft(conversationId), "Не удалось отправить сообщение");
+      }
+      if (draft?.mode !== "compose" || awaitsAiResult()) return false;
+      const { sticker, attachments: files, mentions, replyToMessageId } = draft;
+      if (!sticker && draft.body.trim() === "" && files.length === 0) return false;
+
+      const body = sticker ? draft.body : insertReplyLinks(draft.body, app.resource(composerContent).quoteSources);
+      const outgoing: Outgoing = {
+        ...(sticker ? { kind: "sticker", sticker } : { kind: "text", body, mentions, files }),
+        replyTarget: composer.get().composerReplyTarget,
+        clientRequestId: app.resource(draftStore).getConversation(conversationId)?.failedRequestId,
+      };
+      const clientRequestId = requestIdFor(conversationId, outgoing, replyToMessageId);
+      const sent = send(conversationId, { ...outgoing, clientRequestId }, replyToMessageId);
+      return takeDraft(conversationId, sent, { ...draft, body, failedRequestId: clientRequestId }, Boolean(sticker));
     },
 
     async resendFailedMessage(messageId) {
-      const session = currentSession(app);
       const conversationId = app.slice(openConversation).get().activeConversationId;
-      const message = findOpenMessage(app, conversationId, messageId);
-      if (!session || message?.delivery_status !== "failed") return false;
+      const shown = findOpenMessage(app, conversationId, messageId);
+      const message = shown && app.resource(outbox).get(requestIdOf(shown))?.message;
+      if (!currentSession(app) || message?.delivery_status !== "failed") return false;
 
-      const draft = app.do.drafts.composerDraftSnapshot();
-      const taken = draft && draftsEqual(draft, draftOfMessage(message)) ? takeDraft(conversationId) : null;
-      return deliver(session, message, taken, "Не удалось повторно отправить сообщение");
+      clearStatus();
+      const sent = reported(deliver(app, message, {}), "Не удалось повторно отправить сообщение");
+      const draft = app.resource(draftStore).getConversation(conversationId);
+      return draft?.failedRequestId === requestIdOf(message) ? takeDraft(conversationId, sent, draft) : (await sent).ok;
     },
 
     async editMessage() {
-      const { account } = app;
-      const session = currentSession(app);
-      const conversationId = writableConversationId(app);
-      if (!session || !conversationId) return false;
-
-      const message = findOpenMessage(app, conversationId, composer.get().composerEditingMessageId);
-      if (!message || !canEditMessage(message, findConversation(app, conversationId), session.user.id)) {
-        app.do.status.setErrorText("Редактируемое сообщение относится к другому чату или больше недоступно.");
-        return false;
-      }
-      const draft = app.do.drafts.composerDraftSnapshot();
-      const keepAttachmentIds = (message.attachments ?? []).map(({ id }) => id);
-      if (!draft && keepAttachmentIds.length === 0) return false;
-
+      if (awaitsAiResult()) return false;
       clearStatus();
-      const taken = takeDraft(conversationId);
-      const applyAnswer = app.do.messages.expectChangedMessage();
-      try {
-        const input = { body: draft?.body ?? "", mentions: draft?.mentions, keepAttachmentIds };
-        const edited = await apiEditMessage(session.accessToken, conversationId, message.id, input);
-        if (app.account === account) applyAnswer(edited);
-        return true;
-      } catch (error) {
-        if (app.account !== account) return false;
-        taken.restore(draft);
-        app.do.status.showError(error, "Не удалось изменить сообщение");
-        return false;
-      }
+      return saveEdit(app);
     },
   };
 }

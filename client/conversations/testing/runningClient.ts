@@ -13,16 +13,30 @@ import { draftsFeature } from "../drafts/feature.ts";
 import { conversationsFeature } from "../feature.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { conversationList } from "../list/conversationList.ts";
+import { listLoads } from "../list/listLoading.ts";
 import { isConnected } from "../../session/login.ts";
 import { sendingFeature } from "../sending/feature.ts";
+import { memoryDrafts } from "./memoryDrafts.ts";
 
 export type LocalServer = Awaited<ReturnType<typeof startMessengerServer>>;
 
 export const HISTORY = "GET /v1/conversations/:id/messages";
 export const LIST = "GET /v1/conversations";
 
+export function storageOver(stored: Map<string, string>): Omit<Storage, "clear"> {
+  return {
+    get length() {
+      return stored.size;
+    },
+    key: (index: number) => [...stored.keys()][index] ?? null,
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => stored.set(key, value),
+    removeItem: (key: string) => stored.delete(key),
+  };
+}
+
 /** The local server, and just enough of a page around it for the client's data layer to run in Node. */
-async function startServer() {
+export async function startServer() {
   const server = await startMessengerServer({ answers: false });
   const stored = new Map<string, string>();
   const location = new URL(server.origin);
@@ -30,11 +44,7 @@ async function startServer() {
   vi.stubGlobal("location", location);
   vi.stubGlobal("window", Object.assign(new EventTarget(), { location, innerWidth: 1280 }));
   vi.stubGlobal("fetch", (address: string, init?: RequestInit) => nodeFetch(new URL(address, location), init));
-  vi.stubGlobal("localStorage", {
-    getItem: (key: string) => stored.get(key) ?? null,
-    setItem: (key: string, value: string) => stored.set(key, value),
-    removeItem: (key: string) => stored.delete(key),
-  });
+  vi.stubGlobal("localStorage", storageOver(stored));
   onTestFinished(async () => {
     await server.close();
     vi.unstubAllGlobals();
@@ -42,8 +52,11 @@ async function startServer() {
   return { server, stored };
 }
 
-/** Signed in as Pavel, with the list loaded and the socket open. */
-export async function startClient(server: LocalServer) {
+/** Signed in, with the list loaded and the socket open. After a restart, pass the `drafts` of the client before. */
+export async function startClient(
+  server: LocalServer,
+  { drafts = memoryDrafts(), personId = PEOPLE.pavel.id as string } = {},
+) {
   const app = createAppRuntime([
     { ...sessionFeature, effects: sessionFeature.effects?.filter(({ id }) => !/theme|restore|conference/i.test(id)) },
     { handlers: shellFeature.handlers },
@@ -52,10 +65,7 @@ export async function startClient(server: LocalServer) {
     sendingFeature,
     realtimeFeature,
   ]);
-  // Node has no IndexedDB; whole flows cover the drafts that reach it.
-  for (const write of ["putDraft", "deleteDraft", "clearUserDrafts"] as const) {
-    vi.spyOn(app.resource(draftRepository), write).mockResolvedValue();
-  }
+  Object.assign(app.resource(draftRepository), drafts);
   const open = () => app.slice(openConversation).get();
   const list = () => app.slice(conversationList).get();
   const settled = () => until(() => open().presentationReady && !open().loadingMessages);
@@ -64,6 +74,7 @@ export async function startClient(server: LocalServer) {
     saveSession(server.mintSession(userId));
     await restoreSavedSession(app);
     await until(() => list().listLoaded && isConnected(app));
+    await until(() => !app.resource(listLoads).precedesSocket && !app.resource(listLoads).flight);
   }
 
   app.start();
@@ -71,9 +82,12 @@ export async function startClient(server: LocalServer) {
     app.stop();
     app.endAccount();
   });
-  await signIn(PEOPLE.pavel.id);
+  await signIn(personId);
+  // Only a page reads them by itself.
+  await app.do.drafts.retryDraftStorage();
   return {
     app,
+    drafts,
     open,
     list,
     signIn,

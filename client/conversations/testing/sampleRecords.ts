@@ -7,6 +7,7 @@ export const VIEWER: Viewer = {
   accessToken: "",
   contacts: {},
   spaces: [],
+  folderIdsByChat: new Map(),
   hideThreadsFromChatLists: false,
 };
 

@@ -15,6 +15,17 @@ import { notifyTermsAcceptanceRequired } from "./termsEvent.ts";
 
 export type HttpMethod = "GET" | "POST" | "PUT" | "PATCH" | "DELETE";
 
+export type Transport = (
+  address: string,
+  request: {
+    method: HttpMethod;
+    headers: Headers;
+    body: FormData | string;
+    redirect: RequestRedirect;
+    signal: AbortSignal;
+  },
+) => Promise<Response>;
+
 export interface ApiRequestOptions {
   method?: HttpMethod;
   token?: string;
@@ -26,6 +37,8 @@ export interface ApiRequestOptions {
   timeoutMs?: number;
   retryOnUnauthorized?: boolean;
   responseType?: "json" | "blob";
+  /** In place of `fetch`. */
+  transport?: Transport;
 }
 
 export const DEFAULT_REQUEST_TIMEOUT_MS = 15_000;
@@ -80,7 +93,7 @@ async function sendOnce(path: string, options: ApiRequestOptions, assertNoRecove
   const report = trackRequestKind(path, method);
   try {
     assertWanted();
-    const response = await fetch(resolveApiBaseUrl() + path, {
+    const response = await (options.transport ?? fetch)(resolveApiBaseUrl() + path, {
       method,
       headers: requestHeaders(options, timeoutMs),
       body: body instanceof FormData ? body : JSON.stringify(body),

@@ -1,0 +1,117 @@
+import { expect, test, vi } from "vitest";
+import { CHATS, PEOPLE } from "../../../platform/messenger/sample/facts.ts";
+import { askToConfirm } from "../../look/overlays/questions.tsx";
+import { composerContent, composerState } from "../drafts/composerState.ts";
+import { HISTORY, startClient, until, withGroup } from "../testing/runningClient.ts";
+
+vi.mock("../../look/overlays/questions.tsx", () => ({ askToConfirm: vi.fn() }));
+
+const TARGET = CHATS.pavelMarina.id;
+const SEND = "POST /v1/conversations/:id/messages";
+const FORWARD = "POST /v1/conversations/:id/forwards";
+
+/** The whole group waits in the composer of the direct chat, over a draft. */
+async function staged(history: number, fileName?: string) {
+  const client = await withGroup(history);
+  const { app, server, id, open, openChat, settled } = client;
+  const before = server.messages(TARGET).length;
+  await openChat(TARGET);
+  app.do.drafts.setComposerText("Черновик");
+  await openChat(id);
+  if (fileName)
+    await app.do.sending.sendMessage(id, { kind: "text", body: "", files: [new File(["данные"], fileName)] });
+  const { messages } = open().openWindow;
+  await app.do.forwarding.stageForwardMessages(messages.toReversed(), TARGET);
+  await settled();
+  return {
+    ...client,
+    messages,
+    card: () => app.slice(composerState).get().pendingForwardDraft,
+    arrived: () => server.messages(TARGET).slice(before),
+  };
+}
+
+test("lost answers and a restart repeat neither the note nor a message, and the draft comes back", async () => {
+  const { app, server, id, drafts, messages, openChat, settled, send, card, arrived, bodies } = await staged(3);
+  await openChat(id);
+  await app.do.forwarding.stageForwardMessages(messages.slice(0, 1), TARGET);
+  await settled();
+  // Neither an event nor a page of history may tell of what has arrived.
+  const noHistory = server.faults.drop(HISTORY);
+  server.sockets.refuse();
+  server.sockets.cut();
+  server.faults.drop(SEND, { lose: "answer", times: 1 });
+  expect(await send("Посмотри")).toBe(false);
+  expect(card()).toMatchObject({ messages: { length: 3 }, sending: false, error: expect.stringMatching(/связи/) });
+
+  const first = server.faults.hold(FORWARD, { times: 1 });
+  const second = app.do.sending.sendComposerMessage();
+  const answer = await first.next();
+  await app.do.forwarding.cancelPendingForward();
+  expect(await app.do.sending.sendComposerMessage()).toBe(false);
+  server.faults.drop(FORWARD, { lose: "answer", times: 1 });
+  answer.release();
+  expect([await second, card()?.messages.length]).toEqual([false, 2]);
+  expect(bodies().filter((body) => body === "Посмотри")).toHaveLength(1);
+
+  app.stop();
+  noHistory.remove();
+  server.sockets.accept();
+  const restarted = await startClient(server, { drafts });
+  await restarted.openChat(TARGET);
+  expect(await restarted.app.do.sending.sendComposerMessage()).toBe(true);
+  expect(arrived().map(({ body }) => body)).toEqual(["Посмотри", "Сообщение 1", "Сообщение 2", "Сообщение 3"]);
+  expect(restarted.app.resource(composerContent).snapshot.body).toBe("Черновик");
+});
+
+test("a suspicious file goes only after a yes", async () => {
+  const { app, card, arrived, open } = await staged(0, "счёт.pdf.exe");
+  vi.mocked(askToConfirm).mockResolvedValueOnce(false).mockResolvedValueOnce(true);
+  await app.do.sending.sendComposerMessage();
+  expect([card()?.error, arrived()]).toEqual(["Пересылка отменена", []]);
+  expect(open().openWindow.messages.filter(({ id }) => id.startsWith("local-"))).toEqual([]);
+  await app.do.sending.sendComposerMessage();
+  expect([card(), arrived()[0]?.attachments[0]?.name]).toEqual([null, "счёт.pdf.exe"]);
+});
+
+test.each([
+  ["by the server", 0],
+  ["by the client, for a server that cannot", 1],
+])("a file is copied %s, with its author, and can be read there", async (_way, refusals) => {
+  const { app, server, arrived, messages } = await staged(0, "смета.txt");
+  server.faults.refuse("GET /v1/forwarding/capabilities", { status: 404, times: refusals });
+  await app.do.sending.sendComposerMessage();
+  await until(() => arrived().length === 1);
+  const [copy] = arrived();
+  expect(copy?.forwardedFrom).toMatchObject({ message_id: messages[0]?.id, sender_id: PEOPLE.pavel.id });
+  const headers = { Authorization: `Bearer ${server.mintSession(PEOPLE.marina.id).accessToken}` };
+  expect(await (await fetch(`/api/v1/attachments/${copy?.attachments[0]?.id}`, { headers })).text()).toBe("данные");
+  expect(server.requests(FORWARD)).toHaveLength(1 - refusals);
+});
+
+test.each([
+  [true, CHATS.launch.id, "by reference"],
+  [false, CHATS.launch.id, "as a link"],
+  [true, TARGET, "as a link"],
+])("a poll (anonymous: %s) goes to %s %s", async (anonymous, targetId, way) => {
+  const { app, server, id, idOf, open, openChat } = await withGroup(1);
+  await openChat(id);
+  server.faults.prepare("GET /v1/conversations/:id/messages/:message/poll", { anonymous });
+  const polls = open().openWindow.messages.map((message) => ({ ...message, content_kind: "poll" as const }));
+  await app.do.forwarding.stageForwardMessages(polls, targetId);
+  await app.do.sending.sendComposerMessage();
+  expect(server.requests(SEND).map(({ body }) => body)).toMatchObject([
+    way === "as a link" ? { body: expect.stringContaining(idOf(1)) } : { body: "", forwarded_from_message_id: idOf(1) },
+  ]);
+});
+
+test("the server forwards only what the caller may read, to where they may write", async () => {
+  const { server, id, idOf } = await withGroup(1);
+  const forward = (userId: string, targetId: string) =>
+    server.request(userId, `POST /v1/conversations/${targetId}/forwards`, {
+      source_conversation_id: id,
+      source_message_id: idOf(1),
+    });
+  await expect(forward(PEOPLE.olga.id, CHATS.launch.id)).rejects.toMatchObject({ status: 404 });
+  await expect(forward(PEOPLE.pavel.id, CHATS.news.id)).rejects.toMatchObject({ status: 403 });
+});

@@ -1,0 +1,150 @@
+import { apiGetPoll } from "../../core/endpoints/polls.ts";
+import { messageShareUrl } from "../../core/links/appLinks.ts";
+import { EMPTY_SNAPSHOT } from "../../core/messageText/composerSnapshot.ts";
+import { newClientRequestId } from "../../core/requests/clientRequestId.ts";
+import { describeFailure } from "../../core/requests/networkErrors.ts";
+import { isConfirmedMessage, isVisibleMessage, type Message } from "../../records/message.ts";
+import type { AppRuntime } from "../../runtime/runtime.ts";
+import { currentLogin, isConnected, type Login } from "../../session/login.ts";
+import { type DraftContent, draftId, draftOf, type StagedForward } from "../drafts/composerDraft.ts";
+import { booksOf } from "../drafts/draftBinding.ts";
+import { draftStore } from "../drafts/draftStore.ts";
+import { openConversation } from "../history/openConversation.ts";
+import { findConversation } from "../list/conversationList.ts";
+import { sortUniqueMessages } from "../messages/messageOrder.ts";
+import type { Outgoing, OutgoingContent } from "../sending/outgoing.ts";
+import { typingSignal } from "../sending/typingSignal.ts";
+import { forwardPicker } from "./forwardPicker.ts";
+import { hasForwardTargets } from "./forwardTargets.ts";
+
+/** A forward waits in its target chat as a draft of its own, so it outlives a failure and a restart. */
+export interface ForwardingHandlers {
+  openForwardPicker(messages: readonly Message[]): Promise<void>;
+  /** Opens the list entry, with the messages waiting in its composer. */
+  stageForwardMessages(messages: readonly Message[], entryId: string): Promise<void>;
+  /** The note, then the messages one by one. It stops at a failure, and goes on from there the next time. */
+  sendStagedForward(conversationId: string): Promise<boolean>;
+  cancelPendingForward(): Promise<void>;
+}
+
+const NOTE_FAILED = "Не удалось отправить комментарий.";
+const FORWARD_FAILED = "Не удалось переслать сообщения. Попробуйте ещё раз.";
+
+export function createForwardingHandlers(app: AppRuntime): ForwardingHandlers {
+  const openId = () => app.slice(openConversation).get().activeConversationId;
+  const stagedIn = (chatId: string) => app.resource(draftStore).getConversation(draftId(chatId, "forward"));
+  const store = (chatId: string, draft: DraftContent | null) =>
+    app.do.drafts.replaceDraft(draftId(chatId, "forward"), draft);
+
+  function forwardable(messages: readonly Message[]): Message[] {
+    const usable = sortUniqueMessages(messages.filter((one) => isVisibleMessage(one) && isConfirmedMessage(one)));
+    if (usable.length === 0) app.do.status.setErrorText("Нет сообщений, доступных для пересылки.");
+    return usable;
+  }
+
+  /** A poll that names its voters, or one for a single reader, goes as a link to where it is. */
+  async function contentOf(login: Login, source: Message, targetId: string): Promise<OutgoingContent> {
+    if (source.content_kind !== "poll") return { kind: "forward", source };
+    const { anonymous } = await apiGetPoll(login.accessToken, source.conversation_id, source.id);
+    const type = findConversation(app, targetId)?.type;
+    if (anonymous && (type === "group" || type === "channel")) return { kind: "forward", source };
+    return { kind: "text", body: messageShareUrl(source.conversation_id, source.id) };
+  }
+
+  /** Resolves to the text of the failure that stopped it, or to the empty text. */
+  async function sendAll(login: Login, targetId: string, staged: DraftContent, forward: StagedForward) {
+    let failureText = NOTE_FAILED;
+    let draft = staged;
+
+    /** Each step is on the device before the next request, so that a restart repeats nothing under a new id. */
+    async function advance(change: Partial<DraftContent>) {
+      // The chat may have been removed, and its drafts with it.
+      if (!login.isCurrent() || !stagedIn(targetId)) throw new Error("The forward was given up");
+      draft = { ...draft, ...change };
+      await store(targetId, draft.forward?.queue.length ? draft : null);
+    }
+    async function send(outgoing: Outgoing) {
+      if (!login.isCurrent()) throw new Error("The session has ended");
+      const outcome = await app.do.sending.sendMessage(targetId, { ...outgoing, keptByCaller: true });
+      if (!outcome.ok) throw outcome.error;
+    }
+
+    try {
+      const { body, mentions } = staged;
+      const { queue, triedNote } = forward;
+      const hasNote = body.trim() !== "";
+      const requestId = triedNote?.body === body ? triedNote.requestId : newClientRequestId();
+      await advance({ forward: { queue, triedNote: { body, requestId } } });
+      if (hasNote) await send({ kind: "text", body, mentions, clientRequestId: requestId });
+      await advance({ ...EMPTY_SNAPSHOT, forward: { queue } });
+      failureText = FORWARD_FAILED;
+      for (const [index, { message, requestId: clientRequestId }] of queue.entries()) {
+        await send({ ...(await contentOf(login, message, targetId)), clientRequestId });
+        await advance({ forward: { queue: queue.slice(index + 1) } });
+      }
+      return "";
+    } catch (error) {
+      return describeFailure(error, failureText);
+    }
+  }
+
+  return {
+    async openForwardPicker(messages) {
+      const usable = forwardable(messages);
+      if (usable.length > 0 && hasForwardTargets(app)) app.slice(forwardPicker).set({ messages: usable });
+    },
+
+    async stageForwardMessages(messages, entryId) {
+      const login = currentLogin(app);
+      const usable = forwardable(messages);
+      const sourceId = openId();
+      if (!login || usable.length === 0) return;
+      // Only opening tells which chat an entry stands for: that of a person in a space may not exist yet.
+      if (!(await app.do.opening.openListConversation(entryId)) || !login.isCurrent()) return;
+      const targetId = openId();
+      const books = booksOf(app, targetId);
+      if (targetId === sourceId) return;
+      if (books.forwarding.sending) return app.do.status.setNotice("Дождитесь окончания пересылки в этот чат.");
+
+      const held = stagedIn(targetId);
+      const queue = held?.forward?.queue ?? [];
+      const isStaged = ({ id, conversation_id }: Message) =>
+        queue.some(({ message }) => message.id === id && message.conversation_id === conversation_id);
+      const added = usable
+        .filter((one) => !isStaged(one))
+        .map((message) => ({ message, requestId: newClientRequestId() }));
+      const forward = { ...held?.forward, queue: [...queue, ...added] };
+      books.forwarding = { sending: false, error: "" };
+      await store(targetId, draftOf(held ?? EMPTY_SNAPSHOT, { mode: "forward", forward }));
+    },
+
+    async sendStagedForward(targetId) {
+      const { account } = app;
+      const login = currentLogin(app);
+      const staged = stagedIn(targetId);
+      const books = booksOf(app, targetId);
+      if (!login || !staged?.forward || books.forwarding.sending) return false;
+
+      books.forwarding = { sending: true, error: "" };
+      app.resource(typingSignal).stop(targetId);
+      const error = await sendAll(login, targetId, staged, staged.forward);
+      books.forwarding = { sending: false, error };
+      if (app.account !== account) return false;
+      if (error) {
+        if (openId() === targetId) app.do.drafts.loadDraftIntoComposer(targetId);
+        else if (login.isCurrent()) app.do.status.setErrorText(FORWARD_FAILED);
+        return false;
+      }
+      app.do.status.setStatusText("Сообщения пересланы.");
+      if (!isConnected(app)) void app.do.listLoading.refreshConversationList();
+      return true;
+    },
+
+    async cancelPendingForward() {
+      const books = booksOf(app, openId());
+      if (books.forwarding.sending || !stagedIn(openId())) return;
+      app.do.drafts.focusComposer();
+      await store(openId(), null);
+    },
+  };
+}

@@ -1,0 +1,99 @@
+import { apiSendMessage, type SendMessageInput } from "../../core/endpoints/messages.ts";
+import { createKeyedSerialQueue } from "../../core/scheduling/serialQueue.ts";
+import { isUnsentMessage, type Message } from "../../records/message.ts";
+import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
+import { currentLogin } from "../../session/login.ts";
+import { snapshotOfMessage } from "../drafts/composerDraft.ts";
+import { openConversation } from "../history/openConversation.ts";
+import { requestIdOf } from "../messages/messageMerge.ts";
+import { type Keeping, outbox } from "./outbox.ts";
+import type { SendOutcome } from "./outgoing.ts";
+
+export interface Delivery extends Keeping {
+  /** For what cannot be posted from its copy alone. */
+  post?(accessToken: string): Promise<Message>;
+}
+
+/** By chat: a message leaves when the one before it has arrived or failed. */
+export const sendingQueues = defineResource("sendingQueues", "account", createKeyedSerialQueue);
+
+/** The one road of every message: shown and kept at once, then confirmed or marked as failed. */
+export async function deliver(app: AppRuntime, message: Message, delivery: Delivery): Promise<SendOutcome> {
+  const { account } = app;
+  const requestId = requestIdOf(message);
+  const total = (message.attachments ?? []).reduce((sum, { size_bytes }) => sum + size_bytes, 0);
+  const isUpload = !delivery.post && Boolean(message.attachments?.length);
+  const copy: Message = {
+    ...message,
+    created_at: new Date().toISOString(),
+    delivery_status: "pending",
+    upload_progress: isUpload ? { loaded: 0, total } : undefined,
+  };
+  const pending = app.do.messages.showOptimisticMessage(copy, delivery);
+  const unsent = app.resource(outbox);
+  const signal = unsent.get(requestId)?.withdrawal.signal;
+
+  async function post(): Promise<Message> {
+    signal?.throwIfAborted();
+    const login = app.account === account && currentLogin(app);
+    if (!login) throw new Error("Требуется вход в аккаунт.");
+    if (delivery.post) return delivery.post(login.accessToken);
+    if (!isUpload) return apiSendMessage(login.accessToken, copy.conversation_id, inputOf(copy));
+    const files = await unsent.filesOf(requestId);
+    const { uploadTransport } = await import("../../core/requests/uploadTransport.ts");
+    const transport = uploadTransport((percent) => {
+      const upload_progress = { loaded: Math.round((total * percent) / 100), total, percent };
+      if (app.account === account) app.quietly(() => unsent.patch(requestId, { upload_progress }));
+    });
+    const input = { ...inputOf(copy), files };
+    return apiSendMessage(login.accessToken, copy.conversation_id, input, { signal, transport });
+  }
+
+  /** Null when the message's event is quicker than the answer, for which the next message need not wait. */
+  function postUntilConfirmed(): Promise<Message | null> {
+    return new Promise((resolve, reject) => {
+      if (pending) pending.onConfirmed = () => resolve(null);
+      post().then(resolve, reject);
+    });
+  }
+
+  try {
+    const waitsItsTurn = !isUpload && !delivery.post;
+    const sent = await (waitsItsTurn
+      ? app.resource(sendingQueues).run(copy.conversation_id, postUntilConfirmed)
+      : postUntilConfirmed());
+    // After the message's event, others may have brought a reaction or an edit that the answer would undo.
+    if (sent && app.account === account && !pending?.confirmed) {
+      app.do.messages.applySentMessage({ client_request_id: requestId, ...sent });
+    }
+    return { ok: true };
+  } catch (error) {
+    if (app.account !== account) return { ok: false, error };
+    // Taken back by the user, or come with a page of history while the answer was lost: nothing is left to do.
+    if (pending?.confirmed || !unsent.get(requestId) || hasArrived(app, requestId)) return { ok: true };
+    unsent.patch(requestId, { delivery_status: "failed", upload_progress: undefined });
+    return { ok: false, error };
+  } finally {
+    if (app.account === account) app.do.messages.dropPendingSend(requestId);
+  }
+}
+
+/** The copy holds all that a request needs but the files, so one that is read after a restart goes out the same. */
+export function inputOf(copy: Message): SendMessageInput {
+  const { gif, pending_poll: poll } = copy;
+  return {
+    ...(!poll && snapshotOfMessage(copy)),
+    poll,
+    parts: copy.parts,
+    stickerId: copy.sticker?.id,
+    gif: gif && { ...gif, previewUrl: gif.preview_url, mimeType: gif.mime_type },
+    voiceDurationMs: copy.voice?.duration_ms,
+    replyToMessageId: copy.reply_to_message_id,
+    clientRequestId: copy.client_request_id,
+  };
+}
+
+function hasArrived(app: AppRuntime, requestId: string): boolean {
+  const { messages } = app.slice(openConversation).get().openWindow;
+  return messages.some((message) => requestIdOf(message) === requestId && !isUnsentMessage(message));
+}

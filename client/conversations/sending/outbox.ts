@@ -1,0 +1,177 @@
+import { readStoredJson, storedKeys, writeStored } from "../../core/storage/webStorage.ts";
+import { isUnsentMessage, type Message } from "../../records/message.ts";
+import { soundMessages } from "../../records/soundRecords.ts";
+import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
+import { currentUserId } from "../../session/login.ts";
+import { composerState } from "../drafts/composerState.ts";
+import { draftRepository } from "../drafts/draftStore.ts";
+import { clearStoredWindows } from "../history/storedWindows.ts";
+import { requestIdOf } from "../messages/messageMerge.ts";
+import { sortUniqueMessages } from "../messages/messageOrder.ts";
+import { localMedia } from "../messages/optimisticMessages.ts";
+import { timeAfter } from "../ordering.ts";
+
+export interface Keeping {
+  files?: readonly File[];
+  /** Someone else keeps it across a restart. */
+  inMemoryOnly?: boolean;
+}
+
+interface Unsent extends Keeping {
+  message: Message;
+  /** Aborts when the user takes the message back, or signs out. */
+  readonly withdrawal: AbortController;
+}
+
+/** Long enough for the server's pictures to have taken the place of the local ones. */
+const PREVIEWS_LINGER_MS = 60_000;
+const NOT_STORED = "На устройстве нет места: неотправленные сообщения пропадут, если закрыть приложение";
+
+/**
+ * Every message of the user that the server has not confirmed, by request id. Each is written at once and under a key
+ * of its own, so that neither a crash nor another tab can take it; the windows of history only show copies.
+ */
+export const outbox = defineResource("outbox", "account", (app) => new Outbox(app));
+
+class Outbox {
+  readonly #app: AppRuntime;
+  readonly #userId: string;
+  readonly #unsent = new Map<string, Unsent>();
+
+  constructor(app: AppRuntime) {
+    this.#app = app;
+    this.#userId = currentUserId(app);
+    app.account?.signal.addEventListener("abort", () => this.#unsent.forEach(({ withdrawal }) => withdrawal.abort()));
+    for (const stored of soundMessages(storedKeys(unsentKey(this.#userId)).map(readStoredJson))) {
+      // Its request ended with the page, and so did the addresses of its files.
+      const message = { ...stored, ...localMedia(stored, []), delivery_status: "failed" as const };
+      this.#unsent.set(requestIdOf(message), { message, withdrawal: new AbortController() });
+    }
+  }
+
+  get(requestId: string): Unsent | undefined {
+    return this.#unsent.get(requestId);
+  }
+
+  messagesOf(conversationId: string): Message[] {
+    const all = Array.from(this.#unsent.values(), ({ message }) => message);
+    return sortUniqueMessages(all.filter((message) => message.conversation_id === conversationId));
+  }
+
+  keep(message: Message, { files, inMemoryOnly }: Keeping) {
+    const requestId = requestIdOf(message);
+    const before = this.get(requestId);
+    if (before && files) releasePreviews(before.message);
+    const withdrawal = new AbortController();
+    this.#unsent.set(requestId, { message, files: files ?? before?.files, inMemoryOnly, withdrawal });
+    if (inMemoryOnly) return;
+    if (files?.length) this.#storeFiles(requestId, files);
+    const write = () => writeStored(unsentKey(this.#userId, requestId), JSON.stringify(message));
+    if (write()) return;
+    // What the cache holds, the server has too.
+    clearStoredWindows(this.#userId);
+    if (!write()) this.#warn();
+  }
+
+  patch(requestId: string, patch: Partial<Message>) {
+    const unsent = this.get(requestId);
+    if (!unsent) return;
+    unsent.message = { ...unsent.message, ...patch };
+    this.#app.do.messages.upsertMessage(unsent.message, true);
+  }
+
+  /** After a restart they are read from the device. Rejects unless all of them are still there. */
+  async filesOf(requestId: string): Promise<readonly File[]> {
+    const unsent = this.get(requestId);
+    const count = unsent?.message.attachments?.length;
+    if (!unsent || !count || unsent.files || unsent.inMemoryOnly) return unsent?.files ?? [];
+    const repository = this.#app.resource(draftRepository);
+    const files = await repository.loadFiles(this.#userId, filesOwner(requestId)).catch(warnOfFiles);
+    if (files?.length !== count) {
+      throw new Error("Не удалось восстановить вложения. Прикрепите файлы заново и отправьте сообщение.");
+    }
+    if (!unsent.files && this.#app.resource(outbox) === this) {
+      unsent.files = files;
+      this.patch(requestId, localMedia(unsent.message, files));
+    }
+    return files;
+  }
+
+  /** The server has it. Those written after it stay below it, whatever time the server has given it. */
+  settle(sent: Message) {
+    const settled = this.get(requestIdOf(sent))?.message;
+    if (settled?.conversation_id !== sent.conversation_id || isUnsentMessage(sent)) return;
+    this.#forget(settled);
+    let previous = sent.created_at;
+    for (const message of this.messagesOf(sent.conversation_id)) {
+      if (message.delivery_status !== "pending" || message.created_at < settled.created_at) continue;
+      previous = timeAfter(message.created_at, previous);
+      this.patch(requestIdOf(message), { created_at: previous });
+    }
+  }
+
+  withdraw(messageId: string) {
+    const unsent = this.get(messageId.replace(/^local-/, ""));
+    unsent?.withdrawal.abort();
+    if (unsent) this.#forget(unsent.message);
+  }
+
+  /** A cached stretch of history with just the unsent messages that there are now. */
+  joinedTo(conversationId: string, cached: readonly Message[]): readonly Message[] {
+    const others = cached.filter(({ id }) => !id.startsWith("local-"));
+    for (const message of others) this.settle(message);
+    const unsent = this.messagesOf(conversationId);
+    // Brings their pictures back. What is missing is said when the user sends the message again.
+    for (const message of unsent) this.filesOf(requestIdOf(message)).catch(warnOfFiles);
+    return unsent.length === 0 && others.length === cached.length ? cached : sortUniqueMessages([...others, ...unsent]);
+  }
+
+  #forget(message: Message) {
+    const requestId = requestIdOf(message);
+    if (message.attachments?.length && !this.get(requestId)?.inMemoryOnly) this.#storeFiles(requestId, []);
+    this.#unsent.delete(requestId);
+    writeStored(unsentKey(this.#userId, requestId), null);
+    releasePreviews(message);
+    const composer = this.#app.slice(composerState);
+    if (this.#unsent.size === 0 && composer.get().draftStorageWarning === NOT_STORED) {
+      composer.set({ draftStorageWarning: "" });
+    }
+  }
+
+  #storeFiles(requestId: string, files: readonly File[]) {
+    this.#app
+      .resource(draftRepository)
+      .putFiles(this.#userId, filesOwner(requestId), files)
+      .catch((error: unknown) => {
+        warnOfFiles(error);
+        if (this.get(requestId) && this.#app.resource(outbox) === this) this.#warn();
+      });
+  }
+
+  #warn() {
+    this.#app.slice(composerState).set({ draftStorageWarning: NOT_STORED });
+  }
+}
+
+/** Their files lie with the drafts, and go with them. */
+export function clearStoredOutbox(userId: string) {
+  for (const key of storedKeys(unsentKey(userId))) writeStored(key, null);
+}
+
+function unsentKey(userId: string, requestId = ""): string {
+  return `velmo.chat.unsent.v1:${encodeURIComponent(userId)}:${requestId}`;
+}
+
+function filesOwner(requestId: string): string {
+  return `unsent:${requestId}`;
+}
+
+function releasePreviews({ attachments = [] }: Message) {
+  for (const { url } of attachments) {
+    if (url.startsWith("blob:")) setTimeout(() => URL.revokeObjectURL(url), PREVIEWS_LINGER_MS);
+  }
+}
+
+function warnOfFiles(error: unknown): undefined {
+  console.warn("[sending] the files of an unsent message are out of reach", error);
+}

@@ -1,0 +1,26 @@
+import type { Mention, Message, MessageGif, MessagePart, Sticker } from "../../records/message.ts";
+
+/** A poll as its author wrote it. Its settings travel along unread. */
+export interface OutgoingPoll {
+  question: string;
+  options: readonly string[];
+}
+
+export type OutgoingContent =
+  | { kind: "text"; body: string; mentions?: readonly Mention[]; parts?: MessagePart[]; files?: readonly File[] }
+  | { kind: "voice"; file: File; durationMs: number }
+  | { kind: "sticker"; sticker: Sticker }
+  | { kind: "gif"; gif: MessageGif }
+  | { kind: "poll"; poll: OutgoingPoll }
+  | { kind: "forward"; source: Message };
+
+export type Outgoing = OutgoingContent & {
+  /** Left out, a voice note, a sticker, a GIF and a poll answer what the composer was about to answer. */
+  replyTarget?: Message | null;
+  /** The server knows a repeated request by this id, so trying again never makes a second message. */
+  clientRequestId?: string;
+  /** The caller keeps it safe, shows a failure and offers to try again: no failed copy stays in the thread. */
+  keptByCaller?: boolean;
+};
+
+export type SendOutcome = { ok: true } | { ok: false; error: unknown };

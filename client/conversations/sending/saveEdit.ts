@@ -1,0 +1,69 @@
+import { apiEditMessage } from "../../core/endpoints/messages.ts";
+import type { AppRuntime } from "../../runtime/runtime.ts";
+import { currentLogin, currentUserId } from "../../session/login.ts";
+import { canEditMessage } from "../drafts/canEditMessage.ts";
+import { correctionId, draftId } from "../drafts/composerDraft.ts";
+import { composerState } from "../drafts/composerState.ts";
+import { booksOf, findOpenMessage, writableConversationId } from "../drafts/draftBinding.ts";
+import { draftStore } from "../drafts/draftStore.ts";
+import { findConversation } from "../list/conversationList.ts";
+import { sendingQueues } from "./delivery.ts";
+import { typingSignal } from "./typingSignal.ts";
+
+/** The correction leaves the composer at once, and stays on the device until the server has taken it. */
+export async function saveEdit(app: AppRuntime): Promise<boolean> {
+  const { account } = app;
+  const { drafts } = app.do;
+  const login = currentLogin(app);
+  const conversationId = writableConversationId(app);
+  if (!login || !conversationId) return false;
+  const { composerEditingMessageId } = app.slice(composerState).get();
+  const message = findOpenMessage(app, conversationId, composerEditingMessageId);
+  // After a restart it may merely lie outside the loaded history, and the next try then finds it.
+  if (!message) app.do.history.focusMessage(composerEditingMessageId);
+  if (!message || !canEditMessage(message, findConversation(app, conversationId), currentUserId(app))) {
+    app.do.status.setErrorText("Редактируемое сообщение относится к другому чату или больше недоступно.");
+    return false;
+  }
+  const draft = drafts.composerDraftSnapshot();
+  // A recording is never shown among the attachments, and must not get lost for that.
+  const keepAttachmentIds = (message.attachments ?? [])
+    .map(({ id }) => id)
+    .filter((id) => !draft?.removedAttachmentIds?.includes(id));
+  const input = { body: draft?.body ?? "", mentions: draft?.mentions, keepAttachmentIds, files: draft?.attachments };
+  if (input.body.trim() === "" && keepAttachmentIds.length === 0 && !input.files?.length) return false;
+
+  const id = correctionId(conversationId, message.id);
+  const store = app.resource(draftStore);
+  const { saving } = booksOf(app, conversationId);
+  store.update(id, draft);
+  const correction = store.getConversation(id);
+  if (correction) saving.add(correction);
+  void store.flush(id);
+  void drafts.replaceDraft(draftId(conversationId, "edit"), null);
+  app.resource(typingSignal).stop(conversationId);
+  const isUntouched = drafts.watchComposer(conversationId);
+  /** False once the user has taken it up again. */
+  const isWaiting = () => app.account === account && correction !== null && store.getConversation(id) === correction;
+
+  try {
+    // Two quick corrections of one message must not swap.
+    await app.resource(sendingQueues).run(id, async () => {
+      const applyAnswer = app.do.messages.expectChangedMessage();
+      const edited = await apiEditMessage(login.accessToken, conversationId, message.id, input);
+      if (app.account === account) applyAnswer(edited);
+    });
+    if (isWaiting()) void drafts.replaceDraft(id, null);
+    return true;
+  } catch (error) {
+    if (app.account !== account) return false;
+    const wasWaiting = isWaiting();
+    if (correction) saving.delete(correction);
+    drafts.reconcileWithOpenWindow();
+    // Its event has come, and only the answer was lost.
+    if (wasWaiting && !isWaiting()) return true;
+    if (wasWaiting && isUntouched()) drafts.resumeCorrection(conversationId, message.id);
+    app.do.status.showFailedAction(error, "Не удалось изменить сообщение");
+    return false;
+  }
+}

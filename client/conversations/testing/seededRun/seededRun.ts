@@ -1,0 +1,228 @@
+import { setTimeout as sleep } from "node:timers/promises";
+import { PEOPLE } from "../../../../platform/messenger/sample/facts.ts";
+import { isConfirmedMessage } from "../../../records/message.ts";
+import { composerContent, composerState } from "../../drafts/composerState.ts";
+import { booksOf, composerMode } from "../../drafts/draftBinding.ts";
+import { draftStore } from "../../drafts/draftStore.ts";
+import { type LocalServer, startServer, until } from "../runningClient.ts";
+import { KINDS } from "./kinds.ts";
+import { type Mishap, separatePages } from "./pages.ts";
+import { expectSameAsServer, faultsOf, forwardMark, textsOnServer, type Written } from "./verdict.ts";
+import { type Breakage, Writer } from "./Writer.ts";
+
+const WRITERS = [PEOPLE.pavel.id, PEOPLE.marina.id, PEOPLE.olga.id];
+const MISHAPS: Mishap[] = ["slow request", "slow answer", "refused", "lost request", "lost answer"];
+
+/**
+ * Three people use two chats on a bad network; resolves to what went wrong. The seed fixes what they try, not how the
+ * answers interleave: the verdict has to hold for every order, so a busy machine cannot change it.
+ */
+export async function seededRun(seed: number, steps: number, breakage?: Breakage): Promise<string[]> {
+  const { server } = await startServer();
+  separatePages();
+  const run = new Run(server, seed, breakage);
+  await run.begin();
+  for (let step = 0; step < steps; step++) await run.step();
+  await run.endBadly();
+  return run.verdict();
+}
+
+class Run {
+  readonly #server: LocalServer;
+  readonly #writers: Writer[];
+  readonly #chatIds: string[];
+  #seed: number;
+  #marks = 0;
+  /** What must not get lost. Whatever its own writer deletes or overwrites leaves it. */
+  readonly #written = new Set<Written & { editedId?: string }>();
+  /** Pairs of texts that were sent back to back and both got through. */
+  readonly #pairs: { chatId: string; marks: string[] }[] = [];
+  readonly #forwardedIds = new Set<string>();
+  readonly #deletedIds = new Set<string>();
+
+  constructor(server: LocalServer, seed: number, breakage?: Breakage) {
+    this.#server = server;
+    this.#seed = seed;
+    this.#writers = WRITERS.map((id) => new Writer(id, server, breakage));
+    this.#chatIds = ["Первый", "Второй"].map((title) => server.createGroup({ title, memberIds: WRITERS }).id);
+  }
+
+  async begin() {
+    for (const writer of this.#writers) await writer.restart(this.#pick(this.#chatIds));
+  }
+
+  async step() {
+    const writer = this.#pick(this.#writers);
+    if (this.#random() < 0.45) writer.page.mishaps.push(this.#pick(MISHAPS));
+    const times = (count: number, action: () => unknown) => Array.from({ length: count }, () => action);
+    const actions = [
+      ...Object.values(KINDS).flatMap((kind) => times(2, () => this.#write(writer, kind))),
+      ...times(2, () => void this.#writeTwo(writer)),
+      ...times(4, () => this.#edit(writer)),
+      ...times(3, () => this.#forward(writer)),
+      ...times(3, () => void this.#resend(writer)),
+      ...times(2, () => this.#react(writer)),
+      ...times(2, () => writer.open(this.#pick(this.#chatIds))),
+      () => this.#delete(writer),
+      () => writer.restart(writer.chatId, this.#random() < 0.5),
+      () => this.#server.sockets.cut(writer.id),
+      () => this.#server.expireTokens(writer.id),
+    ];
+    await writer.act(this.#pick(actions));
+    await sleep(this.#random() * 12);
+  }
+
+  /** The worst cases, which chance might have left out: a slow first text, a lost answer, a page that dies in mid-send. */
+  async endBadly() {
+    for (const writer of this.#writers) {
+      writer.page.mishaps.length = 0;
+      await this.#rest(writer);
+      await expectSameAsServer(this.#server, writer);
+    }
+    for (const writer of this.#writers) {
+      await writer.act(async () => {
+        while (!this.#clearComposer(writer)) await this.#rest(writer);
+        await this.#rest(writer);
+        writer.page.mishaps.push("slow request");
+        await this.#writeTwo(writer);
+        writer.page.isDeaf = true;
+        writer.page.mishaps.push("lost answer");
+        await writer.client.send(this.#mark(writer));
+        await writer.app.do.sending.sendComposerMessage();
+        writer.page.mishaps.push("never sent");
+        void writer.client.send(this.#mark(writer));
+      });
+      await writer.restart(writer.chatId);
+    }
+  }
+
+  /** As things stand, and once more after everything that had failed was sent again. */
+  async verdict(): Promise<string[]> {
+    const faults = new Set<string>();
+    for (const writer of this.#writers) {
+      for (const chatId of this.#chatIds) {
+        await writer.open(chatId);
+        await expectSameAsServer(this.#server, writer);
+        for (const fault of faultsOf(this.#server, writer, this.#written)) faults.add(fault);
+        for (const { id } of this.#failed(writer)) {
+          if (!(await writer.act(() => writer.app.do.sending.resendFailedMessage(id)))) faults.add(`${id} is stuck`);
+        }
+        await expectSameAsServer(this.#server, writer);
+        for (const fault of faultsOf(this.#server, writer, this.#written)) faults.add(fault);
+      }
+    }
+    for (const { chatId, marks } of this.#pairs) {
+      const texts = textsOnServer(this.#server, chatId);
+      const [first = -1, second = -1] = marks.map((mark) => texts.findIndex((text) => text.includes(mark)));
+      if (second >= 0 && first > second) faults.add(`${marks.join(" and ")} swapped`);
+    }
+    return [...faults];
+  }
+
+  #write(writer: Writer, kind: (typeof KINDS)[string]) {
+    if (this.#clearComposer(writer)) void kind(writer, this.#mark(writer));
+  }
+
+  async #writeTwo(writer: Writer) {
+    if (!this.#clearComposer(writer)) return;
+    const { chatId, client } = writer;
+    const marks = [this.#mark(writer), this.#mark(writer)];
+    if ((await Promise.all(marks.map(client.send))).every(Boolean)) this.#pairs.push({ chatId, marks });
+  }
+
+  /** Over whatever the composer holds, which has to come back. */
+  #edit(writer: Writer) {
+    const { app } = writer;
+    const own = this.#confirmed(writer).filter(({ capabilities }) => capabilities?.can_edit);
+    if (own.length === 0 || composerMode(app) === "forward") return;
+    const message = this.#pick(own);
+    app.do.drafts.startMessageEdit(message);
+    const { body } = app.resource(composerContent).snapshot;
+    // The text that was edited may be older than the server's.
+    this.#release(({ editedId, mark }) => editedId === message.id && !body.includes(mark));
+    app.do.drafts.applyComposerSnapshot({ body: `${body} ${this.#mark(writer, message.id)}`, mentions: [] });
+    void app.do.sending.editMessage();
+  }
+
+  async #forward(writer: Writer) {
+    const { app, id } = writer;
+    const [targetId = ""] = this.#chatIds.filter((chatId) => chatId !== writer.chatId);
+    const fresh = this.#confirmed(writer).filter((message) => !this.#forwardedIds.has(message.id));
+    const messages = fresh.slice(-2);
+    if (messages.length === 0 || booksOf(app, targetId).forwarding.sending) return;
+    for (const message of messages) {
+      this.#forwardedIds.add(message.id);
+      this.#written.add({ mark: forwardMark(id, message.id), writer, chatId: targetId });
+    }
+    await app.do.forwarding.stageForwardMessages(messages, targetId);
+    await writer.client.settled();
+    if (!app.slice(composerState).get().composerHasText) app.do.drafts.setComposerText(this.#mark(writer));
+    void app.do.sending.sendComposerMessage();
+  }
+
+  async #resend(writer: Writer) {
+    const failed = this.#failed(writer);
+    if (failed.length > 0) await writer.app.do.sending.resendFailedMessage(this.#pick(failed).id);
+  }
+
+  #react(writer: Writer) {
+    const message = this.#confirmed(writer).at(-1);
+    if (message) void writer.app.do.messageActions.toggleMessageReaction(message.id, this.#pick(["👍", "🔥"]));
+  }
+
+  #delete(writer: Writer) {
+    const message = this.#confirmed(writer).findLast(({ id, is_own }) => is_own && !this.#forwardedIds.has(id));
+    if (!message) return;
+    const index = this.#server.messages(writer.chatId).findIndex(({ id }) => id === message.id);
+    const text = textsOnServer(this.#server, writer.chatId)[index] ?? "";
+    this.#deletedIds.add(message.id);
+    this.#release(({ mark, editedId }) => editedId === message.id || text.includes(mark));
+    void writer.app.do.messageActions.deleteOpenChatMessageForAll(message.id);
+  }
+
+  /** Presses Enter on what is there, or wipes a text that has come back after a failure. Tells whether it is empty. */
+  #clearComposer({ app, chatId }: Writer): boolean {
+    const { drafts, sending } = app.do;
+    const hasFailed = app.resource(draftStore).shownDraft(chatId)?.failedRequestId;
+    if (composerMode(app) === "edit") void sending.editMessage();
+    else if (hasFailed && this.#random() < 0.5) void drafts.replaceDraft(chatId, null);
+    else void sending.sendComposerMessage();
+    return drafts.composerDraftSnapshot() === null;
+  }
+
+  async #rest(writer: Writer) {
+    await sleep(0);
+    await until(
+      () =>
+        !writer.messages.some(({ delivery_status }) => delivery_status === "pending") &&
+        !this.#chatIds.some((chatId) => booksOf(writer.app, chatId).forwarding.sending),
+    );
+  }
+
+  #confirmed(writer: Writer) {
+    return writer.messages.filter((message) => isConfirmedMessage(message) && !this.#deletedIds.has(message.id));
+  }
+
+  #failed(writer: Writer) {
+    return writer.messages.filter(({ delivery_status }) => delivery_status === "failed");
+  }
+
+  #mark(writer: Writer, editedId?: string): string {
+    const mark = `«${++this.#marks}»`;
+    this.#written.add({ mark, writer, chatId: writer.chatId, editedId });
+    return mark;
+  }
+
+  #release(isGivenUp: (written: Written & { editedId?: string }) => boolean) {
+    for (const written of this.#written) if (isGivenUp(written)) this.#written.delete(written);
+  }
+
+  #random(): number {
+    this.#seed = (Math.imul(this.#seed, 1_664_525) + 1_013_904_223) >>> 0;
+    return this.#seed / 2 ** 32;
+  }
+
+  #pick<Item>(items: readonly Item[]): Item {
+    return items[Math.floor(this.#random() * items.length)] as Item;
+  }
+}

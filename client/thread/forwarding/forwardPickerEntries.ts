@@ -1,0 +1,48 @@
+import { type SpaceMeta, spaceAvatarSrc, userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
+import { conversationTitle } from "../../conversations/display/conversationTexts.ts";
+import type { Viewer } from "../../conversations/display/viewer.ts";
+import { isForwardTarget } from "../../conversations/forwarding/forwardTargets.ts";
+import type { ConversationSummary } from "../../records/conversation.ts";
+
+export interface ForwardPickerEntry {
+  readonly chat: ConversationSummary;
+  readonly name: string;
+  readonly space: SpaceMeta | null;
+  /** In lower case. */
+  readonly searchText: string;
+}
+
+/** The saved chat first, the others in the order of the list. */
+export function forwardPickerEntries(chats: readonly ConversationSummary[], openId: string, viewer: Viewer) {
+  return chats
+    .filter((chat) => isForwardTarget(chat, openId))
+    .map((chat): ForwardPickerEntry => {
+      const name = conversationTitle(chat, viewer);
+      const space = forwardTargetSpaceMeta(chat, viewer);
+      const own = chat.type === "saved" ? "Избранное saved messages" : name;
+      const words = [own, chat.title, chat.peer_display_name, chat.peer_phone_hint, space?.title];
+      return { chat, name, space, searchText: words.filter(Boolean).join(" ").toLowerCase() };
+    })
+    .sort((a, b) => Number(b.chat.type === "saved") - Number(a.chat.type === "saved"));
+}
+
+/** An id counts only whole: any letter or digit would be found in most of them. */
+export function matchingEntries(entries: readonly ForwardPickerEntry[], search: string): ForwardPickerEntry[] {
+  const wanted = search.trim().toLowerCase();
+  return entries.filter(({ chat, searchText }) => searchText.includes(wanted) || chat.id.toLowerCase() === wanted);
+}
+
+export function forwardTargetKindLabel(chat: ConversationSummary): string {
+  if (chat.type === "saved") return "Сообщения и файлы для себя";
+  if (chat.type === "group") return "Группа";
+  return chat.type === "channel" ? "Канал" : chat.peer_phone_hint || "Личный чат";
+}
+
+function forwardTargetSpaceMeta(chat: ConversationSummary, viewer: Viewer): SpaceMeta | null {
+  if (chat.type !== "group" || !chat.space_id) return null;
+  const space = viewer.spaces.find(({ id }) => id === chat.space_id);
+  return {
+    title: chat.space_title?.trim() || space?.title || "Пространство",
+    avatarSrc: spaceAvatarSrc(chat, viewer) ?? (space && userAvatarSrc(space, viewer)),
+  };
+}
