@@ -7,12 +7,13 @@ import { openConversation } from "../history/openConversation.ts";
 import { threadCache } from "../history/threadCache.ts";
 import { currentUserId } from "../../session/login.ts";
 import { keepListIfSame } from "../../records/sameRecord.ts";
+import { soundStream } from "../../records/soundRecords.ts";
 import { conversationIdOf, payloadOf } from "../../frame/realtime/payloads.ts";
 
 const TYPING_SWEEP_MS = 1500;
 
 const applyStreamEvent: RealtimeEventHandler = (app, event) => {
-  const stream = payloadOf<MessageStream>(event, "conversation_id", "stream_id", "created_at");
+  const stream = soundStream(payloadOf<MessageStream>(event, "conversation_id", "stream_id", "created_at"));
   const id = stream.conversation_id;
   const { openWindow } = app.slice(openConversation).get();
   const window = openWindow.conversationId === id ? openWindow : app.resource(threadCache).get(id);

@@ -4,18 +4,24 @@ import type {
   ConversationReadState,
   ConversationSummary,
 } from "../../records/conversation.ts";
+import { soundConversation } from "../../records/soundRecords.ts";
 import type { RealtimeEventHandler } from "../../frame/contributions.ts";
+import { openConversation } from "../history/openConversation.ts";
 import { findConversation } from "../list/conversationList.ts";
+import { openGroupChanges } from "../mentions/mentionState.ts";
 import { currentUserId } from "../../session/login.ts";
 import { conversationIdOf, payloadOf } from "../../frame/realtime/payloads.ts";
 
 const takeSnapshot: RealtimeEventHandler = (app, event) => {
-  const chat = payloadOf<ConversationSummary>(event, "id", "type");
+  const chat = soundConversation(payloadOf<ConversationSummary>(event, "id", "type"));
   const held = findConversation(app, chat.id);
   // The address book's copy of the peer's name would hide the new one.
   if (held?.type === "dm" && chat.title && chat.title !== held.title) app.do.contacts.reloadContactsOnce();
   app.do.conversations.upsertConversation(chat);
   app.do.contacts.ensureDmPeerContact(chat);
+  if (event.group_details_changed && chat.id === app.slice(openConversation).get().activeConversationId) {
+    app.slice(openGroupChanges).set((held) => ({ groupDetailsRevision: held.groupDetailsRevision + 1 }));
+  }
 };
 
 export const conversationEvents: Record<string, RealtimeEventHandler> = {

@@ -2,6 +2,7 @@ import { importedPreviewGuard } from "../../core/importedPreviews/ImportedMediaP
 import type { ConversationSummary } from "../../records/conversation.ts";
 import { isOwnMessage, type Attachment, type Message } from "../../records/message.ts";
 import type { RealtimeEvent } from "../../records/realtimeEvent.ts";
+import { soundMessage } from "../../records/soundRecords.ts";
 import { announce } from "../../runtime/announce.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import type { RealtimeEventHandler } from "../../frame/contributions.ts";
@@ -38,7 +39,7 @@ export const messageEvents: Record<string, RealtimeEventHandler> = {
       app.do.conversations.applyIncomingMessageToList(message);
     }
     const chat = findConversation(app, conversationId);
-    if (!chat) void app.do.listLoading.refreshConversationListAnew();
+    if (!chat && !event.discussion) void app.do.listLoading.refreshConversationListAnew();
     app.do.contacts.ensureMessageSenderContact(message, chat);
     announce(app, "messageArrived", { event, message });
   },
@@ -67,10 +68,7 @@ export const messageEvents: Record<string, RealtimeEventHandler> = {
 
   "channel.views.updated"(app, event) {
     const { view_counts: counts } = payloadOf<{ view_counts?: Partial<Record<string, number>> }>(event);
-    app.do.messages.transformMessages(conversationIdOf(event), (message) => {
-      const view_count = counts?.[message.id] ?? 0;
-      return view_count > (message.view_count ?? 0) ? { ...message, view_count } : message;
-    });
+    app.do.messages.raiseViewCounts(conversationIdOf(event), counts);
   },
 
   "channel.history.updated"(app, event) {
@@ -92,7 +90,7 @@ function detachOutdatedWindow(app: AppRuntime, conversationId: string) {
 }
 
 function acceptMessage(event: RealtimeEvent): Message {
-  const message = payloadOf<Message>(event, "id", "conversation_id", "created_at");
+  const message = soundMessage(payloadOf<Message>(event, "id", "conversation_id", "created_at"));
   importedPreviewGuard.observe(message);
   return message;
 }

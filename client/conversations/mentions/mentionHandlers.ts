@@ -9,7 +9,7 @@ import { viewerOf } from "../display/viewer.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { findConversation } from "../list/conversationList.ts";
 import { currentLogin } from "../../session/login.ts";
-import { mentionState } from "./mentionState.ts";
+import { mentionState, openGroupChanges } from "./mentionState.ts";
 
 export interface MentionHandlers {
   /** Null when the list of candidates closes. */
@@ -35,6 +35,8 @@ const AT_REST = { mentionCandidatesLoading: false, mentionCandidatesLoadingMore:
 
 const mentionSearch = defineResource("mentionSearch", "account", (app) => ({
   groupId: "",
+  /** The state of the group that the candidates were asked for in. */
+  stamp: "",
   query: "",
   /** Grows with every new query and group; an answer to an earlier one is dropped. */
   generation: 0,
@@ -48,6 +50,7 @@ export const mentionCandidatesEffect: Effect = {
   run(app) {
     const search = app.resource(mentionSearch);
     search.groupId = openGroupId(app);
+    search.stamp = membersStamp(app);
     if (!search.groupId) return;
     void loadMentionCandidatePage(app, false);
     return () => {
@@ -56,6 +59,22 @@ export const mentionCandidatesEffect: Effect = {
       Object.assign(search, { groupId: "", query: "", generation: search.generation + 1 });
       app.slice(mentionState).set(mentionState.initial());
     };
+  },
+};
+
+/** Somebody has joined or left. The list on screen stays until the new one, for the same query, is there. */
+export const memberChangesEffect: Effect = {
+  id: "conversations.memberChanges",
+  inputs: (app) => [membersStamp(app)],
+  run(app) {
+    const search = app.resource(mentionSearch);
+    if (!search.groupId || search.stamp === membersStamp(app)) return;
+    search.stamp = membersStamp(app);
+    search.byQuery.clear();
+    const mentionMemberCount = findConversation(app, search.groupId)?.member_count;
+    if (mentionMemberCount) app.slice(mentionState).set({ mentionMemberCount });
+    search.timer.cancel();
+    void loadMentionCandidatePage(app, false);
   },
 };
 
@@ -120,6 +139,12 @@ async function loadMentionCandidatePage(app: AppRuntime, append: boolean) {
 
 function byUserId(held: Iterable<GroupMember>, added: readonly GroupMember[]): Map<string, GroupMember> {
   return new Map([...held, ...added].map((member) => [member.user_id, member]));
+}
+
+/** The count also tells of changes that came with a reload of the list, while no events arrived. */
+function membersStamp(app: AppRuntime): string {
+  const count = findConversation(app, app.slice(openConversation).get().activeConversationId)?.member_count;
+  return `${app.slice(openGroupChanges).get().groupDetailsRevision}:${count}`;
 }
 
 /** Empty unless the open chat is a group whose members the user may see. */

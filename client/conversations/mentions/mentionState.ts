@@ -13,3 +13,6 @@ export const mentionState = defineSlice("mentionState", "account", () => ({
   /** Members met since the chat was opened, to name whoever types or streams an answer. */
   knownMembers: new Map() as ReadonlyMap<string, GroupMember>,
 }));
+
+/** Grows whenever the server says that the members, the rights or the settings of the open group have changed. */
+export const openGroupChanges = defineSlice("openGroupChanges", "account", () => ({ groupDetailsRevision: 0 }));

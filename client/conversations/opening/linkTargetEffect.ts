@@ -1,6 +1,6 @@
 import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
 import { isAdmitted } from "../../session/terms/termsState.ts";
-import { linkTarget } from "../../frame/navigation/navigationState.ts";
+import { linkTarget, navigation } from "../../frame/navigation/navigationState.ts";
 import { conversationList } from "../list/conversationList.ts";
 import { listLoads } from "../list/listLoading.ts";
 
@@ -11,12 +11,14 @@ export const linkTargetEffect: Effect = {
   id: "conversations.openLinkTarget",
   inputs: (app) => [isAdmitted(app), app.slice(linkTarget).get(), isListed(app), isListKnown(app)],
   run(app) {
-    const { linkConversationId, linkMessageId, linkNavigationIntent } = app.slice(linkTarget).get();
+    const { linkConversationId, linkMessageId, linkDiscussion, linkNavigationIntent } = app.slice(linkTarget).get();
     if (!isAdmitted(app) || !linkConversationId) return;
     if (!app.do.navigation.isNavigationIntentCurrent(linkNavigationIntent)) return;
-    if (isListed(app)) {
+    if (linkDiscussion) {
+      app.do.opening.openComments(linkConversationId, linkMessageId, linkDiscussion.commentId);
+    } else if (isListed(app)) {
       clearTarget(app);
-      app.do.navigation.selectSidebarFilter("all");
+      app.slice(navigation).set({ sidebarFilter: "all", sidePage: null });
       void app.do.opening.openListConversation(linkConversationId, {
         messageNavigationIntent: linkNavigationIntent,
         targetMessageId: linkMessageId,

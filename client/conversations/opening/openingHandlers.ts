@@ -2,22 +2,39 @@ import { isOnPremiseMode } from "../../core/config/runtimeConfig.ts";
 import { apiEnsureSavedMessages, apiOpenDirectChat } from "../../core/endpoints/conversations.ts";
 import { parseAppMessageLink } from "../../core/links/linkReaders.ts";
 import type { MessageLinkTarget } from "../../core/links/messageLinks.ts";
-import type { ConversationSummary } from "../../records/conversation.ts";
+import { describeFailure } from "../../core/requests/networkErrors.ts";
+import type { ConversationDiscussion, ConversationSummary } from "../../records/conversation.ts";
+import { announce } from "../../runtime/announce.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import { historyJournal } from "../history/historyJournal.ts";
-import { openConversation } from "../history/openConversation.ts";
+import { openConversation, type ThreadViewport } from "../history/openConversation.ts";
 import { threadCache } from "../history/threadCache.ts";
 import { conversationList, resolveOpenConversationId, spaceList } from "../list/conversationList.ts";
+import { entriesShowing } from "../list/listIndex.ts";
 import { currentLogin } from "../../session/login.ts";
+import { returnContext } from "./returnContext.ts";
 
 export interface OpenOptions {
   /** The navigation that this opening is a step of; without it a new one begins. */
   messageNavigationIntent?: number;
   targetMessageId?: string;
+  /** What `getViewport` gave when the user was in that chat. */
+  restoreViewport?: ThreadViewport | null;
+}
+
+/** What a row of the list or a search result stands for. */
+export interface ChatTarget {
+  readonly conversationId: string;
+  readonly messageId?: string;
+  readonly discussion?: ConversationDiscussion;
 }
 
 export interface OpeningHandlers {
+  /** Unlike a link, it leaves the sidebar's filter and scope as they are. */
+  openChatOrDiscussion(target: ChatTarget): void;
+  /** The discussion of a post, which the server makes when there is none. */
+  openComments(parentChannelId: string, sourcePostId: string, targetCommentId?: string): void;
   /** Decides what a list entry stands for, and opens that. Tells whether a chat was opened. */
   openListConversation(entryId: string, options?: OpenOptions): Promise<boolean>;
   /** Makes a conversation the open one and shows the thread. */
@@ -35,6 +52,10 @@ export interface OpeningHandlers {
 declare module "../../runtime/runtime.ts" {
   interface Handlers {
     opening: OpeningHandlers;
+  }
+  interface Announcements {
+    /** Told while the chat is still listed and open. `entryIds` are its own id and those of the links to it. */
+    conversationRemoved: { conversationId: string; entryIds: readonly string[] };
   }
 }
 
@@ -78,7 +99,10 @@ export function createOpeningHandlers(app: AppRuntime): OpeningHandlers {
       closeSidePage();
       return true;
     } catch (error) {
-      if (login.isCurrent() && isCurrent(messageNavigationIntent)) app.do.status.showError(error, failureText);
+      // Also a lost connection is told: nothing else would show that the press has failed.
+      if (login.isCurrent() && isCurrent(messageNavigationIntent)) {
+        app.do.status.setErrorText(describeFailure(error, failureText));
+      }
       return false;
     }
   }
@@ -89,6 +113,21 @@ export function createOpeningHandlers(app: AppRuntime): OpeningHandlers {
   }
 
   const opening: OpeningHandlers = {
+    openChatOrDiscussion({ conversationId, messageId, discussion }) {
+      if (list.get().byId.has(conversationId)) {
+        void opening.openListConversation(conversationId, { targetMessageId: messageId });
+      } else if (discussion?.parent_conversation_id && discussion.parent_message_id) {
+        opening.openComments(discussion.parent_conversation_id, discussion.parent_message_id, messageId);
+      } else {
+        // The chat may be newer than the list.
+        app.do.navigation.beginMessageNavigation(conversationId, messageId ?? "");
+      }
+    },
+
+    openComments(parentChannelId, sourcePostId, targetCommentId) {
+      void app.do.discussions.openDiscussion({ parentChannelId, sourcePostId, targetCommentId }, intentOf({}));
+    },
+
     async openListConversation(entryId, given = {}) {
       const options = { ...given, messageNavigationIntent: intentOf(given) };
       if (!isCurrent(options.messageNavigationIntent)) return false;
@@ -100,6 +139,10 @@ export function createOpeningHandlers(app: AppRuntime): OpeningHandlers {
         return refuse("Пространство приостановлено: оплатите текущий баланс, чтобы продолжить работу.");
       }
       opening.selectConversation(entryId, options);
+      app.slice(returnContext).set(({ dmReturnContext: chat, contactReturnContext: contact }) => ({
+        dmReturnContext: chat?.dmConversationId === openId() ? chat : null,
+        contactReturnContext: contact?.conversationId === openId() ? contact : null,
+      }));
       app.do.reading.clearManualUnread(openId());
       app.do.status.setErrorText("");
       app.do.status.setNotice("");
@@ -115,6 +158,7 @@ export function createOpeningHandlers(app: AppRuntime): OpeningHandlers {
       app.do.history.setActiveConversation(conversationId, {
         listEntryId: entryId,
         targetMessageId: options.targetMessageId,
+        restoreViewport: options.restoreViewport,
       });
       if (isSwitch) app.do.drafts.loadDraftIntoComposer(conversationId);
       app.do.navigation.showPhonePane("thread");
@@ -145,11 +189,13 @@ export function createOpeningHandlers(app: AppRuntime): OpeningHandlers {
       const target = typeof link === "string" ? parseAppMessageLink(link) : link;
       if (!target) return false;
       closeSidePage();
-      app.do.navigation.beginMessageNavigation(target.conversationId, target.messageId);
+      app.do.navigation.beginMessageNavigation(target.conversationId, target.messageId, target);
       return true;
     },
 
     removeConversationLocally(conversationId) {
+      const entryIds = new Set([conversationId, ...entriesShowing(list.get(), conversationId).map(({ id }) => id)]);
+      announce(app, "conversationRemoved", { conversationId, entryIds: [...entryIds] });
       if (conversationId === openId()) leaveOpenChat();
       app.resource(historyJournal).record(conversationId, () => []);
       app.resource(threadCache).invalidateCachedWindow(conversationId);

@@ -1,61 +1,83 @@
+import type { ConversationActionResult } from "../../../../client/records/conversationDetails.ts";
 import { setPhoto, uploadedPhoto } from "../../accounts/photos.ts";
-import { displayName, personRecord, userById } from "../../accounts/users.ts";
-import { announceGroupDetails, audience, tell, tellConversation } from "../../chats/announcements.ts";
-import { conversationRecord } from "../../chats/conversationRecord.ts";
-import {
-  addConversation,
-  addMember,
-  callerSeat,
-  canManage,
-  isGroup,
-  requireRight,
-  seatIn,
-  type Seat,
-} from "../../chats/membership.ts";
+import { displayName, userById } from "../../accounts/users.ts";
+import { announceGroupDetails } from "../../chats/announcements.ts";
+import { addMember, callerSeat, canLeave, findSeat, seatIn, type Seat } from "../../chats/membership.ts";
 import { Refusal } from "../../http/replies.ts";
 import type { RequestBody } from "../../http/requestBody.ts";
 import { pageLimit, type SignedRequest } from "../../http/router.ts";
 import type { Messenger } from "../../messenger.ts";
-import type { Member } from "../../organisation.ts";
+import type { Conversation, User } from "../../organisation.ts";
 import { searchForm } from "../../searchForm.ts";
+import { timeText } from "../../timeText.ts";
+import {
+  canReceiveOwnership,
+  detailsRecord,
+  dismissMember,
+  groupSeat,
+  memberRecord,
+  requireManager,
+  requireOwner,
+  titleOf,
+} from "./groupRules.ts";
 
-const MAX_TITLE_LENGTH = 200;
-
+/** A group or channel that exists: its details, its members and its owner. */
 export function groups(messenger: Messenger): void {
   const { organisation } = messenger;
-  const namedUsers = (body: RequestBody) => body.texts("member_ids").map((id) => userById(organisation, id));
-
-  const detailsRecord = (seat: Seat) => ({
-    conversation: conversationRecord(organisation, seat),
-    members: [...seat.conversation.members.values()].map(memberRecord),
-    member_count: seat.conversation.members.size,
-  });
 
   /** A change that takes a manager of the group, and that all members hear of. */
   function managerRoute(pattern: string, change: (seat: Seat, request: SignedRequest) => void): void {
     messenger.route(pattern, (request) => {
       const seat = callerSeat(organisation, request);
-      requireRight(canManage(seat));
+      requireManager(seat);
       change(seat, request);
       announceGroupDetails(messenger, seat.conversation);
-      return detailsRecord(seat);
+      return detailsRecord(organisation, seat);
     });
   }
 
-  messenger.route("POST /v1/conversations/group", ({ user, body }) => {
-    const spaceId = body.text("space_id") || undefined;
-    if (spaceId) requireRight(Boolean(organisation.spaces.get(spaceId)?.roles.has(user.id)));
-    const details = { type: "group", title: titleOf(body), spaceId } as const;
-    const group = addConversation(organisation, details, [user, ...namedUsers(body)]);
-    for (const seat of audience(messenger, group)) tellConversation(messenger, seat, "conversation.created");
-    return conversationRecord(organisation, seatIn(organisation, group.id, user.id));
-  });
+  function namedSeat(conversation: Conversation, userId: string): Seat {
+    const seat = findSeat(organisation, conversation.id, userId);
+    if (!seat) throw new Refusal(404, "member_not_found", "Этот человек уже не участник.");
+    return seat;
+  }
 
-  messenger.route("GET /v1/conversations/:id/group", (request) => {
-    const seat = callerSeat(organisation, request);
-    if (!isGroup(seat.conversation)) throw new Refusal(404, "group_not_found", "Группа не найдена.");
-    return detailsRecord(seat);
-  });
+  function addMembers(conversation: Conversation, body: RequestBody) {
+    const users = body.texts("member_ids").map((id) => userById(organisation, id));
+    requireHandPicked(conversation, users);
+    for (const user of users) addMember(conversation, user);
+  }
+
+  function transferOwnership(seat: Seat, body: RequestBody) {
+    requireOwner(seat);
+    if (body.text("expected_owner_user_id") !== seat.member.user.id) {
+      throw new Refusal(409, "group_owner_changed", "Владелец уже сменился. Откройте страницу заново.");
+    }
+    const heir = namedSeat(seat.conversation, body.text("target_user_id")).member;
+    if (!canReceiveOwnership(heir)) {
+      throw new Refusal(400, "invalid_owner", "Этот участник не может стать владельцем. Выберите другого.");
+    }
+    heir.role = "owner";
+    seat.member.role = "admin";
+  }
+
+  function leave(seat: Seat) {
+    if (canLeave(seat)) return dismissMember(messenger, seat);
+    throw seat.conversation.isPublic
+      ? new Refusal(403, "public_group", "Здесь состоят все участники пространства. Можно отключить уведомления.")
+      : new Refusal(409, "owner_cannot_leave", "Сначала передайте владение другому участнику.");
+  }
+
+  /** The messages stay stored, but without members nobody reaches them. */
+  function deleteForAll(seat: Seat) {
+    requireOwner(seat);
+    const { conversation } = seat;
+    for (const member of conversation.members.values()) dismissMember(messenger, { conversation, member });
+  }
+
+  messenger.route("GET /v1/conversations/:id/group", (request) =>
+    detailsRecord(organisation, groupSeat(organisation, request)),
+  );
 
   messenger.route("GET /v1/conversations/:id/members", (request) => {
     const { query } = request;
@@ -80,39 +102,68 @@ export function groups(messenger: Messenger): void {
   });
 
   managerRoute("PUT /v1/conversations/:id/photo", ({ conversation }, { body }) => {
-    setPhoto(conversation, uploadedPhoto(body));
+    setPhoto(conversation, uploadedPhoto(messenger.files, body));
   });
 
-  managerRoute("POST /v1/conversations/:id/members", ({ conversation }, { body }) => {
-    for (const user of namedUsers(body)) addMember(conversation, user);
-  });
+  managerRoute("POST /v1/conversations/:id/members", ({ conversation }, { body }) => addMembers(conversation, body));
 
-  managerRoute("PATCH /v1/conversations/:id/members/:user", ({ conversation, member }, { param, body }) => {
-    const target = seatIn(organisation, conversation.id, param("user")).member;
+  managerRoute("PATCH /v1/conversations/:id/members/:user", (seat, { param, body }) => {
+    requireOwner(seat);
+    const target = namedSeat(seat.conversation, param("user")).member;
     const role = body.text("role");
-    requireRight(member.role === "owner" && target !== member);
+    if (target === seat.member) throw new Refusal(403, "forbidden", "Сначала передайте владение другому участнику.");
     if (role !== "admin" && role !== "member") throw new Refusal(400, "invalid_role", "Такой роли нет.");
     target.role = role;
   });
 
-  managerRoute("DELETE /v1/conversations/:id/members/:user", ({ conversation, member }, { param }) => {
-    const leaving = seatIn(organisation, conversation.id, param("user"));
-    const { user, role } = leaving.member;
-    requireRight(role === "member" || (role === "admin" && member.role === "owner"));
-    conversation.members.delete(user.id);
-    user.conversationIds.delete(conversation.id);
-    tell(messenger, leaving, "conversation.visibility_updated", { conversation_id: conversation.id });
+  managerRoute("DELETE /v1/conversations/:id/members/:user", (seat, { param }) => {
+    const leaving = namedSeat(seat.conversation, param("user"));
+    if (leaving.member.role === "owner") throw new Refusal(403, "forbidden", "Владельца удалить нельзя.");
+    if (leaving.member.role === "admin") requireOwner(seat);
+    requireHandPicked(seat.conversation, [leaving.member.user]);
+    dismissMember(messenger, leaving);
+  });
+
+  messenger.route("POST /v1/conversations/:id/group-actions", (request): ConversationActionResult => {
+    const seat = groupSeat(organisation, request);
+    const action = request.body.text("action");
+    if (action === "transfer_ownership") transferOwnership(seat, request.body);
+    else if (action === "leave") leave(seat);
+    else if (action === "delete_for_all") deleteForAll(seat);
+    else throw new Refusal(400, "invalid_group_action", "Такого действия нет.");
+    announceGroupDetails(messenger, seat.conversation);
+    const isDeleted = action === "delete_for_all";
+    return {
+      conversation_id: seat.conversation.id,
+      action,
+      completed_at: timeText(Date.now()),
+      global_delete: isDeleted,
+      conversation_status: isDeleted ? "deleted" : "active",
+    };
+  });
+
+  // The same group, reached through its space.
+  function spaceGroupSeat({ user, param }: SignedRequest): Seat {
+    const seat = seatIn(organisation, param("id"), user.id);
+    if (seat.conversation.spaceId !== param("space")) throw new Refusal(404, "group_not_found", "Группа не найдена.");
+    return seat;
+  }
+
+  messenger.route("GET /v1/spaces/:space/groups/:id", (request) =>
+    detailsRecord(organisation, spaceGroupSeat(request)),
+  );
+
+  messenger.route("POST /v1/spaces/:space/groups/:id/members", (request) => {
+    const seat = spaceGroupSeat(request);
+    requireManager(seat);
+    addMembers(seat.conversation, request.body);
+    announceGroupDetails(messenger, seat.conversation);
+    return { groups: [detailsRecord(organisation, seat)] };
   });
 }
 
-function memberRecord({ user, role }: Member) {
-  return { ...personRecord(user), role };
-}
-
-function titleOf(body: RequestBody): string {
-  const title = body.text("title").trim();
-  if (!title || title.length > MAX_TITLE_LENGTH) {
-    throw new Refusal(400, "invalid_title", `Введите название не длиннее ${MAX_TITLE_LENGTH} символов.`);
-  }
-  return title;
+/** Only agents are added to a public group, or removed from it. */
+function requireHandPicked({ isPublic }: Conversation, users: User[]): void {
+  if (!isPublic || users.every((user) => user.isVirtual)) return;
+  throw new Refusal(403, "public_group", "Здесь состоят все участники пространства. Измените состав пространства.");
 }

@@ -1,0 +1,21 @@
+import { useRef, useState } from "react";
+import { describeFailure } from "../../core/requests/networkErrors.ts";
+
+/** The one request of a dialog or a form: it runs once at a time, and leaves its failure to be shown in place. */
+export function useFormRequest(failureText: string) {
+  const [saving, setSaving] = useState(false);
+  const [error, setError] = useState("");
+  const running = useRef(false);
+
+  async function run(request: () => Promise<unknown>): Promise<void> {
+    if (running.current) return;
+    running.current = true;
+    setSaving(true);
+    setError("");
+    await request().catch((failure: unknown) => setError(describeFailure(failure, failureText)));
+    running.current = false;
+    setSaving(false);
+  }
+
+  return { saving, error, run };
+}

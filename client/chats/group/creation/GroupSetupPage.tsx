@@ -1,0 +1,137 @@
+import { useEffect, useId, useState, type FormEvent } from "react";
+import { userAvatarSrc } from "../../../conversations/display/conversationAvatars.ts";
+import { useViewer } from "../../../conversations/display/viewer.ts";
+import { Avatar } from "../../../core/avatars/Avatar.tsx";
+import { statusLine } from "../../../frame/status/statusLine.ts";
+import { Button } from "../../../look/controls/Button.tsx";
+import { TextField } from "../../../look/controls/Field.tsx";
+import { countOf } from "../../../look/plural.ts";
+import { Card } from "../../../look/surfaces/Card.tsx";
+import { ListRow } from "../../../look/surfaces/ListRow.tsx";
+import type { Space } from "../../../records/space.ts";
+import { useApp, useSlice } from "../../../runtime/context.ts";
+import { EditPane } from "../../details/EditPane.tsx";
+import { MemberChips } from "../../picker/MemberChips.tsx";
+import { memberSelection } from "../../picker/memberSelection.ts";
+import { newGroupForm } from "../groupState.ts";
+import { PhotoPicker } from "../PhotoPicker.tsx";
+import { createGroupFromForm, setGroupPhotoDraft } from "./groupCreation.ts";
+
+const GROUP_TEXTS = {
+  photo: "Фото группы",
+  title: "Название группы",
+  public: "Публичная группа для всех участников пространства",
+  private: "Стандартная группа с ручным выбором участников",
+  into: "В группу",
+  inside: "В группе",
+  create: "Создать группу",
+};
+const CHANNEL_TEXTS = {
+  photo: "Фото канала",
+  title: "Название канала",
+  public: "Канал для всех участников пространства",
+  private: "Канал для выбранных участников",
+  into: "В канал",
+  inside: "В канале",
+  create: "Создать канал",
+};
+
+export function GroupSetupPage({ heading, space, onBack }: { heading: string; space?: Space; onBack: () => void }) {
+  const app = useApp();
+  const viewer = useViewer();
+  const formId = useId();
+  const form = useSlice(newGroupForm, (state) => state);
+  const members = useSlice(memberSelection, (state) => state.selectedGroupMembers);
+  const busy = useSlice(statusLine, (line) => line.busy);
+  const preview = usePreview(form.newGroupAvatarDraft);
+  const texts = form.newGroupIsChannel ? CHANNEL_TEXTS : GROUP_TEXTS;
+  const title = form.newGroupTitle.trim();
+  const isPublic = form.newGroupVisibility === "public";
+
+  function submit(event: FormEvent) {
+    event.preventDefault();
+    if (title) void createGroupFromForm(app);
+  }
+
+  return (
+    <EditPane
+      title={heading}
+      subtitle={
+        isPublic
+          ? "Задайте название и фото. Остальные участники получат доступ автоматически."
+          : "Задайте название. Участников можно добавить сейчас или позже."
+      }
+      backLabel="Назад к выбору участников"
+      // The form would still be there after its group has been made, and make a second.
+      onBack={() => busy || onBack()}
+      footer={
+        <Button
+          type="submit"
+          form={formId}
+          variant="primary"
+          size="large"
+          wide
+          busy={busy}
+          disabled={!title}
+          // It stands where the previous step's button stood, whose double click must not reach it.
+          onClick={(event) => event.detail > 1 && event.preventDefault()}
+        >
+          {texts.create}
+        </Button>
+      }
+    >
+      <form id={formId} className="detailsColumn" onSubmit={submit}>
+        <Card className="groupIdentity">
+          <div>
+            <PhotoPicker
+              label={texts.photo}
+              title={title || heading}
+              src={preview}
+              disabled={busy}
+              onFile={(file) => void setGroupPhotoDraft(app, file)}
+            />
+            <small aria-hidden>{texts.photo}</small>
+          </div>
+          <TextField
+            label={texts.title}
+            placeholder="Например, Команда запуска"
+            autoComplete="off"
+            data-autofocus
+            readOnly={busy}
+            value={form.newGroupTitle}
+            onChange={(event) => app.slice(newGroupForm).set({ newGroupTitle: event.target.value })}
+          />
+        </Card>
+        {space && (
+          <Card list heading="Пространство" className="groupPlace">
+            <ListRow
+              start={<Avatar kind="space" title={space.title} src={userAvatarSrc(space, viewer)} />}
+              title={space.title}
+              subtitle={texts[form.newGroupVisibility]}
+            />
+          </Card>
+        )}
+        <Card list heading="Участники" className="groupMembersSummary">
+          <p className="detailsNote">
+            {isPublic
+              ? `${texts.into} автоматически попадут все текущие и будущие участники пространства.`
+              : `${texts.inside} будет ${countOf(members.length + 1, ["человек", "человека", "человек"])} вместе с вами.`}
+          </p>
+          {members.length > 0 && <MemberChips members={members} />}
+        </Card>
+      </form>
+    </EditPane>
+  );
+}
+
+function usePreview(file: File | null): string | undefined {
+  const [address, setAddress] = useState<string>();
+  useEffect(() => {
+    if (!file) return;
+    const made = URL.createObjectURL(file);
+    // oxlint-disable-next-line set-state-in-effect -- the address lives exactly as long as this effect
+    setAddress(made);
+    return () => URL.revokeObjectURL(made);
+  }, [file]);
+  return file ? address : undefined;
+}

@@ -1,0 +1,59 @@
+import { lazyPage } from "../../frame/layout/lazyPage.tsx";
+import { navigation } from "../../frame/navigation/navigationState.ts";
+import { later } from "../../runtime/later.ts";
+import type { Feature } from "../../runtime/runtime.ts";
+import { openGroupDetails, resetGroupPages as onClose, startGroupCreation } from "./groupOpeners.ts";
+import { shownGroupId } from "./groupState.ts";
+
+declare module "../../frame/navigation/navigationState.ts" {
+  interface DetailsPanels {
+    "group-details": { readonly conversationId: string };
+    "group-add-members": { readonly conversationId: string };
+    "comment-settings": { readonly conversationId: string };
+    "group-create-space-type": object;
+    "group-create-members": object;
+    "group-create-setup": object;
+  }
+}
+
+const creationStep = {
+  Page: lazyPage(async () => (await import("./creation/GroupCreationPage.tsx")).GroupCreationPage),
+  onClose,
+};
+const groupPage = { Page: lazyPage(async () => (await import("./page/GroupPage.tsx")).GroupPage), onClose };
+
+export const groupsFeature: Feature = {
+  handlers: {
+    groups: (app) => ({ openGroupDetails: (conversationId) => openGroupDetails(app, conversationId) }),
+    groupCreation: (app) => ({ startGroupCreation: (channel) => startGroupCreation(app, channel) }),
+    groupActions: later(async () => (await import("./groupActions.ts")).createGroupActions),
+  },
+  detailsPages: {
+    "group-details": groupPage,
+    "group-add-members": groupPage,
+    "comment-settings": {
+      Page: lazyPage(async () => (await import("../channel/ChannelSettingsPage.tsx")).ChannelSettingsPage),
+    },
+    "group-create-space-type": creationStep,
+    "group-create-members": creationStep,
+    "group-create-setup": creationStep,
+  },
+  events: {
+    "conversation.updated"(app, event) {
+      const id = shownGroupId(app);
+      if (id && id === event.conversation_id && event.group_details_changed)
+        void app.do.groupActions.followGroupChange();
+    },
+  },
+  hears: {
+    conversationRemoved(app, { conversationId }) {
+      const panel = app.slice(navigation).get().detailsPanel;
+      if (panel && "conversationId" in panel && panel.conversationId === conversationId) {
+        app.do.navigation.closeDetailsPanel();
+      }
+    },
+  },
+  async catchUp(app, keys) {
+    if (keys.has("all") && shownGroupId(app)) await app.do.groupActions.followGroupChange();
+  },
+};

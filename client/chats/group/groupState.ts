@@ -1,0 +1,27 @@
+import { navigation } from "../../frame/navigation/navigationState.ts";
+import type { GroupDetails } from "../../records/conversationDetails.ts";
+import type { AppRuntime } from "../../runtime/runtime.ts";
+import { defineSlice } from "../../runtime/slice.ts";
+
+export type SpaceVisibility = "public" | "private";
+
+/** The group or channel whose page is open. */
+export const groupDetailsState = defineSlice("groupDetails", "account", () => ({
+  groupDetails: null as GroupDetails | null,
+}));
+
+/** The group or channel that is being made. Its members are in `memberSelection`. */
+export const newGroupForm = defineSlice("newGroupForm", "account", () => ({
+  /** Fixed at the start, so that the group goes where its pages said it would. */
+  newGroupSpaceId: undefined as string | undefined,
+  newGroupIsChannel: false,
+  newGroupVisibility: "private" as SpaceVisibility,
+  newGroupTitle: "",
+  newGroupAvatarDraft: null as File | null,
+}));
+
+/** Asks the pane: the details outlive a page that another has replaced. */
+export function shownGroupId(app: AppRuntime): string | undefined {
+  const panel = app.slice(navigation).get().detailsPanel;
+  return panel?.type === "group-details" || panel?.type === "group-add-members" ? panel.conversationId : undefined;
+}

@@ -1,0 +1,151 @@
+import { useId, useRef, useState, type KeyboardEvent, type ReactNode, type Ref } from "react";
+import { conversationAvatarSrc, spaceAvatarSrc } from "../../../conversations/display/conversationAvatars.ts";
+import { memberCountText } from "../../../conversations/display/conversationTexts.ts";
+import { useViewer } from "../../../conversations/display/viewer.ts";
+import { Avatar } from "../../../core/avatars/Avatar.tsx";
+import { avatarTone } from "../../../core/avatars/avatarLook.ts";
+import { Button } from "../../../look/controls/Button.tsx";
+import { FieldError } from "../../../look/controls/Field.tsx";
+import { IconButton } from "../../../look/controls/IconButton.tsx";
+import {
+  ArrowLeftGlyph,
+  CheckGlyph,
+  CloseGlyph,
+  PencilGlyph,
+  PersonAddGlyph,
+  SpeechGlyph,
+} from "../../../look/icons/glyphs.ts";
+import type { ConversationSummary } from "../../../records/conversation.ts";
+import { useApp } from "../../../runtime/context.ts";
+import { memberSelection } from "../../picker/memberSelection.ts";
+import { PhotoPicker } from "../PhotoPicker.tsx";
+import type { GroupFacts } from "./GroupFacts.ts";
+import "../../details/placeHero.css";
+
+interface GroupHeroProps {
+  ref: Ref<HTMLDivElement>;
+  group: GroupFacts;
+  menu: ReactNode;
+  onOpenChat: () => void;
+}
+
+export function GroupHero({ ref, group: { chat, memberCount, rights, busy }, menu, onOpenChat }: GroupHeroProps) {
+  const app = useApp();
+  const viewer = useViewer();
+  const errorId = useId();
+  const { draft, setDraft, toggleRef, save, stop, onKeyDown } = useTitleEditing(chat);
+  const isChannel = chat.type === "channel";
+  const whose = isChannel ? "канала" : "группы";
+  const title = chat.title || "Группа";
+  const avatarSrc = conversationAvatarSrc(chat, viewer);
+  const editing = draft !== null;
+  const isBlank = draft?.trim() === "";
+
+  function addMembers() {
+    app.slice(memberSelection).set(memberSelection.initial());
+    app.do.navigation.openDetailsPanel({ type: "group-add-members", conversationId: chat.id });
+  }
+
+  return (
+    <div ref={ref} className="placeHero canvas" data-tone={avatarTone(title, "group")}>
+      <div className="placeBar">
+        <IconButton icon={ArrowLeftGlyph} label="Назад к чату" onClick={app.do.navigation.closeDetailsPanel} />
+        {editing && <IconButton icon={CloseGlyph} label="Отменить редактирование" disabled={busy} onClick={stop} />}
+        {/* An edit outlives the right to it, so that the typed text is not lost without a word. */}
+        {(editing || rights.manageSettings) && (
+          <Button
+            ref={toggleRef}
+            variant={editing ? "primary" : "quiet"}
+            icon={editing ? CheckGlyph : PencilGlyph}
+            disabled={busy || isBlank}
+            onClick={editing ? save : () => setDraft(chat.title ?? "")}
+          >
+            {editing ? "Сохранить" : "Редактировать"}
+          </Button>
+        )}
+        {menu}
+      </div>
+      {editing ? (
+        <>
+          <PhotoPicker
+            label={`Фото ${whose}`}
+            title={title}
+            src={avatarSrc}
+            disabled={busy}
+            onFile={(file) => void app.do.groupActions.updateGroupPhoto(file)}
+          />
+          <input
+            className="input"
+            aria-label={`Название ${whose}`}
+            aria-invalid={isBlank || undefined}
+            aria-describedby={isBlank ? errorId : undefined}
+            autoComplete="off"
+            autoFocus
+            readOnly={busy}
+            value={draft}
+            onChange={(event) => setDraft(event.target.value)}
+            onKeyDown={onKeyDown}
+          />
+          {isBlank && <FieldError id={errorId}>Введите название {whose}.</FieldError>}
+        </>
+      ) : (
+        <>
+          <Avatar kind="group" title={title} src={avatarSrc} />
+          <h2 tabIndex={-1}>{title}</h2>
+        </>
+      )}
+      <p>{`${isChannel ? "Канал" : "Группа"} · ${memberCountText(memberCount)}`}</p>
+      {chat.space_title && (
+        <div className="placeSpace">
+          <Avatar kind="space" title={chat.space_title} src={spaceAvatarSrc(chat, viewer)} />
+          <span>
+            <b>{chat.space_title}</b>
+            {visibilityText(chat)}
+          </span>
+        </div>
+      )}
+      <div className="placeActions">
+        <Button variant="primary" icon={SpeechGlyph} disabled={busy} onClick={onOpenChat}>
+          В чат
+        </Button>
+        {rights.manageMembers && (
+          <Button icon={PersonAddGlyph} disabled={busy} onClick={addMembers}>
+            Добавить участника
+          </Button>
+        )}
+      </div>
+    </div>
+  );
+}
+
+/** The draft is null outside an edit. A refused title stays in its field. */
+function useTitleEditing(chat: ConversationSummary) {
+  const { groupActions } = useApp().do;
+  const [draft, setDraft] = useState<string | null>(null);
+  const toggleRef = useRef<HTMLButtonElement>(null);
+
+  function stop() {
+    setDraft(null);
+    toggleRef.current?.focus();
+  }
+
+  async function save() {
+    if (!draft?.trim()) return;
+    if (draft === chat.title || (await groupActions.renameGroup(draft))) stop();
+  }
+
+  function onKeyDown(event: KeyboardEvent) {
+    if (event.nativeEvent.isComposing || (event.key !== "Enter" && event.key !== "Escape")) return;
+    event.preventDefault();
+    if (event.key === "Enter") void save();
+    else stop();
+  }
+
+  return { draft, setDraft, toggleRef, save, stop, onKeyDown };
+}
+
+function visibilityText({ type, space_group_visibility: visibility }: ConversationSummary): string {
+  if (visibility === "public") return type === "channel" ? " · Все участники пространства" : " · Публичная группа";
+  if (visibility === "private") return type === "channel" ? " · Выбранные участники" : " · Стандартная группа";
+  return "";
+}

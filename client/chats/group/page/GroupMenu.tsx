@@ -1,0 +1,69 @@
+import { useState } from "react";
+import { CHANNELS_ENABLED } from "../../../core/config/buildSettings.ts";
+import { IconButton } from "../../../look/controls/IconButton.tsx";
+import { ChannelGlyph, KeyGlyph, MoreGlyph, PhoneGlyph, TrashGlyph } from "../../../look/icons/glyphs.ts";
+import { Menu, MenuItem } from "../../../look/overlays/Menu.tsx";
+import { useApp } from "../../../runtime/context.ts";
+import type { GroupExit } from "../groupActions.ts";
+import type { GroupFacts } from "./GroupFacts.ts";
+
+/** What is asked in a dialog before it is done. */
+export type GroupQuestion = GroupExit | "convert";
+
+interface GroupMenuProps {
+  group: GroupFacts;
+  onAsk: (question: GroupQuestion) => void;
+  onTransfer: () => void;
+}
+
+export function GroupMenu({ group: { chat, rights, busy }, onAsk, onTransfer }: GroupMenuProps) {
+  const { groupActions } = useApp().do;
+  const [anchor, setAnchor] = useState<Element | null>(null);
+  const isChannel = chat.type === "channel";
+  const label = isChannel ? "Действия канала" : "Действия группы";
+  const managesSpaceChat = rights.manageSettings && Boolean(chat.space_id) && !chat.discussion;
+  const callsEnabled = chat.calls_enabled !== false;
+  if (!managesSpaceChat && !rights.transferOwnership && !rights.deleteForAll) return null;
+
+  return (
+    <>
+      <IconButton
+        icon={MoreGlyph}
+        label={label}
+        aria-haspopup="menu"
+        aria-expanded={anchor !== null}
+        disabled={busy}
+        onClick={(event) => setAnchor(anchor ? null : event.currentTarget)}
+      />
+      {anchor && (
+        <Menu anchor={anchor} label={label} align="end" onClose={() => setAnchor(null)}>
+          {managesSpaceChat && CHANNELS_ENABLED && !isChannel && !chat.space_link_id && (
+            <MenuItem icon={ChannelGlyph} onSelect={() => onAsk("convert")}>
+              Преобразовать в канал
+            </MenuItem>
+          )}
+          {managesSpaceChat && (
+            <MenuItem
+              icon={PhoneGlyph}
+              role="menuitemcheckbox"
+              checked={callsEnabled}
+              onSelect={() => void groupActions.setGroupCallsEnabled(!callsEnabled)}
+            >
+              Показывать кнопку звонка в чате
+            </MenuItem>
+          )}
+          {rights.transferOwnership && (
+            <MenuItem icon={KeyGlyph} onSelect={onTransfer}>
+              Передать владение
+            </MenuItem>
+          )}
+          {rights.deleteForAll && (
+            <MenuItem icon={TrashGlyph} danger onSelect={() => onAsk("delete_for_all")}>
+              {isChannel ? "Удалить канал для всех" : "Удалить группу для всех"}
+            </MenuItem>
+          )}
+        </Menu>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,16 @@
+import type { ComponentType } from "react";
+import type { GroupFacts } from "./GroupFacts.ts";
+import { MembersTab } from "./MembersTab.tsx";
+
+export interface GroupTab {
+  readonly id: string;
+  readonly label: string;
+  /** Drawn above the label. A view, so that it may load its number itself. */
+  readonly Count: ComponentType<{ group: GroupFacts }>;
+  readonly Panel: ComponentType<{ group: GroupFacts }>;
+}
+
+/** The tabs of a group's or channel's page, in their order. The page opens on the first. */
+export const GROUP_TABS: readonly [GroupTab, ...GroupTab[]] = [
+  { id: "members", label: "Участники", Count: ({ group }) => group.memberCount, Panel: MembersTab },
+];

@@ -1,0 +1,107 @@
+import { useState, type ChangeEvent, type FormEvent } from "react";
+import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
+import { contactDisplayName } from "../../conversations/display/conversationTexts.ts";
+import { useViewer } from "../../conversations/display/viewer.ts";
+import { Avatar } from "../../core/avatars/Avatar.tsx";
+import { statusLine } from "../../frame/status/statusLine.ts";
+import { Button } from "../../look/controls/Button.tsx";
+import { TextAreaField, TextField } from "../../look/controls/Field.tsx";
+import { ListRow } from "../../look/surfaces/ListRow.tsx";
+import type { FoundUser } from "../../records/search.ts";
+import { useApp, useSlice } from "../../runtime/context.ts";
+import { memberSelection } from "../picker/memberSelection.ts";
+import { SOME_CONTACT } from "../picker/pickerCandidates.ts";
+import { toggleGroupCandidate } from "../picker/toggleGroupCandidate.ts";
+import { contactDiscovery } from "./contactDiscovery.ts";
+
+export function PhoneNumberForm({ takesList }: { takesList: boolean }) {
+  const app = useApp();
+  const { contactsInput, contactsErrors } = useSlice(contactDiscovery, (state) => state);
+  const busy = useSlice(statusLine, (line) => line.busy);
+  // A field of one line would run the numbers of an earlier list together.
+  const [holdsList] = useState(() => contactsInput.trim().includes("\n"));
+  const field = {
+    autoFocus: true,
+    value: contactsInput,
+    error: contactsErrors.length > 0 && `Не удалось распознать: ${contactsErrors.join(", ")}`,
+    onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) =>
+      app.slice(contactDiscovery).set({ contactsInput: target.value }),
+  };
+
+  function submit(event: FormEvent) {
+    event.preventDefault();
+    void app.do.discovery.discoverContacts();
+  }
+
+  return (
+    <form className="newChatNumbers" onSubmit={submit}>
+      {takesList || holdsList ? (
+        <TextAreaField {...field} label="Контакты" rows={3} placeholder={"+79991234567\n+79990001122"} />
+      ) : (
+        <TextField {...field} label="Номер" type="tel" autoComplete="tel" placeholder="+79991234567" />
+      )}
+      <Button type="submit" variant="primary" busy={busy}>
+        Найти совпадения
+      </Button>
+    </form>
+  );
+}
+
+export function DiscoveredUsers({ forGroup }: { forGroup: boolean }) {
+  const result = useSlice(contactDiscovery, (state) => state.contactsResult);
+  if (!result) return null;
+  const users = result.matched_users ?? [];
+  return (
+    <section className="newChatFound">
+      <div className="newChatHeading">
+        <h3>Найденные контакты</h3>
+        <span role="status">Совпадений: {result.matched_count ?? users.length}</span>
+      </div>
+      <ul aria-label="Найденные контакты">
+        {users.map((user) => (
+          <li key={user.user_id}>
+            <DiscoveredUser user={user} forGroup={forGroup} />
+          </li>
+        ))}
+      </ul>
+    </section>
+  );
+}
+
+function DiscoveredUser({ user, forGroup }: { user: FoundUser; forGroup: boolean }) {
+  const app = useApp();
+  const viewer = useViewer();
+  const id = user.user_id;
+  const label = contactDisplayName(viewer, id, user.display_name, user.phone_hint, SOME_CONTACT);
+  const avatarSrc = userAvatarSrc(user, viewer);
+  const isListed = useSlice(memberSelection, (state) => state.selectedGroupMembers.some((member) => member.id === id));
+  const busy = useSlice(statusLine, (line) => line.busy);
+  return (
+    <ListRow
+      start={<Avatar kind="dm" title={label} src={avatarSrc} />}
+      title={label}
+      subtitle={user.phone_hint || SOME_CONTACT}
+      end={
+        <>
+          {forGroup && (
+            <Button
+              size="small"
+              disabled={isListed}
+              onClick={() => toggleGroupCandidate(app, { id, label, avatarSrc })}
+            >
+              {isListed ? "В списке" : "В список"}
+            </Button>
+          )}
+          <Button
+            size="small"
+            variant={forGroup ? "quiet" : undefined}
+            disabled={busy}
+            onClick={() => void app.do.opening.openDirectChat(id)}
+          >
+            Открыть диалог
+          </Button>
+        </>
+      }
+    />
+  );
+}

@@ -1,0 +1,85 @@
+import { useMemo, useState, type KeyboardEvent } from "react";
+import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
+import { useViewer } from "../../conversations/display/viewer.ts";
+import { conversationList } from "../../conversations/list/conversationList.ts";
+import { Avatar } from "../../core/avatars/Avatar.tsx";
+import { mergeUserLists, userDisplayName } from "../../core/userSearch/userLists.ts";
+import { UserSearchStatus } from "../../core/userSearch/UserSearchStatus.tsx";
+import { useUserSearch } from "../../core/userSearch/useUserSearch.ts";
+import { statusLine } from "../../frame/status/statusLine.ts";
+import { TextField } from "../../look/controls/Field.tsx";
+import { ListRow } from "../../look/surfaces/ListRow.tsx";
+import type { FoundUser } from "../../records/search.ts";
+import { useApp, useSlice } from "../../runtime/context.ts";
+import { VirtualRows } from "../details/VirtualRows.tsx";
+import { useSearchSession } from "../picker/useSearchSession.ts";
+
+/** The user's own contacts first, then whoever else the server finds. */
+export function UserSearchPanel() {
+  const { opening } = useApp().do;
+  const viewer = useViewer();
+  const busy = useSlice(statusLine, (line) => line.busy);
+  const [query, setQuery] = useState("");
+  const search = useUserSearch({ ...useSearchSession(), scope: "new-chat", query });
+  const wanted = query.trim().toLowerCase();
+  const known = useContacts().filter(({ display_name, first_name, last_name }) =>
+    [display_name, first_name, last_name].join(" ").toLowerCase().includes(wanted),
+  );
+  const people = mergeUserLists(known, search.results, idOf, (user) => user);
+  const open = (user: FoundUser) => busy || void opening.openDirectChat(user.user_id);
+
+  function openOnlyMatch(event: KeyboardEvent) {
+    const [first, second] = people;
+    if (event.key === "Enter" && !event.nativeEvent.isComposing && first && !second) open(first);
+  }
+
+  return (
+    <>
+      <TextField
+        label="Имя или номер телефона"
+        aria-label="Поиск пользователей Велмо"
+        placeholder="Поиск по всем пользователям Велмо"
+        autoComplete="off"
+        autoFocus
+        value={query}
+        onChange={(event) => setQuery(event.target.value)}
+        onKeyDown={openOnlyMatch}
+      />
+      <UserSearchStatus {...search} />
+      <VirtualRows label="Пользователи" items={people} keyOf={idOf}>
+        {(user) => (
+          <ListRow
+            start={<Avatar kind="dm" title={userDisplayName(user)} src={userAvatarSrc(user, viewer)} />}
+            title={userDisplayName(user)}
+            subtitle={user.phone_hint}
+            end="Открыть диалог"
+            onClick={() => open(user)}
+          />
+        )}
+      </VirtualRows>
+      {people.length === 0 && !search.loading && !search.error && (
+        <p className="newChatNobody" role="status">
+          {wanted.length >= 2 ? "Ничего не найдено" : "Введите имя или номер телефона, чтобы найти пользователя Велмо."}
+        </p>
+      )}
+    </>
+  );
+}
+
+/** The address book has only names; the direct chat with a contact adds the face and the number. */
+function useContacts(): FoundUser[] {
+  const app = useApp();
+  const { contacts } = useViewer();
+  return useMemo(() => {
+    const { conversations } = app.slice(conversationList).get();
+    const chats = new Map(conversations.filter(({ type }) => type === "dm").map((chat) => [chat.peer_user_id, chat]));
+    return Object.entries(contacts).map(([user_id, contact]) => {
+      const chat = chats.get(user_id);
+      return { ...contact, user_id, avatar_url: chat?.avatar_url, phone_hint: chat?.peer_phone_hint };
+    });
+  }, [app, contacts]);
+}
+
+function idOf(user: FoundUser): string {
+  return user.user_id;
+}

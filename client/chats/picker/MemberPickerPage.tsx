@@ -1,0 +1,166 @@
+import { Avatar } from "../../core/avatars/Avatar.tsx";
+import { UserSearchStatus } from "../../core/userSearch/UserSearchStatus.tsx";
+import { Button, TextButton } from "../../look/controls/Button.tsx";
+import { SearchField } from "../../look/controls/SearchField.tsx";
+import { CheckGlyph, PeopleGlyph, PhoneGlyph } from "../../look/icons/glyphs.ts";
+import { Banner } from "../../look/status/Banner.tsx";
+import { Chip } from "../../look/status/Chip.tsx";
+import { EmptyState } from "../../look/status/EmptyState.tsx";
+import { Spinner } from "../../look/status/Spinner.tsx";
+import { Card } from "../../look/surfaces/Card.tsx";
+import { ListRow } from "../../look/surfaces/ListRow.tsx";
+import { useApp, useSlice } from "../../runtime/context.ts";
+import { EditPane } from "../details/EditPane.tsx";
+import { VirtualRows } from "../details/VirtualRows.tsx";
+import { MemberChips } from "./MemberChips.tsx";
+import { memberSelection } from "./memberSelection.ts";
+import type { CandidateSource, PickerCandidate } from "./pickerCandidates.ts";
+import { toggleGroupCandidate } from "./toggleGroupCandidate.ts";
+import type { PickerCandidates } from "./usePickerCandidates.ts";
+import "./MemberPickerPage.css";
+
+interface MemberPickerPageProps extends PickerCandidates {
+  title: string;
+  subtitle: string;
+  /** Offers to look people up by a list of phone numbers. */
+  takesNumbers: boolean;
+  busy?: boolean;
+  confirmLabel: string;
+  allowEmptyConfirm?: boolean;
+  emptyTitle: string;
+  emptyDescription: string;
+  onBack: () => void;
+  onConfirm: () => void;
+}
+
+export const ASK_FOR_ANYBODY = "Введите имя или номер телефона участника, которого хотите добавить.";
+export const ASK_FOR_SPACE_MEMBER = "Введите имя или номер телефона участника пространства.";
+
+const SECTIONS: readonly { source: CandidateSource; title: string; description: string }[] = [
+  {
+    source: "space-member",
+    title: "Участники пространства",
+    description: "Люди, которые уже состоят в этом пространстве.",
+  },
+  {
+    source: "space-agent",
+    title: "AI агенты пространства",
+    description: "Виртуальные участники и ассистенты этого пространства.",
+  },
+  { source: "non-space", title: "Не в пространстве", description: "Пользователи Велмо вне текущего пространства." },
+];
+
+export function MemberPickerPage(props: MemberPickerPageProps) {
+  const { candidates, inSpace, rosterStatus, searchStatus, allowEmptyConfirm } = props;
+  const app = useApp();
+  const { selectedGroupMembers: selected, memberPickerQuery } = useSlice(memberSelection, (state) => state);
+  const isSettled = [rosterStatus, searchStatus].every(({ loading, error }) => !loading && !error);
+  const footer = (
+    <Button
+      variant="primary"
+      size="large"
+      wide
+      busy={props.busy}
+      disabled={!allowEmptyConfirm && selected.length === 0}
+      onClick={props.onConfirm}
+    >
+      {props.confirmLabel}
+    </Button>
+  );
+
+  return (
+    <EditPane title={props.title} subtitle={props.subtitle} backLabel="Назад" onBack={props.onBack} footer={footer}>
+      <div className="detailsColumn memberPicker">
+        <div className="memberPickerSearch">
+          <SearchField
+            label="Поиск участников"
+            placeholder="Поиск участников"
+            data-autofocus
+            value={memberPickerQuery}
+            onChange={(typed) => app.slice(memberSelection).set({ memberPickerQuery: typed })}
+          />
+          {props.takesNumbers && (
+            <Button icon={PhoneGlyph} onClick={app.do.newChat.openNewChat}>
+              По номерам
+            </Button>
+          )}
+        </div>
+        <div className="memberPickerChosen">
+          {selected.length > 0 ? (
+            <MemberChips members={selected} onRemove={(member) => toggleGroupCandidate(app, member)} />
+          ) : (
+            <p className="detailsNote">
+              {allowEmptyConfirm
+                ? "Участников можно добавить сейчас или после создания группы."
+                : "Отметьте участников, которых хотите добавить в группу."}
+            </p>
+          )}
+        </div>
+        <Card list aria-label="Участники">
+          {rosterStatus.loading && (
+            <div className="userSearchStatus" role="status">
+              <Spinner />
+              Загружаем участников пространства…
+            </div>
+          )}
+          {rosterStatus.error && (
+            <Banner variant="danger" action={<TextButton onClick={rosterStatus.retry}>Повторить загрузку</TextButton>}>
+              {rosterStatus.error}
+            </Banner>
+          )}
+          <UserSearchStatus {...searchStatus} />
+          {inSpace ? <Sections candidates={candidates} /> : <CandidateRows label="Контакты" candidates={candidates} />}
+          {candidates.length === 0 && isSettled && (
+            <EmptyState icon={PeopleGlyph} title={props.emptyTitle} text={props.emptyDescription} />
+          )}
+        </Card>
+      </div>
+    </EditPane>
+  );
+}
+
+function Sections({ candidates }: { candidates: readonly PickerCandidate[] }) {
+  const bySource = Map.groupBy(candidates, ({ source }) => source);
+  return SECTIONS.map(({ source, title, description }) => {
+    const held = bySource.get(source);
+    return (
+      held && (
+        <div key={source} className="candidateSection">
+          <h3 className="cardTitle">{title}</h3>
+          <p className="detailsNote">{description}</p>
+          <CandidateRows label={title} candidates={held} />
+        </div>
+      )
+    );
+  });
+}
+
+function CandidateRows({ label, candidates }: { label: string; candidates: readonly PickerCandidate[] }) {
+  const app = useApp();
+  const selected = useSlice(memberSelection, (state) => state.selectedGroupMembers);
+  return (
+    <VirtualRows label={label} items={candidates} keyOf={({ id }) => id}>
+      {(candidate) => {
+        const isPicked = selected.some(({ id }) => id === candidate.id);
+        return (
+          <ListRow
+            aria-pressed={isPicked}
+            start={<Avatar kind="dm" title={candidate.label} src={candidate.avatarSrc} loading="lazy" />}
+            title={candidate.label}
+            subtitle={candidate.subtitle}
+            end={
+              isPicked ? (
+                <Chip variant="accent" icon={CheckGlyph}>
+                  Выбран
+                </Chip>
+              ) : (
+                <Chip>Выбрать</Chip>
+              )
+            }
+            onClick={() => toggleGroupCandidate(app, candidate)}
+          />
+        );
+      }}
+    </VirtualRows>
+  );
+}

@@ -1,0 +1,14 @@
+import { defineSlice } from "../../runtime/slice.ts";
+
+/** Kept with its name, because the search that found the person may be long over. */
+export interface PickedMember {
+  readonly id: string;
+  readonly label: string;
+  readonly avatarSrc?: string;
+}
+
+/** Who is about to join a group, in the order in which they were picked. */
+export const memberSelection = defineSlice("memberSelection", "account", () => ({
+  selectedGroupMembers: [] as readonly PickedMember[],
+  memberPickerQuery: "",
+}));

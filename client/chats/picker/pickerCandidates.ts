@@ -1,0 +1,101 @@
+import { conversationAvatarSrc, userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
+import { contactDisplayName, conversationTitle } from "../../conversations/display/conversationTexts.ts";
+import type { Viewer } from "../../conversations/display/viewer.ts";
+import { userDisplayName } from "../../core/userSearch/userLists.ts";
+import type { VirtualUser } from "../../records/agent.ts";
+import type { ConversationSummary } from "../../records/conversation.ts";
+import type { FoundUser } from "../../records/search.ts";
+import type { SpaceMember } from "../../records/space.ts";
+import type { PickedMember } from "./memberSelection.ts";
+
+export type CandidateSource = "non-space" | "space-member" | "space-agent";
+
+export interface PickerCandidate extends PickedMember {
+  readonly subtitle: string;
+  readonly source: CandidateSource;
+}
+
+export interface CandidateSources {
+  readonly roster: readonly SpaceMember[];
+  readonly chats: readonly ConversationSummary[];
+  /** By phone number or by the user search. */
+  readonly found: readonly FoundUser[];
+  readonly agents: readonly VirtualUser[];
+}
+
+export const SOME_CONTACT = "Контакт из Велмо";
+const SPACE_AGENT = "AI Agent пространства";
+const WEAKEST_FIRST: readonly CandidateSource[] = ["non-space", "space-member", "space-agent"];
+const collator = new Intl.Collator("ru");
+
+/** Everybody the user may know of, each once, by name. The first source that has a name or a picture gives it. */
+export function memberPickerCandidates(sources: CandidateSources, viewer: Viewer): PickerCandidate[] {
+  const byId = new Map<string, PickerCandidate>();
+  for (const next of candidatesOf(sources, viewer)) {
+    const held = byId.get(next.id) ?? next;
+    const isStronger = WEAKEST_FIRST.indexOf(next.source) > WEAKEST_FIRST.indexOf(held.source);
+    byId.set(next.id, {
+      ...held,
+      avatarSrc: held.avatarSrc || next.avatarSrc,
+      source: (isStronger ? next : held).source,
+    });
+  }
+  byId.delete(viewer.userId);
+  return [...byId.values()].sort((a, b) => collator.compare(a.label, b.label));
+}
+
+/** A whole phone number also finds the masked one that it ends with. */
+export function matchesPickerQuery({ id, label, subtitle }: PickerCandidate, query: string): boolean {
+  const wanted = query.trim().toLowerCase();
+  if (`${label} ${subtitle} ${id}`.toLowerCase().includes(wanted)) return true;
+  const digits = wanted.replace(/\D/g, "");
+  if (!digits) return false;
+  const numbers = `${subtitle} ${id}`;
+  if (numbers.replace(/\D/g, "").includes(digits)) return true;
+  return numbers.match(/\d{4,}/g)?.some((run) => digits.endsWith(run)) ?? false;
+}
+
+function* candidatesOf({ roster, chats, found, agents }: CandidateSources, viewer: Viewer): Generator<PickerCandidate> {
+  for (const { user_id: id, user } of roster) {
+    const phoneHint = user?.phone_last4 && `***${user.phone_last4}`;
+    const photo = Number(user?.avatar_version) > 0 ? `/v1/users/${encodeURIComponent(id)}/photo` : "";
+    yield {
+      id,
+      label: userDisplayName({ ...user, user_id: id, phone_hint: phoneHint }),
+      subtitle: user?.is_virtual ? SPACE_AGENT : phoneHint || "Участник пространства",
+      avatarSrc: userAvatarSrc({ avatar_url: photo, avatar_version: user?.avatar_version }, viewer),
+      source: user?.is_virtual ? "space-agent" : "space-member",
+    };
+  }
+  for (const chat of chats) {
+    if (chat.type !== "dm" || !chat.peer_user_id) continue;
+    yield {
+      id: chat.peer_user_id,
+      label: conversationTitle(chat, viewer),
+      subtitle: chat.peer_phone_hint || "Контакт из диалогов",
+      avatarSrc: conversationAvatarSrc(chat, viewer),
+      source: "non-space",
+    };
+  }
+  for (const [id, contact] of Object.entries(viewer.contacts)) {
+    yield { id, label: userDisplayName({ ...contact, user_id: id }), subtitle: SOME_CONTACT, source: "non-space" };
+  }
+  for (const user of found) {
+    yield {
+      id: user.user_id,
+      label: contactDisplayName(viewer, user.user_id, userDisplayName(user)),
+      subtitle: user.phone_hint || SOME_CONTACT,
+      avatarSrc: userAvatarSrc(user, viewer),
+      source: "non-space",
+    };
+  }
+  for (const { virtual_user: agent } of agents) {
+    yield {
+      id: agent.user_id,
+      label: userDisplayName({ ...agent.user, user_id: agent.user_id }),
+      subtitle: SPACE_AGENT,
+      avatarSrc: userAvatarSrc(agent.user ?? {}, viewer),
+      source: "space-agent",
+    };
+  }
+}

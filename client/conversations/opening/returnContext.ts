@@ -1,0 +1,26 @@
+import { defineSlice } from "../../runtime/slice.ts";
+import type { ThreadViewport } from "../history/openConversation.ts";
+
+/** Where a direct chat was opened from. */
+export interface ChatOrigin {
+  readonly sourceConversationId: string;
+  readonly sourceMessageId?: string;
+  readonly viewport: ThreadViewport | null;
+  /** It was the list of members on that group's page. */
+  readonly reopenGroupDetails?: boolean;
+}
+
+/** The ways back. Each holds while its chat is the open one, and goes when another is chosen from the list. */
+export const returnContext = defineSlice("returnContext", "account", () => ({
+  dmReturnContext: null as (ChatOrigin & { readonly dmConversationId: string }) | null,
+  /** The chat that a person's page was opened from, or that was opened from the page. */
+  contactReturnContext: null as { userId: string; conversationId: string; sourceMessageId?: string } | null,
+}));
+
+/** The empty text where the chat has no way back. */
+export function contextBackLabel(ways: ReturnType<typeof returnContext.initial>, conversationId: string): string {
+  if (ways.dmReturnContext?.dmConversationId === conversationId) {
+    return ways.dmReturnContext.reopenGroupDetails ? "К настройкам группы" : "Назад к чату";
+  }
+  return ways.contactReturnContext?.conversationId === conversationId ? "К профилю контакта" : "";
+}

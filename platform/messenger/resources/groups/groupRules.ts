@@ -1,0 +1,62 @@
+import type { GroupMember } from "../../../../client/records/conversation.ts";
+import type { GroupDetails } from "../../../../client/records/conversationDetails.ts";
+import { personRecord } from "../../accounts/users.ts";
+import { tell } from "../../chats/announcements.ts";
+import { conversationRecord } from "../../chats/conversationRecord.ts";
+import { callerSeat, canManage, isGroup, removeMember, type Seat } from "../../chats/membership.ts";
+import { Refusal } from "../../http/replies.ts";
+import type { RequestBody } from "../../http/requestBody.ts";
+import type { SignedRequest } from "../../http/router.ts";
+import type { Messenger } from "../../messenger.ts";
+import type { Member, Organisation } from "../../organisation.ts";
+
+const MAX_TITLE_LENGTH = 200;
+
+export function detailsRecord(organisation: Organisation, seat: Seat): GroupDetails {
+  return {
+    conversation: conversationRecord(organisation, seat),
+    members: [...seat.conversation.members.values()].map(memberRecord),
+    member_count: seat.conversation.members.size,
+  };
+}
+
+export function memberRecord(member: Member): GroupMember {
+  const { first_name: _first, last_name: _last, phone_last4: _digits, ...person } = personRecord(member.user);
+  return { ...person, role: member.role, can_receive_ownership: canReceiveOwnership(member) };
+}
+
+export function canReceiveOwnership({ user, role }: Member): boolean {
+  return role !== "owner" && !user.isVirtual && !user.suspended;
+}
+
+export function groupSeat(organisation: Organisation, request: SignedRequest): Seat {
+  const seat = callerSeat(organisation, request);
+  if (!isGroup(seat.conversation) || seat.conversation.discussion)
+    throw new Refusal(404, "group_not_found", "Группа не найдена.");
+  return seat;
+}
+
+export function requireManager(seat: Seat): void {
+  if (canManage(seat)) return;
+  throw new Refusal(403, "forbidden", "Это могут только администраторы. Попросите права у владельца.");
+}
+
+export function requireOwner({ member }: Seat): void {
+  if (member.role !== "owner") throw new Refusal(403, "forbidden", "Это может только владелец. Обратитесь к нему.");
+}
+
+/** The chat leaves all devices of that member. */
+export function dismissMember(messenger: Messenger, seat: Seat): void {
+  removeMember(seat);
+  tell(messenger, seat, "conversation.visibility_updated", { conversation_id: seat.conversation.id });
+  for (const conversation of seat.conversation.discussions ?? [])
+    tell(messenger, { ...seat, conversation }, "unavailable", {});
+}
+
+export function titleOf(body: RequestBody): string {
+  const title = body.text("title").trim();
+  if (!title || title.length > MAX_TITLE_LENGTH) {
+    throw new Refusal(400, "invalid_title", `Введите название не длиннее ${MAX_TITLE_LENGTH} символов.`);
+  }
+  return title;
+}
