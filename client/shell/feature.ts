@@ -3,6 +3,7 @@ import type { Feature } from "../runtime/runtime.ts";
 import { layoutEffects } from "./layout/layoutEffects.ts";
 import { openConversationLink } from "./navigation/deepLinks.ts";
 import { createNavigationHandlers } from "../frame/navigation/navigationHandlers.ts";
+import { missingCodeEffect } from "../frame/status/missingCodeEffect.ts";
 import { createStatusHandlers } from "../frame/status/statusHandlers.ts";
 import { statusLine } from "../frame/status/statusLine.ts";
 
@@ -10,6 +11,7 @@ export const shellFeature: Feature = {
   handlers: { status: createStatusHandlers, navigation: createNavigationHandlers },
   effects: [
     ...layoutEffects,
+    missingCodeEffect,
     { id: "openPageAddress", inputs: () => [], run: (app) => openConversationLink(app, location.href) },
     {
       id: "refreshAfterNetworkError",

@@ -1,11 +1,19 @@
 import type { Feature } from "../runtime/runtime.ts";
 import { sessionFeature } from "../session/feature.ts";
 import { settingsFeature } from "../settings/feature.ts";
-import { personalMediaFeature } from "../calls/engine/personalMedia/feature.ts";
+import { personalMediaFeature, personalMediaStores } from "../calls/engine/personalMedia/feature.ts";
+import { organiserFeature } from "../chats/organiser/feature.ts";
+import { memoFeature } from "../chats/memo/feature.ts";
 import { contactPageFeature } from "../chats/contact/feature.ts";
+import { groupsFeature } from "../chats/group/feature.ts";
+import { newChatFeature } from "../chats/newChat/feature.ts";
 import { availabilityFeature } from "../session/availability/feature.ts";
 import { invitesFeature } from "../session/invites/feature.ts";
 import { safetyFeature } from "../session/safety/feature.ts";
+import { foldersFeature } from "../conversations/folders/feature.ts";
+import { chatMenuFeature } from "../chats/menu/feature.ts";
+import { discussionsFeature } from "../conversations/discussions/feature.ts";
+import { commentsFeature } from "../chats/comments/feature.ts";
 import { desktopFeature } from "./desktop/feature.ts";
 import { shellFeature } from "./feature.ts";
 import { notificationsFeature } from "./notifications/feature.ts";
@@ -13,10 +21,11 @@ import { conversationsFeature } from "../conversations/feature.ts";
 import { composerFeature } from "../composer/feature.ts";
 import { draftsFeature } from "../conversations/drafts/feature.ts";
 import { sendingFeature } from "../conversations/sending/feature.ts";
+import { viewerFeature } from "../content/viewer/feature.ts";
+import { forwardPickerFeature } from "../thread/forwarding/feature.ts";
 import { threadFeature } from "../thread/feature.ts";
 import { performanceFeature } from "./performance/feature.ts";
 import { realtimeFeature } from "./realtime/feature.ts";
-import { searchFeature } from "./search/feature.ts";
 
 /**
  * The one place that knows every feature. Effects run in this order: the session comes before everything that needs
@@ -26,16 +35,26 @@ export const features: readonly Feature[] = [
   sessionFeature,
   shellFeature,
   conversationsFeature,
+  foldersFeature,
+  chatMenuFeature,
+  discussionsFeature,
+  commentsFeature,
   draftsFeature,
   sendingFeature,
   composerFeature,
   threadFeature,
+  forwardPickerFeature,
+  viewerFeature,
   availabilityFeature,
   safetyFeature,
   invitesFeature,
   contactPageFeature,
-  searchFeature,
+  groupsFeature,
+  newChatFeature,
+  memoFeature,
+  organiserFeature,
   personalMediaFeature,
+  personalMediaStores,
   settingsFeature,
   notificationsFeature,
   desktopFeature,

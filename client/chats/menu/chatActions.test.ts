@@ -165,7 +165,7 @@ test("a group that the user is removed from leaves the folders and the groups sh
   await until(() => places().length === 0);
 });
 
-test("a link keeps the chosen space; a search hit keeps the filter too, and a comment leads to its post", async () => {
+test("a link keeps the chosen space; a search hit keeps the filter too", async () => {
   const { app, open, scope } = await withFolders();
   const space = { kind: "space", id: "any" } as const;
   app.do.navigation.selectSidebarScope(space);
@@ -174,7 +174,6 @@ test("a link keeps the chosen space; a search hit keeps the filter too, and a co
   expect(scope()).toEqual(space);
 
   app.do.navigation.selectSidebarFilter("channel");
-  const discussion = { parent_conversation_id: CHATS.news.id };
-  app.do.opening.openChatOrDiscussion({ conversationId: "comments", discussion });
+  app.do.opening.openChatOrDiscussion({ conversationId: CHATS.news.id });
   expect([open().activeConversationId, app.slice(navigation).get().sidebarFilter]).toEqual([CHATS.news.id, "channel"]);
 });

@@ -7,6 +7,7 @@ import { markUnread } from "./commands/markUnread.ts";
 import { mute, unmute } from "./commands/notifications.ts";
 import { pinSubmenu } from "./commands/pinSubmenu.ts";
 import { removeFromFolder } from "./commands/removeFromFolder.ts";
+import { renameThread } from "./commands/renameThread.ts";
 
 /** The menu of a row and of the chat's header, top to bottom. A line stands between two groups. */
 export const CHAT_COMMANDS: ChatMenuGroups = [
@@ -16,4 +17,4 @@ export const CHAT_COMMANDS: ChatMenuGroups = [
 ];
 
 /** The same for a branch or the comments of a post. */
-export const DISCUSSION_COMMANDS: ChatMenuGroups = [[markUnread]];
+export const DISCUSSION_COMMANDS: ChatMenuGroups = [[markUnread, renameThread]];

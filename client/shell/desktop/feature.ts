@@ -1,3 +1,4 @@
+import { parseAppMessageLink } from "../../core/links/linkReaders.ts";
 import type { DesktopEvent, LifecycleKind, NotificationAction } from "../../../shared/desktop/bridge.ts";
 import { desktopQuitAndInstallUpdate, isDesktop, subscribeDesktopEvents } from "../../core/desktop/bridge.ts";
 import { claimDeepLinks, getDesktopState } from "../../core/desktop/desktopState.ts";
@@ -55,7 +56,9 @@ function handleDesktopEvent(app: AppRuntime, { channel, payload }: DesktopEvent)
 function followAction(app: AppRuntime, { url, conversationId }: NotificationAction): void {
   if (url) openDeepLinkTarget(app, url);
   if (!conversationId?.trim()) return;
-  app.do.navigation.beginMessageNavigation(conversationId.trim(), "");
+  // The chat alone would take the place of the comment that the address leads to.
+  if (!url || !parseAppMessageLink(url)?.discussionId)
+    app.do.navigation.beginMessageNavigation(conversationId.trim(), "");
   void desktopFocusWindow();
 }
 

@@ -1,7 +1,7 @@
 import { useEffect, type CSSProperties, type ReactNode } from "react";
 import { classNames } from "../../look/classNames.ts";
 import { useApp, useSlice, useSliceShallow } from "../../runtime/context.ts";
-import { workspaceBackgroundState } from "../../calls/engine/personalMedia/workspaceBackground.ts";
+import { workspaceBackgroundState } from "../../calls/engine/personalMedia/personalMediaState.ts";
 import { MainPanel } from "../mainPanel/MainPanel.tsx";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import { PhoneSectionBar } from "../rail/PhoneSectionBar.tsx";

@@ -1,8 +1,9 @@
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { findConversation, muteStateByConversation } from "../../conversations/list/conversationList.ts";
 import { isDesktop } from "../../core/desktop/bridge.ts";
-import { conversationDeepLink } from "../../core/links/appLinks.ts";
+import { commentDeepLink, conversationDeepLink } from "../../core/links/appLinks.ts";
 import { messagePlainText } from "../../core/messageText/messagePreview.ts";
+import type { ConversationDiscussion } from "../../records/conversation.ts";
 import { isOwnMessage, type Message } from "../../records/message.ts";
 import { defineResource, type AppRuntime, type Feature } from "../../runtime/runtime.ts";
 import { isSignedIn } from "../../session/sessionState.ts";
@@ -19,7 +20,7 @@ const tone = defineResource("notificationTone", "device", () => new Notification
 export const notificationsFeature: Feature = {
   hears: {
     messageArrived(app, { event, message }) {
-      if (isFreshEvent(event, Date.now())) notify(app, message);
+      if (isFreshEvent(event, Date.now())) notify(app, message, event.discussion);
     },
   },
   effects: [
@@ -32,7 +33,7 @@ export const notificationsFeature: Feature = {
   ],
 };
 
-function notify(app: AppRuntime, message: Message): void {
+function notify(app: AppRuntime, message: Message, discussion: ConversationDiscussion | undefined): void {
   const userId = app.account?.userId ?? "";
   const notified = app.resource(notifiedMessageIds);
   if (isOwnMessage(message, userId) || notified.has(message.id)) return;
@@ -41,6 +42,7 @@ function notify(app: AppRuntime, message: Message): void {
   const conversationId = message.conversation_id;
   const { isBackground } = app.slice(layout).get();
   if (!isBackground && app.slice(openConversation).get().activeConversationId === conversationId) return;
+  if (discussion) return mentionsUser(message, userId) ? notifyOfComment(app, message, discussion) : undefined;
   const chat = findConversation(app, conversationId);
   const muted = chat?.muted ?? app.resource(muteStateByConversation).get(conversationId);
   if (muted && !mentionsUser(message, userId)) return;
@@ -58,6 +60,20 @@ function notify(app: AppRuntime, message: Message): void {
     action: { conversationId },
     onClick: () => app.do.opening.selectConversation(conversationId),
     onUndelivered: () => app.resource(tone).play(),
+  });
+}
+
+/** Of all that is said in discussions only a mention interrupts, and without a sound. */
+function notifyOfComment(app: AppRuntime, comment: Message, discussion: ConversationDiscussion): void {
+  const { parent_conversation_id: conversationId = "", parent_message_id: messageId = "" } = discussion;
+  showSystemNotification({
+    title: "Упоминание в комментариях",
+    body: messagePlainText(comment),
+    tag: `comment:${comment.id}`,
+    url: commentDeepLink({ conversationId, messageId, discussionId: comment.conversation_id, commentId: comment.id }),
+    action: { conversationId },
+    silent: true,
+    onClick: () => app.do.opening.openComments(conversationId, messageId, comment.id),
   });
 }
 

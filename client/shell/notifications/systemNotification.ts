@@ -9,10 +9,12 @@ export interface SystemNotificationRequest {
   /** What the host opens, and what it reports back, on a click. */
   url: string;
   action: { conversationId: string };
+  /** A browser's notifications always are. */
+  silent?: boolean;
   /** A click on a browser's notification. */
   onClick(): void;
   /** The host neither showed it nor had shown it before. */
-  onUndelivered(): void;
+  onUndelivered?(): void;
 }
 
 export function showSystemNotification(request: SystemNotificationRequest): void {
@@ -24,9 +26,17 @@ export function askForNotificationPermission(): void {
   if (!isDesktop() && globalThis.Notification?.permission === "default") void Notification.requestPermission();
 }
 
-async function showThroughHost({ title, body, tag, url, action, onUndelivered }: SystemNotificationRequest) {
-  const reply = await desktopShowNotification({ title, body, tag, url, action, silent: false, urgency: "normal" });
-  if (!reply.delivered && !reply.deduplicated) onUndelivered();
+async function showThroughHost({
+  title,
+  body,
+  tag,
+  url,
+  action,
+  silent = false,
+  onUndelivered,
+}: SystemNotificationRequest) {
+  const reply = await desktopShowNotification({ title, body, tag, url, action, silent, urgency: "normal" });
+  if (!reply.delivered && !reply.deduplicated) onUndelivered?.();
 }
 
 function showInBrowser({ title, body, tag, onClick }: SystemNotificationRequest): void {

@@ -1,3 +1,4 @@
+import { CHANNELS_ENABLED } from "../../core/config/buildSettings.ts";
 import { MAX_TIMER_DELAY_MS } from "../../core/scheduling/abortableDelay.ts";
 import { startPeriodicTask } from "../../core/scheduling/periodicTask.ts";
 import type { RealtimeEvent } from "../../records/realtimeEvent.ts";
@@ -10,6 +11,8 @@ import { realtimeLink, type RealtimeState, type RefreshKey } from "../../frame/r
 import { RecentIds } from "./RecentIds.ts";
 
 const CATCH_UP_SPACING_MS = 4000;
+/** What happens to comments is heard a second time, as if in any chat; what happens to their discussion is not. */
+const COMMENT_EVENT = /^discussion\.((?!conversation\.).+|conversation\.(read_updated|reaction_state\.updated))$/;
 
 const link = defineResource("realtime", "account", () => ({
   events: new RecentIds(),
@@ -76,6 +79,8 @@ function handleRealtimeEvent(app: AppRuntime, event: RealtimeEvent, session: Aut
     for (const { events } of app.features) {
       if (events && Object.hasOwn(events, event.type)) events[event.type]?.(app, event, session);
     }
+    const innerType = event.discussion && CHANNELS_ENABLED && COMMENT_EVENT.exec(event.type)?.[1];
+    if (innerType) handleRealtimeEvent(app, { ...event, type: innerType }, session);
   });
 }
 

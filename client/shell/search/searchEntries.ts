@@ -1,3 +1,4 @@
+import { previewSource } from "../../core/messageText/plainText.ts";
 import { conversationAvatarSrc, userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { conversationSubtitle, conversationTitle } from "../../conversations/display/conversationTexts.ts";
 import { layoutTolerantQueryVariants, matchesQueryVariants } from "../../conversations/display/layoutTolerantQuery.ts";
@@ -75,7 +76,7 @@ export function messageEntry(
     key: `message:${hit.message_id}`,
     opens: { conversationId: hit.conversation_id, messageId: hit.message_id, discussion },
     label,
-    subtitle: hit.snippet,
+    subtitle: previewSource(hit.snippet),
     avatarKind: chat?.type ?? hit.conversation_type ?? "group",
     avatarSrc: isOwn && chat?.type === "dm" ? ownAvatarSrc : chat && conversationAvatarSrc(chat, viewer),
     isThread: discussion?.is_thread,

@@ -1,0 +1,92 @@
+import { useEffect, useState } from "react";
+import { apiListDiscussionMoveTargets } from "../../core/endpoints/discussions.ts";
+import { messagePlainText } from "../../core/messageText/messagePreview.ts";
+import { newClientRequestId } from "../../core/requests/clientRequestId.ts";
+import { describeFailure } from "../../core/requests/networkErrors.ts";
+import { Button } from "../../look/controls/Button.tsx";
+import { SelectField } from "../../look/controls/Field.tsx";
+import { Dialog } from "../../look/overlays/Dialog.tsx";
+import { Banner } from "../../look/status/Banner.tsx";
+import type { Message } from "../../records/message.ts";
+import { useApp } from "../../runtime/context.ts";
+import { currentLogin } from "../../session/login.ts";
+import { useFormRequest } from "../details/useFormRequest.ts";
+import { moveMessagesToDiscussion } from "./moveMessagesToDiscussion.ts";
+
+interface MoveToDiscussionDialogProps {
+  conversationId: string;
+  messageIds: readonly string[];
+  onClose(): void;
+}
+
+const EXCERPT_LENGTH = 160;
+
+export function MoveToDiscussionDialog({ conversationId, messageIds, onClose }: MoveToDiscussionDialogProps) {
+  const app = useApp();
+  const [requestId] = useState(newClientRequestId);
+  const [loaded, setLoaded] = useState<{ targets: Message[]; failure?: string } | null>(null);
+  const [chosenId, setChosenId] = useState("");
+  const { saving, error, run } = useFormRequest("Не удалось сохранить изменения.");
+  const postId = chosenId || loaded?.targets[0]?.id;
+  const failure = error || loaded?.failure;
+
+  useEffect(() => {
+    const login = currentLogin(app);
+    if (!login) return;
+    apiListDiscussionMoveTargets(login.accessToken, conversationId, messageIds).then(
+      (targets) => setLoaded({ targets }),
+      (cause: unknown) =>
+        setLoaded({ targets: [], failure: describeFailure(cause, "Не удалось загрузить публикации.") }),
+    );
+  }, [app, conversationId, messageIds]);
+
+  function confirm() {
+    if (!postId) return;
+    void run(() => moveMessagesToDiscussion(app, { conversationId, messageIds, postId, requestId }).then(onClose));
+  }
+
+  return (
+    <Dialog
+      title="Перенести в обсуждение"
+      dismissible={!saving}
+      onClose={onClose}
+      footer={
+        <>
+          <Button variant="quiet" disabled={saving} onClick={onClose}>
+            Отмена
+          </Button>
+          <Button variant="primary" busy={saving} disabled={!postId} onClick={confirm}>
+            {saving ? "Сохранение…" : "Перенести"}
+          </Button>
+        </>
+      }
+    >
+      {failure && <Banner variant="danger">{failure}</Banner>}
+      <p>
+        Сообщения исчезнут из канала и станут комментариями к выбранной публикации. Авторы, время и вложения сохранятся.
+      </p>
+      {!loaded && <p role="status">Загрузка публикаций…</p>}
+      {loaded && !postId && !failure && <p role="status">Перед выбранными сообщениями нет подходящих публикаций.</p>}
+      {postId && (
+        <SelectField
+          label="Публикация — одна из 10 предыдущих"
+          aria-label="Публикация для обсуждения"
+          value={postId}
+          disabled={saving}
+          onChange={(event) => setChosenId(event.target.value)}
+        >
+          {loaded?.targets.map((post) => (
+            <option key={post.id} value={post.id}>
+              {targetLabel(post)}
+            </option>
+          ))}
+        </SelectField>
+      )}
+    </Dialog>
+  );
+}
+
+function targetLabel(post: Message): string {
+  const time = new Date(post.created_at).toLocaleString("ru-RU", { dateStyle: "short", timeStyle: "short" });
+  return `${time} · ${messagePlainText(post).slice(0, EXCERPT_LENGTH) || "Публикация"}`;
+}

@@ -1,0 +1,12 @@
+import { SettingsGlyph } from "../../../look/icons/glyphs.ts";
+import { discussionDialog } from "../../comments/discussionDialog.ts";
+import type { ChatCommand } from "../ChatFacts.ts";
+
+export const renameThread: ChatCommand = {
+  icon: SettingsGlyph,
+  label: () => "Изменить название ветки",
+  isOffered: ({ chat, place }) =>
+    place === "header" && Boolean(chat.discussion?.is_thread && chat.capabilities?.can_rename),
+  run: (app, { chat, conversationId }) =>
+    app.slice(discussionDialog).set({ question: { kind: "rename", conversationId, title: chat.title ?? "" } }),
+};

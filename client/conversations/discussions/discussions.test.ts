@@ -1,0 +1,151 @@
+import { expect, test, vi } from "vitest";
+import { BRANCHES_GROUP, DIGEST_CHANNEL } from "../../../platform/messenger/resources/discussions/sampleDiscussions.ts";
+import { PEOPLE } from "../../../platform/messenger/sample/facts.ts";
+import { statusLine } from "../../frame/status/statusLine.ts";
+import { typing } from "../activity/conversationActivity.ts";
+import { composerContent } from "../drafts/composerState.ts";
+import { findConversation } from "../list/conversationList.ts";
+import { LIST, startClient, startServer, until } from "../testing/runningClient.ts";
+import { discussionsFeature } from "./feature.ts";
+import { openDiscussionState } from "./openDiscussionState.ts";
+
+const { pavel, aliya, olga } = PEOPLE;
+const CHANNEL = `/v1/conversations/${DIGEST_CHANNEL.id}`;
+const OPEN = "POST /v1/conversations/:id/messages/:message/discussion";
+
+async function withDiscussions(personId: string = pavel.id) {
+  const { server } = await startServer();
+  const ignore = () => {};
+  vi.stubGlobal("history", { state: null, pushState: ignore, replaceState: ignore });
+  const client = await startClient(server, { personId });
+  const { app, open, settled } = client;
+  app.add(discussionsFeature);
+  const post = server.messages(DIGEST_CHANNEL.id)[1];
+  const [postId, commentsId] = [post?.id ?? "", post?.comments?.id ?? ""];
+  return {
+    ...client,
+    server,
+    postId,
+    commentsId,
+    threadId: server.messages(BRANCHES_GROUP.id)[0]?.comments?.id ?? "",
+    notice: () => app.slice(statusLine).get().notice?.text,
+    shown: () => app.slice(openDiscussionState).get().shownDiscussion,
+    async openComments(commentId?: string) {
+      app.do.opening.openComments(DIGEST_CHANNEL.id, postId, commentId);
+      await until(() => open().activeConversationId === commentsId);
+      await settled();
+    },
+  };
+}
+
+test("comments do all that a chat does, and never enter the list", async () => {
+  const { app, server, open, list, bodies, send, commentsId, openComments } = await withDiscussions();
+  const path = `/v1/conversations/${commentsId}`;
+  const record = () => findConversation(app, commentsId);
+  await openComments();
+  const listLoads = server.requests(LIST).length;
+
+  await server.request(olga.id, `POST ${path}/typing`, { active: true });
+  await until(() => app.slice(typing).get().typingByConversation[commentsId]);
+  const { id } = server.post(olga.id, commentsId, "Шапку");
+  await until(() => record()?.unread_count === 2);
+  await app.do.reading.markConversationRead(commentsId, id);
+  expect(record()?.unread_count).toBe(0);
+  await server.request(olga.id, `PATCH ${path}/messages/${id}`, { body: "Шарф" });
+  await until(() => bodies().at(-1) === "Шарф");
+  await app.do.messageActions.toggleMessageReaction(id, "👍");
+  await until(() => open().openWindow.messages.at(-1)?.reactions?.length);
+  await app.do.messageActions.setMessagePinned(id, true);
+  await until(() => record()?.pinned_messages?.length);
+
+  const outage = server.faults.drop("POST /v1/conversations/:id/messages");
+  await send("Принято");
+  const failed = open().openWindow.messages.at(-1);
+  expect(failed?.delivery_status).toBe("failed");
+  outage.remove();
+  await app.do.sending.resendFailedMessage(failed?.id ?? "");
+  await until(() => server.messages(commentsId).at(-1)?.body === "Принято");
+  expect(bodies().slice(-2)).toEqual(["Шарф", "Принято"]);
+
+  app.do.drafts.applyComposerSnapshot({ body: "Черновик", mentions: [] });
+  await app.do.discussions.returnToChannel();
+  expect(app.resource(composerContent).snapshot.body).toBe("");
+  await openComments();
+  expect(app.resource(composerContent).snapshot.body).toBe("Черновик");
+  expect([list().byId.has(commentsId), server.requests(LIST).length]).toEqual([false, listLoads]);
+});
+
+test("a comment raises the count under its post, and a mention in it is counted for the channel", async () => {
+  const { server, open, list, openChat, postId, commentsId } = await withDiscussions();
+  await openChat(DIGEST_CHANNEL.id);
+  server.post(olga.id, commentsId, "@Павел, решай", { mentionIds: [pavel.id] });
+  await expect
+    .poll(() => open().openWindow.messages.find(({ id }) => id === postId)?.discussion, { timeout: 10_000 })
+    .toMatchObject({ comment_count: 5, unread_count: 2 });
+  await until(() => list().byId.get(DIGEST_CHANNEL.id)?.unread_comment_mentions_count === 2);
+});
+
+test("a listed thread opens without waiting, follows its events, and is renamed after a conflict", async () => {
+  const { app, server, open, list, shown, threadId } = await withDiscussions();
+  server.post(olga.id, threadId, "Эскиз готов");
+  await until(() => list().byId.get(threadId)?.unread_count === 1);
+  app.do.opening.openChatOrDiscussion({ conversationId: threadId });
+  expect(open().activeConversationId).toBe(threadId);
+  await until(() => shown()?.post?.body.includes("вывеску"));
+
+  server.sockets.refuse();
+  server.sockets.cut();
+  await server.request(aliya.id, `PATCH /v1/conversations/${threadId}/discussion`, { title: "Чужое", revision: 1 });
+  await expect(app.do.discussions.renameDiscussion("Моё")).rejects.toMatchObject({ status: 409 });
+  expect(list().byId.get(threadId)?.title).toBe("Чужое");
+  await app.do.discussions.renameDiscussion("Моё");
+  expect(list().byId.get(threadId)?.title).toBe("Моё");
+});
+
+test("comments that come after the user has gone elsewhere do not open", async () => {
+  const { app, server, open, openChat, postId, shown } = await withDiscussions();
+  const intent = app.do.navigation.beginNavigationIntent();
+  const opening = app.do.discussions.openDiscussion(
+    { parentChannelId: DIGEST_CHANNEL.id, sourcePostId: postId },
+    intent,
+  );
+  await openChat(BRANCHES_GROUP.id);
+  await opening;
+  expect([open().activeConversationId, shown(), server.requests(OPEN).length]).toEqual([BRANCHES_GROUP.id, null, 1]);
+});
+
+test.each<[string, route: string, body: object, openId: string, notice: string]>([
+  ["its post is deleted", "DELETE /messages/:post", {}, DIGEST_CHANNEL.id, "Комментарии больше недоступны"],
+  [
+    "comments are switched off",
+    "PATCH /channel",
+    { revision: 1, comments_enabled: false },
+    DIGEST_CHANNEL.id,
+    "Комментарии больше недоступны",
+  ],
+  ["the user is removed", `DELETE /members/${olga.id}`, {}, "", "Канал больше недоступен"],
+])("a discussion is left when %s", async (_, route, body, openId, text) => {
+  const { app, server, open, notice, shown, postId, commentsId, openComments } = await withDiscussions(olga.id);
+  await openComments();
+  await discussionsFeature.wake(app);
+  await server.request(pavel.id, route.replace(" ", ` ${CHANNEL}`).replace(":post", postId), { ...body });
+  await until(() => open().activeConversationId === openId && !shown() && !findConversation(app, commentsId));
+  expect(notice()).toBe(text);
+});
+
+test("a link to a deleted comment, or to the comments of a deleted post, says so", async () => {
+  const { app, server, open, notice, postId, commentsId } = await withDiscussions();
+  const commentId = server.messages(commentsId)[0]?.id ?? "";
+  const link = { conversationId: DIGEST_CHANNEL.id, messageId: postId, discussionId: commentsId, commentId };
+  await server.request(pavel.id, `DELETE /v1/conversations/${commentsId}/messages/${commentId}`);
+  app.do.opening.openMessageLink(link);
+  await until(() => notice() === "Комментарий больше недоступен");
+  expect(open().activeConversationId).toBe(commentsId);
+
+  app.do.opening.closeConversation();
+  await server.request(pavel.id, `DELETE ${CHANNEL}/messages/${postId}`);
+  app.do.opening.openMessageLink(link);
+  await until(() => app.slice(statusLine).get().errorText.startsWith("Публикация удалена"));
+  app.do.opening.openMessageLink({ conversationId: DIGEST_CHANNEL.id, messageId: postId });
+  await until(() => notice() === "Публикация больше недоступна");
+});

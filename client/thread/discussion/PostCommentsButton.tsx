@@ -1,0 +1,46 @@
+import { useId } from "react";
+import { Avatar } from "../../core/avatars/Avatar.tsx";
+import { route } from "../../core/endpoints/wire.ts";
+import { mediaUrl } from "../../core/media/mediaUrl.ts";
+import { ChatGlyph, ChevronRightGlyph } from "../../look/icons/glyphs.ts";
+import { useApp } from "../../runtime/context.ts";
+import type { ContentProps } from "../message/messageContent.ts";
+import "./discussion.css";
+
+const MOST_FACES = 3;
+
+export function PostCommentsButton({ message, setting }: ContentProps) {
+  const app = useApp();
+  const dotId = useId();
+  const { comment_count: count, unread_count: unread, recent_commenters: commenters } = message.discussion ?? {};
+  const label = count ? `Комментарии · ${count}` : "Комментировать";
+  return (
+    <button
+      type="button"
+      className="postComments"
+      aria-label={label}
+      aria-describedby={unread ? dotId : undefined}
+      data-selection-ignore
+      onClick={() => app.do.opening.openComments(message.conversation_id, message.id)}
+    >
+      {commenters?.length ? (
+        <span className="avatarStack">
+          {commenters.slice(0, MOST_FACES).map(({ user_id: id, display_name: name, avatar_version: version }) => (
+            <Avatar
+              key={id}
+              kind="dm"
+              title={name}
+              label={name}
+              src={version ? mediaUrl(route`/v1/users/${id}/photo?v=${String(version)}`, setting.assetToken) : null}
+            />
+          ))}
+        </span>
+      ) : (
+        <ChatGlyph />
+      )}
+      <span>{label}</span>
+      {Boolean(unread) && <i id={dotId} role="img" aria-label="Есть непрочитанные комментарии" />}
+      <ChevronRightGlyph />
+    </button>
+  );
+}
