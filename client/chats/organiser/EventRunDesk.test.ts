@@ -1,0 +1,44 @@
+import { expect, test } from "vitest";
+import { EVENT_CHAT, ORGANISER_ID } from "../../../platform/messenger/resources/eventRuns/sampleEvent.ts";
+import { PEOPLE } from "../../../platform/messenger/sample/facts.ts";
+import { startClient, startServer } from "../../conversations/testing/runningClient.ts";
+import { EventRunDesk } from "./EventRunDesk.ts";
+
+async function openDesk() {
+  const { server } = await startServer();
+  const { app } = await startClient(server);
+  const panel = { conversationId: EVENT_CHAT.id, spaceId: undefined, virtualUserId: ORGANISER_ID };
+  const desk = new EventRunDesk(app, { type: "event-organizer", ...panel });
+  await desk.open();
+  return { server, desk, state: desk.store.getState };
+}
+
+test("typed notes survive a save under way, an edit by the assistant and a failed save", async () => {
+  const { server, desk, state } = await openDesk();
+  const saving = desk.saveNotes();
+  desk.store.setState({ notes: "Название: Встреча\nДата: завтра", instructions: "Дата: в среду" });
+  await saving;
+  await desk.applyInstructions();
+  expect(state()).toMatchObject({ notes: "Название: Встреча\nДата: в среду", workflow: null, instructions: "" });
+
+  server.faults.drop("PATCH /v1/event-runs/:run/notes");
+  desk.store.setState({ notes: "Другое" });
+  await desk.compile();
+  expect(state()).toMatchObject({ notes: "Другое", workflow: { accepted: true } });
+  expect(state().error).toContain("Не удалось сохранить заметки");
+});
+
+test("a further import counts everyone in the list", async () => {
+  const { desk, state } = await openDesk();
+  await desk.importRecipients("phone\n+79990000144\n+79990000143");
+  expect(state().importResult).toMatchObject({ created_count: 1, duplicate_count: 1 });
+  expect(state().run?.stats?.recipients_total).toBe(9);
+});
+
+test("following a run that was deleted elsewhere creates no new one", async () => {
+  const { server, desk, state } = await openDesk();
+  const id = state().run?.id;
+  await server.request(PEOPLE.marina.id, `DELETE /v1/event-runs/${id}`);
+  await desk.refreshRecipients();
+  expect(state()).toMatchObject({ run: { id }, error: "Не удалось обновить участников. Мероприятие не найдено." });
+});

@@ -1,0 +1,71 @@
+import type { CompiledWorkflow, EventRecipient, EventRun, WorkflowGraph } from "../../records/eventRun.ts";
+
+/** In the order of their tiles. */
+const STAT_LABELS = new Map([
+  ["recipients_total", "Всего"],
+  ["recipients_imported", "Импортировано"],
+  ["recipients_invited", "Приглашено"],
+  ["recipients_registered", "Пойдут"],
+  ["recipients_declined", "Отказались"],
+  ["recipients_waitlisted", "Лист ожидания"],
+  ["attended", "Посетили"],
+  ["feedback_requested", "Запрошены отзывы"],
+  ["feedback_received", "Отзывы"],
+  ["invite_delivered", "Доставлено"],
+  ["invite_seen", "Просмотрено"],
+]);
+
+const LEGACY_STAT_KEYS = ["invited", "imported", "registered", "declined"];
+
+export function eventStatLabel(key: string): string {
+  return STAT_LABELS.get(currentStatKey(key)) ?? key.replaceAll("_", " ");
+}
+
+export function orderEventStats(stats: EventRun["stats"]): [key: string, value: number][] {
+  const values = new Map<string, number>();
+  for (const [given, value] of Object.entries(stats ?? {})) {
+    const key = currentStatKey(given);
+    values.set(key, Math.max(value, values.get(key) ?? value));
+  }
+  const fixed = [...STAT_LABELS.keys()];
+  const rank = (key: string) => (STAT_LABELS.has(key) ? fixed.indexOf(key) : fixed.length);
+  return [...values].sort(([one], [other]) => rank(one) - rank(other) || one.localeCompare(other));
+}
+
+export function organizerRunStatus(status: string, paused: boolean | undefined): string {
+  return paused ? "paused" : status || "draft";
+}
+
+export function isUnresolvedOrganizerRecipient({ state, resolution_status }: EventRecipient): boolean {
+  return state === "unresolved" || resolution_status === "unresolved" || resolution_status === "validation_failed";
+}
+
+export function recipientName({ first_name, last_name, phone_masked }: EventRecipient, otherwise = ""): string {
+  return [first_name, last_name].filter(Boolean).join(" ") || phone_masked || otherwise || "Участник";
+}
+
+export function workflowOfStoredGraph(graph: WorkflowGraph): CompiledWorkflow | null {
+  if (!graph.nodes?.length) return null;
+  return { graph, dsl: {}, validation: graph.validation, accepted: !graph.validation?.errors?.length };
+}
+
+/** What has to be done before the run may start. */
+export function reasonsAgainstStart(
+  run: EventRun | null,
+  workflow: CompiledWorkflow | null,
+  recipients: readonly EventRecipient[],
+): string[] {
+  const errors = workflow?.validation?.errors?.length ?? 0;
+  const unresolved = recipients.filter(isUnresolvedOrganizerRecipient).length;
+  const hasRecipients = recipients.length || run?.stats?.recipients_total || run?.stats?.recipients_imported;
+  return [
+    !workflow?.accepted && "Соберите workflow без ошибок",
+    errors > 0 && `Исправьте ошибки workflow: ${errors}`,
+    !hasRecipients && "Загрузите участников",
+    unresolved > 0 && `Разберите нераспознанных участников: ${unresolved}`,
+  ].filter((reason) => reason !== false);
+}
+
+function currentStatKey(key: string): string {
+  return LEGACY_STAT_KEYS.includes(key) ? `recipients_${key}` : key;
+}

@@ -1,0 +1,29 @@
+import type { Page } from "playwright";
+import { PEOPLE } from "../../platform/messenger/sample/facts.ts";
+import { button, type MainScreen } from "../harness/screen.ts";
+import { showPollChat } from "../polls/pollPage.ts";
+
+function organiserScreen(name: string, then?: (page: Page) => Promise<unknown>): MainScreen {
+  return {
+    name,
+    person: PEOPLE.pavel,
+    async reach(page) {
+      await showPollChat(page);
+      await button(page, "Открыть организатор мероприятия").click();
+      await page.getByText("проверен").waitFor();
+      await then?.(page);
+    },
+  };
+}
+
+export const screens: readonly MainScreen[] = [
+  organiserScreen("organiser"),
+  organiserScreen("organiser-recipients", async (page) => {
+    await button(page, "Импорт текста").click();
+    await button(page, "Отметить").nth(5).click();
+    await button(page, "QR").nth(5).click();
+    await page.locator(".organiserQr code").waitFor();
+    await page.locator(".organiserQr").evaluate((card) => card.scrollIntoView({ block: "center" }));
+  }),
+  organiserScreen("organiser-progress", (page) => page.locator(".organiserStats").scrollIntoViewIfNeeded()),
+];
