@@ -1,0 +1,54 @@
+import { expect } from "vitest";
+import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
+import { bubbles, field, fieldText, openChat } from "../harness/chatPage.ts";
+import { test } from "../harness/fixtures.ts";
+
+const { pavel } = PEOPLE;
+const CHAT = CHATS.pavelMarina;
+
+test("a text is scheduled, changed and cancelled, and one from another device arrives", async ({
+  server,
+  openPerson,
+}) => {
+  const { page } = await openPerson(pavel);
+  const named = (name: string) => page.getByRole("button", { name, exact: true });
+  const opener = named("Запланированные сообщения");
+  const queued = (text: string | RegExp) => page.locator(".scheduleQueue li", { hasText: text });
+  await openChat(page, CHAT.title);
+  await page.keyboard.insertText("Планёрка");
+  await opener.click();
+  await page.getByLabel("Когда отправить").fill("2020-01-01T10:30");
+  await named("Запланировать").click();
+  await page.getByText("Это время уже прошло").waitFor();
+  await page.getByLabel("Когда отправить").fill("2099-01-01T10:30");
+  await page.getByLabel("Повтор").selectOption("weekly");
+  await named("Запланировать").click();
+  await queued(/Планёрка.*Каждую неделю.*10:30/).waitFor();
+  await named("Закрыть").click();
+  await fieldText(page).toBe("");
+  await expect.poll(() => opener.innerText()).toBe("1");
+
+  await field(page).fill("Другой черновик");
+  await opener.click();
+  await named("Изменить").click();
+  await named("Заменить").click();
+  await fieldText(page).toBe("Планёрка");
+  await field(page).fill("Планёрка в переговорной");
+  await opener.click();
+  await named("Сохранить").click();
+  await queued(/в переговорной.*Каждую неделю/).waitFor();
+
+  const schedule = (body: string, inMs: number) =>
+    server.request(pavel.id, `POST /v1/conversations/${CHAT.id}/scheduled-messages`, {
+      body,
+      frequency: "once",
+      send_at: new Date(Date.now() + inMs).toISOString(),
+    });
+  await schedule("Завтра", 86_400_000);
+  await queued("Завтра").waitFor();
+  await queued("Планёрка").getByRole("button", { name: "Отменить" }).click();
+  await queued("Планёрка").waitFor({ state: "detached" });
+  await schedule("Вот-вот", 300);
+  await bubbles(page, "Вот-вот").waitFor();
+  await expect.poll(() => opener.innerText()).toBe("1");
+});
