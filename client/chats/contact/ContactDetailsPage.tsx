@@ -1,41 +1,65 @@
-import { useEffect, useRef } from "react";
+import { useEffect, useState } from "react";
 import { lastSeenText } from "../../conversations/display/presenceTexts.ts";
 import { avatarTone } from "../../core/avatars/avatarLook.ts";
 import { AvatarWithPresenceDot } from "../../core/avatars/AvatarWithPresenceDot.tsx";
 import { onCallLabel } from "../../core/avatars/presence.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
-import { ArrowLeftGlyph, SpeechGlyph } from "../../look/icons/glyphs.ts";
+import { ArrowLeftGlyph, InfoCircleGlyph, SpeechGlyph } from "../../look/icons/glyphs.ts";
 import type { PeerStatus } from "../../records/status.ts";
-import { useApp } from "../../runtime/context.ts";
+import { useApp, useSlice } from "../../runtime/context.ts";
 import { usePeerStatus } from "../../session/availability/peers/peerStatuses.ts";
 import { StatusMark } from "../../session/availability/StatusMark.tsx";
 import { availabilityKindLabel, formatStatusExpiry } from "../../session/availability/statusTexts.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
+import { ContentTabs, type ContentTab } from "../details/ContentTabs.tsx";
+import { DetailsStickyHeader } from "../details/DetailsStickyHeader.tsx";
+import { EditPane } from "../details/EditPane.tsx";
+import { useCollapsingDetailsHeader } from "../details/useCollapsingDetailsHeader.ts";
 import { BridgeBadge } from "../marks/BridgeBadge.tsx";
+import type { SharedTab } from "../shared/collectSharedContent.ts";
+import { SharedContentCount, SharedContentPanel } from "../shared/SharedContentPanel.tsx";
+import { SharedContentProvider } from "../shared/SharedContentProvider.tsx";
+import { ContactInfoDialog } from "./ContactInfoDialog.tsx";
+import type { PrivateName } from "./contactName.ts";
 import { ContactProfileMenu } from "./ContactProfileMenu.tsx";
 import { SharedGroupList } from "./SharedGroupList.tsx";
+import { sharedGroups } from "./sharedGroups.ts";
 import { useContactIdentity } from "./useContactIdentity.ts";
+import "../details/placeHero.css";
 import "./ContactDetailsPage.css";
 
 export function ContactDetailsPage({ panel: { userId } }: { panel: DetailsPanel<"contact"> }) {
   const { navigation, contactPage, safety } = useApp().do;
-  const { contactLabel, avatarSrc, externalProvider, isExternal, isAgent } = useContactIdentity(userId);
+  const person = useContactIdentity(userId);
+  const { contactLabel, avatarSrc, isAgent } = person;
   const status = usePeerStatus(isAgent ? undefined : userId);
-  const heading = useRef<HTMLHeadingElement>(null);
-  // What had the focus has left the page with the thread.
-  useEffect(() => heading.current?.focus({ preventScroll: true }), []);
+  const { heroRef, collapsed, showHero } = useCollapsingDetailsHeader();
+  const [infoOpen, setInfoOpen] = useState(false);
+  const [nameDraft, setNameDraft] = useState<PrivateName | null>(null);
+  const presence = isAgent ? "AI-агент" : presenceLine(status);
+  const write = () => void contactPage.openContactDirectChat(userId);
 
   return (
-    <div
-      className="contactPage scrolls"
-      data-tone={avatarTone(contactLabel, "dm")}
-      onKeyDown={(event) => event.key === "Escape" && !event.defaultPrevented && navigation.closeDetailsPanel()}
-    >
-      <div className="detailsHero">
-        <div className="detailsBar">
+    <EditPane title="Контакт" hideHeader>
+      <DetailsStickyHeader
+        visible={collapsed}
+        title={contactLabel}
+        subtitle={status ? availabilityLabel(status) : presence}
+        kind="dm"
+        avatarSrc={avatarSrc}
+        action="Написать"
+        onBack={navigation.closeDetailsPanel}
+        onTop={showHero}
+        onAction={write}
+      />
+      <div ref={heroRef} className="placeHero contactHero canvas" data-tone={avatarTone(contactLabel, "dm")}>
+        <div className="placeBar">
           <IconButton icon={ArrowLeftGlyph} label="Назад к чату" onClick={navigation.closeDetailsPanel} />
-          {!isExternal && (
+          <Button variant="quiet" icon={InfoCircleGlyph} aria-haspopup="dialog" onClick={() => setInfoOpen(true)}>
+            О контакте
+          </Button>
+          {!person.isExternal && (
             <ContactProfileMenu
               onReport={() => safety.openReportDialog({ targetType: "user", targetId: userId, targetIsAI: false })}
               onBlock={() => void safety.blockUser(userId, contactLabel)}
@@ -43,50 +67,84 @@ export function ContactDetailsPage({ panel: { userId } }: { panel: DetailsPanel<
           )}
         </div>
         <AvatarWithPresenceDot title={contactLabel} src={avatarSrc} status={status} />
-        <div className="detailsName">
-          <h2 ref={heading} tabIndex={-1}>
-            {contactLabel}
-          </h2>
-          <BridgeBadge provider={externalProvider} />
-        </div>
-        <p>{isAgent ? "AI-агент" : presenceLine(status)}</p>
-        <div className="detailsAvailability" aria-live="polite" aria-atomic="true">
+        <h2 tabIndex={-1}>
+          {contactLabel} <BridgeBadge provider={person.externalProvider} />
+        </h2>
+        <p>{presence}</p>
+        <div aria-live="polite" aria-atomic="true">
           {status && <Availability status={status} />}
         </div>
-        <div className="detailsActions">
-          <Button
-            variant="primary"
-            size="large"
-            icon={SpeechGlyph}
-            onClick={() => void contactPage.openContactDirectChat(userId)}
-          >
+        <div className="placeActions">
+          <Button variant="primary" icon={SpeechGlyph} onClick={write}>
             Написать
           </Button>
         </div>
       </div>
-      <SharedGroupList userId={userId} />
-    </div>
+      <div className="detailsColumn">
+        <SharedContentProvider conversationId={person.directChatId}>
+          <ContactContent userId={userId} />
+        </SharedContentProvider>
+      </div>
+      {infoOpen && (
+        <ContactInfoDialog
+          userId={userId}
+          person={person}
+          draft={nameDraft}
+          onDraft={setNameDraft}
+          onClose={() => setInfoOpen(false)}
+        />
+      )}
+    </EditPane>
   );
+}
+
+function ContactContent({ userId }: { userId: string }) {
+  const { contactPage } = useApp().do;
+  const groups = useSlice(sharedGroups, (state) => state.sharedGroupsByUser[userId]);
+  useEffect(() => void contactPage.loadSharedGroups(userId), [contactPage, userId]);
+  const tabs = [
+    sharedTab("media", "Медиа", "Когда в диалоге появятся фото, видео, GIF или стикеры, они будут показаны здесь."),
+    sharedTab("files", "Файлы", "Документы и другие файлы из переписки появятся в этом разделе."),
+    sharedTab("links", "Ссылки", "Ссылки из сообщений появятся в этом разделе."),
+    {
+      id: "groups",
+      label: "Группы",
+      count: groups?.length,
+      panel: <SharedGroupList userId={userId} groups={groups} />,
+    },
+  ];
+  return <ContentTabs label="Контент контакта" tabs={tabs} />;
+}
+
+function sharedTab(id: SharedTab, label: string, emptyText: string): ContentTab {
+  return {
+    id,
+    label,
+    count: <SharedContentCount tab={id} />,
+    panel: <SharedContentPanel tab={id} emptyText={emptyText} />,
+  };
 }
 
 function Availability({ status }: { status: PeerStatus }) {
   const message = status.message?.trim();
   const expiry = formatStatusExpiry(status);
   return (
-    <>
-      <p className="detailsStatus">
-        <StatusMark status={status} />
-        {onCallLabel(status) || availabilityKindLabel(status.kind)}
-        {message && (
-          <>
-            {" · "}
-            <bdi>{message}</bdi>
-          </>
-        )}
-      </p>
+    <p className="contactAvailability">
+      <StatusMark status={status} />
+      {availabilityLabel(status)}
+      {message && (
+        <>
+          {" · "}
+          <bdi>{message}</bdi>
+        </>
+      )}
       {expiry && <small>{expiry}</small>}
-    </>
+    </p>
   );
+}
+
+function availabilityLabel(status: PeerStatus): string {
+  return onCallLabel(status) || availabilityKindLabel(status.kind);
 }
 
 function presenceLine(status: PeerStatus | undefined): string {

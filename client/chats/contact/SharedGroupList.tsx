@@ -1,55 +1,48 @@
-import { useEffect } from "react";
-import { conversationAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
+import { conversationAvatarSrc, spaceAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { ChevronRightGlyph, PeopleGlyph } from "../../look/icons/glyphs.ts";
 import { EmptyState } from "../../look/status/EmptyState.tsx";
-import { Card } from "../../look/surfaces/Card.tsx";
 import { ListRow } from "../../look/surfaces/ListRow.tsx";
 import type { ConversationSummary } from "../../records/conversation.ts";
-import { useApp, useSlice } from "../../runtime/context.ts";
-import { sharedGroups } from "./sharedGroups.ts";
+import { useApp } from "../../runtime/context.ts";
 
-/** The groups that the user and this person both belong to. */
-export function SharedGroupList({ userId }: { userId: string }) {
-  const { contactPage } = useApp().do;
-  const groups = useSlice(sharedGroups, (state) => state.sharedGroupsByUser[userId]);
-  useEffect(() => void contactPage.loadSharedGroups(userId), [contactPage, userId]);
-  return (
-    <Card list heading="Общие группы" aria-label="Общие группы" aria-busy={!groups}>
-      {!groups && (
-        <EmptyState
-          icon={PeopleGlyph}
-          title="Собираем общие группы"
-          text="Проверяем ваши общие разговоры и скоро покажем их здесь."
-        />
-      )}
-      {groups?.length === 0 && (
-        <EmptyState
-          icon={PeopleGlyph}
-          title="Пока без общих групп"
-          text="Когда вы окажетесь в одной группе, она появится в этом разделе."
-        />
-      )}
-      {groups?.map((group) => (
-        <GroupRow key={group.id} group={group} />
-      ))}
-    </Card>
+/** The groups that the user and this person both belong to; none until they have been loaded. */
+export function SharedGroupList({ userId, groups }: { userId: string; groups?: readonly ConversationSummary[] }) {
+  if (groups?.length) return groups.map((group) => <GroupRow key={group.id} userId={userId} group={group} />);
+  return groups ? (
+    <EmptyState
+      icon={PeopleGlyph}
+      title="Пока без общих групп"
+      text="Когда вы окажетесь в одной группе, она появится в этом разделе."
+    />
+  ) : (
+    <EmptyState
+      icon={PeopleGlyph}
+      title="Собираем общие группы"
+      text="Проверяем ваши общие разговоры и скоро покажем их здесь."
+    />
   );
 }
 
-function GroupRow({ group }: { group: ConversationSummary }) {
-  const { opening } = useApp().do;
+function GroupRow({ userId, group }: { userId: string; group: ConversationSummary }) {
+  const { contactPage } = useApp().do;
   const viewer = useViewer();
   const title = group.title || "Группа";
   const spaceTitle = group.space_title || viewer.spaces.find(({ id }) => id === group.space_id)?.title;
   return (
     <ListRow
+      className="sharedGroupRow"
       start={<Avatar kind="group" title={title} src={conversationAvatarSrc(group, viewer)} />}
       title={title}
-      subtitle={spaceTitle || "Без пространства"}
+      subtitle={
+        <>
+          {spaceTitle && <Avatar kind="space" title={spaceTitle} src={spaceAvatarSrc(group, viewer)} />}
+          {spaceTitle || "Без пространства"}
+        </>
+      }
       end={<ChevronRightGlyph size="small" />}
-      onClick={() => void opening.openListConversation(group.id)}
+      onClick={() => contactPage.openSharedGroupFromContact(userId, group.id)}
     />
   );
 }

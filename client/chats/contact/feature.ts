@@ -1,6 +1,9 @@
+import { returnContext } from "../../conversations/opening/returnContext.ts";
 import { lazyPage } from "../../frame/layout/lazyPage.tsx";
 import type { Feature } from "../../runtime/runtime.ts";
 import { createContactPageHandlers } from "./contactPageHandlers.ts";
+import { createReturnHandlers } from "./returnHandlers.ts";
+import { forgetSharedGroup } from "./sharedGroups.ts";
 
 declare module "../../frame/navigation/navigationState.ts" {
   interface DetailsPanels {
@@ -11,6 +14,13 @@ declare module "../../frame/navigation/navigationState.ts" {
 const Page = lazyPage(async () => (await import("./ContactDetailsPage.tsx")).ContactDetailsPage);
 
 export const contactPageFeature: Feature = {
-  handlers: { contactPage: createContactPageHandlers },
+  handlers: { contactPage: createContactPageHandlers, returns: createReturnHandlers },
   detailsPages: { contact: { Page } },
+  hears: {
+    conversationRemoved(app, { conversationId }) {
+      forgetSharedGroup(app, conversationId);
+      const ways = app.slice(returnContext);
+      if (ways.get().dmReturnContext?.sourceConversationId === conversationId) ways.set({ dmReturnContext: null });
+    },
+  },
 };

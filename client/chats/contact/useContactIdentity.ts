@@ -4,42 +4,70 @@ import { contactDisplayName } from "../../conversations/display/conversationText
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { useConversation } from "../../conversations/list/listViews.ts";
-import { useApp } from "../../runtime/context.ts";
+import type { ExternalIdentity } from "../../records/conversation.ts";
+import type { Message } from "../../records/message.ts";
+import { useApp, useSlice } from "../../runtime/context.ts";
+import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
+import { contactDiscovery } from "../newChat/contactDiscovery.ts";
 import { findDirectChat } from "./contactPageHandlers.ts";
 
 export interface ContactIdentity {
   readonly contactLabel: string;
+  /** The name that the person has chosen. */
+  readonly serverLabel: string;
+  readonly phoneHint: string;
   readonly avatarSrc: string | undefined;
   readonly externalProvider: string | undefined;
+  readonly bridgeIdentities: readonly ExternalIdentity[];
   /** Writes from another channel and has no account here. */
   readonly isExternal: boolean;
   readonly isAgent: boolean;
+  /** Empty while there is no direct chat. */
+  readonly directChatId: string;
 }
 
-/** Who a person is, from the direct chat with them, else from what they wrote in the open chat. */
+/** The way back to a person's page may start in a group where they have not said a word. */
+const viewedUser = defineResource("viewedUser", "account", () => ({ message: undefined as Message | undefined }));
+
+/** Who a person is, from a search by their number, the direct chat with them, or what they wrote in the open chat. */
 export function useContactIdentity(userId: string): ContactIdentity {
   const app = useApp();
   const viewer = useViewer();
   // Searched once: an incoming message must not cost a pass over the list.
-  const [found] = useState(() => ({
+  const [{ message, ...found }] = useState(() => ({
     chat: findDirectChat(app, userId),
-    message: app
-      .slice(openConversation)
-      .get()
-      .openWindow.messages.findLast(({ sender_id }) => sender_id === userId),
+    message: messageOf(app, userId),
   }));
   const chat = useConversation(found.chat?.id ?? "") ?? found.chat;
-  const { message } = found;
+  const match = useSlice(contactDiscovery, ({ contactsResult }) =>
+    contactsResult?.matched_users?.find(({ user_id }) => user_id === userId),
+  );
 
-  const serverLabel = chat?.peer_display_name || message?.sender_label;
-  const phoneHint = chat?.peer_phone_hint === "***" ? "" : chat?.peer_phone_hint;
+  const serverLabel = match?.display_name || chat?.peer_display_name || message?.sender_label || "";
+  const shownPhone = (match?.phone_hint || chat?.peer_phone_hint || "").trim();
+  const phoneHint = shownPhone === "***" ? "" : shownPhone;
   const externalProvider = chat?.external_provider || message?.sender_external_provider;
-  const hasOtherChannel = Boolean(externalProvider || chat?.external_identities?.length);
+  const bridgeIdentities = chat?.external_identities ?? [];
+  const hasOtherChannel = Boolean(externalProvider) || bridgeIdentities.length > 0;
   return {
     contactLabel: contactDisplayName(viewer, userId, serverLabel, phoneHint, userId),
-    avatarSrc: userAvatarSrc({ avatar_url: chat?.avatar_url || message?.sender_avatar_url }, viewer),
+    serverLabel,
+    phoneHint,
+    avatarSrc: userAvatarSrc(
+      { avatar_url: match?.avatar_url || chat?.avatar_url || message?.sender_avatar_url },
+      viewer,
+    ),
     externalProvider,
+    bridgeIdentities,
     isExternal: Boolean(chat?.peer_is_external) || (hasOtherChannel && !phoneHint),
     isAgent: Boolean(chat?.peer_is_virtual ?? message?.sender_is_virtual),
+    directChatId: chat?.id ?? "",
   };
+}
+
+function messageOf(app: AppRuntime, userId: string): Message | undefined {
+  const viewed = app.resource(viewedUser);
+  const isTheirs = (message?: Message) => message?.sender_id === userId;
+  const { messages } = app.slice(openConversation).get().openWindow;
+  return (viewed.message = [viewed.message, ...messages].findLast(isTheirs));
 }

@@ -7,12 +7,12 @@ export function useFormRequest(failureText: string) {
   const [error, setError] = useState("");
   const running = useRef(false);
 
-  async function run(request: () => Promise<unknown>): Promise<void> {
+  async function run(request: () => Promise<unknown>, whatFailed = failureText): Promise<void> {
     if (running.current) return;
     running.current = true;
     setSaving(true);
     setError("");
-    await request().catch((failure: unknown) => setError(describeFailure(failure, failureText)));
+    await request().catch((failure: unknown) => setError(describeFailure(failure, whatFailed)));
     running.current = false;
     setSaving(false);
   }

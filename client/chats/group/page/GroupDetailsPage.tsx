@@ -2,13 +2,13 @@ import { useState } from "react";
 import { conversationAvatarSrc } from "../../../conversations/display/conversationAvatars.ts";
 import { memberCountText } from "../../../conversations/display/conversationTexts.ts";
 import { useViewer } from "../../../conversations/display/viewer.ts";
-import { Tabs } from "../../../look/controls/Tabs.tsx";
-import { Card } from "../../../look/surfaces/Card.tsx";
 import { useApp } from "../../../runtime/context.ts";
 import { ChannelMigrationDialog } from "../../channel/ChannelMigrationDialog.tsx";
+import { ContentTabs } from "../../details/ContentTabs.tsx";
 import { DetailsStickyHeader } from "../../details/DetailsStickyHeader.tsx";
 import { EditPane } from "../../details/EditPane.tsx";
 import { useCollapsingDetailsHeader } from "../../details/useCollapsingDetailsHeader.ts";
+import { SharedContentProvider } from "../../shared/SharedContentProvider.tsx";
 import { GroupCare } from "./GroupCare.tsx";
 import { GroupExitDialog } from "./GroupExitDialog.tsx";
 import type { GroupFacts } from "./GroupFacts.ts";
@@ -66,31 +66,15 @@ export function GroupDetailsPage({ group }: { group: GroupFacts }) {
 }
 
 function GroupContent({ group }: { group: GroupFacts }) {
-  const [activeId, setActiveId] = useState(GROUP_TABS[0].id);
-  const active = GROUP_TABS.find(({ id }) => id === activeId) ?? GROUP_TABS[0];
-  const options = GROUP_TABS.map(({ id, label, Count }) => ({
-    value: id,
-    label: (
-      <>
-        {label}
-        <small>
-          <Count group={group} />
-        </small>
-      </>
-    ),
+  const tabs = GROUP_TABS.map(({ id, label, Count, Panel }) => ({
+    id,
+    label,
+    count: <Count group={group} />,
+    panel: <Panel group={group} />,
   }));
   return (
-    <Card className="placeContent">
-      <Tabs
-        counted
-        label={group.chat.type === "channel" ? "Контент канала" : "Контент группы"}
-        options={options}
-        value={active.id}
-        onChange={setActiveId}
-      />
-      <div role="tabpanel" aria-label={active.label}>
-        <active.Panel group={group} />
-      </div>
-    </Card>
+    <SharedContentProvider conversationId={group.chat.id}>
+      <ContentTabs label={group.chat.type === "channel" ? "Контент канала" : "Контент группы"} tabs={tabs} />
+    </SharedContentProvider>
   );
 }

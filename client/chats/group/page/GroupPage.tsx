@@ -1,7 +1,10 @@
+import { useMemo } from "react";
 import { useConversation } from "../../../conversations/list/listViews.ts";
 import type { DetailsPanel } from "../../../frame/navigation/navigationState.ts";
 import { statusLine } from "../../../frame/status/statusLine.ts";
 import { useSlice } from "../../../runtime/context.ts";
+import { contactBook } from "../../../session/contacts/contactBook.ts";
+import { withContactName } from "../../../session/contacts/withContactName.ts";
 import { groupRights } from "../groupRights.ts";
 import { groupDetailsState } from "../groupState.ts";
 import { AddMembersPage } from "./AddMembersPage.tsx";
@@ -15,10 +18,13 @@ export function GroupPage({ panel }: { panel: DetailsPanel<"group-details" | "gr
   const details = useSlice(groupDetailsState, (state) => state.groupDetails);
   const listed = useConversation(panel.conversationId);
   const busy = useSlice(statusLine, (line) => line.busy);
+  const contacts = useSlice(contactBook, (book) => book.contactsByUserId);
+  const people = details?.members ?? NOBODY;
+  const members = useMemo(() => people.map((member) => withContactName(member, contacts)), [people, contacts]);
   if (details?.conversation.id !== panel.conversationId) return null;
 
   const chat = listed ?? details.conversation;
-  const { members = NOBODY, member_count: memberCount = members.length } = details;
+  const memberCount = details.member_count ?? members.length;
   const group = { chat, members, memberCount, rights: groupRights(chat), busy };
   return panel.type === "group-details" ? <GroupDetailsPage group={group} /> : <AddMembersPage group={group} />;
 }

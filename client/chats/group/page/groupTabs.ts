@@ -1,6 +1,8 @@
 import type { ComponentType } from "react";
 import type { GroupFacts } from "./GroupFacts.ts";
 import { MembersTab } from "./MembersTab.tsx";
+import { filesTab, linksTab, mediaTab } from "./sharedTabs.tsx";
+import { PollsCount, PollsTab } from "./PollsTab.tsx";
 
 export interface GroupTab {
   readonly id: string;
@@ -13,4 +15,8 @@ export interface GroupTab {
 /** The tabs of a group's or channel's page, in their order. The page opens on the first. */
 export const GROUP_TABS: readonly [GroupTab, ...GroupTab[]] = [
   { id: "members", label: "Участники", Count: ({ group }) => group.memberCount, Panel: MembersTab },
+  mediaTab,
+  filesTab,
+  { id: "polls", label: "Опросы", Count: PollsCount, Panel: PollsTab },
+  linksTab,
 ];

@@ -62,7 +62,18 @@ export function statuses(messenger: Messenger): void {
     for (const id of watchersOf(user)) if (id !== userId) realtime.publish(id, event);
   });
 
-  messenger.route("GET /v1/profile/me/status", ({ user }) => ({ ...ownStatusRecord(user), editor_enabled: true }));
+  messenger.happenings.on("callActivityChanged", (user) => {
+    const payload = { user_id: user.id, call_activity: callActivityRecord(user, Date.now()) };
+    // Someone who is away is not given away by their calls.
+    const watchers = currentAvailability(user).kind === "away" ? [user.id] : watchersOf(user);
+    for (const id of watchers) realtime.publish(id, { type: "user.call_activity.updated", payload });
+  });
+
+  messenger.route("GET /v1/profile/me/status", ({ user }) => ({
+    call_activity: user.callActivity && callActivityRecord(user, Date.now()),
+    ...ownStatusRecord(user),
+    editor_enabled: true,
+  }));
   messenger.route("PUT /v1/profile/me/status", ({ user, body }) => setStatus(user, requestedStatus(body)));
   messenger.route("DELETE /v1/profile/me/status", ({ user }) => setStatus(user, { kind: "available" }));
 
@@ -86,8 +97,15 @@ export function statuses(messenger: Messenger): void {
 }
 
 function callActivityRecord(user: User, now: number) {
-  if (!user.appearsOnline || !user.appearsOnCall) return undefined;
-  return { kind: "on_call", revision: 1, observed_at: timeText(now), valid_until: timeText(now + CALL_ACTIVITY_MS) };
+  const madeUp = user.appearsOnline && user.appearsOnCall ? { onCall: true, revision: 1 } : undefined;
+  const activity = user.callActivity ?? madeUp;
+  if (!activity) return undefined;
+  return {
+    kind: activity.onCall && currentAvailability(user).kind !== "away" ? "on_call" : "none",
+    revision: activity.revision,
+    observed_at: timeText(now),
+    valid_until: timeText(now + CALL_ACTIVITY_MS),
+  };
 }
 
 function requestedStatus(body: RequestBody): Omit<Availability, "revision"> {

@@ -1,0 +1,52 @@
+import { openConversation } from "../../conversations/history/openConversation.ts";
+import { getViewport } from "../../conversations/history/threadViewport.ts";
+import { returnContext, type ChatOrigin } from "../../conversations/opening/returnContext.ts";
+import type { AppRuntime } from "../../runtime/runtime.ts";
+import { findDirectChat } from "./contactPageHandlers.ts";
+
+/** Going to a person's chat from a mention, a member or their page, and the way back from there. */
+export interface ReturnHandlers {
+  openDirectChatFromHere(
+    userId: string,
+    from: Pick<ChatOrigin, "sourceMessageId" | "reopenGroupDetails">,
+  ): Promise<void>;
+  /** The button that `contextBackLabel` names. */
+  goBackFromChat(): void;
+}
+
+declare module "../../runtime/runtime.ts" {
+  interface Handlers {
+    returns: ReturnHandlers;
+  }
+}
+
+export function createReturnHandlers(app: AppRuntime): ReturnHandlers {
+  const ways = app.slice(returnContext);
+  const openId = () => app.slice(openConversation).get().activeConversationId;
+
+  return {
+    async openDirectChatFromHere(userId, from) {
+      if (userId === app.account?.userId) return;
+      const { opening } = app.do;
+      const origin = { ...from, sourceConversationId: openId(), viewport: getViewport(app, from.sourceMessageId) };
+      const chat = findDirectChat(app, userId);
+      const opened = await (chat ? opening.openListConversation(chat.id) : opening.openDirectChat(userId));
+      if (opened && origin.sourceConversationId && origin.sourceConversationId !== openId()) {
+        ways.set({ dmReturnContext: { ...origin, dmConversationId: openId() } });
+      }
+    },
+
+    goBackFromChat() {
+      const { dmReturnContext: origin, contactReturnContext: contact } = ways.get();
+      if (origin?.dmConversationId === openId()) {
+        ways.set({ dmReturnContext: null });
+        const { sourceConversationId: id, sourceMessageId: targetMessageId, viewport: restoreViewport } = origin;
+        app.do.opening.selectConversation(id, { targetMessageId, restoreViewport });
+        if (origin.reopenGroupDetails) void app.do.groups.openGroupDetails(id);
+      } else if (contact) {
+        ways.set({ contactReturnContext: null });
+        app.do.navigation.openDetailsPanel({ type: "contact", userId: contact.userId });
+      }
+    },
+  };
+}
