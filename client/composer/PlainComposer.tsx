@@ -25,6 +25,15 @@ export function PlainComposer({ ref, ...props }: RichComposerProps & { ref?: Ref
       field.current.value = `${field.current.value}\n\n${text.replace(/^/gm, "> ")}\n\n`.trimStart();
       report(field.current.value);
     },
+    insertText(text) {
+      if (!field.current) return;
+      field.current.setRangeText(text, field.current.selectionStart, field.current.selectionEnd, "end");
+      report(field.current.value);
+    },
+    replaceContent(snapshot) {
+      if (field.current) field.current.value = snapshot.body;
+      props.onChange(snapshot);
+    },
   }));
 
   function onKeyDown(event: KeyboardEvent) {

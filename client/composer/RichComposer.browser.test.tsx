@@ -60,12 +60,26 @@ function paste(flavours: Record<string, string>) {
 const NEW_LINE = "{Shift>}{Enter}{/Shift}";
 const UNDO = "{ControlOrMeta>}z{/ControlOrMeta}";
 
+test.each([
+  [String.raw`\\srv\docs C:\Users\ivan\.ssh {"a":"\"b\""}`],
+  ["120*60*75, 5~10 и 20~30 &amp;"],
+  [String.raw`\\srv\_docs, 2*3*4 и https://ya.ru/a\b`],
+  ["- `C:\\a\\`\n- **\\\\srv\\.git** да", "C:\\a\\\\\\srv\\.git да"],
+])("pasting %j keeps its signs", async (pasted, shown = pasted) => {
+  const { composer } = await mount();
+  paste({ "text/plain": pasted });
+  await expect.poll(() => field.element().textContent).toBe(shown);
+  composer.loadSnapshot(composer.getSnapshot());
+  expect(field.element().textContent).toBe(shown);
+});
+
 describe("keys", () => {
   test.each([
     [`a${NEW_LINE}b`, "a  \nb"],
     ["**a** b `c` d", "**a** b `c` d"],
     [`- a${NEW_LINE}b${NEW_LINE}${NEW_LINE}c`, "- a\n- b\n\nc"],
     ["+ a ==b==", "+ a ==b=="],
+    ["120*60*75 *a*", "120\\*60\\*75 *a*"],
     [`a${NEW_LINE}> b${NEW_LINE}c`, "a\n\n> b\n\nc"],
     [`\`\`\` a${NEW_LINE}b${NEW_LINE}${NEW_LINE}${NEW_LINE}c`, "```\na\nb\n```\n\nc"],
     ["a {Control>}b{/Control}b{Control>}b{/Control} c", "a **b** c"],

@@ -10,15 +10,26 @@ import {
 } from "react";
 import { useStore } from "zustand";
 import { COMPOSER_INPUT_CLASS } from "../../shared/desktop/bridge.ts";
+import { lazyView } from "../frame/layout/lazyView.tsx";
 import { ComposerController, wantsToolbar } from "./ComposerController.ts";
 import { handleComposerKey } from "./composerKeyboard.ts";
 import { exitQuoteWithParagraph } from "./editing/blockRules.ts";
-import { FormatToolbar } from "./FormatToolbar.tsx";
-import { MentionPicker } from "./mentions/MentionPicker.tsx";
 import { handleComposerPaste } from "./paste/composerPaste.ts";
 import type { RichComposerHandle, RichComposerProps } from "./richComposerContract.ts";
 import "./composerField.css";
 import "./RichComposer.css";
+
+// The keys work without either of them, and the next selection or "@" asks for the code again.
+const FormatToolbar = lazyView(
+  async () => (await import("./FormatToolbar.tsx")).FormatToolbar,
+  null,
+  () => null,
+);
+const MentionPicker = lazyView(
+  async () => (await import("./mentions/MentionPicker.tsx")).MentionPicker,
+  null,
+  () => null,
+);
 
 /**
  * Rich text in place, Markdown towards the host. The toolbar and the mention picker float above the nearest

@@ -17,4 +17,20 @@ export const composerFeature: Feature = {
       },
     },
   ],
+
+  hears: {
+    draftRemoved(app, { conversationId, mode }) {
+      if (!app.account || mode === "forward") return;
+      clearImageJobs(app.account.userId, { conversationId, isEdit: mode === "edit" }).catch((error: unknown) =>
+        console.warn("[composer] the image jobs of a draft were not deleted", error),
+      );
+    },
+  },
+
+  forgetUser: (_app, userId) => clearImageJobs(userId),
 };
+
+async function clearImageJobs(userId: string, draft?: { conversationId: string; isEdit: boolean }): Promise<void> {
+  if (typeof indexedDB === "undefined") return;
+  await (await import("./ai/jobs/imageEditOperations.ts")).clearImageEditOperations(userId, draft);
+}

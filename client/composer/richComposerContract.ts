@@ -34,6 +34,8 @@ export interface RichComposerProps {
   onCancelEdit?(): void;
   onRequestEditLast?(): void;
   onFocusChange?(focused: boolean): void;
+  /** Without it, files on the clipboard are ignored. */
+  onPasteFiles?(files: File[]): void;
   onPasteFilesError?(message: string): void;
   onMentionQueryChange?(query: string | null): void;
   onLoadMoreMentionCandidates?(): void;

@@ -3,13 +3,7 @@ import { useApp } from "../runtime/context.ts";
 import { ComposerArea } from "./composerArea/ComposerArea.tsx";
 import { mainThreadActions } from "./mainThreadActions.ts";
 import { useMainHeading, useMainHistory, useMainReadState, useMainSubject } from "./mainThreadInputs.ts";
-import {
-  ThreadActionsContext,
-  ThreadHeadingContext,
-  ThreadHistoryContext,
-  ThreadReadStateContext,
-  ThreadSubjectContext,
-} from "./threadInputs.ts";
+import { ThreadInputsProvider } from "./ThreadInputsProvider.tsx";
 import { ThreadPanel } from "./ThreadPanel.tsx";
 
 /** The open conversation of the main window. */
@@ -28,15 +22,5 @@ function MainThreadProvider({ children }: { children: ReactNode }) {
   const history = useMainHistory();
   const heading = useMainHeading(subject, history);
   const readState = useMainReadState(subject);
-  return (
-    <ThreadActionsContext value={actions}>
-      <ThreadSubjectContext value={subject}>
-        <ThreadHeadingContext value={heading}>
-          <ThreadHistoryContext value={history}>
-            <ThreadReadStateContext value={readState}>{children}</ThreadReadStateContext>
-          </ThreadHistoryContext>
-        </ThreadHeadingContext>
-      </ThreadSubjectContext>
-    </ThreadActionsContext>
-  );
+  return <ThreadInputsProvider {...{ subject, heading, history, readState, actions }}>{children}</ThreadInputsProvider>;
 }

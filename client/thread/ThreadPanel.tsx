@@ -1,8 +1,15 @@
 import { memo, useMemo, useRef, type ComponentType } from "react";
+import { openConversation } from "../conversations/history/openConversation.ts";
+import { lineFailure } from "../frame/layout/FailureBoundary.tsx";
+import { lazyView } from "../frame/layout/lazyView.tsx";
 import { ChatGlyph } from "../look/icons/glyphs.ts";
 import { EmptyState } from "../look/status/EmptyState.tsx";
+import { useSlice } from "../runtime/context.ts";
 import { ThreadBody, type ThreadBodyHandle } from "./body/ThreadBody.tsx";
+import { composerView } from "./composerArea/composerView.ts";
+import { CommentMentionsBar } from "./discussion/discussionParts.tsx";
 import { ThreadHeader } from "./header/ThreadHeader.tsx";
+import { PinnedBar } from "./pinned/PinnedBar.tsx";
 import { ThreadSubjectContext, useThreadInput } from "./threadInputs.ts";
 import "./ThreadPanel.css";
 
@@ -12,14 +19,29 @@ export interface ComposerSlotProps {
   onJumpToMessage: (messageId: string) => void;
 }
 
+const SelectionBar = lazyView(
+  async () => (await import("./selection/SelectionBar.tsx")).SelectionBar,
+  <div className="selectionBar" />,
+  lineFailure,
+);
+const ThreadSearchBar = lazyView(
+  async () => (await import("./search/ThreadSearchBar.tsx")).ThreadSearchBar,
+  null,
+  lineFailure,
+);
+
 /** The view of one open conversation. Its inputs come through the contexts of `threadInputs.ts`. */
 export const ThreadPanel = memo(function ThreadPanel({
   composer: Composer,
 }: {
   composer: ComponentType<ComposerSlotProps>;
 }) {
-  const { threadConversationId, threadRevision } = useThreadInput(ThreadSubjectContext);
+  const { activeConversation, threadConversationId, threadRevision } = useThreadInput(ThreadSubjectContext);
   const conversationKey = `${threadConversationId}:${threadRevision}`;
+  // An open microphone is never out of sight.
+  const isRecording = useSlice(composerView, (view) => view.isRecording);
+  const selecting = useSlice(openConversation, (open) => open.selectedMessages.length > 0);
+  const searching = useSlice(openConversation, (open) => open.threadSearchOpen);
   const body = useRef<ThreadBodyHandle>(null);
   // The same element each time, so that nothing that happens in the thread redraws the composer.
   const composer = useMemo(
@@ -33,13 +55,20 @@ export const ThreadPanel = memo(function ThreadPanel({
   );
 
   return (
-    <section className="threadPanel" aria-label="Переписка">
+    <section className="threadPanel" aria-label="Переписка" data-selecting={selecting || undefined}>
       <ThreadHeader />
+      {activeConversation?.comment_mention_target && <CommentMentionsBar chat={activeConversation} />}
+      <PinnedBar />
+      {searching && <ThreadSearchBar key={conversationKey} conversationId={threadConversationId} />}
       <div className="threadStage canvas">
         {threadConversationId ? (
           <>
             <ThreadBody key={conversationKey} ref={body} />
-            <footer className="threadFooter">{composer}</footer>
+            <footer className="threadFooter">
+              {selecting && <SelectionBar />}
+              {/* Hidden, not removed: the editor keeps its caret and what can be undone. */}
+              <div hidden={selecting && !isRecording}>{composer}</div>
+            </footer>
           </>
         ) : (
           <EmptyState

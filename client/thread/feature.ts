@@ -27,7 +27,14 @@ const parseLikelyNextChats: Effect = {
   },
 };
 
-export const threadFeature: Feature = { effects: [parseLikelyNextChats] };
+/** A notification or a link can open another chat behind the viewer. */
+const closeViewerWithChat: Effect = {
+  id: "closeViewerWithChat",
+  inputs: (app) => [app.slice(openConversation).get().activeConversationId],
+  run: (app) => app.do.viewer.closeViewer(),
+};
+
+export const threadFeature: Feature = { effects: [closeViewerWithChat, parseLikelyNextChats] };
 
 function* parsingSteps(app: AppRuntime) {
   const markdown = app.resource(messageMarkdownCache);

@@ -13,23 +13,15 @@ export function mainThreadActions(app: AppRuntime): ThreadActions {
     onOpenMessageReference: (messageId) => app.do.history.focusMessage(messageId),
     onFocusMessageHandled: () => app.do.history.acknowledgeFocusMessage(),
     onOpenMessageLink: (link) => app.do.opening.openMessageLink(link),
-    onOpenMentionUser: (userId) => userId !== app.account?.userId && app.do.opening.openDirectChat(userId),
-    onOpenMessageSender: (userId) => app.do.contactPage.openMessageSenderContact(userId),
+    onOpenMentionUser: (userId, sourceMessageId) => app.do.returns.openDirectChatFromHere(userId, { sourceMessageId }),
+    onOpenMessageSender: (userId, messageId) => app.do.contactPage.openMessageSenderContact(userId, messageId),
 
     onMarkReadUpTo: (messageId) => app.do.reading.markConversationRead(open.get().activeConversationId, messageId),
     onMarkMentionsRead: (messageIds) => app.do.reading.markChatMentionsRead(messageIds),
     onReactionNotificationsVisible: (ids) => app.do.reading.claimReactionNotifications(ids),
     onReactionAnimationsPlayed: (ids) => app.do.reading.acknowledgeReactionAnimations(ids),
 
-    onReplySelect: (messageId) => app.do.drafts.selectReplyTarget(messageId),
-    onQuote: (text, messageId) => app.do.drafts.insertQuote(text, messageId),
-    onBeginEditingMessage: (message) => app.do.drafts.startMessageEdit(message),
     onResendFailedMessage: (messageId) => app.do.sending.resendFailedMessage(messageId),
     onToggleReaction: (messageId, emoji) => app.do.messageActions.toggleMessageReaction(messageId, emoji),
-    onCopyMessageLink: (message) => app.do.messageActions.copyMessageLink(message),
-    onReportMessage: ({ id, sender_is_virtual }) =>
-      app.do.safety.openReportDialog({ targetType: "message", targetId: id, targetIsAI: Boolean(sender_is_virtual) }),
-    onDeleteForMe: (messageId) => app.do.messageActions.deleteMessageForMe(messageId),
-    onDeleteForAll: (messageId) => app.do.messageActions.deleteOpenChatMessageForAll(messageId),
   };
 }

@@ -14,12 +14,14 @@ import {
   formatMessageSender,
   headerSubtitle,
 } from "../conversations/display/conversationTexts.ts";
+import { isExternalServiceChat } from "../conversations/display/serviceChats.ts";
 import { useViewer, type Viewer } from "../conversations/display/viewer.ts";
 import { initialHistoryState, openConversation } from "../conversations/history/openConversation.ts";
 import { useConversation, useOpenConversation } from "../conversations/list/listViews.ts";
 import { mentionState } from "../conversations/mentions/mentionState.ts";
+import { contextBackLabel, returnContext } from "../conversations/opening/returnContext.ts";
 import type { ConversationSummary } from "../records/conversation.ts";
-import type { ReactionNotification } from "../records/message.ts";
+import type { Message, ReactionNotification } from "../records/message.ts";
 import { useApp, useSlice, useSliceShallow } from "../runtime/context.ts";
 import { sessionState } from "../session/sessionState.ts";
 import { layout } from "../frame/layout/layoutState.ts";
@@ -36,6 +38,13 @@ export function useMainSubject(): ThreadSubject {
   const viewer = useViewer();
   const threadConversationId = useSlice(openConversation, (open) => open.activeConversationId);
   const threadRevision = useSlice(openConversation, (open) => open.openWindow.generation);
+  // The chat's record changes with every message, and a new way to name the senders has every row looked at again.
+  const naming = chat && [chat.type, conversationTitle(chat, viewer), isExternalServiceChat(chat, viewer)].join();
+  const senderOf = useMemo(
+    () => (message: Message) => formatMessageSender(message, chat, viewer),
+    // oxlint-disable-next-line exhaustive-deps -- `naming` stands for all that it reads of the chat
+    [naming, viewer],
+  );
   return useMemo(
     () => ({
       activeConversation: chat,
@@ -45,9 +54,9 @@ export function useMainSubject(): ThreadSubject {
       assetToken: viewer.accessToken,
       canDeleteMessagesForEveryone: canDeleteForEveryoneIn(chat, viewer),
       composerEnabled: canSendInConversation(chat),
-      formatMessageSender: (message) => formatMessageSender(message, chat, viewer),
+      formatMessageSender: senderOf,
     }),
-    [chat, viewer, threadConversationId, threadRevision],
+    [chat, viewer, threadConversationId, threadRevision, senderOf],
   );
 }
 
@@ -89,6 +98,11 @@ export function useMainHeading(
   const entry = useConversation(useSlice(openConversation, (open) => open.activeListEntryId)) ?? activeConversation;
   const peerStatus = usePeerPresence(activeConversation);
   const hasPeer = activeConversation?.type === "dm" && Boolean(activeConversation.peer_user_id);
+  const isGroup = activeConversation?.type === "group" || activeConversation?.type === "channel";
+  const isDiscussion = Boolean(activeConversation?.discussion);
+  const hasGroupPage = isGroup && !isDiscussion && !isExternalServiceChat(activeConversation, viewer);
+  const groupId = hasGroupPage ? activeConversation.id : "";
+  const wayBack = useSlice(returnContext, (ways) => contextBackLabel(ways, threadConversationId));
   const memberCount = useSlice(mentionState, (state) => state.mentionMemberCount);
   const isPhone = useSlice(layout, (state) => state.layoutMode === "phone");
   const fromCalls = useSlice(navigation, (state) => state.sidebarFilter === "calls");
@@ -117,9 +131,33 @@ export function useMainHeading(
       typingLabel,
       navigateBackLabel: fromCalls ? "Назад к звонкам" : "Назад к списку чатов",
       onNavigateBack: isPhone ? () => app.do.navigation.phoneBackToList() : undefined,
-      onHeaderIdentityClick: hasPeer ? () => app.do.contactPage.openPeerContactPanel() : undefined,
+      ...(isDiscussion && {
+        navigateBackLabel: "Назад к публикации",
+        onNavigateBack: () => void app.do.discussions.returnToChannel(),
+      }),
+      contextBackLabel: wayBack,
+      onContextBack: wayBack ? () => app.do.returns.goBackFromChat() : undefined,
+      onHeaderIdentityClick:
+        hasPeer || groupId
+          ? () => (groupId ? void app.do.groups.openGroupDetails(groupId) : app.do.contactPage.openPeerContactPanel())
+          : undefined,
     }),
-    [app, entry, viewer, user, memberCount, peerStatus, hasPeer, statusLabel, typingLabel, fromCalls, isPhone],
+    [
+      app,
+      entry,
+      viewer,
+      user,
+      memberCount,
+      peerStatus,
+      hasPeer,
+      groupId,
+      isDiscussion,
+      wayBack,
+      statusLabel,
+      typingLabel,
+      fromCalls,
+      isPhone,
+    ],
   );
 }
 

@@ -1,4 +1,5 @@
 import { createContext, use, type Context } from "react";
+import { useStore, type StoreApi } from "zustand";
 import type { InitialHistoryState, ScrollTarget } from "../conversations/history/openConversation.ts";
 import type { ConversationSummary } from "../records/conversation.ts";
 import type { Message, ReactionNotification } from "../records/message.ts";
@@ -31,6 +32,9 @@ export interface ThreadHeading {
   readonly typingLabel: string;
   readonly navigateBackLabel?: string;
   onNavigateBack?(): void;
+  /** Back to the chat or the page that this chat was opened from. */
+  readonly contextBackLabel?: string;
+  onContextBack?(): void;
   /** Makes the avatar and the titles a button. */
   onHeaderIdentityClick?(): void;
 }
@@ -76,33 +80,27 @@ export interface ThreadActions {
   onFocusMessageHandled(): void;
   /** True when the link was taken, so that the page must not follow it. */
   onOpenMessageLink(link: string): boolean;
-  onOpenMentionUser(userId: string): void;
-  onOpenMessageSender(userId: string): void;
+  onOpenMentionUser(userId: string, sourceMessageId?: string): void;
+  onOpenMessageSender(userId: string, sourceMessageId: string): void;
 
   onMarkReadUpTo(messageId: string): void;
   onMarkMentionsRead(messageIds: string[]): void;
   onReactionNotificationsVisible(notificationIds: string[]): void;
   onReactionAnimationsPlayed(notificationIds: string[]): void;
 
-  onReplySelect(messageId: string): void;
-  onQuote(text: string, messageId: string): void;
-  onBeginEditingMessage(message: Message): void;
   onResendFailedMessage(messageId: string): void;
   onToggleReaction(messageId: string, emoji: string): void;
-  onCopyMessageLink(message: Message): void;
-  onReportMessage(message: Message): void;
-  onDeleteForMe(messageId: string): void;
-  onDeleteForAll(messageId: string): void;
 }
 
-export const ThreadSubjectContext = createContext<ThreadSubject | null>(null);
-export const ThreadHeadingContext = createContext<ThreadHeading | null>(null);
-export const ThreadHistoryContext = createContext<ThreadHistory | null>(null);
-export const ThreadReadStateContext = createContext<ThreadReadState | null>(null);
-export const ThreadActionsContext = createContext<ThreadActions | null>(null);
+// Stores, not values: when the value of a context changes, React looks through every row below it for readers.
+export const ThreadSubjectContext = createContext<StoreApi<ThreadSubject> | null>(null);
+export const ThreadHeadingContext = createContext<StoreApi<ThreadHeading> | null>(null);
+export const ThreadHistoryContext = createContext<StoreApi<ThreadHistory> | null>(null);
+export const ThreadReadStateContext = createContext<StoreApi<ThreadReadState> | null>(null);
+export const ThreadActionsContext = createContext<StoreApi<ThreadActions> | null>(null);
 
-export function useThreadInput<Group>(context: Context<Group | null>): Group {
+export function useThreadInput<Group>(context: Context<StoreApi<Group> | null>): Group {
   const group = use(context);
   if (!group) throw new Error("The thread panel is mounted without its inputs");
-  return group;
+  return useStore(group);
 }

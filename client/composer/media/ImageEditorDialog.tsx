@@ -1,18 +1,21 @@
 import { useState } from "react";
 import { fileEditSignature } from "../../core/media/fileEditMeta.ts";
+import type { AiContext } from "../ai/aiContext.ts";
 import { MediaComposerDialog } from "./MediaComposerDialog.tsx";
 
 interface ImageEditorDialogProps {
   /** With its edit record. */
   file: File;
   title: string;
+  aiContext?: AiContext;
+  onPersistFiles?(files: File[]): Promise<void>;
   /** Called only when something was changed. */
   onApply(file: File): Promise<unknown>;
   onClose(): void;
 }
 
-/** One picture of a sent message. Until "Готово", its edits exist only here. */
-export function ImageEditorDialog({ file, title, onApply, onClose }: ImageEditorDialogProps) {
+/** One picture of a sent message. Until "Готово", its edits exist only here, unless the AI has had a part in them. */
+export function ImageEditorDialog({ file, onApply, onClose, ...dialog }: ImageEditorDialogProps) {
   const [files, setFiles] = useState([file]);
 
   async function finish([edited]: File[]) {
@@ -20,5 +23,5 @@ export function ImageEditorDialog({ file, title, onApply, onClose }: ImageEditor
     onClose();
   }
 
-  return <MediaComposerDialog files={files} title={title} onChange={setFiles} onSend={finish} onClose={onClose} />;
+  return <MediaComposerDialog files={files} {...dialog} onChange={setFiles} onSend={finish} onClose={onClose} />;
 }

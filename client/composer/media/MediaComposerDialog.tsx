@@ -13,6 +13,9 @@ import { Badge } from "../../look/status/Badge.tsx";
 import { Banner } from "../../look/status/Banner.tsx";
 import { Chip } from "../../look/status/Chip.tsx";
 import { Spinner } from "../../look/status/Spinner.tsx";
+import type { AiContext } from "../ai/aiContext.ts";
+import { AiPhotoActions, AiPhotoEditPanel } from "../ai/photo/AiPhotoEditPanel.tsx";
+import { usePhotoAi } from "../ai/photo/usePhotoAi.ts";
 import { PhotoToolbar } from "../photoEditor/PhotoToolbar.tsx";
 import { PhotoWindow } from "../photoEditor/PhotoWindow.tsx";
 import { ToolPanel, toolTitles } from "../photoEditor/ToolPanel.tsx";
@@ -38,6 +41,8 @@ interface DraftHost {
 interface MediaComposerDialogProps extends AlbumHost {
   title: string;
   draft?: DraftHost;
+  /** With it, photos can be edited by the AI. It stays the same while the dialog is open. */
+  aiContext?: AiContext;
   onClose(): void;
 }
 
@@ -49,11 +54,12 @@ const CONTROLS = "button, input, textarea, select, summary, a, [contenteditable]
 const COMPOSING_KEY_CODE = 229;
 
 /** Attachments before they are sent. It owns no draft: every change of the list goes back to the host. */
-export function MediaComposerDialog({ title, draft, onClose, ...host }: MediaComposerDialogProps) {
+export function MediaComposerDialog({ title, draft, aiContext, onClose, ...host }: MediaComposerDialogProps) {
   const { files } = host;
   const album = useAlbum(host);
   const { attachment, working } = album;
-  const { source, recipe } = shownEditOf(attachment);
+  const ai = usePhotoAi(aiContext, album);
+  const { source, recipe } = ai.preview ? { source: ai.preview, recipe: defaultEditRecipe } : shownEditOf(attachment);
   const decoded = useDecodedImage(source);
   const { picture } = decoded;
   const tools = usePhotoTools(source);
@@ -63,7 +69,8 @@ export function MediaComposerDialog({ title, draft, onClose, ...host }: MediaCom
   const history = editHistoryOf(attachment);
   const asFile = isSentAsFile(attachment);
   const editable = Boolean(picture?.editable && getFileEditMeta(attachment)) && !asFile;
-  const canSend = !working && !files.some((file) => getFileEditMeta(file)?.pendingAI) && (editable || Boolean(draft));
+  const awaitingAi = files.find((file) => getFileEditMeta(file)?.pendingAI);
+  const canSend = !working && !awaitingAi && !ai.isOpen && (editable || Boolean(draft));
   // An original is sent unread, so it does not matter that it cannot be shown.
   const error = album.error || (asFile ? "" : decoded.error);
   const kind = files.every(isImageFile) ? "фото" : "вложения";
@@ -178,20 +185,31 @@ export function MediaComposerDialog({ title, draft, onClose, ...host }: MediaCom
       </PhotoWindow>
       {error && <Banner variant="danger">{error}</Banner>}
       {draft?.intake}
+      {ai.isOpen && <AiPhotoEditPanel ai={ai} editable={editable && !working} />}
 
       {work && picture ? (
         <ToolPanel work={work} tools={tools} picture={picture} locked={working} onApply={apply} />
       ) : (
         <>
           <DeliveryHint files={files} isUnchangeable={picture?.editable === false} />
+          {awaitingAi && !ai.isOpen && (
+            <p className="mediaNote">
+              <strong>{attachmentName(awaitingAi)}</strong>: перед отправкой примените или отбросьте результат ИИ.
+            </p>
+          )}
           <div className="mediaControls">
             {draft && <AlbumStrip files={files} album={album} locked={working} onAdd={draft.onAdd} />}
-            <PhotoToolbar
-              history={history}
-              disabled={!editable || working}
-              onTool={(tool) => tools.start(tool, recipe)}
-              onEdit={album.edit}
-            />
+            {ai.isOpen ? (
+              <AiPhotoActions ai={ai} editable={editable && !working} />
+            ) : (
+              <PhotoToolbar
+                history={history}
+                disabled={!editable || working}
+                onTool={(tool) => tools.start(tool, recipe)}
+                onEdit={album.edit}
+                onAi={ai.isAvailable ? () => ai.choose({ isOpen: true }) : undefined}
+              />
+            )}
           </div>
           {draft?.reply && (
             <p className="mediaNote mediaReply">

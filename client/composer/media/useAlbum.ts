@@ -6,7 +6,15 @@ import {
   mediaEditHistoryReducer,
   withFileEditMeta,
 } from "../../core/media/editHistory.ts";
-import { fileEditKey, getFileEditMeta } from "../../core/media/fileEditMeta.ts";
+import { defaultEditRecipe } from "../../core/media/editRecipe.ts";
+import {
+  copyOfFile,
+  editMetaOf,
+  fileEditKey,
+  getFileEditMeta,
+  type PendingImageEdit,
+  setFileEditMeta,
+} from "../../core/media/fileEditMeta.ts";
 import { needsRendering, renderMediaFile } from "../../core/media/mediaImage.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { movedTo } from "./albumRules.ts";
@@ -16,6 +24,8 @@ export interface AlbumHost {
   files: readonly File[];
   onChange(files: File[]): void;
   onSend(files: File[]): unknown;
+  /** Resolves once they are on the device: what was paid for must outlive a reload. */
+  onPersistFiles?(files: File[]): Promise<void>;
 }
 
 export interface Album {
@@ -30,6 +40,11 @@ export interface Album {
   edit(action: EditHistoryAction): Promise<boolean>;
   setAsFile(asFile: boolean): Promise<boolean>;
   send(): Promise<boolean>;
+  /** The attachment as it is now. Nothing once it is removed, or the dialog closed. */
+  find(key: string): File | undefined;
+  /** A photo with a pending AI job is not sent. Like `applyAiResult`, it rejects with a text for the user. */
+  setPendingAi(key: string, pending: PendingImageEdit | undefined): Promise<void>;
+  applyAiResult(job: PendingImageEdit, result: File): Promise<void>;
 }
 
 /**
@@ -104,7 +119,45 @@ export function useAlbum(host: AlbumHost): Album {
     now.onChange(now.files.map((file) => (file === held ? edited : file)));
   }
 
+  function find(key: string) {
+    return latest.current?.files.find((file) => fileEditKey(file) === key);
+  }
+
+  async function replaceForGood(held: File, replacement: File) {
+    const now = latest.current;
+    if (!now?.onPersistFiles) throw new Error("Локальное хранилище черновиков недоступно");
+    const changed = now.files.map((file) => (file === held ? replacement : file));
+    now.onChange(changed);
+    await now.onPersistFiles(changed);
+  }
+
+  async function setPendingAi(key: string, pendingAI: PendingImageEdit | undefined) {
+    const held = find(key);
+    if (!held || JSON.stringify(getFileEditMeta(held)?.pendingAI) === JSON.stringify(pendingAI)) return;
+    await replaceForGood(held, withFileEditMeta(held, { pendingAI }));
+  }
+
+  async function applyAiResult({ attachmentId, jobId, sourceRevision }: PendingImageEdit, result: File) {
+    const held = find(attachmentId);
+    if (!held || !jobId || editStateKey(editHistoryOf(held).present) !== sourceRevision) {
+      throw new Error("Фото уже изменилось. Результат не применён.");
+    }
+    const meta = editMetaOf(held);
+    const value = { sourceId: jobId, recipe: defaultEditRecipe };
+    const applied = withFileEditMeta(setFileEditMeta(copyOfFile(result), meta), {
+      history: mediaEditHistoryReducer(editHistoryOf(held), { type: "apply", value }),
+      sources: { ...meta.sources, [jobId]: result },
+      recipe: defaultEditRecipe,
+      pendingAI: undefined,
+      prepared: true,
+    });
+    await replaceForGood(held, applied);
+  }
+
   return {
+    find,
+    setPendingAi,
+    applyAiResult,
     attachment,
     working,
     error,

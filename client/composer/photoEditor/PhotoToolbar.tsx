@@ -3,7 +3,7 @@ import type { EditHistoryAction } from "../../core/media/editHistory.ts";
 import type { ImageEditHistory } from "../../core/media/editRecipe.ts";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import type { Glyph } from "../../look/icons/glyph.tsx";
-import { DrawGlyph } from "../../look/icons/glyphs.ts";
+import { DrawGlyph, SparkleGlyph } from "../../look/icons/glyphs.ts";
 import { CropGlyph, LetterGlyph, RedoGlyph, RotateGlyph, UndoGlyph } from "./editorGlyphs.ts";
 import type { PhotoTool } from "./toolRules.ts";
 import "./PhotoToolbar.css";
@@ -13,9 +13,17 @@ interface PhotoToolbarProps {
   disabled: boolean;
   onTool(tool: PhotoTool): void;
   onEdit(action: EditHistoryAction): void;
+  /** Given where the AI may edit this photo. */
+  onAi?(): void;
 }
 
-export function PhotoToolbar({ history: { past, present, future }, disabled, onTool, onEdit }: PhotoToolbarProps) {
+export function PhotoToolbar({
+  history: { past, present, future },
+  disabled,
+  onTool,
+  onEdit,
+  onAi,
+}: PhotoToolbarProps) {
   function rotate() {
     const recipe = { ...present.recipe, rotation: (present.recipe.rotation + 90) % 360 };
     onEdit({ type: "apply", value: { ...present, recipe } });
@@ -23,6 +31,11 @@ export function PhotoToolbar({ history: { past, present, future }, disabled, onT
 
   return (
     <fieldset className="mediaTools" aria-label="Редактирование фотографии" disabled={disabled}>
+      {onAi && (
+        <ToolButton className="toolButton toolButton-accent" icon={SparkleGlyph} onClick={onAi}>
+          Изменить с ИИ
+        </ToolButton>
+      )}
       <ToolButton icon={CropGlyph} onClick={() => onTool("crop")}>
         Обрезать
       </ToolButton>

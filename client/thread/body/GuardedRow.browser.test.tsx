@@ -8,7 +8,9 @@ test("a row that cannot be drawn fails alone, keeps its menu, and recovers when 
   using _log = vi.spyOn(console, "error").mockImplementation(() => {});
   const broken = (number: number, fields: object) => message(number, fields as Partial<Message>);
   const sound = message(1, { body: "Целое" });
-  const thread = await mountThread({ messages: [sound, broken(2, { body: 5 }), broken(3, { reactions: [null] })] });
+  const thread = await mountThread({
+    messages: [sound, broken(2, { body: 5 }), broken(3, { forward_preview: { sender_label: {} } })],
+  });
   const failures = page.getByText(/Не удалось показать сообщение/);
   await expect.element(page.getByText("Целое")).toBeVisible();
   expect(failures.elements()).toHaveLength(2);

@@ -1,13 +1,15 @@
 import { memo, useDeferredValue, useImperativeHandle, useLayoutEffect, useMemo, useState, type Ref } from "react";
 import { useStore } from "zustand";
+import { commentsEnabled as allowsComments } from "../../chats/comments/commentRules.ts";
 import { VIRTUALIZED_HISTORY_ENABLED } from "../../core/config/buildSettings.ts";
-import { copyTextToClipboard } from "../../core/desktop/clipboard.ts";
-import { useCrossMessageSelection } from "../../core/messageSelection/useCrossMessageSelection.ts";
+import { lazyView } from "../../frame/layout/lazyView.tsx";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { lendViewport } from "../../conversations/history/threadViewport.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
+import { contactBook } from "../../session/contacts/contactBook.ts";
 import { messageMarkdownCache } from "../../content/markdown/messageMarkdown.ts";
 import { lazyMenu } from "../../frame/layout/lazyMenu.tsx";
+import { DiscussionPostCard, PostViewTracker } from "../discussion/discussionParts.tsx";
 import type { MessageMenuState } from "../menu/messageMenuState.ts";
 import { useUnread } from "../reading/useUnread.ts";
 import { useUnreadDivider } from "../reading/useUnreadDivider.ts";
@@ -20,7 +22,6 @@ import {
 } from "../threadInputs.ts";
 import { Timeline } from "../timeline/Timeline.ts";
 import { useTailWindow } from "../timeline/useTailWindow.ts";
-import { copyHistorySelection } from "./copyHistorySelection.ts";
 import { DatePill } from "./DatePill.tsx";
 import { EmptyHistory, HistorySkeleton, OlderHistoryNotice, RetryNotice } from "./HistoryNotices.tsx";
 import { MessageBlocks } from "./MessageBlocks.tsx";
@@ -35,6 +36,11 @@ export interface ThreadBodyHandle {
   jumpToMessageReference(messageId: string): void;
 }
 
+const CrossMessageSelection = lazyView(
+  async () => (await import("./CrossMessageSelection.ts")).CrossMessageSelection,
+  null,
+  () => null,
+);
 const MessageContextMenu = lazyMenu(async () => (await import("../menu/MessageContextMenu.tsx")).MessageContextMenu);
 
 /** One view of one chat. It is mounted anew for the next, which is all the resetting there is. */
@@ -62,22 +68,19 @@ export const ThreadBody = memo(function ThreadBody({ ref }: { ref: Ref<ThreadBod
   const selecting = useSlice(openConversation, (open) => open.selectedMessages.length > 0);
   // A found message stays where it is while the search is open, also at the very end of the chat.
   const holdsPlace = useSlice(openConversation, (open) => open.threadSearchOpen && open.focusMessageAnchorId !== "");
+  const commentsEnabled = allowsComments(activeConversation);
+  const canManage = activeConversation?.capabilities?.can_manage;
+  const mayHideAuthors = conversationType === "channel" || activeConversation?.service_state;
+  const contacts = useSlice(contactBook, (book) => (mayHideAuthors ? undefined : book.contactsByUserId));
   const setting = useMemo(
-    () => ({ conversationType, currentUserId, assetToken: rowToken, selecting }),
-    [conversationType, currentUserId, rowToken, selecting],
+    () => ({ conversationType, currentUserId, assetToken: rowToken, selecting, commentsEnabled, canManage, contacts }),
+    [conversationType, currentUserId, rowToken, selecting, commentsEnabled, canManage, contacts],
   );
   const chapters = useMemo(
     () => timeline.chaptersOf(messages, tail.start, { currentUserId, dividerId: divider.id, formatMessageSender }),
     [timeline, messages, tail.start, currentUserId, divider.id, formatMessageSender],
   );
 
-  useCrossMessageSelection(
-    VIRTUALIZED_HISTORY_ENABLED,
-    `${currentUserId}:${activeConversation?.id}`,
-    view.body,
-    (selection) => copyHistorySelection(view.body.current, selection),
-    copyTextToClipboard,
-  );
   useImperativeHandle(ref, () => view, [view]);
   useLayoutEffect(
     () => lendViewport(app, threadRevision, (id) => view.position.getViewport(id)),
@@ -114,6 +117,9 @@ export const ThreadBody = memo(function ThreadBody({ ref }: { ref: Ref<ThreadBod
         onPointerEnter={MessageContextMenu.preload}
         {...rowEvents(view, actions, setMenu)}
       >
+        {activeConversation?.discussion && tail.start === 0 && !history.canLoadOlderMessages && (
+          <DiscussionPostCard discussionId={activeConversation.id} setting={setting} resizes={view.resizes} />
+        )}
         {messages.length === 0 && <EmptyHistory history={history} onRetry={actions.onRetryRefresh} />}
         <div className="threadColumn">
           <MessageBlocks ref={view.chapters} chapters={chapters} setting={setting} resizes={view.resizes} />
@@ -134,6 +140,16 @@ export const ThreadBody = memo(function ThreadBody({ ref }: { ref: Ref<ThreadBod
           onJumpToMention={() => view.position.jumpToMessageReference(mentionTargetId)}
           onPassFocus={() => view.body.current?.focus({ preventScroll: true })}
         />
+      )}
+      {activeConversation?.type === "channel" && (
+        <PostViewTracker
+          conversationId={activeConversation.id}
+          view={view}
+          enabled={!pending && readState.foregroundActive}
+        />
+      )}
+      {VIRTUALIZED_HISTORY_ENABLED && (
+        <CrossMessageSelection owner={`${currentUserId}:${activeConversation?.id}`} body={view.body} />
       )}
       {menu && <MessageContextMenu key={menu.messageId} menu={menu} onClose={() => setMenu(null)} />}
     </div>

@@ -1,32 +1,37 @@
 import { useState } from "react";
 import { IconButton } from "../../look/controls/IconButton.tsx";
+import { Badge } from "../../look/status/Badge.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
-import type { ComposerButton, ComposerFacts } from "./composerFacts.ts";
+import type { ComposerButton, ComposerPanelProps } from "./composerFacts.ts";
 import { composerView } from "./composerView.ts";
 
-export function BarButtons({ buttons, facts }: { buttons: readonly ComposerButton[]; facts: ComposerFacts }) {
-  return buttons.map(
-    (button) => button.isOffered(facts) && <BarButton key={button.id} button={button} facts={facts} />,
-  );
+type BarProps = Pick<ComposerPanelProps, "facts" | "onSent">;
+
+export function BarButtons({ buttons, ...bar }: BarProps & { buttons: readonly ComposerButton[] }) {
+  return buttons.map((button) => button.isOffered(bar.facts) && <BarButton key={button.id} button={button} {...bar} />);
 }
 
-function BarButton({ button, facts }: { button: ComposerButton; facts: ComposerFacts }) {
+function BarButton({ button, facts, onSent }: BarProps & { button: ComposerButton }) {
   const app = useApp();
   const [anchor, setAnchor] = useState<Element | null>(null);
   const isOpen = useSlice(composerView, (view) => view.openPanel === button.id);
   const toggle = () => app.slice(composerView).set({ openPanel: isOpen ? "" : button.id });
   const hasPanel = "Panel" in button;
+  const count = button.count?.(facts) ?? 0;
   return (
     <>
       <IconButton
         ref={setAnchor}
+        className={button.count && !count ? "composerSecond" : undefined}
         icon={button.icon}
         label={button.label(facts)}
         aria-expanded={hasPanel ? isOpen : undefined}
         disabled={!facts.enabled || button.isDisabled?.(app, facts)}
         onClick={hasPanel ? toggle : () => button.run(app, facts)}
-      />
-      {hasPanel && isOpen && anchor && <button.Panel anchor={anchor} facts={facts} onClose={toggle} />}
+      >
+        {count > 0 && <Badge size="small">{count}</Badge>}
+      </IconButton>
+      {hasPanel && isOpen && anchor && <button.Panel anchor={anchor} facts={facts} onClose={toggle} onSent={onSent} />}
     </>
   );
 }

@@ -12,7 +12,9 @@ import { IconButton } from "../../look/controls/IconButton.tsx";
 import { CheckGlyph, SendGlyph } from "../../look/icons/glyphs.ts";
 import { Banner } from "../../look/status/Banner.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
+import { useHasBots } from "../bots/useHasBots.ts";
 import type { ComposerSlotProps } from "../ThreadPanel.tsx";
+import { AiButton } from "./ai/AiButton.tsx";
 import { BarButtons } from "./BarButtons.tsx";
 import { EditBar, ReplyBar } from "./ComposerBars.tsx";
 import { buttonsAfterField, buttonsBeforeField } from "./composerButtons.ts";
@@ -24,10 +26,24 @@ import { DropZone } from "./files/DropZone.tsx";
 import { UnsavedEdits } from "./UnsavedEdits.tsx";
 import "./ComposerArea.css";
 
+// Most such chats have no keyboard, so a failure to ask for one is not shown.
+const BotComposer = lazyView(
+  async () => (await import("../bots/BotComposer.tsx")).BotComposer,
+  null,
+  () => null,
+);
 const DraftCargo = lazyView(async () => (await import("./DraftCargo.tsx")).DraftCargo, null, lineFailure);
 const DraftMediaComposer = lazyMenu(
   async () => (await import("./files/DraftMediaComposer.tsx")).DraftMediaComposer,
   "Не удалось открыть редактор",
+);
+const DraftAiEditor = lazyMenu<{ facts: ComposerFacts; source: string; onClose(): void }>(
+  async () => (await import("./ai/DraftAiEditor.tsx")).DraftAiEditor,
+  "Не удалось открыть ИИ-редактор",
+);
+const PollComposerDialog = lazyMenu(
+  async () => (await import("../../composer/polls/PollComposerDialog.tsx")).PollComposerDialog,
+  "Не удалось открыть окно",
 );
 const VoiceRecording = lazyMenu(
   async () => (await import("./VoiceRecording.tsx")).VoiceRecording,
@@ -39,8 +55,13 @@ export const ComposerArea = memo(function ComposerArea({ followAfterSend, onJump
   const app = useApp();
   const { drafts, sending } = app.do;
   const view = app.slice(composerView);
-  const { isRecording, isMediaComposerOpen, hasUnreadablePhoto } = useSlice(composerView, (state) => state);
+  const { isRecording, isMediaComposerOpen, isPollComposerOpen, hasUnreadablePhoto, botPlaceholder } = useSlice(
+    composerView,
+    (state) => state,
+  );
+  const aiSource = useSlice(composerView, (state) => state.aiSource);
   const conversation = useOpenConversation();
+  const hasBots = useHasBots(conversation);
   const draft = useSlice(composerState, (state) => state);
   const { composerReplyTarget, composerEditingMessageId, composerFiles, pendingForwardDraft } = draft;
   const isEditing = composerEditingMessageId !== "";
@@ -102,12 +123,26 @@ export const ComposerArea = memo(function ComposerArea({ followAfterSend, onJump
         <UnsavedEdits />
         {!showsMediaComposer && <ComposerProblem />}
       </div>
+      {aiSource !== null && (
+        <DraftAiEditor facts={facts} source={aiSource} onClose={() => view.set({ aiSource: null, isAiOpen: false })} />
+      )}
       {isChannelReader && (
         <p className="composer composer-off composerNote">Подписчики читают канал без права публикации</p>
       )}
       {/* Hidden, not removed: a look into a channel must not cost a new editor. */}
-      <div className={classNames("composer", !enabled && "composer-off")} hidden={isChannelReader}>
-        {isEditing && <EditBar message={editedMessage} onJumpToMessage={onJumpToMessage} />}
+      <div
+        className={classNames(
+          "composer",
+          !enabled && "composer-off",
+          draft.composerHasText && mode === "compose" && "composer-writing",
+        )}
+        hidden={isChannelReader}
+      >
+        {isEditing && (
+          <EditBar message={editedMessage} onJumpToMessage={onJumpToMessage}>
+            {draft.composerHasText && <AiButton facts={facts} />}
+          </EditBar>
+        )}
         {composerReplyTarget && <ReplyBar target={composerReplyTarget} onJumpToMessage={onJumpToMessage} />}
         {hasCargo && <DraftCargo editedMessage={editedMessage} />}
         {isRecording && (
@@ -120,17 +155,19 @@ export const ComposerArea = memo(function ComposerArea({ followAfterSend, onJump
           </div>
         )}
         <div className="composerBar" hidden={isRecording}>
-          <BarButtons buttons={buttonsBeforeField} facts={facts} />
+          <BarButtons buttons={buttonsBeforeField} facts={facts} onSent={followAfterSend} />
           {showsMediaComposer ? (
             <div className="composerField" />
           ) : (
             <ComposerInput
               facts={facts}
-              placeholder={composerPlaceholder(mode, hasAttachments)}
+              hasBots={hasBots}
+              placeholder={composerPlaceholder(mode, hasAttachments, botPlaceholder)}
               onSubmit={submitComposer}
             />
           )}
-          <BarButtons buttons={buttonsAfterField} facts={facts} />
+          {mode === "compose" && <AiButton facts={facts} />}
+          <BarButtons buttons={buttonsAfterField} facts={facts} onSent={followAfterSend} />
           {(hasContent || isEditing) && (
             <IconButton
               variant="speak"
@@ -149,6 +186,7 @@ export const ComposerArea = memo(function ComposerArea({ followAfterSend, onJump
           )}
         </div>
       </div>
+      {hasBots && conversationId && <BotComposer key={conversationId} facts={facts} onSent={followAfterSend} />}
       {showsMediaComposer && (
         <DraftMediaComposer
           facts={facts}
@@ -157,14 +195,22 @@ export const ComposerArea = memo(function ComposerArea({ followAfterSend, onJump
           onClose={() => view.set({ isMediaComposerOpen: false })}
         />
       )}
+      {isPollComposerOpen && (
+        <PollComposerDialog
+          key={conversationId}
+          conversationId={conversationId}
+          onSent={followAfterSend}
+          onClose={() => view.set({ isPollComposerOpen: false })}
+        />
+      )}
       <DropZone zone=".threadStage" conversationId={takesFiles ? conversationId : ""} />
     </>
   );
 });
 
-function composerPlaceholder(mode: ComposerFacts["mode"], hasAttachments: boolean): string {
+function composerPlaceholder(mode: ComposerFacts["mode"], hasAttachments: boolean, botPlaceholder: string): string {
   if (mode === "forward") return "Добавить комментарий…";
-  return mode === "edit" && hasAttachments ? "Подпись к вложениям…" : "Напишите сообщение";
+  return mode === "edit" && hasAttachments ? "Подпись к вложениям…" : botPlaceholder || "Напишите сообщение";
 }
 
 /** The composer stays mounted from chat to chat, but what is open in it does not. A recording is discarded. */

@@ -1,3 +1,4 @@
+import type { ReactNode } from "react";
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { formatMessageSender } from "../../conversations/display/conversationTexts.ts";
 import { useOpenConversation } from "../../conversations/list/listViews.ts";
@@ -46,7 +47,11 @@ export function ReplyBar({ target, onJumpToMessage }: BarProps & { target: Messa
 }
 
 /** `message` is null while the edited message is not among the loaded ones. */
-export function EditBar({ message, onJumpToMessage }: BarProps & { message: Message | null }) {
+export function EditBar({
+  message,
+  onJumpToMessage,
+  children,
+}: BarProps & { message: Message | null; children: ReactNode }) {
   const { drafts } = useApp().do;
   return (
     <div className="composerReply">
@@ -63,6 +68,7 @@ export function EditBar({ message, onJumpToMessage }: BarProps & { message: Mess
           </TextButton>
         )}
       </div>
+      {children}
       <IconButton icon={CloseGlyph} label="Отменить редактирование" title="Отмена" onClick={drafts.cancelMessageEdit} />
     </div>
   );

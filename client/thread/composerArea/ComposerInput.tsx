@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useLayoutEffect, useMemo, useRef } from "react";
+import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { editorCode, loadEditorCode } from "../../composer/editorLoading.ts";
 import { PlainComposer } from "../../composer/PlainComposer.tsx";
 import { useViewer } from "../../conversations/display/viewer.ts";
@@ -13,6 +13,8 @@ import { mentionState } from "../../conversations/mentions/mentionState.ts";
 import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { layout } from "../../frame/layout/layoutState.ts";
+import { lazyMenu } from "../../frame/layout/lazyMenu.tsx";
+import { typedCommand } from "../bots/botMessages.ts";
 import type { ComposerFacts } from "./composerFacts.ts";
 import { composerView } from "./composerView.ts";
 import { attachFiles } from "./files/attachFiles.ts";
@@ -22,11 +24,15 @@ interface ComposerInputProps {
   placeholder: string;
   /** In the media composer, whose own keys and focus come first. */
   isCaption?: boolean;
+  /** A slash offers their commands. */
+  hasBots?: boolean;
   onSubmit(): void;
 }
 
+const BotCommandMenu = lazyMenu(async () => (await import("../bots/botViews.ts")).BotCommandMenu);
+
 /** The open chat's field: one editor for all chats, loaded anew from each one's draft. */
-export function ComposerInput({ facts, placeholder, isCaption, onSubmit }: ComposerInputProps) {
+export function ComposerInput({ facts, placeholder, isCaption, hasBots, onSubmit }: ComposerInputProps) {
   const app = useApp();
   const { drafts, mentions } = app.do;
   const { conversationId, enabled, mode } = facts;
@@ -39,39 +45,48 @@ export function ComposerInput({ facts, placeholder, isCaption, onSubmit }: Compo
   const isRecording = useSlice(composerView, (view) => view.isRecording);
   const { RichComposer } = useSlice(editorCode, (state) => state);
   const search = useMentionSearch();
+  // Only typing opens the menu, and a text that is loaded over what was typed closes it.
+  const [command, setCommand] = useState("");
   const field = useComposerField(conversationId, enabled && !isPhone && !isCaption && !isRecording);
 
   useEffect(() => void loadEditorCode(app), [app, syncKey]);
 
   const Field = RichComposer ?? PlainComposer;
   const { snapshot } = app.resource(composerContent);
+  const showsCommands = hasBots && command && command === typedCommand(snapshot.body);
   return (
-    <Field
-      ref={field}
-      value={snapshot.body}
-      mentions={snapshot.mentions}
-      documentKey={conversationId}
-      composerSyncKey={syncKey}
-      pasteContextKey={conversationId}
-      placeholder={placeholder}
-      disabled={!enabled || isForwarding}
-      // Also while there is nothing to send: Enter in an empty field must not start a blank line.
-      canSubmit={enabled}
-      // Escape takes a reply back as it does an edit.
-      canCancelEdit={isEditing || isReplying}
-      canRequestEditLast={mode === "compose" && !isReplying && !hasCargo}
-      mentionEnabled={facts.conversation?.type === "group"}
-      {...search}
-      onChange={drafts.applyComposerSnapshot}
-      onSubmit={onSubmit}
-      onCancelEdit={isEditing ? drafts.cancelMessageEdit : drafts.clearReplyTarget}
-      onRequestEditLast={drafts.editLastMessage}
-      onPasteFiles={mode === "compose" ? (files) => attachFiles(app, files, conversationId) : undefined}
-      onPasteFilesError={(composerProblem) => app.slice(composerView).set({ composerProblem })}
-      onMentionQueryChange={mentions.searchMentionCandidates}
-      onLoadMoreMentionCandidates={mentions.loadMoreMentionCandidates}
-      onRetryMentionCandidates={mentions.retryMentionCandidates}
-    />
+    <>
+      <Field
+        ref={field}
+        value={snapshot.body}
+        mentions={snapshot.mentions}
+        documentKey={conversationId}
+        composerSyncKey={syncKey}
+        pasteContextKey={conversationId}
+        placeholder={placeholder}
+        disabled={!enabled || isForwarding}
+        // Also while there is nothing to send: Enter in an empty field must not start a blank line.
+        canSubmit={enabled}
+        // Escape takes a reply back as it does an edit.
+        canCancelEdit={isEditing || isReplying}
+        canRequestEditLast={mode === "compose" && !isReplying && !hasCargo}
+        mentionEnabled={facts.conversation?.type === "group"}
+        {...search}
+        onChange={(changed) => {
+          drafts.applyComposerSnapshot(changed);
+          setCommand(typedCommand(changed.body));
+        }}
+        onSubmit={onSubmit}
+        onCancelEdit={isEditing ? drafts.cancelMessageEdit : drafts.clearReplyTarget}
+        onRequestEditLast={drafts.editLastMessage}
+        onPasteFiles={mode === "compose" ? (files) => attachFiles(app, files, conversationId) : undefined}
+        onPasteFilesError={(composerProblem) => app.slice(composerView).set({ composerProblem })}
+        onMentionQueryChange={mentions.searchMentionCandidates}
+        onLoadMoreMentionCandidates={mentions.loadMoreMentionCandidates}
+        onRetryMentionCandidates={mentions.retryMentionCandidates}
+      />
+      {showsCommands && <BotCommandMenu facts={facts} prefix={command} onClose={() => setCommand("")} />}
+    </>
   );
 }
 

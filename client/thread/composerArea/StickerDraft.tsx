@@ -1,10 +1,16 @@
+import { StickerView } from "../../content/stickers/StickerView.tsx";
+import { useViewer } from "../../conversations/display/viewer.ts";
 import { IconButton } from "../../look/controls/IconButton.tsx";
-import { CloseGlyph, SmileGlyph } from "../../look/icons/glyphs.ts";
+import { CloseGlyph } from "../../look/icons/glyphs.ts";
 import type { Sticker } from "../../records/message.ts";
 import { useApp } from "../../runtime/context.ts";
+import { emoji } from "./commands/emoji.ts";
+import { composerView } from "./composerView.ts";
 
 export function StickerDraft({ sticker }: { sticker: Sticker }) {
-  const { drafts } = useApp().do;
+  const app = useApp();
+  const { drafts } = app.do;
+  const { accessToken } = useViewer();
 
   function remove() {
     drafts.clearStickerDraft();
@@ -13,10 +19,16 @@ export function StickerDraft({ sticker }: { sticker: Sticker }) {
 
   return (
     <div className="composerReply">
-      <div className="composerEdit">
-        <SmileGlyph size="small" />
+      <button
+        type="button"
+        className="composerEdit"
+        onClick={() => app.slice(composerView).set({ openPanel: emoji.id })}
+      >
+        <span className="stickerDraftPicture" aria-hidden>
+          <StickerView sticker={sticker} accessToken={accessToken} />
+        </span>
         <strong>Черновик стикера{sticker.title && ` · ${sticker.title}`}</strong>
-      </div>
+      </button>
       <IconButton icon={CloseGlyph} label="Убрать стикер" onClick={remove} />
     </div>
   );

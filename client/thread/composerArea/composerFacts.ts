@@ -20,10 +20,13 @@ export interface ComposerPanelProps {
   anchor: Element;
   facts: ComposerFacts;
   onClose(): void;
+  /** Takes the thread to its end, where what was sent appears. */
+  onSent(): void;
 }
 
 /** A button of the bar. It either acts, or opens a menu or a popover at itself. */
-export type ComposerButton = Omit<ComposerCommand, "run"> & { readonly id: string } & (
-    | Pick<ComposerCommand, "run">
-    | { readonly Panel: ComponentType<ComposerPanelProps> }
-  );
+export type ComposerButton = Omit<ComposerCommand, "run"> & {
+  readonly id: string;
+  /** Drawn as a badge. Without one to show, such a button leaves an empty composer on a phone. */
+  count?(facts: ComposerFacts): number | undefined;
+} & (Pick<ComposerCommand, "run"> | { readonly Panel: ComponentType<ComposerPanelProps> });

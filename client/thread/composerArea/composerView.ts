@@ -6,6 +6,10 @@ export const RESTING_COMPOSER = {
   /** From the press on the microphone, so also while the permission is being asked for. */
   isRecording: false,
   isMediaComposerOpen: false,
+  isPollComposerOpen: false,
+  /** The text that the AI editor was last opened for. It keeps its work on that text while it is closed. */
+  aiSource: null as string | null,
+  isAiOpen: false,
   /** Why files were not attached, or a recording did not start. */
   composerProblem: "",
 };
@@ -15,4 +19,6 @@ export const composerView = defineSlice("composerView", "account", () => ({
   ...RESTING_COMPOSER,
   /** A photo of the draft cannot be rendered, so the draft cannot go as it is. */
   hasUnreadablePhoto: false,
+  /** What a bot's keyboard or question asks the user to write. */
+  botPlaceholder: "",
 }));

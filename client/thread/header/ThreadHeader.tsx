@@ -3,12 +3,19 @@ import { ChatMenuButton } from "../../chats/menu/ChatMenuButton.tsx";
 import { MemoButton } from "../../chats/memo/MemoButton.tsx";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { AvatarWithPresenceDot } from "../../core/avatars/AvatarWithPresenceDot.tsx";
+import { lazyView } from "../../frame/layout/lazyView.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { ArrowLeftGlyph, ReplyGlyph } from "../../look/icons/glyphs.ts";
 import { TypingDots } from "../../look/status/TypingDots.tsx";
 import { ThreadHeadingContext, ThreadSubjectContext, useThreadInput, type ThreadHeading } from "../threadInputs.ts";
 import { HeaderModeButton } from "./HeaderModeButton.tsx";
 import "./ThreadHeader.css";
+
+const OrganiserButton = lazyView(
+  async () => (await import("../../chats/organiser/OrganiserButton.tsx")).OrganiserButton,
+  null,
+  () => null,
+);
 
 export const ThreadHeader = memo(function ThreadHeader() {
   const { activeConversation } = useThreadInput(ThreadSubjectContext);
@@ -56,6 +63,9 @@ export const ThreadHeader = memo(function ThreadHeader() {
       </div>
       {activeConversation && <HeaderModeButton />}
       {activeConversation && <MemoButton chat={activeConversation} />}
+      {activeConversation?.type === "group" && (
+        <OrganiserButton key={`organiser ${activeConversation.id}`} chat={activeConversation} />
+      )}
       {activeConversation && <ChatMenuButton key={activeConversation.id} chat={activeConversation} />}
     </header>
   );

@@ -1,12 +1,20 @@
-import type { KeyboardEvent } from "react";
+import { useState, type KeyboardEvent } from "react";
+import { lazyMenu } from "../../frame/layout/lazyMenu.tsx";
+import { PlusGlyph } from "../../look/icons/glyphs.ts";
 import type { Message } from "../../records/message.ts";
 import { useApp } from "../../runtime/context.ts";
 import { quickReactions } from "./quickReactions.ts";
 import "./ReactionStrip.css";
 
+const ReactionPicker = lazyMenu(
+  async () => (await import("./ReactionPicker.tsx")).ReactionPicker,
+  "Не удалось открыть эмодзи",
+);
+
 /** A refused reaction leaves the menu open. */
 export function ReactionStrip({ message, onReacted }: { message: Message; onReacted: () => void }) {
   const app = useApp();
+  const [pickerAnchor, setPickerAnchor] = useState<Element | null>(null);
 
   async function toggleReaction(emoji: string) {
     if (await app.do.messageActions.toggleMessageReaction(message.id, emoji)) onReacted();
@@ -30,6 +38,26 @@ export function ReactionStrip({ message, onReacted }: { message: Message; onReac
           </button>
         );
       })}
+      <button
+        type="button"
+        className="otherReaction"
+        role="menuitem"
+        tabIndex={-1}
+        aria-label="Выбрать другую реакцию"
+        title="Другая реакция"
+        aria-haspopup="dialog"
+        aria-expanded={pickerAnchor !== null}
+        onClick={(event) => setPickerAnchor(pickerAnchor ? null : event.currentTarget)}
+      >
+        <PlusGlyph size="small" />
+      </button>
+      {pickerAnchor && (
+        <ReactionPicker
+          anchor={pickerAnchor}
+          onReact={(emoji) => void toggleReaction(emoji)}
+          onClose={() => setPickerAnchor(null)}
+        />
+      )}
     </div>
   );
 }

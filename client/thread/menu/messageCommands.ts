@@ -1,3 +1,4 @@
+import { startDiscussion } from "../discussion/discussionCommands.ts";
 import { forward } from "../forwarding/forwardCommands.ts";
 import { edit, quote, reply, resend } from "./commands/answering.ts";
 import { copyLink, copyMessageLink, copyText } from "./commands/copying.ts";
@@ -12,7 +13,7 @@ type Entry = MessageCommand | MessageMenuView;
 
 /** The menu of a message, from the top, with a line between its groups. */
 const MESSAGE_COMMANDS: readonly (readonly Entry[])[] = [
-  [resend, reply, readers, copyText, copyMessageLink, copyLink, quote, edit, download],
+  [resend, reply, startDiscussion, readers, copyText, copyMessageLink, copyLink, quote, edit, download],
   [notes],
   [pin, forward, markUnread, select],
   [report, deleteForMe, deleteForAll],

@@ -6,7 +6,7 @@ import { mediaUrl } from "../../core/media/mediaUrl.ts";
 import { classNames } from "../../look/classNames.ts";
 import { AlertGlyph, CheckDoubleGlyph, CheckGlyph, ClockGlyph, ForwardGlyph } from "../../look/icons/glyphs.ts";
 import type { ConversationType } from "../../records/conversation.ts";
-import { isConfirmedMessage, type MessagePreview } from "../../records/message.ts";
+import { isConfirmedMessage, isSignedByChannel, type MessagePreview } from "../../records/message.ts";
 import { SelectionMark } from "../selection/SelectionMark.tsx";
 import { formatMessageTime } from "../timeline/messageTime.ts";
 import type { ShownRow } from "../timeline/Timeline.ts";
@@ -54,6 +54,7 @@ export const MessageRow = memo(function MessageRow({ shown, setting }: RowProps)
           isOwn && "messageRow-own",
           row.breakBefore && "messageRow-groupStart",
           besideAvatar && "messageRow-besideAvatar",
+          setting.conversationType === "channel" && "messageRow-post",
         )}
         data-message-id={message.id}
         data-message-time={message.created_at}
@@ -92,7 +93,7 @@ export const MessageRow = memo(function MessageRow({ shown, setting }: RowProps)
   );
 });
 
-function MessageBubble({ shown: { row, text, replyPreview }, setting }: RowProps) {
+export function MessageBubble({ shown: { row, text, replyPreview }, setting }: RowProps) {
   const { message, isOwn, senderLabel } = row;
   const { conversationType, currentUserId } = setting;
   const showsSender = row.showSender && conversationType !== "dm";
@@ -123,7 +124,7 @@ function MessageBubble({ shown: { row, text, replyPreview }, setting }: RowProps
     <div className={classNames(`bubble bubble-${row.position}`, isOwn && "bubble-own", ...variants)}>
       {showsSender && (
         <div className="bubbleSender" data-tone={avatarTone(senderLabel, "dm")}>
-          {isOwn || !message.sender_id ? (
+          {isOwn || !message.sender_id || isSignedByChannel(message) ? (
             senderLabel
           ) : (
             <button type="button" data-sender={message.sender_id}>
@@ -151,7 +152,7 @@ function MessageBubble({ shown: { row, text, replyPreview }, setting }: RowProps
             <strong>Ответ вам</strong>
           ) : (
             <strong>
-              <span>Ответ на</span> {authorOf(replyPreview, currentUserId, "сообщение")}
+              <span>Ответ на</span> {authorOf(replyPreview, currentUserId, "сообщение", setting.contacts)}
             </strong>
           )}
           {replyPreview.withFiles ? (
@@ -205,6 +206,12 @@ function bubbleFoot(
   );
 }
 
-function authorOf(preview: MessagePreview, currentUserId: string, unknown: string): string {
-  return preview.sender_id === currentUserId ? "себя" : preview.sender_label || unknown;
+function authorOf(
+  preview: MessagePreview,
+  currentUserId: string,
+  unknown: string,
+  contacts: RowSetting["contacts"] = {},
+): string {
+  const name = contacts[preview.sender_id ?? ""]?.display_name || preview.sender_label;
+  return preview.sender_id === currentUserId ? "себя" : name || unknown;
 }

@@ -1,5 +1,6 @@
 import type { Message } from "../../records/message.ts";
-import { assistantSteps } from "./AssistantSteps.tsx";
+import { postComments, postViews } from "../discussion/discussionParts.tsx";
+import { assistantWork, botButtons, botText } from "./contents/assistantContents.tsx";
 import {
   album,
   fileCards,
@@ -10,18 +11,26 @@ import {
   voice,
 } from "./contents/fileContents.tsx";
 import { nothingElse } from "./contents/nothingElse.tsx";
+import { poll } from "./contents/poll.tsx";
+import { sticker } from "./contents/sticker.tsx";
 import type { MessageContent, RowSetting } from "./messageContent.ts";
 
 /** In the order in which they stand in a bubble. A new kind is a file in `contents/` and a line here. */
 const MESSAGE_CONTENTS: readonly MessageContent[] = [
   skippedTranscript,
-  assistantSteps,
+  assistantWork,
   album,
   fileCardsUnderAlbum,
+  poll,
+  sticker,
   gif,
   voice,
+  botText,
   fileCards,
   uploadProgress,
+  botButtons,
+  postViews,
+  postComments,
 ];
 
 /** A view keeps its state while other contents come and go around it. */

@@ -1,6 +1,7 @@
 import type { ComponentType, ReactNode } from "react";
 import type { ConversationType } from "../../records/conversation.ts";
 import type { Message } from "../../records/message.ts";
+import type { ContactsByUserId } from "../../session/contacts/contactBook.ts";
 
 /** What is the same for all rows of a chat. */
 export interface RowSetting {
@@ -9,6 +10,10 @@ export interface RowSetting {
   readonly assetToken: string;
   /** Messages are being selected. */
   readonly selecting: boolean;
+  readonly commentsEnabled?: boolean;
+  readonly canManage?: boolean;
+  /** For the names of quoted authors. Absent where the chat may hide who wrote. */
+  readonly contacts?: ContactsByUserId;
 }
 
 export interface ContentProps {

@@ -35,7 +35,7 @@ test("every kind of message says what it is, with its time exactly once", async 
           { type: "text", text: "Нашла" },
         ],
       },
-      "Ищу · 3 источн.Нашла",
+      "Ход работыНашла",
     ],
     [{ forward_preview: { message_id: "x", sender_id: "me" }, edited_at: "1" }, "Переслано от себя"],
     [{ reply_to_message_id: "m1", reactions: [{ emoji: "👍", count: 5 }] }, "Ответ на сообщениеФайл · акт.pdf"],

@@ -1,6 +1,8 @@
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { mediaUrl } from "../../core/media/mediaUrl.ts";
 import type { ReactionUser } from "../../records/message.ts";
+import { useSlice } from "../../runtime/context.ts";
+import { contactBook, contactNameOf } from "../../session/contacts/contactBook.ts";
 import "./people.css";
 
 interface PersonProps {
@@ -9,11 +11,12 @@ interface PersonProps {
 }
 
 export function PersonRow({ detail, ...props }: PersonProps & { detail?: string }) {
+  const contactName = useSlice(contactBook, (book) => contactNameOf(book.contactsByUserId, props.person.user_id));
   return (
     <li className="personRow">
       <PersonAvatar {...props} />
       <span>
-        <strong>{nameOf(props.person)}</strong>
+        <strong>{contactName || nameOf(props.person)}</strong>
         {detail && <small>{detail}</small>}
       </span>
     </li>

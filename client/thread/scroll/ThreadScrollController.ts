@@ -151,7 +151,10 @@ export class ThreadScrollController {
   #foreignMovement(body: HTMLElement): number {
     const movement = body.scrollTop - this.#lastScrollTop;
     // Content that shrinks, or a body that grows, pulls the position back, which is nobody's gesture.
-    const pulledBack = movement < 0 && (distanceToEnd(body) < 1 || body.clientHeight > this.#lastClientHeight);
+    // A body that ends up smaller may have been larger in between, while the footer changed its parts.
+    const growth = body.clientHeight - this.#lastClientHeight;
+    const mayHaveGrown = growth > 0 || (growth < 0 && this.state.mode === "following");
+    const pulledBack = movement < 0 && (distanceToEnd(body) < 1 || mayHaveGrown);
     return pulledBack ? 0 : movement;
   }
 

@@ -1,5 +1,9 @@
 import { useEffect, useRef, useState, type KeyboardEvent } from "react";
+import { previewSource } from "../../core/messageText/plainText.ts";
 import { useStore } from "zustand";
+import { authorName } from "../../conversations/display/conversationTexts.ts";
+import { useViewer } from "../../conversations/display/viewer.ts";
+import { useConversation } from "../../conversations/list/listViews.ts";
 import { formatShortDate } from "../../core/dates/shortDate.ts";
 import { TextButton } from "../../look/controls/Button.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
@@ -60,12 +64,14 @@ export function ThreadSearchBar({ conversationId }: { conversationId: string }) 
         <output>{none ? "0" : `${activeIndex + 1} / ${results.length}`}</output>
         <IconButton icon={CloseGlyph} label="Закрыть поиск" onClick={close} />
       </div>
-      {isSearchable(query) && <Results search={search} />}
+      {isSearchable(query) && <Results conversationId={conversationId} search={search} />}
     </search>
   );
 }
 
-function Results({ search }: { search: ThreadSearch }) {
+function Results({ conversationId, search }: { conversationId: string; search: ThreadSearch }) {
+  const chat = useConversation(conversationId);
+  const viewer = useViewer();
   const { query, results, loading, error, activeIndex, collapsed } = useStore(search.store);
   const active = useRef<HTMLButtonElement>(null);
   useEffect(() => void active.current?.scrollIntoView({ block: "nearest" }), [activeIndex, results, collapsed]);
@@ -92,15 +98,15 @@ function Results({ search }: { search: ThreadSearch }) {
           key={hit.message_id}
           ref={index === activeIndex ? active : undefined}
           type="button"
-          title={hit.snippet}
+          title={previewSource(hit.snippet)}
           aria-current={index === activeIndex}
           // The keys go on working in the field.
           onMouseDown={(event) => event.preventDefault()}
           onClick={() => search.pick(index)}
         >
-          <strong>{hit.sender_label || "Сообщение"}</strong>
+          <strong>{authorName(hit, chat, viewer) || "Сообщение"}</strong>
           <time dateTime={hit.created_at}>{formatShortDate(hit.created_at, { includeTime: true })}</time>
-          <span>{highlightMatches(hit.snippet, query)}</span>
+          <span>{highlightMatches(previewSource(hit.snippet), query)}</span>
         </button>
       ))}
     </div>

@@ -6,20 +6,10 @@ import { createStore } from "zustand/vanilla";
 import { chat } from "../../conversations/testing/sampleRecords.ts";
 import "../../look/base.css";
 import { AppContext } from "../../runtime/context.ts";
-import { createAppRuntime } from "../../runtime/runtime.ts";
+import { createAppRuntime, type Handlers } from "../../runtime/runtime.ts";
 import { findRow } from "../scroll/visibleRows.ts";
-import {
-  ThreadActionsContext,
-  ThreadHeadingContext,
-  ThreadHistoryContext,
-  ThreadReadStateContext,
-  ThreadSubjectContext,
-  type ThreadActions,
-  type ThreadHeading,
-  type ThreadHistory,
-  type ThreadReadState,
-  type ThreadSubject,
-} from "../threadInputs.ts";
+import type { ThreadActions, ThreadHeading, ThreadHistory, ThreadReadState, ThreadSubject } from "../threadInputs.ts";
+import { ThreadInputsProvider } from "../ThreadInputsProvider.tsx";
 import { ThreadPanel, type ComposerSlotProps } from "../ThreadPanel.tsx";
 
 type Inputs = ThreadSubject & ThreadHeading & ThreadHistory & ThreadReadState;
@@ -65,28 +55,20 @@ const READY: Inputs = {
 /** The panel, 600 px high, under an owner that does nothing but what the test tells it. */
 export async function mountThread(first: Partial<Inputs>) {
   const inputs = createStore<Inputs>(() => ({ ...READY, ...first }));
-  const calls: Record<string | symbol, unknown> = {};
-  const actions = new Proxy(calls, { get: (_, name) => (calls[name] ??= vi.fn()) }) as unknown as ThreadActions;
+  const actions = madeAtFirstUse<ThreadActions>(() => vi.fn());
+  const app = { ...createAppRuntime([]), do: madeAtFirstUse<Handlers>(() => madeAtFirstUse(() => vi.fn())) };
 
   function Owner() {
     const now = useStore(inputs);
     return (
-      <ThreadActionsContext value={actions}>
-        <ThreadSubjectContext value={now}>
-          <ThreadHeadingContext value={now}>
-            <ThreadHistoryContext value={now}>
-              <ThreadReadStateContext value={now}>
-                <ThreadPanel composer={SendButton} />
-              </ThreadReadStateContext>
-            </ThreadHistoryContext>
-          </ThreadHeadingContext>
-        </ThreadSubjectContext>
-      </ThreadActionsContext>
+      <ThreadInputsProvider subject={now} heading={now} history={now} readState={now} actions={actions}>
+        <ThreadPanel composer={SendButton} />
+      </ThreadInputsProvider>
     );
   }
 
   const screen = await render(
-    <AppContext value={createAppRuntime([])}>
+    <AppContext value={app}>
       <Owner />
     </AppContext>,
   );
@@ -98,6 +80,8 @@ export async function mountThread(first: Partial<Inputs>) {
 
   return {
     actions: vi.mocked(actions),
+    /** Its slices are real; every handler is a spy that does nothing. */
+    app,
     frame,
     body,
     row: (id: string) => findRow(body(), id),
@@ -121,6 +105,11 @@ export async function mountThread(first: Partial<Inputs>) {
 /** Long enough for skipped blocks to be laid out and for the thread to answer. */
 export async function frames(): Promise<void> {
   for (let count = 0; count < 5; count++) await new Promise(requestAnimationFrame);
+}
+
+function madeAtFirstUse<T>(make: () => unknown): T {
+  const made: Record<string | symbol, unknown> = {};
+  return new Proxy(made, { get: (_, name) => (made[name] ??= make()) }) as T;
 }
 
 function SendButton({ followAfterSend }: ComposerSlotProps) {

@@ -1,3 +1,4 @@
+import { aiContextOf } from "../../../composer/ai/aiContext.ts";
 import { MediaComposerDialog } from "../../../composer/media/MediaComposerDialog.tsx";
 import { composerState } from "../../../conversations/drafts/composerState.ts";
 import { buildReplyPreview } from "../../../conversations/messages/optimisticMessages.ts";
@@ -42,7 +43,9 @@ export function DraftMediaComposer({ facts, files, onSend, onClose }: DraftMedia
         onAdd: () => openAttachmentPicker(app, "image", conversationId),
         onDiscard: () => setComposerFiles([]),
       }}
+      aiContext={aiContextOf(app, conversationId)}
       onChange={setComposerFiles}
+      onPersistFiles={(changed) => app.do.draftMedia.persistDraftMedia(changed, conversationId)}
       onSend={(prepared) => {
         setComposerFiles(prepared);
         onSend();

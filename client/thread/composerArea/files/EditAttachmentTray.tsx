@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { aiContextOf } from "../../../composer/ai/aiContext.ts";
 import { AttachmentTray } from "../../../composer/media/AttachmentTray.tsx";
 import { editedMessageItems } from "../../../composer/media/editedAttachments.ts";
 import { composerState } from "../../../conversations/drafts/composerState.ts";
@@ -19,7 +20,10 @@ const ImageEditorDialog = lazyMenu(
 
 /** Mounted anew for each edited message, so that a picture which arrives late opens nowhere. */
 export function EditAttachmentTray({ message }: { message: Message | null }) {
-  const { drafts, draftMedia } = useApp().do;
+  const app = useApp();
+  const { drafts, draftMedia } = app.do;
+  const conversationId = useSlice(composerState, (state) => state.composerDraftConversationId);
+  const messageId = useSlice(composerState, (state) => state.composerEditingMessageId);
   const { assetToken } = useThreadInput(ThreadSubjectContext);
   const title = useChatTitle();
   const busy = useSlice(statusLine, (state) => state.busy);
@@ -47,6 +51,11 @@ export function EditAttachmentTray({ message }: { message: Message | null }) {
     if (items.length === 1) drafts.focusComposer();
   }
 
+  async function persist(id: string, [file]: File[]) {
+    if (file) await draftMedia.replaceDraftImage(id, file);
+    await draftMedia.persistDraftMedia(app.slice(composerState).get().composerFiles, conversationId);
+  }
+
   function close() {
     setOpened(null);
     // A replaced picture has a new card, so the focus may have nothing to return to.
@@ -70,6 +79,8 @@ export function EditAttachmentTray({ message }: { message: Message | null }) {
         <ImageEditorDialog
           file={opened.file}
           title={title}
+          aiContext={aiContextOf(app, conversationId, messageId)}
+          onPersistFiles={(changed) => persist(opened.id, changed)}
           onApply={(file) => draftMedia.replaceDraftImage(opened.id, file)}
           onClose={close}
         />

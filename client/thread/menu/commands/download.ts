@@ -1,11 +1,16 @@
-import { DOWNLOAD_FAILED_TEXT, downloadAttachments } from "../../../content/downloads/downloadAttachments.ts";
+import {
+  DOWNLOAD_FAILED_TEXT,
+  downloadAttachments,
+  isDownloadable,
+} from "../../../content/downloads/downloadAttachments.ts";
 import { DownloadGlyph } from "../../../look/icons/glyphs.ts";
 import type { MessageCommand } from "../messageFacts.ts";
 
 export const download: MessageCommand = {
   icon: DownloadGlyph,
-  label: ({ message }) => (message?.attachments?.length === 1 ? "Скачать вложение" : "Скачать вложения"),
-  isOffered: ({ message }) => Boolean(message?.attachments?.some(({ url }) => url)),
+  label: ({ message }) =>
+    message?.attachments?.filter(isDownloadable).length === 1 ? "Скачать вложение" : "Скачать вложения",
+  isOffered: ({ message }) => Boolean(message?.attachments?.some(isDownloadable)),
   async run(app, { message, assetToken }) {
     if (!(await downloadAttachments(message?.attachments ?? [], assetToken))) {
       app.do.status.setErrorText(`${DOWNLOAD_FAILED_TEXT} Проверьте соединение и попробуйте снова.`);

@@ -1,7 +1,8 @@
+import { useEffect } from "react";
 import { formatFileSize } from "../../../content/contentTexts.ts";
 import { MessageFileAttachmentCard } from "../../../content/files/MessageFileAttachmentCard.tsx";
 import { albumLayout } from "../../../content/media/albumLayout.ts";
-import { fileViewerState } from "../../../content/viewer/viewerStates.ts";
+import { fileViewerState, refreshViewerItems } from "../../../content/viewer/viewerStates.ts";
 import { Progress } from "../../../look/status/Progress.tsx";
 import { useApp } from "../../../runtime/context.ts";
 import { ThreadActionsContext, useThreadInput } from "../../threadInputs.ts";
@@ -12,6 +13,7 @@ export function FileCards(props: ContentProps) {
   const app = useApp();
   const { onOpenMessageLink } = useThreadInput(ThreadActionsContext);
   const { message, setting } = props;
+  useEffect(() => refreshViewerItems(app, message.attachments ?? []), [app, message.attachments]);
   return (
     <div className="fileCards">
       {albumLayout(message.attachments).otherAttachments.map((attachment, index) => {

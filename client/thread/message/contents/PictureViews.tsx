@@ -3,7 +3,7 @@ import { albumLayout } from "../../../content/media/albumLayout.ts";
 import { GifMedia } from "../../../content/media/GifMedia.tsx";
 import { fitMediaSize, statedRatio } from "../../../content/media/mediaSize.ts";
 import { MessageMediaAlbum } from "../../../content/media/MessageMediaAlbum.tsx";
-import { mediaViewerItems, refreshViewerPlayback } from "../../../content/viewer/viewerStates.ts";
+import { mediaViewerItems, refreshViewerItems } from "../../../content/viewer/viewerStates.ts";
 import type { Attachment } from "../../../records/message.ts";
 import { useApp } from "../../../runtime/context.ts";
 import type { ContentProps } from "../messageContent.ts";
@@ -14,7 +14,7 @@ export function AlbumContent(props: ContentProps) {
   const { message, setting, text, foot } = props;
   const { attachments } = message;
   const album = albumLayout(attachments);
-  useEffect(() => refreshViewerPlayback(app, attachments ?? []), [app, attachments]);
+  useEffect(() => refreshViewerItems(app, attachments ?? []), [app, attachments]);
 
   function openMediaViewer(attachment: Attachment) {
     const items = mediaViewerItems(message, originLabel(props));

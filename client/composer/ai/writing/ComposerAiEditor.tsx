@@ -1,0 +1,160 @@
+import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { useStore } from "zustand";
+import { classNames } from "../../../look/classNames.ts";
+import { Button } from "../../../look/controls/Button.tsx";
+import { IconButton } from "../../../look/controls/IconButton.tsx";
+import { CloseGlyph, SparkleGlyph } from "../../../look/icons/glyphs.ts";
+import type { AiContext } from "../aiContext.ts";
+import { AiFooter } from "./AiFooter.tsx";
+import { AiSettings, InstructionForm } from "./AiSettings.tsx";
+import { PostForm } from "./PostForm.tsx";
+import { type PostPlace, PostPreview } from "./PostPreview.tsx";
+import { ResultEditor } from "./ResultEditor.tsx";
+import { usePostCover } from "./usePostCover.ts";
+import { type AiMode, isStale, WritingAssistant } from "./WritingAssistant.ts";
+import "./ComposerAiEditor.css";
+
+export interface AiResult {
+  text: string;
+  mode: AiMode;
+  cover: File | undefined;
+  /** What the composer held when this was asked for. */
+  baseComposerText: string;
+}
+
+interface ComposerAiEditorProps {
+  /** Hidden, it keeps its variants, and a cover goes on being made. */
+  open: boolean;
+  context: AiContext;
+  place: PostPlace;
+  /** For another text the host mounts another editor. */
+  initialText: string;
+  initialMode: AiMode;
+  composerText: string;
+  canCreatePost: boolean;
+  applyDisabled: boolean;
+  /** Rejects with a text for the user. */
+  onApply(result: AiResult): Promise<void>;
+  onClose(): void;
+}
+
+/** The sheet above the composer in which the AI rewrites its text or drafts a post. It sends nothing to the chat. */
+export function ComposerAiEditor(props: ComposerAiEditorProps) {
+  const { open, context, place, initialText, initialMode, composerText, canCreatePost, onApply, onClose } = props;
+  const [assistant] = useState(() => new WritingAssistant(context, initialText, initialMode));
+  const state = useStore(assistant.view);
+  const cover = usePostCover(context, canCreatePost);
+  const [showsImageTab, setShowsImageTab] = useState(false);
+  const section = useRef<HTMLElement>(null);
+  const body = useRef<HTMLDivElement>(null);
+  const instructionField = useRef<HTMLInputElement>(null);
+  const runsByItself = useRef(initialMode === "text");
+  const { mode, applying } = state;
+
+  useLayoutEffect(() => assistant.followComposer(composerText), [assistant, composerText]);
+  useLayoutEffect(() => void body.current?.scrollTo(0, 0), [mode, showsImageTab]);
+  useEffect(() => {
+    if (!open) return;
+    section.current?.focus({ preventScroll: true });
+    const firstRun = setTimeout(() => {
+      if (runsByItself.current) void assistant.runAiCorrection();
+      runsByItself.current = false;
+    });
+    return () => {
+      clearTimeout(firstRun);
+      assistant.cancel();
+    };
+  }, [assistant, open]);
+
+  if (!open) return null;
+
+  const isPost = mode === "post";
+  const title = isPost ? "Черновик поста" : "Вариант сообщения";
+  const hasCover = isPost && cover.isIncluded;
+  const isCurrent = state.drafts[mode].result !== "" && !isStale(state);
+  const settings = <AiSettings assistant={assistant} onCustomTone={() => instructionField.current?.focus()} />;
+  const instructions = <InstructionForm assistant={assistant} ref={instructionField} />;
+
+  function switchMode() {
+    assistant.switchMode(isPost ? "text" : "post");
+    setShowsImageTab(false);
+  }
+
+  async function apply() {
+    const taken = await assistant.applyAiResult(({ result, baseComposerText }) =>
+      onApply({ text: result, mode, cover: hasCover ? cover.image : undefined, baseComposerText }),
+    );
+    if (taken && section.current) onClose();
+  }
+
+  /** Its button goes with the run, and the focus must not go with the button. */
+  function cancel() {
+    assistant.cancel();
+    section.current?.focus({ preventScroll: true });
+  }
+
+  function closeOnEscape(event: KeyboardEvent) {
+    if (event.key !== "Escape" || event.defaultPrevented || event.nativeEvent.isComposing) return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (!applying) onClose();
+  }
+
+  return (
+    <section ref={section} className="aiEditor" tabIndex={-1} aria-label={title} onKeyDown={closeOnEscape}>
+      <header>
+        <h2>
+          {!isPost && <SparkleGlyph size="small" />}
+          {title}
+        </h2>
+        {canCreatePost && (
+          <Button variant="quiet" size="small" disabled={applying} onClick={switchMode}>
+            {isPost ? "Исправить текст" : "Создать пост"}
+          </Button>
+        )}
+        <IconButton icon={CloseGlyph} label="Закрыть ИИ-редактор" disabled={applying} onClick={onClose} />
+      </header>
+      <div ref={body} className={classNames("aiBody scrolls", isPost && "aiPost")}>
+        {isPost ? (
+          <>
+            <PostForm
+              assistant={assistant}
+              cover={cover}
+              chatTitle={place.title}
+              settings={settings}
+              showsImageTab={showsImageTab}
+              onTab={setShowsImageTab}
+            />
+            <PostPreview
+              place={place}
+              cover={hasCover ? cover.image : undefined}
+              hasText={state.drafts.post.result !== ""}
+              onReplaceCover={() => setShowsImageTab(true)}
+            >
+              <ResultEditor assistant={assistant} disabled={applying || showsImageTab} />
+            </PostPreview>
+          </>
+        ) : (
+          <>
+            <div className={classNames("aiResult", isCurrent && "aiResult-current")}>
+              <ResultEditor assistant={assistant} disabled={applying} />
+            </div>
+            <div className="aiTuning">
+              {settings}
+              {instructions}
+            </div>
+          </>
+        )}
+      </div>
+      {isPost && !showsImageTab && instructions}
+      <AiFooter
+        assistant={assistant}
+        awaitsCover={hasCover && !cover.image}
+        applyDisabled={props.applyDisabled}
+        onLeaveImageTab={showsImageTab ? () => setShowsImageTab(false) : undefined}
+        onApply={apply}
+        onCancel={cancel}
+      />
+    </section>
+  );
+}

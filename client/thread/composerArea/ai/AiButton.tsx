@@ -1,0 +1,28 @@
+import { composerContent } from "../../../conversations/drafts/composerState.ts";
+import { IconButton } from "../../../look/controls/IconButton.tsx";
+import { AiTextGlyph } from "../../../look/icons/glyphs.ts";
+import { useApp, useSlice } from "../../../runtime/context.ts";
+import type { ComposerFacts } from "../composerFacts.ts";
+import { composerView } from "../composerView.ts";
+import { useAiAccess } from "./useAiAccess.ts";
+
+export function AiButton({ facts }: { facts: ComposerFacts }) {
+  const app = useApp();
+  const isOpen = useSlice(composerView, (view) => view.isAiOpen);
+  const { obstacle, canCreatePost, hasText } = useAiAccess(facts);
+  const blockReason = obstacle || (hasText || canCreatePost ? "" : "Введите текст для исправления.");
+  const label = !hasText && canCreatePost ? "Создать пост с ИИ" : "Исправить текст";
+  return (
+    <IconButton
+      className={canCreatePost ? undefined : "composerSecond"}
+      icon={AiTextGlyph}
+      label={label}
+      title={blockReason || label}
+      aria-expanded={isOpen}
+      disabled={blockReason !== ""}
+      onClick={() =>
+        app.slice(composerView).set({ aiSource: app.resource(composerContent).snapshot.body, isAiOpen: true })
+      }
+    />
+  );
+}

@@ -1,0 +1,84 @@
+import type { Page } from "playwright";
+import { expect } from "vitest";
+import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
+import { named } from "../attaching/attachingPage.ts";
+import { bubbles, openChat, write } from "../harness/chatPage.ts";
+import { test } from "../harness/fixtures.ts";
+
+const CORRECT = "POST /v1/text/correct";
+const composer = (page: Page) => page.locator(".composerBar .composerRichInput");
+const variant = (page: Page) => page.getByRole("textbox", { name: "Результат исправления" });
+const aiButton = (page: Page) => page.locator(".composer").getByRole("button", { name: "Исправить текст" });
+const textOf = (field: ReturnType<typeof composer>) => expect.poll(async () => (await field.innerText()).trim());
+
+test.override({ serverOptions: { answerPace: 0 } });
+
+test("a text is corrected, translated and taken, and the composer's undo brings the old one back", async ({
+  server,
+  openPerson,
+}) => {
+  const { page } = await openPerson(PEOPLE.pavel);
+  await openChat(page, CHATS.pavelMarina.title);
+  expect(await aiButton(page).getAttribute("title")).toBe("Введите текст для исправления.");
+  await page.keyboard.insertText("колеги отчет готов");
+  await aiButton(page).click();
+  await textOf(variant(page)).toBe("Коллеги, отчёт готов.");
+  await page.keyboard.press("Escape");
+  await page.locator(".composerBar .composerRichInput:focus").waitFor();
+  await aiButton(page).click();
+  await textOf(variant(page)).toBe("Коллеги, отчёт готов.");
+
+  await named(page, "Без перевода").click();
+  await page.keyboard.type("английский\n");
+  await page.getByText("Настройки изменены.").waitFor();
+  expect(await named(page, "Заменить текст").isDisabled()).toBe(true);
+  expect(server.requests(CORRECT)).toHaveLength(1);
+  await named(page, "Обновить текст").click();
+  await textOf(variant(page)).toBe("Colleagues, the report is ready.");
+
+  await variant(page).click();
+  await page.keyboard.type(" ");
+  await named(page, "Добавить ссылку").click();
+  await page.keyboard.type("Link");
+  await page.getByLabel("Адрес ссылки").fill("https://example.ru/a (1)");
+  await page.keyboard.press("Enter");
+  await variant(page).getByText("Link").waitFor();
+  await named(page, "Заменить текст").click();
+  await page.locator(".composerBar .composerRichInput:focus").waitFor();
+  await page.keyboard.press("ControlOrMeta+z");
+  await textOf(composer(page)).toBe("колеги отчет готов");
+  await page.keyboard.press("ControlOrMeta+Shift+z");
+  await page.keyboard.press("Enter");
+  await expect
+    .poll(() => server.messages(CHATS.pavelMarina.id).at(-1)?.body)
+    .toBe("Colleagues, the report is ready. [Link](https://example.ru/a%20%281%29)");
+});
+
+test("an edit is corrected too, but never by the answer to a text that has changed since", async ({
+  server,
+  openPerson,
+}) => {
+  const { page } = await openPerson(PEOPLE.pavel);
+  await openChat(page, CHATS.launch.title);
+  await write(page, "щас зделаю");
+  await bubbles(page, "щас зделаю").waitFor();
+  await page.locator("[data-message-id^=local-]").waitFor({ state: "detached" });
+  await page.keyboard.press("ArrowUp");
+  const answers = server.faults.hold(CORRECT, { times: 1 });
+  await aiButton(page).click();
+  const late = await answers.next();
+  await composer(page).click();
+  await page.keyboard.type(" отчет");
+  await page.getByText("Текст в сообщении изменён.").waitFor();
+  late.release();
+  await named(page, "Обновить текст").click();
+  await named(page, "Заменить текст").click();
+  await named(page, "Сохранить изменения").click();
+  await bubbles(page, "Сейчас сделаю отчёт.").waitFor();
+
+  await page.keyboard.type("@Мар");
+  await page.getByRole("option", { name: /Марина/ }).click();
+  await expect
+    .poll(() => aiButton(page).getAttribute("title"))
+    .toBe("Исправление недоступно для сообщений с упоминаниями.");
+});
