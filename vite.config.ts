@@ -1,6 +1,7 @@
 import react from "@vitejs/plugin-react";
 import { defineConfig } from "vite";
 import { contentSecurityPolicy } from "./scripts/contentSecurityPolicy.ts";
+import { emojiTable } from "./scripts/emojiTable.ts";
 import { licenceNotices } from "./scripts/licenceNotices.ts";
 
 process.loadEnvFile(`${import.meta.dirname}/build-settings.env`);
@@ -10,7 +11,7 @@ export default defineConfig({
   base: "./",
   publicDir: "../resources/public",
   cacheDir: process.env.VELMO_CACHE_DIR,
-  plugins: [react(), licenceNotices(), contentSecurityPolicy()],
+  plugins: [react(), emojiTable(), licenceNotices(), contentSecurityPolicy()],
   build: {
     outDir: "../dist/renderer-dist",
     emptyOutDir: true,

@@ -3,6 +3,7 @@ import react from "@vitejs/plugin-react";
 import { playwright } from "@vitest/browser-playwright";
 import { defineConfig } from "vitest/config";
 import { chromiumLaunchOptions } from "./scripts/chromium.ts";
+import { emojiTable } from "./scripts/emojiTable.ts";
 
 // Each of these workers drives a browser of several processes. The three kinds of test take turns, since together
 // they starve one another into time-outs.
@@ -13,6 +14,7 @@ export default defineConfig({
     silent: "passed-only",
     projects: [
       {
+        plugins: [emojiTable()],
         // Importing the real package in plain Node would start a download.
         resolve: { alias: { electron: `${import.meta.dirname}/host/testing/fakeShell.ts` } },
         test: {
@@ -25,7 +27,7 @@ export default defineConfig({
         },
       },
       {
-        plugins: [react()],
+        plugins: [react(), emojiTable()],
         publicDir: "resources/public",
         cacheDir: process.env.VELMO_CACHE_DIR,
         // Without the entries Vite finds a dependency late and reloads the page in the middle of a test.

@@ -7,6 +7,7 @@ import { launchBrowser } from "../e2e/harness/browser.ts";
 import { measureArrival } from "./bench/arrival.ts";
 import { measureBridge } from "./bench/bridge.ts";
 import { measureDay } from "./bench/day.ts";
+import { measureEmoji } from "./bench/emoji.ts";
 import { measureEvent } from "./bench/event.ts";
 import { measureFirstLoad } from "./bench/firstLoad.ts";
 import { measureLongPaste } from "./bench/longPaste.ts";
@@ -16,10 +17,12 @@ import { measureMediaShift } from "./bench/mediaShift.ts";
 import { measureOpenChat } from "./bench/openChat.ts";
 import { measureOpenMediaChat } from "./bench/openMediaChat.ts";
 import { measureSearch } from "./bench/search.ts";
+import { measureSharedMedia } from "./bench/sharedMedia.ts";
 import { measureStall } from "./bench/stall.ts";
 import { measureStart } from "./bench/start.ts";
 import { measureTyping } from "./bench/typing.ts";
 import { measureTypingGrowth } from "./bench/typingGrowth.ts";
+import { measureWorkbook } from "./bench/workbook.ts";
 import { buildClient } from "./buildClient.ts";
 import { requireChromium } from "./requireChromium.ts";
 
@@ -41,8 +44,11 @@ const BENCHMARKS: Record<string, Benchmark> = {
   stall: { unit: "ms", goal: 1, measure: measureStall },
   openChat: { unit: "ms", goal: 1.5, measure: measureOpenChat },
   members: { unit: "ms", goal: 2, measure: measureMembers },
+  sharedMedia: { unit: "ms", goal: 1.3, measure: measureSharedMedia },
   openMediaChat: { unit: "ms", goal: 2, measure: measureOpenMediaChat },
   mediaShift: { unit: "px", goal: 1, measure: measureMediaShift },
+  emoji: { unit: "ms", goal: 1.3, measure: measureEmoji },
+  workbook: { unit: "ms", goal: 1.2, measure: measureWorkbook },
   start: { unit: "ms", goal: 1.5, measure: measureStart },
   day: { unit: "", goal: 1.1, measure: measureDay },
   firstLoad: { unit: "kB", goal: 1, measure: measureFirstLoad },

@@ -17,6 +17,12 @@ const USUAL_PLACES = [
 /** Pages that Chromium loads for each window's address bar, seen or not. They cost more than opening the messenger. */
 export const ADDRESS_BAR_FEATURES = ["WebUIOmniboxPopup", "WebUIOmniboxAimPopup", "WebUIOmniboxFullPopup"];
 
+/** The local media server is on loopback, which calls otherwise pass over on a machine without a network. */
+export const LOOPBACK_CALLS = "--allow-loopback-in-peer-connection";
+
+/** A microphone that beeps, a camera and a screen that draw, and "allow" to every prompt for them. */
+export const FAKE_DEVICES = ["--use-fake-device-for-media-stream", "--use-fake-ui-for-media-stream"];
+
 /** Chromium obeys only the last `--disable-features`, so ours has to repeat what Playwright's own would switch off. */
 const PLAYWRIGHT_DISABLED_FEATURES = [
   "AimEnabled",
@@ -61,6 +67,7 @@ export function chromiumArguments(): string[] {
     "--disable-component-update",
     "--disable-sync",
     "--disable-quic",
+    LOOPBACK_CALLS,
     ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []),
   ];
 }

@@ -3,7 +3,7 @@ import { RELAUNCH_EXIT_CODE } from "../platform/electron/mode.ts";
 import { runOnStandIn } from "../platform/electron/runOnStandIn.ts";
 import { RESTART_CODE_VARIABLE } from "../shared/desktop/hostFiles.ts";
 import { buildHost } from "./buildHost.ts";
-import { findChromium } from "./chromium.ts";
+import { findChromium, LOOPBACK_CALLS } from "./chromium.ts";
 import { electronEnvironment, electronSwitches, obtainElectron } from "./electronProgram.ts";
 
 export interface Desktop {
@@ -53,7 +53,7 @@ export function runOnElectron(program: string, appDir: string, env: Record<strin
   let child = start();
 
   function start(): ChildProcess {
-    const started = spawn(program, [appDir, ...electronSwitches()], {
+    const started = spawn(program, [appDir, LOOPBACK_CALLS, ...electronSwitches()], {
       env: { ...electronEnvironment(), ...env, [RESTART_CODE_VARIABLE]: String(RELAUNCH_EXIT_CODE) },
       stdio: ["ignore", "ignore", "inherit"],
     });

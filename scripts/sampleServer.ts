@@ -1,7 +1,10 @@
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
+import { externalMediaFromEnvironment } from "../platform/media/externalMedia.ts";
 import { SAMPLE_CODE, SAMPLE_SIGN_INS } from "../platform/messenger/sample/facts.ts";
 import { ROOT } from "./buildClient.ts";
+
+const CALLING_ALONE = 'Until she signs in herself, Марина answers calls, and rings when you write her "позвони".';
 
 /** What stays between two runs: the server's state and the profiles of the windows. Deleting it starts afresh. */
 export function localFolder(...path: string[]): string {
@@ -27,6 +30,7 @@ export function printHowToSignIn(port: number): void {
       "Sign in with one of these numbers (any other signs up):",
       ...people,
       `The code is always ${SAMPLE_CODE}.`,
+      ...(externalMediaFromEnvironment() ? [] : [CALLING_ALONE]),
       "",
       "Ctrl+C ends it.",
     ].join("\n"),

@@ -18,6 +18,7 @@ Builds the messenger, starts a local server with a sample organisation, and open
   --help       this text
 
 VELMO_SHELL=stand-in does without Electron; VELMO_CHROMIUM names the browser that then shows the windows.
+VELMO_MEDIA_URL, VELMO_MEDIA_KEY and VELMO_MEDIA_SECRET name a LiveKit server that carries the calls.
 Sessions and messages stay in .local/. Delete that folder to start afresh.`;
 
 const options = readOptions();

@@ -6,22 +6,36 @@ const WRITE_DELAY_MS = 5000;
 
 /** Cache writes that wait for a quiet moment, or for the page to be left. */
 export const deferredWrites = defineResource("deferredWrites", "account", (app: AppRuntime) => {
-  const due = new Set<() => void>();
+  const due = new Map<unknown, () => void>();
   const timer = createAccountTimer(app);
   const { account } = app;
 
-  function flush() {
-    timer.cancel();
-    // Without a session the stored copies have been deleted, and must stay so.
-    if (app.account === account && currentSession(app)) for (const write of due) write();
-    due.clear();
+  function run(keys: readonly unknown[]) {
+    for (const key of keys) {
+      const write = due.get(key);
+      due.delete(key);
+      // Without a session the stored copies have been deleted, and must stay so.
+      if (app.account === account && currentSession(app)) write?.();
+    }
+  }
+
+  /** Each in a task of its own: many chats may have changed, and together they would hold up a keystroke. */
+  function runWhenIdle([key, ...rest]: readonly unknown[]) {
+    whenIdle(() => {
+      run([key]);
+      if (rest.length > 0) runWhenIdle(rest);
+    });
   }
 
   return {
-    flush,
-    request(write: () => void) {
-      due.add(write);
-      if (!timer.pending) timer.start(WRITE_DELAY_MS, () => whenIdle(flush));
+    flush() {
+      timer.cancel();
+      run([...due.keys()]);
+    },
+    /** Takes the place of a waiting write with the same key. */
+    request(write: () => void, key: unknown = write) {
+      due.set(key, write);
+      if (!timer.pending) timer.start(WRITE_DELAY_MS, () => runWhenIdle([...due.keys()]));
     },
   };
 });

@@ -13,12 +13,19 @@ import { openConversation } from "./history/openConversation.ts";
 import { createPagingHandlers } from "./history/pagingHandlers.ts";
 import { clearThreadCache } from "./history/threadCache.ts";
 import { conversationList } from "./list/conversationList.ts";
-import { foregroundCatchUpEffect, offlineListEffect, startLoadsEffect } from "./list/listEffects.ts";
+import {
+  askForListAhead,
+  foregroundCatchUpEffect,
+  offlineListEffect,
+  socketGapEffect,
+  startLoadsEffect,
+} from "./list/listEffects.ts";
 import { createListHandlers } from "./list/listHandlers.ts";
 import { createListLoadingHandlers } from "./list/listLoading.ts";
 import { clearOfflineCache } from "../core/storage/offlineCache.ts";
-import { createMentionHandlers, mentionCandidatesEffect } from "./mentions/mentionHandlers.ts";
+import { createMentionHandlers, memberChangesEffect, mentionCandidatesEffect } from "./mentions/mentionHandlers.ts";
 import { createMessageActions } from "./messages/messageActions.ts";
+import { createThreadModeHandlers } from "./messages/threadModes.ts";
 import { createMessageHandlers } from "./messages/messageHandlers.ts";
 import { linkTargetEffect } from "./opening/linkTargetEffect.ts";
 import { createOpeningHandlers } from "./opening/openingHandlers.ts";
@@ -36,6 +43,7 @@ export const conversationsFeature: Feature = {
     paging: createPagingHandlers,
     messages: createMessageHandlers,
     messageActions: createMessageActions,
+    threadModes: createThreadModeHandlers,
     reading: createReadingHandlers,
     mentions: createMentionHandlers,
   },
@@ -45,6 +53,7 @@ export const conversationsFeature: Feature = {
     startLoadsEffect,
     // After the start loads, or it would load the list a second time.
     foregroundCatchUpEffect,
+    socketGapEffect,
     sessionRefreshEffect,
     linkTargetEffect,
     tendThreadCacheEffect,
@@ -52,11 +61,14 @@ export const conversationsFeature: Feature = {
     disconnectedPollEffect,
     browserRefreshEffect,
     mentionCandidatesEffect,
+    // After it: a group that has just been opened has not changed.
+    memberChangesEffect,
     typingExpiryEffect,
   ],
   events: { ...conversationEvents, ...messageEvents, ...activityEvents },
 
   hears: {
+    sessionRestored: askForListAhead,
     userBlocked(app, { userId }) {
       for (const chat of app.slice(conversationList).get().conversations) {
         if (chat.type === "dm" && chat.peer_user_id === userId) app.do.opening.removeConversationLocally(chat.id);
@@ -69,7 +81,8 @@ export const conversationsFeature: Feature = {
     const openId = app.slice(openConversation).get().activeConversationId;
     return Promise.all([
       (all || keys.has("list")) && app.do.listLoading.refreshConversationListAnew(),
-      (all || keys.has(`history:${openId}`)) && app.do.history.refreshConversationMessages(),
+      all && app.do.history.refreshAfterOutage(),
+      !all && keys.has(`history:${openId}`) && app.do.history.refreshConversationMessages(),
     ]);
   },
 

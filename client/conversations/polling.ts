@@ -4,6 +4,7 @@ import type { Effect } from "../runtime/runtime.ts";
 import { isAdmitted } from "../session/terms/termsState.ts";
 import { layout } from "../frame/layout/layoutState.ts";
 import { isConnected } from "../session/login.ts";
+import { refreshFoldersAndChannels } from "./folders/folderLoading.ts";
 
 const BROWSER_REFRESH_MS = 30_000;
 
@@ -15,7 +16,12 @@ export const disconnectedPollEffect: Effect = {
     if (!isAdmitted(app) || isConnected(app)) return;
     const { listLoading, history } = app.do;
     const polls = [
-      () => Promise.all([listLoading.refreshConversationList(), listLoading.refreshSpaces()]),
+      () =>
+        Promise.all([
+          listLoading.refreshConversationList(),
+          listLoading.refreshSpaces(),
+          refreshFoldersAndChannels(app),
+        ]),
       () => history.refreshConversationMessages(),
     ].map((poll) => startPeriodicTask(poll, pollPauseMs, { immediate: false }));
     return () => polls.forEach((poll) => poll.stop());

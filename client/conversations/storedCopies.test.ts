@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { buildHistoryWindow } from "./history/historyWindow.ts";
-import { readThreadCacheWindows, writeThreadCache } from "./history/threadCache.ts";
+import { readStoredWindows, storeWindow } from "./history/storedWindows.ts";
 import { readOfflineCache, writeOfflineCache } from "../core/storage/offlineCache.ts";
 import { chat, message } from "./testing/sampleRecords.ts";
 
@@ -9,10 +9,15 @@ const ACCEPTED = { terms_version: "1", terms_accepted: true };
 function stubStorage(quota = Infinity) {
   const stored = new Map<string, string>();
   vi.stubGlobal("localStorage", {
+    get length() {
+      return stored.size;
+    },
+    key: (index: number) => [...stored.keys()][index] ?? null,
     getItem: (key: string) => stored.get(key) ?? null,
     removeItem: (key: string) => stored.delete(key),
     setItem(key: string, value: string) {
-      if (value.length > quota) throw new DOMException("Full", "QuotaExceededError");
+      const size = [...new Map(stored).set(key, value).values()].join("").length;
+      if (size > quota) throw new DOMException("Full", "QuotaExceededError");
       stored.set(key, value);
     },
   });
@@ -28,8 +33,9 @@ afterEach(() => vi.unstubAllGlobals());
 
 test("a full storage keeps the windows used last, and a window with another chat's message is never read", () => {
   stubStorage(3000);
-  writeThreadCache("me", [windowOf("a"), windowOf("b"), windowOf("c", "a"), windowOf("d")]);
-  expect([...readThreadCacheWindows("me").keys()]).toEqual(["d"]);
+  const windows = [windowOf("a"), windowOf("b"), windowOf("c", "a"), windowOf("d")];
+  windows.forEach((window, place) => storeWindow("me", window, ["a", "b", "c"].slice(0, place)));
+  expect(readStoredWindows("me").map(({ conversationId }) => conversationId)).toEqual(["d"]);
 });
 
 test("only the desktop keeps the list, cut to what fits, and the terms only while they are accepted", () => {

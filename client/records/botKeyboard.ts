@@ -22,5 +22,6 @@ export interface BotComposerState {
 
 export interface BotCommands {
   username: string;
-  commands: { command: string; description: string }[];
+  /** Left out when the bot has declared none. */
+  commands?: { command: string; description: string }[];
 }

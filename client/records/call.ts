@@ -61,6 +61,8 @@ export interface Call {
   participants: CallParticipant[];
   endpoints?: CallEndpoint[];
   room_participants?: RoomParticipant[];
+  /** A conference that was joined only to show a screen: no microphone, no camera. */
+  presentation_only?: boolean;
 }
 
 export interface CallHistoryEntry {

@@ -55,6 +55,22 @@ export interface ConversationCapabilities {
   can_delete?: boolean;
 }
 
+/** Who a person is in an external channel. */
+export interface ExternalIdentity {
+  bridge_id?: string;
+  bridge_title?: string;
+  provider: string;
+  provider_user_id: string;
+  provider_chat_id?: string;
+  display_name?: string;
+  username?: string;
+  email?: string;
+  phone?: string;
+  metadata?: Record<string, string>;
+  /** The identity has been verified. */
+  signed?: boolean;
+}
+
 export interface ConversationSummary {
   id: string;
   type: ConversationType;
@@ -84,7 +100,7 @@ export interface ConversationSummary {
   peer_virtual_available?: boolean;
   peer_is_external?: boolean;
   /** The peer's accounts in the outside channels that they write from. */
-  external_identities?: { provider: string; provider_user_id: string }[];
+  external_identities?: ExternalIdentity[];
 
   /** In an update, null clears the held id and a missing field keeps it. */
   last_message_id?: string | null;

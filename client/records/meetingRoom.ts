@@ -26,6 +26,11 @@ export interface RoomParticipant {
   error_code?: string;
   microphone_enabled?: boolean;
   camera_enabled?: boolean;
+  livekit_identity?: string;
+  joined_at?: string;
+  /** What the media server really receives from the room. */
+  observed_microphone?: boolean;
+  observed_camera?: boolean;
 }
 
 export interface RoomActionRequest {

@@ -1,3 +1,5 @@
+import type { Poll } from "./poll.ts";
+
 export type MessageContentKind = "message" | "sticker" | "gif" | "voice" | "poll" | "deleted";
 
 /** "pending" and "failed" mark copies that only this device knows. */
@@ -171,7 +173,7 @@ export interface Message {
   sticker?: Sticker;
   gif?: MessageGif;
   voice?: MessageVoice;
-  poll?: Record<string, unknown>;
+  poll?: Poll;
   /** Never sent by the server: the poll of a message that is not sent yet. */
   pending_poll?: Record<string, unknown>;
   transcript_status?: string;
@@ -254,4 +256,9 @@ export function isConfirmedMessageId(id: string): boolean {
 /** Only confirmed messages can mark how far a chat has been read. */
 export function isConfirmedMessage(message: Message | null | undefined): boolean {
   return Boolean(message && isConfirmedMessageId(message.id) && !isUnsentMessage(message));
+}
+
+/** The channel is shown as the post's author, in place of whoever sent it. */
+export function isSignedByChannel({ display_author: author, sender_label }: Message): boolean {
+  return Boolean(author?.label) && author?.label !== sender_label;
 }

@@ -23,6 +23,7 @@ import { draftsFeature } from "../conversations/drafts/feature.ts";
 import { sendingFeature } from "../conversations/sending/feature.ts";
 import { viewerFeature } from "../content/viewer/feature.ts";
 import { forwardPickerFeature } from "../thread/forwarding/feature.ts";
+import { scheduledFeature } from "../thread/scheduled/feature.ts";
 import { threadFeature } from "../thread/feature.ts";
 import { performanceFeature } from "./performance/feature.ts";
 import { realtimeFeature } from "./realtime/feature.ts";
@@ -44,6 +45,7 @@ export const features: readonly Feature[] = [
   composerFeature,
   threadFeature,
   forwardPickerFeature,
+  scheduledFeature,
   viewerFeature,
   availabilityFeature,
   safetyFeature,

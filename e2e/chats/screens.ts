@@ -44,7 +44,13 @@ export const screens: readonly MainScreen[] = [
       await button(page, "Выбрать Срочное").or(item(page, "Новая папка")).waitFor();
     },
   },
-  { name: "contact", person: PEOPLE.pavel, reach: showContact },
+  {
+    name: "contact",
+    person: PEOPLE.pavel,
+    // The timeline shows a month as "Дек" and names it in full.
+    waivedRule: "label-content-name-mismatch",
+    reach: showContact,
+  },
   {
     name: "report",
     person: PEOPLE.pavel,
@@ -60,5 +66,5 @@ export const screens: readonly MainScreen[] = [
 async function showContact(page: Page): Promise<void> {
   await showChat(page, CHATS.pavelMarina.title);
   await button(page, `Открыть данные: ${PEOPLE.marina.name}`).click();
-  await page.getByRole("region", { name: "Общие группы" }).getByRole("button").first().waitFor();
+  await page.getByRole("tabpanel", { name: "Медиа" }).getByRole("button").first().waitFor();
 }

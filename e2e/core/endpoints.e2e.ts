@@ -12,6 +12,7 @@ import { apiForwardMessages } from "../../client/core/endpoints/forwarding.ts";
 import * as groups from "../../client/core/endpoints/groups.ts";
 import * as messages from "../../client/core/endpoints/messages.ts";
 import { apiAcceptPolicies, apiGetCurrentPolicies } from "../../client/core/endpoints/policies.ts";
+import * as ownSession from "../../client/core/endpoints/ownSession.ts";
 import * as profile from "../../client/core/endpoints/profile.ts";
 import * as readState from "../../client/core/endpoints/readState.ts";
 import { apiSearchMessages, apiSearchSpaceMembers, apiSearchUsers } from "../../client/core/endpoints/search.ts";
@@ -78,14 +79,14 @@ test("a newcomer signs in, accepts the terms, fills in the profile and signs out
   await profile.apiUpdateOwnProfile(token, { firstName: "Нина", lastName: "Белова", hideThreadsFromChatLists: true });
   await profile.apiUploadProfilePhoto(token, new File([PNG], "me.png"));
   await apiUpdateDeviceAppearance(token, { appearance: "dark", light_theme: "mint" });
-  expect(await profile.apiGetOwnProfile(token)).toMatchObject({
+  expect(await ownSession.apiGetOwnProfile(token)).toMatchObject({
     user: { display_name: "Нина Белова", avatar_url: expect.stringContaining("/photo") },
     current_device: { appearance: "dark" },
     hide_threads_from_chat_lists: true,
   });
 
-  await signIn.apiLogout(refresh_token);
-  await expect(signIn.apiRefreshTokens(refresh_token)).rejects.toMatchObject({ status: 401 });
+  await ownSession.apiLogout(refresh_token);
+  await expect(ownSession.apiRefreshTokens(refresh_token)).rejects.toMatchObject({ status: 401 });
 });
 
 test("writes that meet an expired token arrive once each, after one renewal", async () => {
@@ -94,7 +95,7 @@ test("writes that meet an expired token arrive once each, after one renewal", as
   configureAuthRuntime({
     getAccessToken: () => session.accessToken,
     refreshAccessToken: async () =>
-      (session.accessToken = (await signIn.apiRefreshTokens(session.refreshToken)).access_token),
+      (session.accessToken = (await ownSession.apiRefreshTokens(session.refreshToken)).access_token),
   });
   server.expireTokens();
   await Promise.all([
@@ -132,7 +133,9 @@ test("a message is sent once, read, reacted to, edited, pinned, found and delete
   const found = await apiSearchMessages(marina, "трубопровод & смета", { conversationId: CHAT });
   expect(found.results).toMatchObject([{ message_id: id }]);
   const forward = { source_conversation_id: CHAT, source_message_id: id, client_request_id: crypto.randomUUID() };
-  expect(await apiForwardMessages(pavel, CHATS.saved.id, forward, () => true)).toBeUndefined();
+  expect(await apiForwardMessages(pavel, CHATS.saved.id, forward, () => true)).toMatchObject({
+    forwarded_from_message_id: id,
+  });
   expect(await messages.apiDeleteMessageForAll(pavel, CHAT, id)).toMatchObject({ deleted_for_all: true });
 });
 

@@ -1,7 +1,7 @@
 import { chromium, type Browser, type BrowserContext, type BrowserContextOptions, type Page } from "playwright";
 import { SAMPLE_CODE } from "../../platform/messenger/sample/facts.ts";
 import type { MessengerServer } from "../../platform/messenger/server.ts";
-import { chromiumLaunchOptions, isPolicyViolation } from "../../scripts/chromium.ts";
+import { chromiumLaunchOptions, FAKE_DEVICES, isPolicyViolation } from "../../scripts/chromium.ts";
 
 export interface Person {
   id: string;
@@ -25,7 +25,8 @@ export interface PersonWindow {
 const WAIT_MS = 20_000;
 
 export function launchBrowser(kind?: "light" | "full"): Promise<Browser> {
-  return chromium.launch(chromiumLaunchOptions(kind));
+  const options = chromiumLaunchOptions(kind);
+  return chromium.launch({ ...options, args: [...options.args, ...FAKE_DEVICES] });
 }
 
 /** Opens the messenger as this person, or signed out. It does not wait for the chats to show. */

@@ -61,7 +61,8 @@ test("a reported person is suspended, and comes back only when restored", async 
   await signInThroughForm(denis, PEOPLE.denis.phone);
   await denis.getByRole("list", { name: "Список чатов" }).waitFor();
 
-  await page.getByRole("region", { name: "Общие группы" }).getByRole("button", { name: group.title }).click();
+  await page.getByRole("tab", { name: "Группы" }).click();
+  await page.getByRole("tabpanel", { name: "Группы" }).getByRole("button", { name: group.title }).click();
   await button(page, `Открыть профиль ${PEOPLE.denis.name}`).click();
   await button(page, "Написать").click();
   await button(page, `Открыть данные: ${PEOPLE.denis.name}`).waitFor();

@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import type { JsonRecord } from "../../client/records/json.ts";
 import type { Message } from "../../client/records/message.ts";
 import type { AuthSession } from "../../client/records/session.ts";
+import type { MediaControls } from "../media/mediaControls.ts";
 import { endSession, sessionsOf, signIn } from "./accounts/sessions.ts";
 import { userById } from "./accounts/users.ts";
 import { audience, tellConversation } from "./chats/announcements.ts";
@@ -17,6 +18,7 @@ import type { Messenger, MessengerSettings } from "./messenger.ts";
 import type { StoredMessage } from "./organisation.ts";
 import type { ServerEvent } from "./realtime/hub.ts";
 import type { SocketGate } from "./realtime/socketGate.ts";
+import { type CallControls, createCallControls } from "./resources/calls/callControls.ts";
 import { fillHistory } from "./sample/generated.ts";
 
 interface NewGroup {
@@ -66,12 +68,25 @@ export interface MessengerControls {
   /** Any endpoint as any user, past faults and the record: `request(id, "PUT /v1/conversations/saved")`. */
   request<Answer = JsonRecord>(userId: string, route: string, body?: JsonRecord): Promise<Answer>;
   publish(userId: string, event: ServerEvent): void;
+
+  calls: CallControls;
+  /** Of the embedded media server: they do nothing to an external one. */
+  media: MediaControls;
 }
+
+const DEVICE_ID = "controls";
 
 export function createControls(messenger: Messenger, api: Api, gate: SocketGate, origin: string): MessengerControls {
   const { organisation, realtime } = messenger;
   const usersOf = (ids: string[]) => ids.map((id) => userById(organisation, id));
   let outage: Fault | undefined;
+
+  async function request<Answer>(userId: string, route: string, body?: JsonRecord) {
+    const [method = "", path = ""] = route.split(" ");
+    const caller = { user: userById(organisation, userId), sessionId: "", deviceId: DEVICE_ID };
+    const call = { method, address: new URL(path, origin), body: new RequestBody(body) };
+    return JSON.parse(JSON.stringify((await dispatch(messenger, call, () => caller)) ?? {})) as Answer;
+  }
 
   return {
     settings: messenger.settings,
@@ -135,12 +150,9 @@ export function createControls(messenger: Messenger, api: Api, gate: SocketGate,
       return { id: group.id, title };
     },
     messages: (conversationId) => [...(organisation.conversations.get(conversationId)?.messages ?? [])],
-    async request<Answer>(userId: string, route: string, body?: JsonRecord) {
-      const [method = "", path = ""] = route.split(" ");
-      const caller = { user: userById(organisation, userId), sessionId: "", deviceId: "controls" };
-      const call = { method, address: new URL(path, origin), body: new RequestBody(body) };
-      return JSON.parse(JSON.stringify((await dispatch(messenger, call, () => caller)) ?? {})) as Answer;
-    },
+    request,
+    calls: createCallControls(messenger, request, DEVICE_ID),
+    media: messenger.media.controls,
     publish: realtime.publish,
   };
 }

@@ -1,7 +1,10 @@
 import { EventEmitter } from "node:events";
+import type { JsonRecord } from "../../client/records/json.ts";
 import { createRouter, type Router } from "./http/router.ts";
-import type { Conversation, Organisation, StoredMessage } from "./organisation.ts";
+import type { Conversation, Organisation, StoredMessage, User } from "./organisation.ts";
 import { createRealtimeHub, type RealtimeHub } from "./realtime/hub.ts";
+import type { MediaRooms } from "./resources/calls/MediaRooms.ts";
+import type { StoredCall } from "./resources/calls/storedCall.ts";
 import type { StateStore } from "./stateStore.ts";
 
 /** Read whenever they are needed, so a test may change them while the server runs. */
@@ -10,6 +13,14 @@ export interface MessengerSettings {
   answers: boolean;
   /** Multiplies the pauses of those answers. */
   answerPace: number;
+  /** Whether Марина answers calls, and rings when asked to. It begins as `answers` does. */
+  answersCalls: boolean;
+  /** How long an invitation to a call rings. */
+  ringSeconds: number;
+  /** How long a device stays in its call without a socket or a request. */
+  vanishSeconds: number;
+  /** What clients report about their calls, and whether they adapt to the network. */
+  callReliability: JsonRecord;
   accessTokenSeconds: number;
   codeSeconds: number;
   resendWaitSeconds: number;
@@ -19,12 +30,23 @@ export interface MessengerSettings {
   ssoPolicy: "optional" | "required";
 }
 
+interface Happenings {
+  posted: [Conversation, StoredMessage];
+  edited: [Conversation, StoredMessage];
+  sessionEnded: [];
+  rung: [StoredCall, callee: User];
+  callActivityChanged: [User];
+}
+
 /** What every resource is given. */
-export interface Messenger extends Router, Pick<StateStore, "keep" | "changed"> {
+export interface Messenger extends Router, Pick<StateStore, "keep" | "changed" | "files"> {
   settings: MessengerSettings;
+  /** For addresses that lead back to this server. Empty until it listens. */
+  origin: string;
   organisation: Organisation;
   realtime: RealtimeHub;
-  happenings: EventEmitter<{ posted: [Conversation, StoredMessage] }>;
+  media: MediaRooms;
+  happenings: EventEmitter<Happenings>;
   /** Aborts when the server closes. */
   closing: AbortSignal;
 }
@@ -33,15 +55,19 @@ export function createMessenger(
   settings: MessengerSettings,
   store: StateStore,
   organisation: Organisation,
+  media: MediaRooms,
   closing: AbortSignal,
 ): Messenger {
   return {
     ...createRouter(),
     keep: store.keep,
     changed: store.changed,
+    files: store.files,
     settings,
+    origin: "",
     organisation,
     realtime: createRealtimeHub(),
+    media,
     happenings: new EventEmitter(),
     closing,
   };

@@ -1,5 +1,6 @@
-import type { PinState } from "../../client/records/conversation.ts";
-import type { AttachmentKind, MessageGif, MessagePart, MessagePreview } from "../../client/records/message.ts";
+import type { ExternalIdentity, PinState } from "../../client/records/conversation.ts";
+import type { AttachmentKind, MessageGif, MessagePart, MessagePreview, Sticker } from "../../client/records/message.ts";
+import type { StoredSchedule } from "./resources/scheduled/storedSchedule.ts";
 
 // What the server stores. Times are milliseconds here and become texts only in answers.
 
@@ -15,10 +16,12 @@ export interface Organisation {
   messagesByAttachment: Map<string, StoredMessage>;
 }
 
+/** Its bytes are in the file store. */
 export interface StoredFile {
   name: string;
   type: string;
-  bytes: Uint8Array;
+  size: number;
+  fileKey: string;
 }
 
 export interface HasPhoto {
@@ -49,6 +52,8 @@ export interface User extends HasPhoto {
   firstName: string;
   lastName: string;
   isVirtual: boolean;
+  /** Names the program that runs an assistant with a job of its own. */
+  controllerKey?: string;
   isModerator: boolean;
   profileCompletedAt?: number;
   acceptedTermsEdition: number;
@@ -58,8 +63,14 @@ export interface User extends HasPhoto {
   appearsOnline: boolean;
   /** The same, with a headset on. */
   appearsOnCall?: boolean;
+  /** Absent until the user's first call. */
+  callActivity?: { onCall: boolean; revision: number };
   /** By a moderator: no way of signing in works until one restores the user. */
   suspended?: boolean;
+  /** Who this user is in external channels. */
+  externalIdentities?: ExternalIdentity[];
+  /** What this user calls other people, by their ids. */
+  personalNames?: Map<string, Pick<User, "firstName" | "lastName">>;
   /** When this user blocked each of these, oldest first. */
   blockedAt?: Map<string, number>;
   devices: Map<string, Device>;
@@ -90,7 +101,16 @@ export interface Conversation extends HasPhoto {
   type: "dm" | "group" | "channel" | "saved";
   title: string;
   spaceId?: string;
+  /** Everybody in its space belongs to it. */
+  isPublic?: boolean;
+  /** Absent until a channel's settings are first set. */
+  channel?: ChannelSettings;
+  /** Set when it is the talk under a message of another chat, whose members it shares. */
+  discussion?: Discussion;
+  /** Those under its own messages. */
+  discussions?: Conversation[];
   callsEnabled: boolean;
+  memoForSpaceOnly?: boolean;
   createdAt: number;
   /** Only ever rises, so that no two messages of a conversation share a time. */
   lastPostedAt: number;
@@ -98,8 +118,29 @@ export interface Conversation extends HasPhoto {
   /** Oldest first, without the deleted ones. */
   messages: StoredMessage[];
   pinnedMessages: StoredMessage[];
+  schedules?: StoredSchedule[];
+  /** Pins of the chat itself that everyone in its space sees. */
+  spacePins?: PinState[];
   /** By sender and client request id: a repeated send finds its first result. */
   sends: Map<string, StoredMessage>;
+}
+
+export interface Discussion {
+  parent: Conversation;
+  post: StoredMessage;
+  /** Started in a group, with a title. Comments of a channel's post are reached only through that post. */
+  isThread: boolean;
+  starterId: string;
+  titleRevision: number;
+  /** Rises whenever a comment comes or goes. */
+  revision: number;
+}
+
+export interface ChannelSettings {
+  revision: number;
+  commentsEnabled: boolean;
+  authorMode: "channel" | "sender";
+  convertedFromGroup?: boolean;
 }
 
 export interface Member {
@@ -138,6 +179,49 @@ export interface StoredReaction {
 export interface StoredAttachment extends StoredFile {
   id: string;
   kind: AttachmentKind;
+  width?: number;
+  height?: number;
+  thumbnail?: StoredFile;
+  playback?: "processing" | "ready" | "failed";
+  preview?: StoredPreview;
+}
+
+export type OfficeKind = "docx" | "xlsx" | "pptx";
+
+export interface StoredPreview {
+  readonly kind: OfficeKind;
+  readonly status: "queued" | "processing" | "ready" | "blocked" | "unsupported" | "failed";
+  readonly failure?:
+    | "unsafe_document"
+    | "encrypted_document"
+    | "too_large"
+    | "unsupported_content"
+    | "processing_failed";
+}
+
+export interface StoredTranscript {
+  status: "queued" | "processing" | "completed" | "skipped" | "failed";
+  text?: string;
+  reason?: string;
+  error?: string;
+  canRetry?: boolean;
+}
+
+/** Shared by a message and its forwarded copies. */
+export interface StoredPoll {
+  id: string;
+  authorId: string;
+  /** Where it is shown; first where it was asked. */
+  conversationIds: string[];
+  question: string;
+  options: { id: string; text: string }[];
+  anonymous: boolean;
+  multipleAnswers: boolean;
+  quiz?: { correctOptionId: string; explanation: string };
+  closed: boolean;
+  /** By user. A vote that was taken back stays as an empty ballot. */
+  ballots: Map<string, { optionIds: string[]; revision: number; requestId?: string }>;
+  revision: number;
 }
 
 export interface StoredMessage {
@@ -153,8 +237,17 @@ export interface StoredMessage {
   mentions: StoredMention[];
   attachments: StoredAttachment[];
   gif?: MessageGif;
+  sticker?: Sticker;
+  poll?: StoredPoll;
+  metadata?: Record<string, unknown>;
   voiceDurationMs?: number;
+  transcript?: StoredTranscript;
   replyToId?: string;
   forwardedFrom?: MessagePreview;
+  /** A post that bears the channel's name, not its sender's. */
+  signedByChannel?: boolean;
+  /** When each user first saw this post. */
+  viewedAt?: Map<string, number>;
+  comments?: Conversation;
   reactions: StoredReaction[];
 }

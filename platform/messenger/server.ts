@@ -1,6 +1,7 @@
 import { once } from "node:events";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
+import { type ExternalMedia, externalMediaFromEnvironment } from "../media/externalMedia.ts";
 import { createControls, type MessengerControls } from "./controls.ts";
 import { requestAddress } from "./http/addresses.ts";
 import { createApi } from "./http/api.ts";
@@ -9,6 +10,7 @@ import { Reply } from "./http/replies.ts";
 import { createMessenger, type MessengerSettings } from "./messenger.ts";
 import { createSocketGate } from "./realtime/socketGate.ts";
 import { RESOURCES } from "./resources.ts";
+import { MediaRooms } from "./resources/calls/MediaRooms.ts";
 import type { GeneratedSize } from "./sample/generated.ts";
 import { sampleOrganisation } from "./sample/sampleOrganisation.ts";
 import { openStateStore } from "./stateStore.ts";
@@ -22,6 +24,8 @@ export interface MessengerServerOptions extends Partial<MessengerSettings> {
   stateFile?: string;
   /** Made-up chats of any number and length, in place of the sample ones. */
   generated?: GeneratedSize;
+  /** Carries the calls in place of the embedded media server. Without it, the environment may name one. */
+  externalMedia?: ExternalMedia;
 }
 
 export interface MessengerServer extends MessengerControls {
@@ -32,11 +36,22 @@ export interface MessengerServer extends MessengerControls {
   close(): Promise<void>;
 }
 
+const FULL_RELIABILITY = {
+  diagnostics_version: 2,
+  policy_version: 1,
+  mode: "enforce",
+  recovery_diagnostics: 1,
+  conference_diagnostics: 1,
+  audio_diagnostics: 1,
+  field_diagnostics: 1,
+};
+
 export async function startMessengerServer(options: MessengerServerOptions = {}): Promise<MessengerServer> {
+  const media = new MediaRooms(options.externalMedia ?? externalMediaFromEnvironment());
   const store = openStateStore(options.stateFile);
   const closing = new AbortController();
   const organisation = store.keep("organisation", () => sampleOrganisation(Date.now(), options.generated));
-  const messenger = createMessenger(settingsOf(options), store, organisation, closing.signal);
+  const messenger = createMessenger(settingsOf(options), store, organisation, media, closing.signal);
   for (const register of RESOURCES) register(messenger);
   const api = createApi(messenger);
   const gate = createSocketGate(messenger);
@@ -59,6 +74,7 @@ export async function startMessengerServer(options: MessengerServerOptions = {})
   await once(http.listen(options.port ?? 0, "127.0.0.1"), "listening");
   const { port } = http.address() as AddressInfo;
   const origin = `http://127.0.0.1:${port}`;
+  messenger.origin = origin;
   // Desktop clients remember the instance id, so it is saved even if nothing else happens.
   store.changed();
 
@@ -71,8 +87,9 @@ export async function startMessengerServer(options: MessengerServerOptions = {})
       closing.abort();
       const closed = new Promise((resolve) => http.close(resolve));
       http.closeAllConnections();
-      await closed;
+      await Promise.all([closed, media.close()]);
       store.flush();
+      store.files.close();
     },
   };
 }
@@ -81,11 +98,16 @@ function settingsOf(options: MessengerServerOptions): MessengerSettings {
   const {
     answers = true,
     answerPace = 1,
+    answersCalls = answers,
+    ringSeconds = 45,
+    vanishSeconds = 45,
+    callReliability = { ...FULL_RELIABILITY },
     accessTokenSeconds = 900,
     codeSeconds = 300,
     resendWaitSeconds = 30,
     inviteOnly = false,
     ssoPolicy = "optional",
   } = options;
-  return { answers, answerPace, accessTokenSeconds, codeSeconds, resendWaitSeconds, inviteOnly, ssoPolicy };
+  const calls = { answersCalls, ringSeconds, vanishSeconds, callReliability };
+  return { ...calls, answers, answerPace, accessTokenSeconds, codeSeconds, resendWaitSeconds, inviteOnly, ssoPolicy };
 }

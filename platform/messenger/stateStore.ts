@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
 import { dirname } from "node:path";
 import { deserialize, serialize } from "node:v8";
+import { openFileStore, type FileStore } from "./fileStore.ts";
 
 export interface StateStore {
   /** The state of this name: the saved one, else a new one. Plain data, maps and sets; change it in place. */
@@ -8,17 +9,20 @@ export interface StateStore {
   /** Asks for a save soon. Requests that may change something do so by themselves. */
   changed(): void;
   flush(): void;
+  files: FileStore;
 }
 
 type States = Map<string, object>;
 
 /** Raise it when stored records change their form: older files are then set aside. */
-const FORMAT = 1;
+const FORMAT = 2;
 const SAVE_DELAY_MS = 300;
 
 /** Without a file the state lives in memory only. */
 export function openStateStore(file: string | undefined): StateStore {
   const states = file && existsSync(file) ? load(file) : new Map<string, object>();
+  const files = openFileStore(file);
+  if (states.size > 0) files.sweep(states.values());
   let pendingSave: NodeJS.Timeout | undefined;
 
   function flush(): void {
@@ -41,6 +45,7 @@ export function openStateStore(file: string | undefined): StateStore {
       if (file) pendingSave ??= setTimeout(flush, SAVE_DELAY_MS);
     },
     flush,
+    files,
   };
 }
 

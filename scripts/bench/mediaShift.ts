@@ -12,16 +12,18 @@ const BUDGET_PX = 1;
 const LATE_MS = 1000;
 const STEP_PX = 40;
 const DIAGRAM = "```mermaid\nflowchart TD\n  Заявка --> Проверка --> Выпуск --> Доставка --> Выдача\n```";
+const POLL = { question: "Какой снимок берём на обложку?", options: ["Рассвет", "Озеро", "Лес"] };
 
 /**
  * The furthest that the row being read moves in one frame, beyond the reader's own scrolling, on the way up through a
- * chat whose pictures and diagram come late. The row being read is the topmost one whose beginning is in view.
+ * chat whose pictures, diagram and poll come late. The row being read is the topmost one whose beginning is in view.
  */
 export async function measureMediaShift(stage: Stage): Promise<Figure> {
   await using workplace = await openWorkplace(stage, { chats: 5, histories: [1] });
   await fillChat(workplace);
   workplace.server.faults.delay("GET /v1/attachments/:id", LATE_MS);
   workplace.server.faults.delay("GET /v1/attachments/:id/thumbnail", LATE_MS);
+  workplace.server.faults.delay("GET /v1/conversations/:id/messages/:message/poll", LATE_MS);
   const page = await workplace.openAtChat(0);
   const { shift, frames } = await page.evaluate(scrollUp, { stepPx: STEP_PX, pictures: PICTURES });
   assert(frames > 100, "There was nothing to scroll through");
@@ -37,6 +39,7 @@ async function fillChat({ server }: Workplace): Promise<void> {
     const unmeasured = new File([drawing], `схема-${index}.svg`, { type: "image/svg+xml" });
     await send([(index % 3 > 0 && measured[index % measured.length]) || unmeasured]);
     await send([], { body: index === PICTURES / 2 ? DIAGRAM : `Подпись к снимку ${index + 1}` });
+    if (index === PICTURES / 3) await send([], { poll: JSON.stringify(POLL) });
   }
 }
 
@@ -51,13 +54,14 @@ async function scrollUp({ stepPx, pictures }: { stepPx: number; pictures: number
     body.scrollTop === 0 &&
     [...body.querySelectorAll<HTMLImageElement>(".messageMediaTile > img")].filter((it) => it.complete).length ===
       pictures &&
-    body.querySelector(".diagramBlock img");
+    body.querySelector(".diagramBlock img") &&
+    body.querySelector(".pollOption:enabled");
   const deadline = performance.now() + 120_000;
   let shift = 0;
   let frames = 0;
   await afterFrame();
   for (; !isDone(); frames++) {
-    if (performance.now() > deadline) throw new Error("The pictures or the diagram never came");
+    if (performance.now() > deadline) throw new Error("The pictures, the diagram or the poll never came");
     const edge = body.getBoundingClientRect().top;
     const row = [...body.querySelectorAll(".messageRow")].find(
       (it) => it.checkVisibility({ contentVisibilityAuto: true }) && it.getBoundingClientRect().top >= edge,

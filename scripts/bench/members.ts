@@ -7,7 +7,7 @@ import { openChat, openWorkplace } from "./workplace.ts";
 
 const SIZES = [5000, 50];
 const DETAILS_REQUEST = "GET /v1/conversations/:id/group";
-const LINGER_MS = 300;
+const LINGER_MS = 500;
 
 /**
  * The main thread's work from the server's answer to the finished page of a group: reading the answer, ordering the
@@ -23,14 +23,10 @@ export async function measureMembers(stage: Stage): Promise<Figure> {
   async function sample(chat: number): Promise<number> {
     await openChat(page, chat);
     const held = server.faults.hold(DETAILS_REQUEST);
-    const asked = page.waitForRequest(/\/group$/);
     await page.getByRole("button", { name: `Открыть данные: ${generatedChat(chat).title}` }).dispatchEvent("click");
-    const request = await asked;
+    await held.next();
     await sleep(LINGER_MS);
-    const { ms } = await meter(async () => {
-      held.remove();
-      await (await request.response())?.finished();
-    }, LINGER_MS);
+    const { ms } = await meter(() => held.remove(), LINGER_MS);
     const rows = await page.locator(`.virtualRows > [aria-setsize="${SIZES[chat]}"]`).count();
     assert(rows > 0, "The members were not shown within the time that was measured");
     drawn.add(rows);

@@ -61,7 +61,7 @@ function* candidatesOf({ roster, chats, found, agents }: CandidateSources, viewe
     const photo = Number(user?.avatar_version) > 0 ? `/v1/users/${encodeURIComponent(id)}/photo` : "";
     yield {
       id,
-      label: userDisplayName({ ...user, user_id: id, phone_hint: phoneHint }),
+      label: contactDisplayName(viewer, id, userDisplayName({ ...user, user_id: id, phone_hint: phoneHint })),
       subtitle: user?.is_virtual ? SPACE_AGENT : phoneHint || "Участник пространства",
       avatarSrc: userAvatarSrc({ avatar_url: photo, avatar_version: user?.avatar_version }, viewer),
       source: user?.is_virtual ? "space-agent" : "space-member",

@@ -1,15 +1,23 @@
 import { mediaUrl } from "../../core/media/mediaUrl.ts";
 import type { Attachment } from "../../records/message.ts";
 import { decodeFileName } from "../contentTexts.ts";
+import { isSecureOfficeAttachment } from "../files/fileKinds.ts";
+import { originalOffer } from "../office/original/originalOfferRules.ts";
 import { downloadUrl } from "./downloads.ts";
 
 export const DOWNLOAD_FAILED_TEXT = "Не удалось скачать файл.";
+
+/** A document that has not passed the server's check is saved only from its viewer, after a warning. */
+export function isDownloadable(attachment: Attachment): boolean {
+  const isCleared = !isSecureOfficeAttachment(attachment) || originalOffer(attachment.preview)?.warns === false;
+  return Boolean(attachment.url) && isCleared;
+}
 
 /** Saves them side by side, and tells whether all could be saved. */
 export async function downloadAttachments(attachments: readonly Attachment[], token: string): Promise<boolean> {
   const outcomes = await Promise.allSettled(
     attachments
-      .filter(({ url }) => url)
+      .filter(isDownloadable)
       .map(({ url, filename }, index) =>
         downloadUrl(mediaUrl(url, token) ?? url, decodeFileName(filename) || `attachment-${index + 1}`),
       ),

@@ -1,4 +1,5 @@
 import type { ComponentType } from "react";
+import { lazyCode } from "../../frame/layout/lazyView.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { sessionState } from "../../session/sessionState.ts";
 import { MediaViewer } from "./gallery/MediaViewer.tsx";
@@ -8,12 +9,14 @@ import { PdfViewer } from "./PdfViewer.tsx";
 import type { ViewerProps } from "./ViewerFrame.tsx";
 import { attachmentViewer, type ViewerKind } from "./viewerState.ts";
 
-/** A kind that weighs much comes through `lazyView`. */
+/** A failed load is told by the boundary around this dialog, which also closes it. */
+const { View: OfficeViewer } = lazyCode(async () => (await import("../office/OfficeViewer.tsx")).OfficeViewer);
+
 const VIEWERS: Record<ViewerKind, ComponentType<ViewerProps>> = {
   media: MediaViewer,
   pdf: PdfViewer,
   markdown: MarkdownViewer,
-  office: NoPreview,
+  office: OfficeViewer,
   file: NoPreview,
 };
 

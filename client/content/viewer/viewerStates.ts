@@ -16,15 +16,20 @@ export function fileViewerState(item: ViewerItem): AttachmentViewerState {
   return { kind: fileViewerKind(item.attachment), items: [item], index: 0 };
 }
 
-/** A video that the server has prepared meanwhile becomes playable in the open viewer. */
-export function refreshViewerPlayback(app: AppRuntime, attachments: readonly Attachment[]): void {
+/** A video or a document that the server has prepared meanwhile is shown in the open viewer. */
+export function refreshViewerItems(app: AppRuntime, attachments: readonly Attachment[]): void {
   const { viewer } = app.slice(attachmentViewer).get();
   if (!viewer) return;
   const items = viewer.items.map((item) => {
     const attachment = attachments.find(({ id }) => id === item.attachment.id) ?? item.attachment;
-    return videoPlaybackSource(attachment) === videoPlaybackSource(item.attachment) ? item : { ...item, attachment };
+    return preparedState(attachment) === preparedState(item.attachment) ? item : { ...item, attachment };
   });
   if (items.some((item, index) => item !== viewer.items[index])) app.do.viewer.openViewer({ ...viewer, items });
+}
+
+function preparedState(attachment: Attachment): string {
+  const { status, failure_code, revision } = attachment.preview ?? {};
+  return JSON.stringify([videoPlaybackSource(attachment), status, failure_code, revision]);
 }
 
 function fileViewerKind(attachment: Attachment): ViewerKind {

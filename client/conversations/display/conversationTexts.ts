@@ -1,6 +1,6 @@
 import { countOf } from "../../look/plural.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
-import { isOwnMessage, type Message } from "../../records/message.ts";
+import { isOwnMessage, isSignedByChannel, type Message, type MessagePreview } from "../../records/message.ts";
 import type { PeerStatus } from "../../records/status.ts";
 import { contactNameOf } from "../../session/contacts/contactBook.ts";
 import { dmPresenceText } from "./presenceTexts.ts";
@@ -75,11 +75,22 @@ export function memberCountText(count: number): string {
 
 export function formatMessageSender(message: Message, chat: Chat | null | undefined, viewer: Viewer): string {
   if (isOwnMessage(message, viewer.userId)) return "Вы";
+  if (isSignedByChannel(message)) return message.display_author?.label ?? "";
   // To a customer, the service speaks with one voice.
   if (chat && isExternalServiceChat(chat, viewer)) return conversationTitle(chat, viewer);
   const contactName = contactNameOf(viewer.contacts, message.sender_id);
   if (contactName && !isMaskedPhone(contactName)) return contactName;
   return chat?.type === "dm" ? conversationTitle(chat, viewer) : message.sender_label || message.sender_id;
+}
+
+/** The server's label, or the user's own name for the author. A channel and a service may hide who wrote. */
+export function authorName(
+  { sender_id, sender_label }: Pick<MessagePreview, "sender_id" | "sender_label">,
+  chat: Chat | null | undefined,
+  viewer: Viewer,
+): string | undefined {
+  const isPlain = chat && chat.type !== "channel" && !isExternalServiceChat(chat, viewer);
+  return isPlain && sender_label ? contactDisplayName(viewer, sender_id, sender_label) : sender_label;
 }
 
 export function canSendInConversation(chat: Chat | null | undefined): boolean {

@@ -3,6 +3,7 @@ import { useApp, useSlice } from "../../runtime/context.ts";
 import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
 import { contactBook, type ContactsByUserId } from "../../session/contacts/contactBook.ts";
 import { currentSession, sessionState } from "../../session/sessionState.ts";
+import { personalFolders, type FolderIdsByChat } from "../folders/personalFolders.ts";
 import { spaceList } from "../list/conversationList.ts";
 
 /** What the names, pictures and lists of chats depend on besides the chats themselves. */
@@ -11,6 +12,7 @@ export interface Viewer {
   readonly accessToken: string;
   readonly contacts: ContactsByUserId;
   readonly spaces: readonly Space[];
+  readonly folderIdsByChat: FolderIdsByChat;
   readonly hideThreadsFromChatLists: boolean;
 }
 
@@ -24,6 +26,7 @@ export function viewerOf(app: AppRuntime): Viewer {
     accessToken: session?.accessToken ?? "",
     contacts: app.slice(contactBook).get().contactsByUserId,
     spaces: app.slice(spaceList).get().spaces,
+    folderIdsByChat: app.slice(personalFolders).get().folderIdsByChat,
     hideThreadsFromChatLists: Boolean(session?.hideThreadsFromChatLists),
   };
   const last = app.resource(lastViewer);
@@ -37,5 +40,6 @@ export function useViewer(): Viewer {
   const select = () => viewerOf(app);
   useSlice(contactBook, select);
   useSlice(spaceList, select);
+  useSlice(personalFolders, select);
   return useSlice(sessionState, select);
 }

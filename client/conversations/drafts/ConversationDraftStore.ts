@@ -16,6 +16,8 @@ interface StorageReports {
   /** With the empty text once all is well again. */
   onStorageError(text: string): void;
   onStorageWarning(text: string): void;
+  /** Once it is off the device. */
+  onDraftRemoved?(id: string): void;
 }
 
 /** One user's drafts by `draftId`: in memory at once, on the device a moment after the last change. */
@@ -109,6 +111,7 @@ export class ConversationDraftStore {
     try {
       if (draft) await this.#repository.putDraft(this.#userId, id, draft);
       else await this.#repository.deleteDraft(this.#userId, id);
+      if (generation === this.#generation && !this.getConversation(id)) this.#reports.onDraftRemoved?.(id);
       if (generation === this.#generation && this.#unwritten.size === 0) this.#reports.onStorageError("");
     } catch (error) {
       if (generation !== this.#generation) return;

@@ -103,7 +103,8 @@ export function createComposerActions(app: AppRuntime, binding: DraftBinding): C
     const composerHasText = snapshot.body.trim() !== "";
     content.snapshot = snapshot;
     if (!composerHasText) content.quoteSources = [];
-    composer.set({ composerHasText });
+    composer.set({ composerHasText, composerHasMentions: snapshot.mentions.length > 0 });
+    for (const watcher of content.watchers) watcher();
     binding.markComposerChanged();
     return true;
   }

@@ -20,6 +20,7 @@ export const composerState = defineSlice("composerState", "account", () => ({
   composerReplyTarget: null as Message | null,
   composerEditingMessageId: "",
   composerHasText: false,
+  composerHasMentions: false,
   composerFiles: NO_FILES,
   /** What the edited message keeps of its attachments. */
   composerExistingAttachments: [] as readonly Attachment[],
@@ -37,6 +38,8 @@ export const composerState = defineSlice("composerState", "account", () => ({
 /** The part of the composer that changes with every key, or that nobody draws. */
 export const composerContent = defineResource("composerContent", "account", () => ({
   snapshot: EMPTY_SNAPSHOT,
+  /** For the rare view that follows the text key by key. A load shows in `composerSyncKey` instead. */
+  watchers: new Set<() => void>(),
   /** Known before the reply target is, when the draft answers a message that has not been loaded yet. */
   composerReplyToIdLatest: "",
   removedAttachmentIds: [] as readonly string[],

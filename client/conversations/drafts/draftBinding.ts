@@ -151,6 +151,7 @@ export function createDraftBinding(app: AppRuntime): DraftBinding {
       composerSticker: draft?.sticker ?? null,
       pendingForwardDraft: forwarded ? { messages: forwarded, ...booksOf(app, conversationId).forwarding } : null,
       composerHasText: content.snapshot.body.trim() !== "",
+      composerHasMentions: content.snapshot.mentions.length > 0,
       composerSyncKey: composerSyncKey + 1,
     }));
     showSurroundings();

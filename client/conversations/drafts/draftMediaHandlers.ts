@@ -8,7 +8,7 @@ import { currentLogin } from "../../session/login.ts";
 import { findConversation } from "../list/conversationList.ts";
 import { canPublishInConversation } from "./canPublishInConversation.ts";
 import { draftOf } from "./composerDraft.ts";
-import { composerState } from "./composerState.ts";
+import { composerField, composerState } from "./composerState.ts";
 import { composerMode, writableConversationId } from "./draftBinding.ts";
 import { draftStore } from "./draftStore.ts";
 
@@ -93,12 +93,21 @@ export function createDraftMediaHandlers(app: AppRuntime): DraftMediaHandlers {
       if (composerMode(app) !== "compose") throw new Error("Черновик сейчас недоступен.");
 
       if (cover) drafts.setComposerFiles(appendUniqueFiles(composer.get().composerFiles, [ensureFileEditMeta(cover)]));
-      drafts.setComposerText(text);
+      // Through the field where there is one, so that it can be undone.
+      const field = app.resource(composerField).current;
+      if (field) field.replaceContent({ body: text, mentions: [] });
+      else drafts.setComposerText(text);
+      const isUntouched = drafts.watchComposer(conversationId);
       await drafts.saveComposerDraftNow();
       if (composer.get().draftStorageError) {
         throw new Error("Не удалось сохранить пост на устройстве. Освободите место и повторите.");
       }
       if (!login.isCurrent() || !isOpen()) throw new Error("Чат изменился. Пост сохранён в черновике исходного чата.");
+      if (!isUntouched()) {
+        throw new Error(
+          "Черновик изменился во время сохранения. Ваши изменения сохранены; обновите вариант в ИИ-редакторе.",
+        );
+      }
     },
   };
 }

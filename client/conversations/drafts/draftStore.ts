@@ -1,7 +1,16 @@
+import { announce } from "../../runtime/announce.ts";
 import { defineResource } from "../../runtime/runtime.ts";
+import { conversationOfDraft, DRAFT_MODES, type DraftContent, draftId } from "./composerDraft.ts";
 import { composerState } from "./composerState.ts";
 import { ConversationDraftStore } from "./ConversationDraftStore.ts";
 import { type DraftRepository, IndexedDbDraftRepository } from "./IndexedDbDraftRepository.ts";
+
+declare module "../../runtime/runtime.ts" {
+  interface Announcements {
+    /** It was sent, emptied or given up. */
+    draftRemoved: { conversationId: string; mode: DraftContent["mode"] };
+  }
+}
 
 export const draftRepository = defineResource(
   "draftRepository",
@@ -13,6 +22,11 @@ export const draftStore = defineResource("draftStore", "account", (app) => {
   const store = new ConversationDraftStore(app.account?.userId ?? "", app.resource(draftRepository), {
     onStorageError: (draftStorageError) => app.slice(composerState).set({ draftStorageError }),
     onStorageWarning: (draftStorageWarning) => app.slice(composerState).set({ draftStorageWarning }),
+    onDraftRemoved(id) {
+      const conversationId = conversationOfDraft(id);
+      const mode = DRAFT_MODES.find((known) => draftId(conversationId, known) === id);
+      if (mode) announce(app, "draftRemoved", { conversationId, mode });
+    },
   });
   app.account?.signal.addEventListener("abort", () => {
     void store.flushAll();

@@ -49,6 +49,9 @@ async function refreshWindow(app: AppRuntime, login: Login, fresh: boolean, sign
       (await loadInitialHistoryWindow(app, login, conversationId, { ...intent, fresh, signal }));
     if (!isCurrent()) return;
     loads.destination = null;
+    const wantedId = destination && intent.ensureMessageId;
+    if (wantedId === open.get().focusMessageAnchorId && !holdsMessage(loaded.messages, wantedId))
+      app.do.status.setNotice(goneText(chat));
     if (destination === "unread" && chat) correctUnreadBoundary(app, chat, loaded);
     if (!destination && wouldCarryReaderOff(app, loaded))
       open.set({ hasNewerHistory: true, refreshError: "", loadingMessages: false });
@@ -61,6 +64,11 @@ async function refreshWindow(app: AppRuntime, login: Login, fresh: boolean, sign
     status.fail(error);
   }
   loads.indicator.finishHistoryLoadingIndicator();
+}
+
+function goneText(chat: ConversationSummary | undefined): string {
+  if (chat?.discussion) return "Комментарий больше недоступен";
+  return chat?.type === "channel" ? "Публикация больше недоступна" : "Сообщение больше недоступно";
 }
 
 /** More than a page has come during an outage. Whoever is reading further up stays there, and pages on from there. */

@@ -10,6 +10,8 @@ export type HistoryLoadStatus = "idle" | "loading" | "stale" | "retrying";
 /** Every chat of the user, newest activity first. Written only by `app.do.conversations`. */
 export const conversationList = defineSlice("conversationList", "account", () => ({
   ...emptyListIndex(),
+  /** The comments of posts that have been opened: chats like any other, but for having no row. */
+  unlisted: {} as Readonly<Record<string, ConversationSummary | undefined>>,
   conversationListStatus: "idle" as HistoryLoadStatus,
   /** False until the server has answered once: an empty list then means "not known yet". */
   listLoaded: false,
@@ -27,7 +29,7 @@ export const muteStateByConversation = defineResource("muteState", "account", ()
 /** The chat itself, else a link entry that opens it. */
 export function findConversation(app: AppRuntime, id: string): ConversationSummary | undefined {
   const list = app.slice(conversationList).get();
-  return list.byId.get(id) ?? entriesShowing(list, id)[0];
+  return list.byId.get(id) ?? list.unlisted[id] ?? entriesShowing(list, id)[0];
 }
 
 export function resolveOpenConversationId(app: AppRuntime, entryId: string): string {

@@ -1,3 +1,5 @@
+import { viewerOf } from "../display/viewer.ts";
+import { authorName } from "../display/conversationTexts.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import { isUnsentMessage, type Message } from "../../records/message.ts";
 import { soundConversation } from "../../records/soundRecords.ts";
@@ -41,6 +43,10 @@ declare module "../../runtime/runtime.ts" {
 
 export function createListHandlers(app: AppRuntime): ListHandlers {
   const list = app.slice(conversationList);
+  const named = (message: Message, chat: ConversationSummary) => ({
+    ...message,
+    sender_label: authorName(message, chat, viewerOf(app)),
+  });
 
   /** A chat marked unread shows as unread before the server has confirmed the mark. */
   function withUnreadAnchor(entry: Entry): Entry {
@@ -54,7 +60,13 @@ export function createListHandlers(app: AppRuntime): ListHandlers {
 
   function put(id: string, entry: Entry | undefined, replay?: EntryUpdate) {
     app.resource(listJournal).record({ id, replay });
-    list.set((held) => withEntry(held, id, entry && withUnreadAnchor(entry)));
+    const next = entry && withUnreadAnchor(entry);
+    const isUnlisted = entry ? entry.discussion && !isListableConversation(entry) : list.get().unlisted[id];
+    list.set((held) => (isUnlisted ? { unlisted: { ...held.unlisted, [id]: next } } : withEntry(held, id, next)));
+  }
+
+  function heldEntry(id: string): Entry | undefined {
+    return list.get().byId.get(id) ?? list.get().unlisted[id];
   }
 
   function linksTo(conversationId: string): Entry[] {
@@ -62,7 +74,7 @@ export function createListHandlers(app: AppRuntime): ListHandlers {
   }
 
   function updateConversationAndLinks(conversationId: string, update: EntryUpdate, replay = update) {
-    const held = list.get().byId.get(conversationId);
+    const held = heldEntry(conversationId);
     const chat = held && update(held);
     // Also for a chat that is not listed yet: a running load may bring it.
     put(conversationId, chat, replay);
@@ -73,8 +85,8 @@ export function createListHandlers(app: AppRuntime): ListHandlers {
     const snapshot = soundConversation(answered);
     // An acknowledgement still on its way must not take the mark off again.
     if (snapshot.manually_unread) app.resource(readAcknowledgements).invalidate(snapshot.id);
-    if (!isListableConversation(snapshot)) return;
-    const chat = mergeConversationSummary(list.get().byId.get(snapshot.id), snapshot);
+    if (!isListableConversation(snapshot) && !snapshot.discussion) return;
+    const chat = mergeConversationSummary(heldEntry(snapshot.id), snapshot);
     put(chat.id, chat);
     for (const link of linksTo(chat.id)) put(link.id, mirror(link, chat));
     noteEntry(snapshot);
@@ -90,7 +102,7 @@ export function createListHandlers(app: AppRuntime): ListHandlers {
       const changesSince = app.resource(listJournal).watch();
       return (answered) => {
         const changes = changesSince().filter(({ id }) => id === answered.id);
-        const chat = withChangesSince(answered, list.get().byId.get(answered.id), changes);
+        const chat = withChangesSince(answered, heldEntry(answered.id), changes);
         if (chat) upsertConversation(chat);
       };
     },
@@ -102,7 +114,7 @@ export function createListHandlers(app: AppRuntime): ListHandlers {
     },
     applyIncomingMessageToList(message) {
       updateConversationAndLinks(message.conversation_id, (entry) =>
-        withIncomingMessage(entry, message, currentUserId(app)),
+        withIncomingMessage(entry, named(message, entry), currentUserId(app)),
       );
     },
     updateOwnLastMessage(message, { moveToTop = false } = {}) {
@@ -114,12 +126,12 @@ export function createListHandlers(app: AppRuntime): ListHandlers {
       };
       // An unsent copy has no place in the server's order: once something has followed it, it must cover nothing.
       const isOutdated = () =>
-        isUnsentMessage(message) && list.get().byId.get(message.conversation_id)?.last_message_id !== message.id;
+        isUnsentMessage(message) && heldEntry(message.conversation_id)?.last_message_id !== message.id;
       updateConversationAndLinks(message.conversation_id, update, (entry) => (isOutdated() ? entry : update(entry)));
     },
     refreshLastMessagePreview(message) {
       updateConversationAndLinks(message.conversation_id, (entry) =>
-        withChangedMessage(entry, message, currentUserId(app)),
+        withChangedMessage(entry, named(message, entry), currentUserId(app)),
       );
     },
   };

@@ -1,4 +1,4 @@
-import { readStoredJson, storedKeys, writeStored } from "../../core/storage/webStorage.ts";
+import { readStored, readStoredJson, storedKeys, writeStored } from "../../core/storage/webStorage.ts";
 import { isUnsentMessage, type Message } from "../../records/message.ts";
 import { soundMessages } from "../../records/soundRecords.ts";
 import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
@@ -10,6 +10,7 @@ import { requestIdOf } from "../messages/messageMerge.ts";
 import { sortUniqueMessages } from "../messages/messageOrder.ts";
 import { localMedia } from "../messages/optimisticMessages.ts";
 import { timeAfter } from "../ordering.ts";
+import { pollDraftKey } from "./pollDraftKey.ts";
 
 export interface Keeping {
   files?: readonly File[];
@@ -102,6 +103,9 @@ class Outbox {
     const settled = this.get(requestIdOf(sent))?.message;
     if (settled?.conversation_id !== sent.conversation_id || isUnsentMessage(sent)) return;
     this.#forget(settled);
+    // The draft of a poll stays until that poll has arrived, by whichever way.
+    const draftKey = pollDraftKey(this.#userId, sent.conversation_id);
+    if (settled.pending_poll && readStored(draftKey)?.includes(requestIdOf(sent))) writeStored(draftKey, null);
     let previous = sent.created_at;
     for (const message of this.messagesOf(sent.conversation_id)) {
       if (message.delivery_status !== "pending" || message.created_at < settled.created_at) continue;
@@ -155,7 +159,7 @@ class Outbox {
 
 /** Their files lie with the drafts, and go with them. */
 export function clearStoredOutbox(userId: string) {
-  for (const key of storedKeys(unsentKey(userId))) writeStored(key, null);
+  for (const key of [unsentKey(userId), pollDraftKey(userId)].flatMap(storedKeys)) writeStored(key, null);
 }
 
 function unsentKey(userId: string, requestId = ""): string {

@@ -1,5 +1,6 @@
 import type { ConversationDiscussion, ConversationSummary } from "../../records/conversation.ts";
 import type { Message } from "../../records/message.ts";
+import { soundMessages } from "../../records/soundRecords.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
 import { messagePath, route } from "./wire.ts";
 
@@ -30,7 +31,7 @@ export function apiRenameDiscussion(token: string, conversationId: string, title
 /** The posts under which these messages could become comments. */
 export function apiListDiscussionMoveTargets(token: string, conversationId: string, messageIds: readonly string[]) {
   const path = route`/v1/conversations/${conversationId}/messages/discussion-move-targets`;
-  return apiRequest<Message[]>(path, { method: "POST", token, body: { message_ids: messageIds } });
+  return apiRequest<Message[]>(path, { method: "POST", token, body: { message_ids: messageIds } }).then(soundMessages);
 }
 
 export function apiMoveMessagesToDiscussion(

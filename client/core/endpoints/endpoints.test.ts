@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { Message } from "../../records/message.ts";
 import { importedPreviewGuard } from "../importedPreviews/ImportedMediaPreviewGuard.ts";
-import { registerUploadPreparer, type UploadEditMeta } from "../media/uploadFiles.ts";
+import { withFileEditMeta } from "../media/editHistory.ts";
 import { beginRecovery, stubServer } from "../testing/stubServer.ts";
 import { apiGetSecurePreviewDocument, apiGetSecurePreviewImage } from "./attachments.ts";
 import { apiLeaveCall } from "./calls.ts";
@@ -18,12 +18,13 @@ import { apiRoomAdminAction } from "./rooms.ts";
 import { apiSearchMessages } from "./search.ts";
 import { apiRequestAuthenticatorLogin, apiRequestPhoneOtp } from "./signIn.ts";
 
+vi.mock("../media/mediaImage.ts", () => ({ renderMediaFile: async () => new File([], "rendered") }));
+
 let server: ReturnType<typeof stubServer>;
 
 beforeEach(() => {
   server = stubServer();
 });
-afterEach(() => registerUploadPreparer(null));
 
 const outcomeOf = (operation: Promise<unknown>) => operation.catch((error: unknown) => error);
 
@@ -71,13 +72,12 @@ test.each<[string, string | undefined, () => Promise<unknown>]>([
 
 test("files go as their edits say, and the form names them by position", async () => {
   const file = (name: string) => new File([], name);
-  const edits: Record<string, UploadEditMeta> = {
-    cropped: { original: file("uncropped"), replacesAttachmentId: "old" },
-    document: { original: file("original"), asFile: true },
-    ready: { original: file("unready"), prepared: true },
-  };
-  registerUploadPreparer({ getFileEditMeta: ({ name }) => edits[name], renderMediaFile: async () => file("rendered") });
-  const files = ["cropped", "document", "ready", "plain"].map(file);
+  const files = [
+    withFileEditMeta(file("cropped"), { replacesAttachmentId: "old" }),
+    withFileEditMeta(file("document"), { original: file("original"), asFile: true }),
+    withFileEditMeta(file("ready"), { original: file("unready"), prepared: true }),
+    file("plain"),
+  ];
   const { body } = await sentBy(
     apiEditMessage("t", "c", "m", { body: "", mentions: [], keepAttachmentIds: ["a", "b"], files }),
   );

@@ -1,4 +1,5 @@
 import type { Message } from "../../records/message.ts";
+import { soundMessage } from "../../records/soundRecords.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
 import { hasErrorCode, hasErrorStatus } from "../requests/ApiRequestError.ts";
 import { route } from "./wire.ts";
@@ -34,7 +35,7 @@ export function apiForwardMessages(token: string, targetId: string, forward: For
         token,
         body: { ...forward, warning_acknowledged: acknowledged },
         timeoutMs: 120_000,
-      }),
+      }).then(soundMessage),
     confirmRisk,
   });
 }

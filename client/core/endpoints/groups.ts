@@ -3,7 +3,8 @@ import type { ConversationActionResult, GroupDetails } from "../../records/conve
 import { dedupedGet } from "../coalescing/InFlightReads.ts";
 import { laneRequest } from "../coalescing/RefreshLane.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
-import { formQuery, putPhoto, route } from "./wire.ts";
+import { putPhoto } from "./putPhoto.ts";
+import { formQuery, route } from "./wire.ts";
 
 export interface CreateGroupInput {
   title: string;

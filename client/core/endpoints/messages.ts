@@ -1,10 +1,10 @@
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { HistoryCursor, Mention, Message, MessagePage, MessagePart } from "../../records/message.ts";
 import type { MessageReadersPage } from "../../records/messageReaders.ts";
+import { soundMessage, soundMessages } from "../../records/soundRecords.ts";
 import { importedPreviewGuard } from "../importedPreviews/ImportedMediaPreviewGuard.ts";
-import { attachmentMetadataList, attachmentReplacements, prepareUploadFiles } from "../media/uploadFiles.ts";
 import { recoveryGuard } from "../recovery/sessionRecovery.ts";
-import { apiRequest } from "../requests/apiRequest.ts";
+import { apiRequest, type ApiRequestOptions } from "../requests/apiRequest.ts";
 import { formOf, formQuery, messagePath, NO_CACHE, route } from "./wire.ts";
 
 export interface HistoryOptions {
@@ -80,12 +80,18 @@ export async function apiListMessages(
   if (!fresh && importedPreviewGuard.isCurrentHistory(ticket) && needsFresh()) {
     return apiListMessages(token, conversationId, limit, cursor, { ...options, fresh: true });
   }
-  return { ...page, messages: importedPreviewGuard.acceptHistory(page.messages ?? [], ticket) };
+  return { ...page, messages: importedPreviewGuard.acceptHistory(soundMessages(page.messages), ticket) };
 }
 
-export async function apiSendMessage(token: string, conversationId: string, input: SendMessageInput) {
+export async function apiSendMessage(
+  token: string,
+  conversationId: string,
+  input: SendMessageInput,
+  upload: Pick<ApiRequestOptions, "signal" | "transport"> = {},
+) {
   const withFiles = Boolean(input.files?.length);
-  return apiRequest<Message>(route`/v1/conversations/${conversationId}/messages`, {
+  return requestMessage(route`/v1/conversations/${conversationId}/messages`, {
+    ...upload,
     method: "POST",
     token,
     body: withFiles ? await sendForm(input) : sendRecord(input),
@@ -100,8 +106,8 @@ export async function apiEditMessage(
   input: EditMessageInput,
 ) {
   const { body, mentions, keepAttachmentIds, files = [] } = input;
-  const replacements = attachmentReplacements(files);
-  return apiRequest<Message>(messagePath(conversationId, messageId), {
+  const replacements = files.length > 0 ? (await import("../media/uploadFiles.ts")).attachmentReplacements(files) : [];
+  return requestMessage(messagePath(conversationId, messageId), {
     method: "PATCH",
     token,
     body: formOf({
@@ -116,7 +122,7 @@ export async function apiEditMessage(
 }
 
 export function apiDeleteMessageForAll(token: string, conversationId: string, messageId: string) {
-  return apiRequest<Message>(`${messagePath(conversationId, messageId)}?scope=all`, { method: "DELETE", token });
+  return requestMessage(`${messagePath(conversationId, messageId)}?scope=all`, { method: "DELETE", token });
 }
 
 /** Hides them for this user only. */
@@ -130,7 +136,7 @@ export function apiHideMessages(token: string, conversationId: string, messageId
 /** Adds the user's reaction, or takes it back when it is there. */
 export function apiToggleReaction(token: string, conversationId: string, messageId: string, emoji: string) {
   const path = `${messagePath(conversationId, messageId)}/reactions`;
-  return apiRequest<Message>(path, { method: "POST", token, body: { emoji } });
+  return requestMessage(path, { method: "POST", token, body: { emoji } });
 }
 
 export function apiListMessageReaders(
@@ -157,6 +163,10 @@ export function apiRetryVoiceTranscription(token: string, conversationId: string
 
 export function apiSendTyping(token: string, conversationId: string, active: boolean) {
   return apiRequest(route`/v1/conversations/${conversationId}/typing`, { method: "POST", token, body: { active } });
+}
+
+async function requestMessage(path: string, options: ApiRequestOptions): Promise<Message> {
+  return soundMessage(await apiRequest<Message>(path, options));
 }
 
 function sendRecord(input: SendMessageInput) {
@@ -205,7 +215,9 @@ function gifFields(gif: GifChoice | undefined) {
 }
 
 async function attachmentFields(files: readonly File[]) {
+  if (files.length === 0) return {};
   const assertNoRecovery = recoveryGuard();
+  const { attachmentMetadataList, prepareUploadFiles } = await import("../media/uploadFiles.ts");
   const attachments = await prepareUploadFiles(files);
   assertNoRecovery();
   return { attachment_metadata: jsonUnlessEmpty(attachmentMetadataList(files)), attachments };

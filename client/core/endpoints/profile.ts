@@ -1,8 +1,8 @@
 import type { OAuthConnection, OAuthConnectionDetails } from "../../records/account.ts";
 import type { OwnProfile, VideoEffect } from "../../records/session.ts";
-import { convertHeicToJpeg } from "../media/heic.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
-import { formOf, postForm, putPhoto, route } from "./wire.ts";
+import { putPhoto } from "./putPhoto.ts";
+import { formOf, postForm, route } from "./wire.ts";
 
 /** Only the fields that are given change. */
 export interface OwnProfileChange {
@@ -11,10 +11,6 @@ export interface OwnProfileChange {
   firstName?: string;
   lastName?: string;
   videoEffect?: VideoEffect;
-}
-
-export function apiGetOwnProfile(token: string) {
-  return apiRequest<OwnProfile>("/v1/profile/me", { token });
 }
 
 export function apiUpdateOwnProfile(token: string, change: OwnProfileChange) {
@@ -40,6 +36,7 @@ export function apiDeleteProfilePhoto(token: string) {
 }
 
 export async function apiUploadVideoBackground(token: string, file: File) {
+  const { convertHeicToJpeg } = await import("../media/heic.ts");
   const form = formOf({ background: await convertHeicToJpeg(file) });
   return postForm<OwnProfile>("/v1/profile/me/video-backgrounds", { token, form });
 }

@@ -1,6 +1,7 @@
 import type { BridgeProvider, BridgeRecord, ServiceBridge } from "../../records/serviceBridge.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
-import { putPhoto, route } from "./wire.ts";
+import { putPhoto } from "./putPhoto.ts";
+import { route } from "./wire.ts";
 
 export interface BridgeSettings extends Pick<
   ServiceBridge,

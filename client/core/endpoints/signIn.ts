@@ -1,6 +1,6 @@
 import type { ServerRecord } from "../../../shared/desktop/bridge.ts";
 import type { JsonRecord } from "../../records/json.ts";
-import type { AuthenticatorChallenge, AuthReply, OtpChallenge, TokenPair } from "../../records/session.ts";
+import type { AuthenticatorChallenge, AuthReply, OtpChallenge } from "../../records/session.ts";
 import { desktopBridge } from "../desktop/bridge.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
 import { ApiRequestError } from "../requests/ApiRequestError.ts";
@@ -72,14 +72,6 @@ export function apiResendOtp(requestId: string, channel?: string) {
 
 export function apiJoinWaitlist(phoneE164: string) {
   return apiRequest("/v1/auth/waitlist", { method: "POST", body: { phone_e164: phoneE164 } });
-}
-
-export function apiRefreshTokens(refreshToken: string) {
-  return apiRequest<TokenPair>("/v1/auth/refresh", { method: "POST", body: { refresh_token: refreshToken } });
-}
-
-export function apiLogout(refreshToken: string) {
-  return apiRequest("/v1/auth/logout", { method: "POST", body: { refresh_token: refreshToken } });
 }
 
 /** Only the device that is signed in already passes a token. */

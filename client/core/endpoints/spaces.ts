@@ -9,7 +9,8 @@ import type {
 } from "../../records/space.ts";
 import { dedupedGet } from "../coalescing/InFlightReads.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
-import { putPhoto, route } from "./wire.ts";
+import { putPhoto } from "./putPhoto.ts";
+import { route } from "./wire.ts";
 
 /** A chat, or a public folder of another space. */
 export type ChatLinkTarget = { conversation_id: string } | { public_space_id: string; public_space_folder_id?: string };

@@ -1,6 +1,5 @@
 // What all endpoint operations share. An operation is stateless: it takes the access token, the ids of its path and
 // a camelCase record, and resolves with the server's reply as it came. JSON leaves out fields that are undefined.
-import { normalizeProfilePhoto } from "../media/profilePhoto.ts";
 import { apiRequest, type ApiRequestOptions } from "../requests/apiRequest.ts";
 
 type QueryValues = Record<string, string | number | boolean | undefined>;
@@ -47,8 +46,4 @@ export function postForm<Reply>(
   { form, ...options }: { form: FormData } & Pick<ApiRequestOptions, "token" | "timeoutMs" | "retryOnUnauthorized">,
 ): Promise<Reply> {
   return apiRequest(path, { ...options, method: "POST", body: form });
-}
-
-export async function putPhoto<Reply>(path: string, token: string, file: File): Promise<Reply> {
-  return apiRequest(path, { method: "PUT", token, body: formOf({ photo: await normalizeProfilePhoto(file) }) });
 }

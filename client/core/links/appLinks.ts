@@ -3,7 +3,7 @@ import { desktopBridgePublicAppUrl } from "../desktop/bridge.ts";
 import { resolveApiBaseUrl } from "../requests/apiBaseUrl.ts";
 import type { MessageLinkTarget } from "./messageLinks.ts";
 
-type CommentTarget = Pick<MessageLinkTarget, "discussionId" | "commentId">;
+export type CommentTarget = Pick<MessageLinkTarget, "discussionId" | "commentId">;
 
 export function isWebAddress(url: Pick<URL, "protocol">): boolean {
   return url.protocol === "http:" || url.protocol === "https:";

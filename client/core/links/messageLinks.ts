@@ -33,7 +33,8 @@ export function parseMessageLink(text: string): MessageLinkTarget | undefined {
 
 export function findMessageLinks(text: string): MessageLinkMatch[] {
   const found: MessageLinkMatch[] = [];
-  const candidate = /[^\s<>"']*/y;
+  // No link is longer, and a text of nothing but prefixes would be read to its end from each of them.
+  const candidate = /[^\s<>"']{0,700}/y;
   for (let start = text.indexOf(SCHEME_PREFIX); start >= 0;) {
     candidate.lastIndex = start;
     const { href } = splitTrailingPunctuation(candidate.exec(text)?.[0] ?? "");

@@ -17,6 +17,15 @@ export function readStoredJson(key: string): unknown {
   }
 }
 
+export function storedKeys(prefix: string): string[] {
+  try {
+    const keys = Array.from({ length: localStorage.length }, (_, index) => localStorage.key(index) ?? "");
+    return keys.filter((key) => key.startsWith(prefix));
+  } catch {
+    return [];
+  }
+}
+
 /** Null removes the key. Tells whether the storage took the change. */
 export function writeStored(key: string, value: string | null): boolean {
   try {

@@ -1,3 +1,5 @@
+import { CHANNELS_ENABLED } from "../../core/config/buildSettings.ts";
+import type { CommentTarget } from "../../core/links/appLinks.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import type { DetailsPage } from "../contributions.ts";
 import { layout } from "../layout/layoutState.ts";
@@ -14,7 +16,7 @@ import {
 export interface NavigationHandlers {
   /** Voids every earlier navigation. Asynchronous ones go on after a wait only while their intent is current. */
   beginNavigationIntent(): number;
-  beginMessageNavigation(conversationId: string, messageId: string): number;
+  beginMessageNavigation(conversationId: string, messageId: string, comment?: CommentTarget): number;
   isNavigationIntentCurrent(intent: number): boolean;
   /** Replaces a page that is already shown, without that page's clean-up. */
   openDetailsPanel(panel: DetailsPanel): void;
@@ -54,8 +56,9 @@ export function createNavigationHandlers(app: AppRuntime): NavigationHandlers {
       target.set({ linkConversationId: "", linkMessageId: "" });
       return ++currentIntent;
     },
-    beginMessageNavigation(linkConversationId, linkMessageId) {
-      target.set({ linkConversationId, linkMessageId, linkNavigationIntent: ++currentIntent });
+    beginMessageNavigation(linkConversationId, linkMessageId, comment) {
+      const linkDiscussion = CHANNELS_ENABLED && comment?.discussionId ? comment : null;
+      target.set({ linkConversationId, linkMessageId, linkDiscussion, linkNavigationIntent: ++currentIntent });
       return currentIntent;
     },
     isNavigationIntentCurrent: (intent) => intent === currentIntent,

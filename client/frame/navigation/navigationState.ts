@@ -32,5 +32,7 @@ export const navigation = defineSlice("navigation", "account", () => ({
 export const linkTarget = defineSlice("linkTarget", "device", () => ({
   linkConversationId: "",
   linkMessageId: "",
+  /** Set when the link leads into the discussion of that message. */
+  linkDiscussion: null as { readonly commentId?: string } | null,
   linkNavigationIntent: 0,
 }));

@@ -256,6 +256,9 @@ export const SpeakerOffGlyph = glyph({
 export const SpeechGlyph = glyph({
   line: "M6.8 4h10.4A3.8 3.8 0 0 1 21 7.8v5.8a3.8 3.8 0 0 1-3.8 3.8h-5l-4 3.2c-.6.5-1.5.1-1.5-.7v-2.5A3.8 3.8 0 0 1 3 13.6V7.8A3.8 3.8 0 0 1 6.8 4z",
 });
+export const StickerGlyph = glyph({
+  line: "M8.4 4h7.2A4.4 4.4 0 0 1 20 8.4V13l-7 7H8.4A4.4 4.4 0 0 1 4 15.6V8.4A4.4 4.4 0 0 1 8.4 4zM19.6 13H16.4a3.4 3.4 0 0 0-3.4 3.4v3.2",
+});
 export const StopGlyph = glyph({
   solid:
     "M8.8 6h6.4a2.8 2.8 0 0 1 2.8 2.8v6.4a2.8 2.8 0 0 1 -2.8 2.8h-6.4a2.8 2.8 0 0 1 -2.8-2.8v-6.4a2.8 2.8 0 0 1 2.8-2.8z",

@@ -1,3 +1,5 @@
+import { authorName } from "../../conversations/display/conversationTexts.ts";
+import { viewerOf } from "../../conversations/display/viewer.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { findConversation, muteStateByConversation } from "../../conversations/list/conversationList.ts";
 import { isDesktop } from "../../core/desktop/bridge.ts";
@@ -52,9 +54,10 @@ function notify(app: AppRuntime, message: Message, discussion: ConversationDiscu
     app.resource(tone).play();
     if (!isBackground) return;
   }
+  const sender_label = authorName(message, chat, viewerOf(app));
   showSystemNotification({
-    title: notificationTitle(chat),
-    body: notificationBody(chat, message, messagePlainText(message)),
+    title: (chat?.type === "dm" && sender_label) || notificationTitle(chat),
+    body: notificationBody(chat, { ...message, sender_label }, messagePlainText(message)),
     tag: `message:${message.id}`,
     url: conversationDeepLink(conversationId),
     action: { conversationId },

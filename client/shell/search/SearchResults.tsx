@@ -14,6 +14,7 @@ import "./SearchResults.css";
 /** The focus stays in the search field, which hands its keys on. */
 export interface SearchResultsHandle {
   handleKey(event: KeyboardEvent): void;
+  openSelected(): void;
 }
 
 const CURSOR_STEPS: Record<string, number> = { ArrowDown: 1, ArrowUp: -1 };
@@ -43,6 +44,7 @@ export function SearchResults({ query, ref }: { query: string; ref: Ref<SearchRe
   }
 
   useImperativeHandle(ref, () => ({
+    openSelected: () => selected && open(selected),
     handleKey(event) {
       const step = CURSOR_STEPS[event.key];
       if (!selected || (!step && event.key !== "Enter")) return;

@@ -15,12 +15,22 @@ const SearchResults = lazyView(async () => (await import("./SearchResults.tsx"))
 export function SidebarSearch({ children }: { children: ReactNode }) {
   const app = useApp();
   const query = useSlice(navigation, (place) => place.sidebarQuery);
-  const results = useRef<SearchResultsHandle>(null);
-  const setQuery = (sidebarQuery: string) => app.slice(navigation).set({ sidebarQuery });
   const text = query.trim();
+  const results = useRef<SearchResultsHandle>(null);
+  // Enter may be quicker than the code of the results.
+  const enteredQuery = useRef("");
+  const takeResults = (handle: SearchResultsHandle | null) => {
+    results.current = handle;
+    if (!handle) return;
+    const wasEntered = enteredQuery.current === text;
+    enteredQuery.current = "";
+    if (wasEntered) handle.openSelected();
+  };
+  const setQuery = (sidebarQuery: string) => app.slice(navigation).set({ sidebarQuery });
 
   function handleSidebarSearchKey(event: KeyboardEvent) {
     if (event.nativeEvent.isComposing) return;
+    if (event.key === "Enter" && !results.current) enteredQuery.current = text;
     if (event.key !== "Escape") return results.current?.handleKey(event);
     event.preventDefault();
     event.stopPropagation();
@@ -36,7 +46,7 @@ export function SidebarSearch({ children }: { children: ReactNode }) {
         onFocus={SearchResults.preload}
         onKeyDown={handleSidebarSearchKey}
       />
-      {text.length >= SHORTEST_SEARCH ? <SearchResults query={text} ref={results} /> : children}
+      {text.length >= SHORTEST_SEARCH ? <SearchResults query={text} ref={takeResults} /> : children}
     </>
   );
 }

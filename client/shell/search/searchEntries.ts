@@ -1,6 +1,11 @@
 import { previewSource } from "../../core/messageText/plainText.ts";
 import { conversationAvatarSrc, userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
-import { conversationSubtitle, conversationTitle } from "../../conversations/display/conversationTexts.ts";
+import {
+  authorName,
+  contactDisplayName,
+  conversationSubtitle,
+  conversationTitle,
+} from "../../conversations/display/conversationTexts.ts";
 import { layoutTolerantQueryVariants, matchesQueryVariants } from "../../conversations/display/layoutTolerantQuery.ts";
 import type { Viewer } from "../../conversations/display/viewer.ts";
 import { matchesSidebarQuery } from "../../conversations/list/sidebarFilter.ts";
@@ -68,7 +73,7 @@ export function messageEntry(
 ): SearchResultEntry {
   const chatTitle = chat ? conversationTitle(chat, viewer) : hit.conversation_title || "Диалог";
   const label = hit.discussion ? hit.conversation_title || "Комментарии" : chatTitle;
-  const name = hit.sender_label || "Сообщение";
+  const name = authorName(hit, chat, viewer) || "Сообщение";
   const isOwn = hit.sender_id === viewer.userId;
   const avatarSrc = isOwn ? ownAvatarSrc : userAvatarSrc({ avatar_url: hit.sender_avatar_url }, viewer);
   const discussion = hit.discussion ?? chat?.discussion;
@@ -102,7 +107,8 @@ function* matches(
     const chat = directChats.get(userId);
     const avatarSrc = found ? userAvatarSrc(found, viewer) : chat && conversationAvatarSrc(chat, viewer);
     const opens = chat ? { conversationId: chat.id } : { userId };
-    return { key: personKey(userId), opens, label, subtitle, avatarKind: "dm", avatarSrc };
+    const name = contactDisplayName(viewer, userId, label);
+    return { key: personKey(userId), opens, label: name, subtitle, avatarKind: "dm", avatarSrc };
   }
 
   for (const { userId, label } of contacts) {

@@ -1,3 +1,4 @@
+import type { FileStore } from "../fileStore.ts";
 import { Refusal } from "../http/replies.ts";
 import type { RequestBody } from "../http/requestBody.ts";
 import type { HasPhoto, StoredFile } from "../organisation.ts";
@@ -16,10 +17,10 @@ export function setPhoto(owner: HasPhoto, photo: StoredFile | undefined): void {
   owner.photoVersion += 1;
 }
 
-export function uploadedPhoto(body: RequestBody): StoredFile {
+export function uploadedPhoto(files: FileStore, body: RequestBody): StoredFile {
   const [photo] = body.files("photo");
   if (!photo?.bytes.length || photo.bytes.length > MAX_PHOTO_BYTES || !PHOTO_TYPES.includes(photo.type)) {
     throw new Refusal(400, "invalid_photo", "Выберите PNG, JPEG, GIF или WebP размером до 5 МБ.");
   }
-  return photo;
+  return files.store(photo);
 }

@@ -75,6 +75,7 @@ export function sessionsOf(messenger: Messenger, userId?: string): Session[] {
 export function endSession(messenger: Messenger, session: Session): void {
   stateOf(messenger).sessions.delete(session.id);
   messenger.realtime.endSession(session.user.id, session.id);
+  messenger.happenings.emit("sessionEnded");
 }
 
 /** Ends a session whose device is about to get its successor: that device's socket is not told, or it would sign out. */

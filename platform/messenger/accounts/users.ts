@@ -65,6 +65,11 @@ export function personRecord(user: User) {
   };
 }
 
+/** A person under the name that this reader has given them, if any. */
+export function nameFor(reader: User, person: User): string {
+  return displayName({ ...person, ...reader.personalNames?.get(person.id) });
+}
+
 export function ownUserRecord(user: User) {
   const { user_id: id, phone_hint: _hint, ...person } = personRecord(user);
   return { id, ...person, has_phone: user.phone !== "", profile_completed_at: timeText(user.profileCompletedAt) ?? "" };

@@ -2,6 +2,7 @@ import type { Messenger } from "../messenger.ts";
 import type { Conversation, StoredMessage } from "../organisation.ts";
 import { timeText } from "../timeText.ts";
 import { conversationRecord } from "./conversationRecord.ts";
+import { discussionBlock } from "./discussionFields.ts";
 import type { Seat } from "./membership.ts";
 import { messageRecord } from "./messageRecord.ts";
 import { readStateRecord } from "./unread.ts";
@@ -15,8 +16,11 @@ export function audience(messenger: Messenger, conversation: Conversation): Seat
     .map((member) => ({ conversation, member }));
 }
 
+/** What happens in a discussion is told under a prefix, with the post that it belongs to. */
 export function tell(messenger: Messenger, seat: Seat, type: string, payload: unknown): void {
-  messenger.realtime.publish(seat.member.user.id, { type, conversation_id: seat.conversation.id, payload });
+  const discussion = discussionBlock(seat.conversation);
+  const event = { type: discussion ? `discussion.${type}` : type, conversation_id: seat.conversation.id, discussion };
+  messenger.realtime.publish(seat.member.user.id, { ...event, payload });
 }
 
 /** Tells a member's devices how the conversation stands now, and returns that record. */

@@ -1,10 +1,23 @@
 import type { ConversationSummary } from "../../../client/records/conversation.ts";
 import { photoAddress } from "../accounts/photos.ts";
-import { displayName, phoneHint, userById } from "../accounts/users.ts";
-import type { Organisation, User } from "../organisation.ts";
+import { displayName, nameFor, phoneHint, userById } from "../accounts/users.ts";
+import type { ChannelSettings, Organisation, User } from "../organisation.ts";
+import { visibleSchedules } from "../resources/scheduled/visibleSchedules.ts";
+import { allowsPolls } from "../resources/polls/storedPoll.ts";
 import { timeText } from "../timeText.ts";
+import { commentMentionFields, discussionBlock } from "./discussionFields.ts";
 import { isVisibleTo, lastMessage } from "./history.ts";
-import { canManage, canSend, isGroup, peerOf, type Seat } from "./membership.ts";
+import {
+  allowsComments,
+  canLeave,
+  canManage,
+  canRename,
+  canSend,
+  channelSettingsOf,
+  isGroup,
+  peerOf,
+  type Seat,
+} from "./membership.ts";
 import { messagePreview, previewText } from "./messageRecord.ts";
 import { activityState, unreadMentions, unreadState } from "./unread.ts";
 
@@ -15,6 +28,7 @@ export function conversationRecord(organisation: Organisation, seat: Seat): Conv
   const { conversation, member } = seat;
   const peer = peerOf(seat)?.user;
   const mentions = unreadMentions(seat);
+  const commentMentions = commentMentionFields(organisation, seat);
   return {
     id: conversation.id,
     type: conversation.type,
@@ -23,13 +37,23 @@ export function conversationRecord(organisation: Organisation, seat: Seat): Conv
     role: member.role,
     member_count: conversation.members.size,
     calls_enabled: conversation.callsEnabled && !peer?.isVirtual,
+    polls_enabled: allowsPolls(conversation),
     muted: member.muted,
-    pin_state: member.pins,
+    memo_access_scope: conversation.memoForSpaceOnly ? "only_space_users" : "all_members",
+    scheduled_message_meta: { visible_count: visibleSchedules(seat).length },
+    pin_state: [...member.pins, ...(conversation.spacePins ?? [])],
     pinned_messages: conversation.pinnedMessages
       .filter((message) => isVisibleTo(member, message))
       .map((message) => messagePreview(organisation, message)),
-    capabilities: { can_send: canSend(seat), can_pin: canSend(seat), can_manage: canManage(seat) },
-    has_unread_mentions: mentions.length > 0,
+    capabilities: {
+      can_send: canSend(seat),
+      can_pin: canSend(seat),
+      can_manage: canManage(seat),
+      can_rename: canRename(seat),
+    },
+    discussion: discussionBlock(conversation),
+    ...commentMentions,
+    has_unread_mentions: mentions.length + commentMentions.unread_comment_mentions_count > 0,
     unread_mentions_count: mentions.length,
     oldest_unread_mention_message_id: mentions[0]?.id ?? "",
     ...unreadState(seat),
@@ -43,14 +67,16 @@ export function conversationRecord(organisation: Organisation, seat: Seat): Conv
 
 export function conversationTitle(seat: Seat): string {
   const peer = peerOf(seat);
-  if (peer) return displayName(peer.user);
+  if (peer) return nameFor(seat.member.user, peer.user);
+  const { discussion } = seat.conversation;
+  if (discussion && !discussion.isThread) return `Комментарии: ${discussion.parent.title}`;
   return seat.conversation.type === "saved" ? "Избранное" : seat.conversation.title;
 }
 
 function lastMessageFields(organisation: Organisation, seat: Seat): Fields {
   const last = lastMessage(seat);
   const sender = last && userById(organisation, last.senderId);
-  const senderLabel = sender === seat.member.user ? "Вы" : sender && displayName(sender);
+  const senderLabel = sender === seat.member.user ? "Вы" : sender && nameFor(seat.member.user, sender);
   return {
     last_message_id: last?.id ?? null,
     last_message_at: timeText(last?.createdAt) ?? null,
@@ -66,6 +92,7 @@ function peerFields(peer: User): Fields {
     peer_display_name: displayName(peer),
     peer_phone_hint: phoneHint(peer),
     peer_is_virtual: peer.isVirtual,
+    external_identities: peer.externalIdentities,
     peer_virtual_available: peer.isVirtual ? true : undefined,
     avatar_url: photoAddress("users", peer),
     avatar_version: peer.photo ? peer.photoVersion : 0,
@@ -83,9 +110,22 @@ function groupFields(seat: Seat): Fields {
       can_manage_settings: canManage(seat),
       can_manage_members: canManage(seat),
       can_manage_admins: owns,
+      can_transfer_ownership: owns,
+      can_delete_for_all: owns,
+      can_leave: canLeave(seat),
     },
-    channel:
-      conversation.type === "channel" ? { revision: 1, comments_enabled: false, author_mode: "channel" } : undefined,
+    comments:
+      conversation.type === "group" ? { revision: 1, comments_enabled: allowsComments(conversation) } : undefined,
+    channel: conversation.type === "channel" ? channelBlock(channelSettingsOf(conversation)) : undefined,
+  };
+}
+
+function channelBlock({ revision, commentsEnabled, authorMode, convertedFromGroup }: ChannelSettings) {
+  return {
+    revision,
+    comments_enabled: commentsEnabled,
+    author_mode: authorMode,
+    converted_from_group: convertedFromGroup,
   };
 }
 
@@ -97,7 +137,7 @@ function spaceFields(organisation: Organisation, { conversation }: Seat): Fields
       space_title: space.title,
       space_avatar_url: photoAddress("spaces", space),
       space_avatar_version: space.photoVersion,
-      space_group_visibility: "private",
+      space_group_visibility: conversation.isPublic ? "public" : "private",
     }
   );
 }

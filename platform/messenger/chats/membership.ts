@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import { areBlocked } from "../accounts/blocks.ts";
 import { Refusal } from "../http/replies.ts";
 import type { SignedRequest } from "../http/router.ts";
-import type { Conversation, Member, Organisation, Role, User } from "../organisation.ts";
+import type { ChannelSettings, Conversation, Member, Organisation, Role, User } from "../organisation.ts";
 
 /** A conversation as one of its members has it. */
 export interface Seat {
@@ -43,6 +43,7 @@ export function addConversation(organisation: Organisation, details: Conversatio
 /** What was written before someone joined is there to read, but is not unread. */
 export function addMember(conversation: Conversation, user: User, role: Role = "member"): void {
   if (conversation.members.has(user.id)) return;
+  for (const discussion of conversation.discussions ?? []) addMember(discussion, user);
   user.conversationIds.add(conversation.id);
   conversation.members.set(user.id, {
     user,
@@ -60,10 +61,22 @@ export function addMember(conversation: Conversation, user: User, role: Role = "
   });
 }
 
+export function removeMember({ conversation, member }: Seat): void {
+  for (const { id, members } of [conversation, ...(conversation.discussions ?? [])]) {
+    members.delete(member.user.id);
+    member.user.conversationIds.delete(id);
+  }
+}
+
 export function findSeat(organisation: Organisation, conversationId: string, userId: string): Seat | undefined {
   const conversation = organisation.conversations.get(conversationId);
   const member = conversation?.members.get(userId);
-  return conversation && member && { conversation, member };
+  return conversation && member && !isClosedDiscussion(conversation) ? { conversation, member } : undefined;
+}
+
+function isClosedDiscussion({ discussion }: Conversation): boolean {
+  if (!discussion) return false;
+  return Boolean(discussion.post.deleted) || !(discussion.isThread || allowsComments(discussion.parent));
 }
 
 /** To an outsider a conversation does not exist. */
@@ -79,6 +92,13 @@ export function callerSeat(organisation: Organisation, request: SignedRequest): 
 }
 
 export function listedSeats(organisation: Organisation, user: User, ids: Iterable<string> = user.conversationIds) {
+  return reachableSeats(organisation, user, ids).filter(
+    ({ conversation }) => conversation.discussion?.isThread ?? true,
+  );
+}
+
+/** The listed chats and the comments under their posts. */
+export function reachableSeats(organisation: Organisation, user: User, ids: Iterable<string> = user.conversationIds) {
   return [...ids].flatMap((id) => findSeat(organisation, id, user.id) ?? []).filter(({ member }) => member.listed);
 }
 
@@ -90,6 +110,31 @@ export function peerOf({ conversation, member }: Seat): Member | undefined {
 /** A group or a channel: a conversation with an owner and roles. */
 export function isGroup(conversation: Conversation): boolean {
   return conversation.type === "group" || conversation.type === "channel";
+}
+
+export function channelSettingsOf({ channel }: Conversation): ChannelSettings {
+  return channel ?? { revision: 1, commentsEnabled: false, authorMode: "channel" };
+}
+
+export function allowsComments(conversation: Conversation): boolean {
+  if (conversation.type === "channel") return channelSettingsOf(conversation).commentsEnabled;
+  return conversation.type === "group" && Boolean(conversation.spaceId) && !conversation.discussion;
+}
+
+/** A discussion has no managers of its own: those of its chat keep order in it. */
+export function canModerate({ conversation, member }: Seat): boolean {
+  const role = (conversation.discussion?.parent ?? conversation).members.get(member.user.id)?.role;
+  return role === "owner" || role === "admin";
+}
+
+export function canRename(seat: Seat): boolean {
+  const { discussion } = seat.conversation;
+  return Boolean(discussion?.isThread) && (discussion?.starterId === seat.member.user.id || canModerate(seat));
+}
+
+/** An owner hands the group over first, and a public group is left only with its space. */
+export function canLeave({ conversation, member }: Seat): boolean {
+  return member.role !== "owner" && !conversation.isPublic && !conversation.discussion;
 }
 
 export function canManage({ member }: Seat): boolean {

@@ -1,5 +1,4 @@
 import type {
-  Attachment,
   Message,
   MessageContentKind,
   MessagePreview,
@@ -8,10 +7,13 @@ import type {
 } from "../../../client/records/message.ts";
 import { photoAddress } from "../accounts/photos.ts";
 import { displayName, userById } from "../accounts/users.ts";
-import type { Conversation, Member, Organisation, StoredAttachment, StoredMessage } from "../organisation.ts";
+import type { Conversation, Member, Organisation, StoredMessage } from "../organisation.ts";
+import { attachmentRecord } from "../resources/attachments/storedAttachment.ts";
+import { pollRecord } from "../resources/polls/storedPoll.ts";
 import { timeText } from "../timeText.ts";
+import { commentsSummary } from "./discussionFields.ts";
 import { isVisibleTo } from "./history.ts";
-import { canManage, canSend, isGroup, type Seat } from "./membership.ts";
+import { canManage, canModerate, canSend, isGroup, type Seat } from "./membership.ts";
 
 const VOICE_LABEL = "Голосовое сообщение";
 
@@ -47,7 +49,11 @@ export function messageRecord(organisation: Organisation, seat: Seat, message: S
     })),
     attachments: message.attachments.map(attachmentRecord),
     gif: message.gif,
+    sticker: message.sticker,
+    poll: message.poll && pollRecord(seat, message.poll),
+    metadata: message.metadata,
     voice: voiceRecord(message),
+    ...transcriptFields(message),
     reply_to_message_id: message.replyToId,
     reply_preview: replyTarget && replyPreview(organisation, member, replyTarget),
     forwarded_from_message_id: message.forwardedFrom?.message_id,
@@ -56,9 +62,10 @@ export function messageRecord(organisation: Organisation, seat: Seat, message: S
     capabilities: messageRights(seat, message),
     ...(sender === member.user && deliveryState(conversation, message)),
     ...(conversation.type === "channel" && {
-      display_author: { label: conversation.title },
-      view_count: viewCount(conversation, message),
+      display_author: { label: message.signedByChannel ? conversation.title : displayName(sender) },
+      view_count: message.viewedAt?.size ?? 0,
     }),
+    discussion: commentsSummary(organisation, seat, message),
   };
 }
 
@@ -66,7 +73,7 @@ export function messageRights(seat: Seat, message: StoredMessage) {
   const own = message.senderId === seat.member.user.id;
   return {
     can_edit: own && canSend(seat) && contentKind(message) === "message" && !message.forwardedFrom,
-    can_delete: own || canManage(seat),
+    can_delete: own || canModerate(seat),
     can_pin: canSend(seat),
     can_view_readers: isGroup(seat.conversation) && (seat.conversation.type === "channel" ? canManage(seat) : own),
   };
@@ -84,10 +91,6 @@ export function hasRead(member: Member, message: StoredMessage): boolean {
   return member.readAt >= message.createdAt;
 }
 
-export function viewCount(conversation: Conversation, message: StoredMessage): number {
-  return [...conversation.members.values()].filter((member) => hasRead(member, message)).length;
-}
-
 export function messagePreview(organisation: Organisation, message: StoredMessage): MessagePreview {
   const kind = contentKind(message);
   return {
@@ -95,7 +98,8 @@ export function messagePreview(organisation: Organisation, message: StoredMessag
     sender_id: message.senderId,
     sender_label: displayName(userById(organisation, message.senderId)),
     content_kind: kind,
-    body: kind === "message" ? previewText(message) : undefined,
+    body: kind === "message" || kind === "poll" ? previewText(message) : undefined,
+    sticker_title: message.sticker?.title,
     gif_title: message.gif && (message.gif.title || "GIF"),
     voice_label: kind === "voice" ? VOICE_LABEL : undefined,
   };
@@ -103,7 +107,9 @@ export function messagePreview(organisation: Organisation, message: StoredMessag
 
 export function previewText(message: StoredMessage): string {
   const { body, attachments } = message;
+  if (message.poll) return `📊 ${message.poll.question}`;
   if (message.gif) return "GIF";
+  if (message.sticker) return "Стикер";
   if (message.voiceDurationMs) return VOICE_LABEL;
   if (body || !attachments[0]) return body;
   if (attachments.length > 1) return `${attachments.length} вложения`;
@@ -112,7 +118,9 @@ export function previewText(message: StoredMessage): string {
 
 function contentKind(message: StoredMessage): MessageContentKind {
   if (message.deleted) return "deleted";
+  if (message.poll) return "poll";
   if (message.gif) return "gif";
+  if (message.sticker) return "sticker";
   return message.voiceDurationMs ? "voice" : "message";
 }
 
@@ -151,10 +159,16 @@ function reactionRecords(member: Member, message: StoredMessage): Reaction[] {
   }));
 }
 
-function attachmentRecord({ id, kind, name, type, bytes }: StoredAttachment): Attachment {
-  const url = `/v1/attachments/${id}`;
-  const thumbnail_url = kind === "image" ? url : undefined;
-  return { id, kind, filename: name, mime_type: type, size_bytes: bytes.length, url, thumbnail_url };
+/** Empty texts are sent too: a client merges the record into the one it holds. */
+function transcriptFields({ transcript, deleted }: StoredMessage): Partial<Message> | undefined {
+  if (!transcript || deleted) return undefined;
+  return {
+    transcript_status: transcript.status,
+    transcript_text: transcript.text ?? "",
+    transcript_reason_code: transcript.reason ?? "",
+    transcript_error_message: transcript.error ?? "",
+    transcript_retry_eligible: Boolean(transcript.canRetry),
+  };
 }
 
 function voiceRecord({ voiceDurationMs, attachments: [audio] }: StoredMessage): MessageVoice | undefined {

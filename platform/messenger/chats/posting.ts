@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import type { Messenger } from "../messenger.ts";
 import type { Conversation, Organisation, StoredMention, StoredMessage, User } from "../organisation.ts";
 import { announceMessage, announceRead, tellConversation } from "./announcements.ts";
-import type { Seat } from "./membership.ts";
+import { channelSettingsOf, type Seat } from "./membership.ts";
 
 export type MessageContent = Pick<StoredMessage, "body"> &
   Partial<Omit<StoredMessage, "conversationId" | "senderId" | "reactions">>;
@@ -26,6 +26,20 @@ export function postMessage(messenger: Messenger, seat: Seat, content: MessageCo
   return message;
 }
 
+/** A request that comes again under its id is answered with the message that it made the first time. */
+export function postOnce(messenger: Messenger, seat: Seat, requestId: string, content: () => MessageContent) {
+  const { sends } = seat.conversation;
+  const clientRequestId = requestId.trim() || undefined;
+  const key = sendKey(seat, requestId);
+  const message = sends.get(key) ?? postMessage(messenger, seat, { ...content(), clientRequestId });
+  if (clientRequestId) sends.set(key, message);
+  return message;
+}
+
+export function sendKey({ member }: Seat, requestId: string): string {
+  return `${member.user.id} ${requestId.trim()}`;
+}
+
 /** Stores a message without a word to anyone. Whoever writes has read what came before. */
 export function storeMessage(organisation: Organisation, seat: Seat, content: MessageContent): StoredMessage {
   const { conversation, member } = seat;
@@ -38,7 +52,9 @@ export function storeMessage(organisation: Organisation, seat: Seat, content: Me
     senderId: member.user.id,
     createdAt: Math.max(content.createdAt ?? Date.now(), conversation.lastPostedAt + 1),
     reactions: [],
+    signedByChannel: conversation.type === "channel" && channelSettingsOf(conversation).authorMode === "channel",
   };
+  if (conversation.discussion) conversation.discussion.revision += 1;
   conversation.lastPostedAt = member.readAt = message.createdAt;
   conversation.messages.push(message);
   organisation.messages.set(message.id, message);

@@ -1,39 +1,47 @@
-import { randomUUID } from "node:crypto";
-import type { AttachmentKind, MessageGif, MessagePreview } from "../../../client/records/message.ts";
+import type { MessageGif } from "../../../client/records/message.ts";
+import type { FileStore } from "../fileStore.ts";
 import { Refusal } from "../http/replies.ts";
 import type { RequestBody } from "../http/requestBody.ts";
+import type { Messenger } from "../messenger.ts";
 import type { Organisation, StoredAttachment, StoredMention, StoredMessage } from "../organisation.ts";
+import { storeAttachment } from "../resources/attachments/storedAttachment.ts";
+import { forwardOrigin } from "../resources/forwarding/forwardOrigin.ts";
+import { stickerById } from "../resources/stickers/knownPacks.ts";
+import { newPollContent, sharePoll } from "../resources/polls/storedPoll.ts";
 import { findMessage, messageNotFound, visibleMessage } from "./history.ts";
 import { seatIn, type Seat } from "./membership.ts";
-import { messagePreview } from "./messageRecord.ts";
 import type { MessageContent } from "./posting.ts";
 
 const MAX_BODY_LENGTH = 65_536;
 
 /** The checked content of a send. */
-export function sentContent(organisation: Organisation, seat: Seat, request: RequestBody): MessageContent {
-  if (request.has("poll") || request.text("sticker_id")) {
-    throw new Refusal(422, "unsupported_content", "Локальный сервер не принимает опросы и стикеры.");
-  }
+export function sentContent({ organisation, files }: Messenger, seat: Seat, request: RequestBody): MessageContent {
   const replyToId = request.text("reply_to_message_id") || undefined;
   // The target may have been deleted while the reply was being written.
   if (replyToId && !findMessage(organisation, seat, replyToId)) throw messageNotFound();
-  const attachments = uploadedAttachments(request);
+  if (request.has("poll")) return { ...newPollContent(seat, request.record("poll")), replyToId };
+  const source = forwardSource(organisation, seat, request);
+  const forwardedFrom = source && forwardOrigin(organisation, source);
+  if (source?.poll) return { body: source.body, poll: sharePoll(seat, source.poll), forwardedFrom };
+  const attachments = uploadedAttachments(files, request);
+  const voiceDurationMs = (attachments.length > 0 && request.number("voice_duration_ms")) || undefined;
   return checked({
-    clientRequestId: request.text("client_request_id").trim() || undefined,
     body: request.text("body"),
     mentions: mentionsOf(seat, request),
     attachments,
+    parts: agentOptionsOf(request),
     gif: gifOf(request),
-    voiceDurationMs: (attachments.length > 0 && request.number("voice_duration_ms")) || undefined,
+    sticker: request.text("sticker_id") ? stickerById(request.text("sticker_id")) : undefined,
+    voiceDurationMs,
+    transcript: voiceDurationMs ? { status: "queued" } : undefined,
     replyToId,
-    forwardedFrom: forwardSource(organisation, seat, request),
+    forwardedFrom,
   });
 }
 
 /** The checked content of an edit. A mention that was read stays read. */
-export function editedContent(seat: Seat, message: StoredMessage, request: RequestBody) {
-  const uploads = uploadedAttachments(request);
+export function editedContent({ files }: Messenger, seat: Seat, message: StoredMessage, request: RequestBody) {
+  const uploads = uploadedAttachments(files, request);
   const keptIds = request.texts("keep_attachment_ids");
   const replacements = request.record("attachment_replacements");
   const inPlace = message.attachments.flatMap((attachment) => {
@@ -50,8 +58,13 @@ export function editedContent(seat: Seat, message: StoredMessage, request: Reque
   });
 }
 
+/** The checked text of a message that is to be sent later. */
+export function checkedText(seat: Seat, request: RequestBody) {
+  return checked({ body: request.text("body"), mentions: mentionsOf(seat, request) });
+}
+
 function checked<Content extends MessageContent>(content: Content): Content {
-  if (!content.body.trim() && !content.attachments?.length && !content.gif) {
+  if (!content.body.trim() && !content.attachments?.length && !content.gif && !content.sticker) {
     throw new Refusal(400, "empty_message", "Сообщение не может быть пустым.");
   }
   if (content.body.length > MAX_BODY_LENGTH) {
@@ -74,21 +87,19 @@ function mentionsOf({ conversation }: Seat, request: RequestBody): StoredMention
     .filter(({ userId, start, end }) => conversation.members.has(userId) && start >= 0 && start < end && end <= length);
 }
 
-function uploadedAttachments(request: RequestBody): StoredAttachment[] {
+function uploadedAttachments(files: FileStore, request: RequestBody): StoredAttachment[] {
   const documents = request
     .records("attachment_metadata")
     .filter((entry) => entry.flag("as_file"))
     .map((entry) => entry.number("index"));
-  return request.files("attachments").map((file, index) => ({
-    ...file,
-    id: randomUUID(),
-    kind: documents.includes(index) ? "file" : attachmentKind(file.type),
-  }));
+  return request.files("attachments").map((file, index) => storeAttachment(files, file, documents.includes(index)));
 }
 
-function attachmentKind(type: string): AttachmentKind {
-  if (type.startsWith("image/")) return "image";
-  return type.startsWith("video/") ? "video" : "file";
+/** The only parts that a person may send: cards and keyboards come from assistants and bots alone. */
+function agentOptionsOf(request: RequestBody): StoredMessage["parts"] {
+  const options = request.records("parts").filter((part) => part.text("type") === "agent_options");
+  if (options.length === 0) return undefined;
+  return options.map((part) => ({ type: "agent_options", data: part.record("data").fields }));
 }
 
 function gifOf(request: RequestBody): MessageGif | undefined {
@@ -104,12 +115,9 @@ function gifOf(request: RequestBody): MessageGif | undefined {
   };
 }
 
-/** A forward of a forward still names the first author. */
-function forwardSource(organisation: Organisation, seat: Seat, request: RequestBody): MessagePreview | undefined {
+function forwardSource(organisation: Organisation, seat: Seat, request: RequestBody): StoredMessage | undefined {
   const messageId = request.text("forwarded_from_message_id");
   if (!messageId) return undefined;
   const sourceSeat = seatIn(organisation, request.text("forwarded_from_conversation_id"), seat.member.user.id);
-  const source = visibleMessage(organisation, sourceSeat, messageId);
-  const { sender_id, sender_label } = source.forwardedFrom ?? messagePreview(organisation, source);
-  return { message_id: source.id, sender_id, sender_label };
+  return visibleMessage(organisation, sourceSeat, messageId);
 }

@@ -44,6 +44,8 @@ class FileReply extends Reply {
     const missing = () => new Refusal(404, "file_not_found", "Файл не найден.").toReply().send(response);
     content.once("error", missing).once("open", () => {
       content.off("error", missing);
+      // The client may have gone while the file was being opened, and piping to it would throw.
+      if (response.destroyed) return void content.destroy();
       response.writeHead(range ? 206 : 200, {
         ...this.headers,
         "Content-Length": range ? range.end - range.start + 1 : size,

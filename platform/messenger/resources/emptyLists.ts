@@ -2,9 +2,7 @@ import type { Messenger } from "../messenger.ts";
 
 /** Lists that clients read, of things that cannot be made here. A resource that makes them takes over its line. */
 const EMPTY_LISTS = {
-  "GET /v1/calls": { calls: [] },
   "GET /v1/conferences": { conferences: [], history: [], occurrence_history: [] },
-  "GET /v1/channels/public": { channels: [] },
   "GET /v1/search/public-service-spaces": { results: [] },
 };
 

@@ -1,7 +1,8 @@
 import { addUser, userById } from "../accounts/users.ts";
-import { addConversation } from "../chats/membership.ts";
+import { addConversation, addMember } from "../chats/membership.ts";
 import { storeMessage } from "../chats/posting.ts";
 import type { Conversation, Organisation, User } from "../organisation.ts";
+import { addPictureHistory } from "../resources/sharedContent/sampleSharedContent.ts";
 import { PEOPLE, sampleId, type SampleChat } from "./facts.ts";
 
 export interface GeneratedSize {
@@ -9,6 +10,12 @@ export interface GeneratedSize {
   chats: number;
   /** The lengths of the first chats of his list: groups with Марина, all read. The others hold a few messages. */
   histories?: number[];
+  /** How many personal folders his chats are dealt into. */
+  folders?: number;
+  /** How many members the first groups have in all, where they need more than the usual four. */
+  crowds?: number[];
+  /** How many pictures the first groups hold from earlier days, in tens. */
+  pictures?: number[];
   /** The same seed gives the same texts. */
   seed?: number;
 }
@@ -45,12 +52,18 @@ export function generatedChat(index: number): SampleChat {
 }
 
 export function generateChats(organisation: Organisation, size: GeneratedSize, now: number): void {
-  const { chats, histories = [], seed = 1 } = size;
+  const { chats, histories = [], folders = 0, seed = 1 } = size;
   const random = seededRandom(seed);
   const regulars = [PEOPLE.pavel, PEOPLE.marina, PEOPLE.ilya, PEOPLE.olga].map(({ id }) => userById(organisation, id));
   const bodyOf = () => cycle(PHRASES, random(PHRASES.length));
 
+  const ownFolders = userById(organisation, PEOPLE.pavel.id).folders;
+  for (let number = 1; number <= folders; number++) {
+    ownFolders.push({ id: sampleId(`generated folder ${number}`), title: `Папка ${number}`, conversationIds: [] });
+  }
+
   for (let index = 0; index < chats; index++) {
+    if (folders > 0) cycle(ownFolders, index).conversationIds.push(generatedChat(index).id);
     const asked = histories[index];
     const length = asked ?? 1 + random(3);
     const unread = asked === undefined && random(8) === 0 ? length : 0;
@@ -58,7 +71,12 @@ export function generateChats(organisation: Organisation, size: GeneratedSize, n
     const direct = asked === undefined && isDirect(index);
     const users = direct ? [...regulars.slice(0, 1), addEmployee(organisation, index, now)] : regulars;
     const details = { ...generatedChat(index), type: direct ? "dm" : "group", createdAt } as const;
-    fillHistory(organisation, addConversation(organisation, details, users), { length, unread, bodyOf });
+    const conversation = addConversation(organisation, details, users);
+    fillHistory(organisation, conversation, { length, unread, bodyOf });
+    addPictureHistory(organisation, conversation.id, size.pictures?.[index] ?? 0, createdAt);
+    while (conversation.members.size < (size.crowds?.[index] ?? 0)) {
+      addMember(conversation, addEmployee(organisation, chats + organisation.users.size, now));
+    }
   }
 }
 

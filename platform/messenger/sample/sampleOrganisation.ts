@@ -1,7 +1,13 @@
 import { randomUUID } from "node:crypto";
-import { readFileSync } from "node:fs";
 import { addUser, userById } from "../accounts/users.ts";
+import { shippedFile } from "../fileStore.ts";
 import type { Folder, Organisation, Role, StoredFile, User } from "../organisation.ts";
+import { addMediaChat } from "../resources/attachments/sampleMedia.ts";
+import { addSampleDiscussions } from "../resources/discussions/sampleDiscussions.ts";
+import { addBotChat } from "../resources/bots/sampleBot.ts";
+import { addStickerChat } from "../resources/stickers/sampleStickers.ts";
+import { addEventChats } from "../resources/eventRuns/sampleEvent.ts";
+import { addSampleSharedContent } from "../resources/sharedContent/sampleSharedContent.ts";
 import { DIRECT_SCRIPTS } from "./directScripts.ts";
 import { CHATS, PEOPLE, sampleId, type SampleChat } from "./facts.ts";
 import { generateChats, type GeneratedSize } from "./generated.ts";
@@ -30,7 +36,16 @@ export function sampleOrganisation(now: number, generated?: GeneratedSize): Orga
   }
   addBankSpace(organisation, now);
   for (const script of [...GROUP_SCRIPTS, ...DIRECT_SCRIPTS]) playScript(organisation, script, now);
-  userById(organisation, PEOPLE.pavel.id).folders.push(folder("Срочное", [CHATS.duty, CHATS.pavelMarina]));
+  addMediaChat(organisation, now);
+  addSampleSharedContent(organisation, now);
+  addEventChats(organisation, now);
+  addStickerChat(organisation, now);
+  addBotChat(organisation, now);
+  addSampleDiscussions(organisation, now);
+  userById(organisation, PEOPLE.pavel.id).folders.push(
+    folder("Срочное", [CHATS.duty, CHATS.pavelMarina]),
+    folder("Запуск", [CHATS.launch, CHATS.development, CHATS.assistant]),
+  );
   return organisation;
 }
 
@@ -54,6 +69,17 @@ function addPeople(organisation: Organisation, now: number): void {
     marina: {
       appearsOnline: true,
       availability: { kind: "available", message: "сегодня в отделении на Невском", revision: 1 },
+      externalIdentities: [
+        {
+          bridge_id: sampleId("bridge site"),
+          bridge_title: "Сайт банка",
+          provider: "webchat",
+          provider_user_id: "40817",
+          username: "m.larina",
+          email: "larina@example.com",
+          signed: true,
+        },
+      ],
     },
     sergey: {
       lastSeenAt: now - DAY,
@@ -99,5 +125,5 @@ function folder(title: string, chats: SampleChat[]): Folder {
 }
 
 function picture(name: string): StoredFile {
-  return { name, type: "image/svg+xml", bytes: readFileSync(`${import.meta.dirname}/pictures/${name}`) };
+  return shippedFile(`sample/pictures/${name}`, "image/svg+xml");
 }

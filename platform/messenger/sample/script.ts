@@ -15,6 +15,7 @@ interface Extras {
   reactions?: Record<string, PersonKey[]>;
   edited?: boolean;
   pinned?: boolean;
+  parts?: StoredMessage["parts"];
 }
 
 type Line = [when: When, who: PersonKey, body: string, extras?: Extras];
@@ -43,10 +44,11 @@ export function playScript(organisation: Organisation, script: Script, now: numb
   const conversation = addConversation(organisation, { ...script, createdAt: now - CHAT_AGE }, users);
   const seatOf = (key: PersonKey) => seatIn(organisation, conversation.id, PEOPLE[key].id);
 
-  for (const [when, who, body, { replyTo, reactions = {}, edited, pinned } = {}] of script.lines) {
+  for (const [when, who, body, { replyTo, reactions = {}, edited, pinned, parts } = {}] of script.lines) {
     const createdAt = timeOf(when, now);
     const message: StoredMessage = storeMessage(organisation, seatOf(who), {
       body,
+      parts,
       createdAt,
       editedAt: edited ? createdAt + MINUTE : undefined,
       mentions: mentionsIn(body, users),

@@ -30,33 +30,10 @@ const OWN_WORDS: Record<string, string[]> = {
   [PEOPLE.aliya.id]: ["Пересчитаю и пришлю таблицу", "Спасибо! Учту в отчёте"],
 };
 
-const ASSISTANT_TOPICS: Topics = [
-  [
-    /сводк|пилот|цифр|выдач/,
-    "За неделю выдана **1 071 карта**, на 5% выше плана.\n\n- **Казань**: 412, лучший результат\n- **Тюмень**: 388\n- **Псков**: 175\n- **Мурманск**: 96, ниже плана на 21%\n\nСоветую начать с обзвона клиентов в Мурманске.",
-  ],
-  [
-    /план|срок|запуск/,
-    "План запуска такой:\n\n1. **Пилот** в четырёх отделениях идёт вторую неделю\n2. **Тираж** заказываем после решения правления\n3. **Реклама** стартует через десять дней после тиража\n\nБлижайший шаг — правление в 15:00.",
-  ],
-  [
-    /письм|текст|напиши/,
-    "Вот черновик:\n\n> Здравствуйте! Ваша карта «Север» готова и ждёт вас в отделении. Возьмите с собой паспорт, это займёт пять минут.\n\nЕсли нужно строже, уберите последнюю фразу.",
-  ],
-  [/спасибо|благодар/, "Рада помочь, {имя}!"],
-  [
-    /привет|здравствуй|добр(ое|ый)/,
-    "Здравствуйте, {имя}! С чего начнём: **сводка** по пилоту, **план** запуска или **письмо** клиентам?",
-  ],
-];
-
-const ASSISTANT_OTHERWISE =
-  "На этом пробном сервере я отвечаю по заготовкам и знаю только про запуск карты «Север». Попросите **сводку**, **план** или **письмо**.";
-
 /** What a made-up person says to a text. `turn` counts their answers, so they do not repeat themselves at once. */
 export function answerText(speaker: User, asker: User, text: string, turn: number): string {
-  const topics = speaker.isVirtual ? ASSISTANT_TOPICS : COLLEAGUE_TOPICS;
-  const otherwise = speaker.isVirtual ? [ASSISTANT_OTHERWISE] : (OWN_WORDS[speaker.id] ?? ANYONE);
-  const answer = topics.find(([pattern]) => pattern.test(searchForm(text)))?.[1] ?? otherwise[turn % otherwise.length];
+  const otherwise = OWN_WORDS[speaker.id] ?? ANYONE;
+  const answer =
+    COLLEAGUE_TOPICS.find(([pattern]) => pattern.test(searchForm(text)))?.[1] ?? otherwise[turn % otherwise.length];
   return (answer ?? "").replace("{имя}", () => asker.firstName);
 }

@@ -6,15 +6,21 @@ import { decodeFileName } from "../../contentTexts.ts";
 import { useMediaAddress } from "../../media/useMediaAddress.ts";
 import type { ViewerProps } from "../ViewerFrame.tsx";
 
+/** A chat may have thousands of pictures: the strip holds the shown one's stretch and the two beside it. */
+const STRETCH = 50;
+
 export function Filmstrip({ viewer: { items, index: shown }, assetToken, onShow }: ViewerProps) {
   const strip = useRef<HTMLUListElement>(null);
+  const first = Math.max(Math.floor(shown / STRETCH) - 1, 0) * STRETCH;
   useEffect(() => {
-    strip.current?.children[shown]?.scrollIntoView({ behavior: "smooth", block: "nearest", inline: "center" });
+    strip.current
+      ?.querySelector('[aria-current="true"]')
+      ?.scrollIntoView({ behavior: "smooth", block: "nearest", inline: "center" });
   }, [shown]);
 
   return (
     <ul ref={strip} className="viewerFilmstrip" aria-label="Вложения сообщения">
-      {items.map(({ attachment }, index) => (
+      {[...items.entries()].slice(first, first + 3 * STRETCH).map(([index, { attachment }]) => (
         <li key={attachment.id}>
           <button
             type="button"

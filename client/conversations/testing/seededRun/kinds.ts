@@ -24,5 +24,13 @@ export const KINDS: Record<string, Kind> = {
     return app.do.sending.sendMessage(chatId, { kind: "voice", file, durationMs: 1200 });
   },
 
+  poll({ app, chatId }, mark) {
+    const poll = { question: mark, options: ["Да", "Нет"], anonymous: true };
+    return app.do.sending.sendMessage(chatId, { kind: "poll", poll });
+  },
+
+  sticker: ({ app, chatId }, mark) =>
+    app.do.sending.sendMessage(chatId, { kind: "sticker", sticker: { id: "beast-fox" }, clientRequestId: mark }),
+
   gif: ({ app, chatId }, mark) => app.do.sending.sendMessage(chatId, { kind: "gif", gif: { id: mark, url: "/a.gif" } }),
 };

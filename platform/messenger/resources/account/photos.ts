@@ -1,5 +1,6 @@
 import type { PhotoOwnerKind } from "../../accounts/photos.ts";
-import { fileReply, Refusal } from "../../http/replies.ts";
+import { fileReply } from "../../http/fileReply.ts";
+import { Refusal } from "../../http/replies.ts";
 import type { Messenger } from "../../messenger.ts";
 
 const KINDS: PhotoOwnerKind[] = ["users", "spaces", "conversations"];
@@ -10,7 +11,7 @@ export function photos(messenger: Messenger): void {
     messenger.publicRoute(`GET /v1/${kind}/:id/photo`, ({ param }) => {
       const photo = messenger.organisation[kind].get(param("id"))?.photo;
       if (!photo) throw new Refusal(404, "photo_not_found", "Фото не найдено.");
-      return fileReply(photo);
+      return fileReply(messenger.files, photo);
     });
   }
 }

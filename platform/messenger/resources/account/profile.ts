@@ -26,7 +26,7 @@ export function profile(messenger: Messenger): void {
   });
 
   messenger.route("PUT /v1/profile/me/photo", (request) => {
-    setPhoto(request.user, uploadedPhoto(request.body));
+    setPhoto(request.user, uploadedPhoto(messenger.files, request.body));
     announceToPeers(messenger, request.user);
     return ownProfileRecord(messenger, request);
   });

@@ -1,6 +1,7 @@
 import { fileReply } from "../../http/fileReply.ts";
 import type { SignedRequest } from "../../http/router.ts";
 import type { Messenger } from "../../messenger.ts";
+import { originalReply } from "../officePreviews/originals.ts";
 import { prepareVideos } from "./playback.ts";
 import { SAMPLE_GIF_PATH, sampleGif } from "./sampleMedia.ts";
 import { attachmentNotFound, hasThumbnail, visibleAttachment } from "./storedAttachment.ts";
@@ -14,9 +15,11 @@ export function attachments(messenger: Messenger): void {
   const asked = ({ user, param }: SignedRequest) =>
     visibleAttachment(organisation, user.id, param("attachment")).attachment;
 
-  messenger.route("GET /v1/attachments/:attachment", (request) =>
-    fileReply(files, asked(request), request.query.get("download") === "1" ? "attachment" : "inline"),
-  );
+  messenger.route("GET /v1/attachments/:attachment", (request) => {
+    const attachment = asked(request);
+    if (attachment.preview) return originalReply(files, attachment, false);
+    return fileReply(files, attachment, request.query.get("download") === "1" ? "attachment" : "inline");
+  });
 
   messenger.route("GET /v1/attachments/:attachment/thumbnail", async (request) => {
     const attachment = asked(request);

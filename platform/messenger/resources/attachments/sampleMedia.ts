@@ -1,7 +1,7 @@
 import { seatIn } from "../../chats/membership.ts";
 import { storeMessage, type MessageContent } from "../../chats/posting.ts";
 import { shippedFile } from "../../fileStore.ts";
-import type { Organisation, StoredAttachment, StoredFile } from "../../organisation.ts";
+import type { OfficeKind, Organisation, StoredAttachment, StoredFile } from "../../organisation.ts";
 import { PEOPLE, sampleId, type PersonKey, type SampleChat } from "../../sample/facts.ts";
 import { playScript } from "../../sample/script.ts";
 
@@ -79,15 +79,30 @@ function lines(): Line[] {
         ],
       },
     ],
+    [
+      "marina",
+      {
+        body: "Порядок выдачи и разбивка по отделениям, на согласование",
+        attachments: [
+          officeFile("card-rules.docx", "docx", "Выдача и замена.docx"),
+          officeFile("print-run.xlsx", "xlsx", "Отделения и смета.xlsx"),
+        ],
+      },
+    ],
     ["ilya", { attachments: [attachment("branches.csv", "text/csv", "Адреса доставки.csv")] }],
   ];
 }
 
-function picture(source: string, name: string, width: number, height: number): StoredAttachment {
+export function picture(source: string, name: string, width: number, height: number): StoredAttachment {
   return { ...attachment(source, "image/webp", name), kind: "image", width, height };
 }
 
-function attachment(source: string, type: string, name: string): StoredAttachment {
+/** Its preview is made when it is first opened, so that no start waits for it. */
+function officeFile(source: string, kind: OfficeKind, name: string): StoredAttachment {
+  return { ...attachment(source, "application/octet-stream", name), preview: { kind, status: "ready" } };
+}
+
+export function attachment(source: string, type: string, name: string): StoredAttachment {
   return { ...sampleFile(source, type), name, id: sampleId(`attachment ${name}`), kind: "file" };
 }
 

@@ -5,6 +5,7 @@ import { findSeat, type Seat } from "../../chats/membership.ts";
 import type { FileStore, UploadedFile } from "../../fileStore.ts";
 import { Refusal } from "../../http/replies.ts";
 import type { Organisation, StoredAttachment, StoredMessage } from "../../organisation.ts";
+import { previewRecord, queuedPreview } from "../officePreviews/previewRecord.ts";
 import { pictureSize } from "./pictureSize.ts";
 
 /** Twice the widest picture of a chat, for dense screens. */
@@ -12,12 +13,14 @@ export const THUMBNAIL_SIDE = 840;
 
 export function storeAttachment(files: FileStore, upload: UploadedFile, asFile = false): StoredAttachment {
   const kind = asFile ? "file" : attachmentKind(upload.type);
+  const file = files.store(upload);
   return {
-    ...files.store(upload),
+    ...file,
     id: randomUUID(),
     kind,
     ...(kind === "image" && pictureSize(upload.bytes)),
     ...(kind === "video" && { playback: "processing" }),
+    ...(kind === "file" && { preview: queuedPreview(file) }),
   };
 }
 
@@ -34,6 +37,7 @@ export function attachmentRecord(attachment: StoredAttachment): Attachment {
     thumbnail_url: hasThumbnail(attachment) ? `${url}/thumbnail` : undefined,
     width,
     height,
+    preview: previewRecord(attachment),
     playback_status: playback,
     ...(playback === "ready" && { playback_url: `${url}/playback`, playback_mime_type: type }),
   };

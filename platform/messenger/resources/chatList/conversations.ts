@@ -45,8 +45,10 @@ export function conversations(messenger: Messenger): void {
     forgetUnreachableReactions(seat, organisation.messages);
   }
 
-  messenger.route("GET /v1/conversations", ({ user }) => ({
-    conversations: listedSeats(organisation, user).map((seat) => conversationRecord(organisation, seat)),
+  messenger.route("GET /v1/conversations", ({ user, query }) => ({
+    conversations: listedSeats(organisation, user)
+      .filter(({ conversation }) => !conversation.discussion || query.get("include_threads") === "true")
+      .map((seat) => conversationRecord(organisation, seat)),
   }));
 
   // Everyone in a space is a member of its public channels.

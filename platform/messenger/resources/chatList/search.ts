@@ -1,8 +1,9 @@
 import { photoAddress } from "../../accounts/photos.ts";
 import { areAcquainted, displayName, personRecord, userById } from "../../accounts/users.ts";
 import { conversationTitle } from "../../chats/conversationRecord.ts";
+import { discussionBlock } from "../../chats/discussionFields.ts";
 import { messagesBefore } from "../../chats/history.ts";
-import { listedSeats, seatIn, type Seat } from "../../chats/membership.ts";
+import { listedSeats, reachableSeats, seatIn, type Seat } from "../../chats/membership.ts";
 import { pageLimit } from "../../http/router.ts";
 import type { Messenger } from "../../messenger.ts";
 import type { Organisation, StoredMessage, User } from "../../organisation.ts";
@@ -41,7 +42,8 @@ export function search(messenger: Messenger): void {
     const limit = pageLimit(query, 20);
     const before = Date.parse(query.get("before") ?? "") || undefined;
     const onlyId = query.get("conversation_id");
-    const seats = onlyId ? [seatIn(organisation, onlyId, user.id)] : listedSeats(organisation, user);
+    const allSeats = query.get("include_discussions") === "true" ? reachableSeats : listedSeats;
+    const seats = onlyId ? [seatIn(organisation, onlyId, user.id)] : allSeats(organisation, user);
     const hits = seats.flatMap((seat) =>
       messagesBefore(seat, before)
         .filter((message) => holdsAll(message.body, words))
@@ -72,6 +74,7 @@ function hitRecord(organisation: Organisation, seat: Seat, message: StoredMessag
     conversation_id: seat.conversation.id,
     conversation_type: seat.conversation.type,
     conversation_title: conversationTitle(seat),
+    discussion: discussionBlock(seat.conversation),
     sender_id: sender.id,
     sender_label: displayName(sender),
     sender_avatar_url: photoAddress("users", sender),

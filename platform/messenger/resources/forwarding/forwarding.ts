@@ -5,7 +5,7 @@ import { messageRecord } from "../../chats/messageRecord.ts";
 import { type MessageContent, postOnce } from "../../chats/posting.ts";
 import { Refusal } from "../../http/replies.ts";
 import type { Messenger } from "../../messenger.ts";
-import type { StoredMessage } from "../../organisation.ts";
+import type { StoredAttachment, StoredMessage } from "../../organisation.ts";
 import { forwardOrigin } from "./forwardOrigin.ts";
 
 /** Programs, scripts and documents with macros. A real server would look inside. */
@@ -24,7 +24,7 @@ export function forwarding(messenger: Messenger): void {
       requireRight(canSend(seat));
       const sourceSeat = seatIn(organisation, body.text("source_conversation_id"), user.id);
       const source = visibleMessage(organisation, sourceSeat, body.text("source_message_id"));
-      if (source.attachments.some(({ name }) => SUSPICIOUS_NAME.test(name)) && !body.flag("warning_acknowledged")) {
+      if (source.attachments.some(isSuspicious) && !body.flag("warning_acknowledged")) {
         throw new Refusal(428, "forward_confirmation_required", "Подтвердите пересылку подозрительного файла.");
       }
       return { ...contentOf(source), forwardedFrom: forwardOrigin(organisation, source) };
@@ -33,12 +33,25 @@ export function forwarding(messenger: Messenger): void {
   });
 }
 
+function isSuspicious({ name, preview }: StoredAttachment): boolean {
+  return SUSPICIOUS_NAME.test(name) || preview?.status === "blocked";
+}
+
 /** Mentions and the reply stay behind: they mean nothing in another chat. */
-function contentOf({ body, parts, gif, voiceDurationMs, transcript, attachments }: StoredMessage): MessageContent {
+function contentOf({
+  body,
+  parts,
+  gif,
+  sticker,
+  voiceDurationMs,
+  transcript,
+  attachments,
+}: StoredMessage): MessageContent {
   return {
     body,
     parts,
     gif,
+    sticker,
     voiceDurationMs,
     transcript: transcript && { ...transcript },
     // A file is read by whoever sees its message, so the copy needs ids of its own.

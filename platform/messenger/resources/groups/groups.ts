@@ -83,10 +83,10 @@ export function groups(messenger: Messenger): void {
     const { query } = request;
     const { members } = callerSeat(organisation, request).conversation;
     const wanted = searchForm(query.get("q") ?? "");
-    // No member here is run by a controller.
-    const found = query.has("controller_key")
-      ? []
-      : [...members.values()].filter(({ user }) => searchForm(displayName(user)).includes(wanted));
+    const controllerKey = query.get("controller_key");
+    const found = [...members.values()].filter(({ user }) =>
+      controllerKey ? user.controllerKey === controllerKey : searchForm(displayName(user)).includes(wanted),
+    );
     const start = Number(query.get("cursor")) || 0;
     const end = start + pageLimit(query, 50);
     return {

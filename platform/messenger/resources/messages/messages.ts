@@ -2,13 +2,12 @@ import type { MessagePage } from "../../../../client/records/message.ts";
 import { announceTyping, tell } from "../../chats/announcements.ts";
 import { announceChange, deleteMessage } from "../../chats/changes.ts";
 import { conversationRecord } from "../../chats/conversationRecord.ts";
-import { findMessage, isVisibleTo, messagesAround, messagesBefore, visibleMessage } from "../../chats/history.ts";
-import { callerSeat, canSend, findSeat, requireRight, type Seat } from "../../chats/membership.ts";
+import { findMessage, messagesAround, messagesBefore, visibleMessage } from "../../chats/history.ts";
+import { callerSeat, canSend, requireRight, type Seat } from "../../chats/membership.ts";
 import { messageRecord, messageRights } from "../../chats/messageRecord.ts";
-import { indexContent, postMessage } from "../../chats/posting.ts";
+import { indexContent, postOnce } from "../../chats/posting.ts";
 import { editedContent, sentContent } from "../../chats/sentContent.ts";
 import { forgetUnreachableReactions, reactionNotification, unreadState } from "../../chats/unread.ts";
-import { fileReply, Refusal } from "../../http/replies.ts";
 import { pageLimit } from "../../http/router.ts";
 import type { Messenger } from "../../messenger.ts";
 import type { Organisation } from "../../organisation.ts";
@@ -23,14 +22,10 @@ export function messages(messenger: Messenger): void {
 
   messenger.route("POST /v1/conversations/:id/messages", (request) => {
     const seat = callerSeat(organisation, request);
-    const { sends } = seat.conversation;
-    const sendKey = `${request.user.id} ${request.body.text("client_request_id").trim()}`;
-    let message = sends.get(sendKey);
-    if (!message) {
+    const message = postOnce(messenger, seat, request.body.text("client_request_id"), () => {
       requireRight(canSend(seat));
-      message = postMessage(messenger, seat, sentContent(organisation, seat, request.body));
-      if (message.clientRequestId) sends.set(sendKey, message);
-    }
+      return sentContent(messenger, seat, request.body);
+    });
     return messageRecord(organisation, seat, message);
   });
 
@@ -38,9 +33,10 @@ export function messages(messenger: Messenger): void {
     const seat = callerSeat(organisation, request);
     const message = visibleMessage(organisation, seat, request.param("message"));
     requireRight(messageRights(seat, message).can_edit);
-    Object.assign(message, editedContent(seat, message, request.body), { editedAt: Date.now() });
+    Object.assign(message, editedContent(messenger, seat, message, request.body), { editedAt: Date.now() });
     indexContent(organisation, seat.conversation, message);
     announceChange(messenger, seat.conversation, message);
+    messenger.happenings.emit("edited", seat.conversation, message);
     return messageRecord(organisation, seat, message);
   });
 
@@ -67,19 +63,6 @@ export function messages(messenger: Messenger): void {
     requireRight(canSend(seat));
     announceTyping(messenger, seat, request.body.flag("active"));
   });
-
-  messenger.route("GET /v1/attachments/:attachment", ({ user, param }) => {
-    const message = organisation.messagesByAttachment.get(param("attachment"));
-    const seat = message && findSeat(organisation, message.conversationId, user.id);
-    const attachment = message?.attachments.find(({ id }) => id === param("attachment"));
-    if (!seat || !attachment || !isVisibleTo(seat.member, message)) {
-      throw new Refusal(404, "attachment_not_found", "Вложение не найдено.");
-    }
-    return fileReply(attachment);
-  });
-
-  // Clients forward by sending the message again with its source named.
-  messenger.route("GET /v1/forwarding/capabilities", () => ({ server_side_forwarding: false, version: 1 }));
 }
 
 function historyPage(organisation: Organisation, seat: Seat, query: URLSearchParams): MessagePage {

@@ -1,8 +1,8 @@
-import { personRecord } from "../../accounts/users.ts";
+import { personRecord, userById } from "../../accounts/users.ts";
 import { tellConversation } from "../../chats/announcements.ts";
 import { findMessage, messageNotFound, visibleMessage } from "../../chats/history.ts";
 import { callerSeat, requireRight } from "../../chats/membership.ts";
-import { hasRead, messageRights, recipientsOf, viewCount } from "../../chats/messageRecord.ts";
+import { hasRead, messageRights, recipientsOf } from "../../chats/messageRecord.ts";
 import { markRead } from "../../chats/reading.ts";
 import { markMentionsRead, readStateRecord, unreadMentions } from "../../chats/unread.ts";
 import { pageLimit } from "../../http/router.ts";
@@ -42,8 +42,11 @@ export function readPositions(messenger: Messenger): void {
     const seat = callerSeat(organisation, request);
     const message = visibleMessage(organisation, seat, request.param("message"));
     requireRight(messageRights(seat, message).can_view_readers);
-    const recipients = recipientsOf(seat.conversation, message);
-    const readers = recipients.filter((member) => hasRead(member, message));
+    const isPost = seat.conversation.type === "channel";
+    const recipients = isPost ? [...seat.conversation.members.values()] : recipientsOf(seat.conversation, message);
+    const readers = isPost
+      ? [...(message.viewedAt ?? [])].map(([id, readAt]) => ({ user: userById(organisation, id), readAt }))
+      : recipients.filter((member) => hasRead(member, message));
     const start = Number(request.query.get("cursor")) || 0;
     const end = start + pageLimit(request.query, 50);
     return {
@@ -55,12 +58,5 @@ export function readPositions(messenger: Messenger): void {
       read_by_all: recipients.length > 0 && readers.length === recipients.length,
       next_cursor: end < readers.length ? String(end) : "",
     };
-  });
-
-  // A post counts as viewed by those whose read position has passed it.
-  messenger.route("POST /v1/conversations/:id/message-views", (request) => {
-    const seat = callerSeat(organisation, request);
-    const posts = request.body.texts("message_ids").flatMap((id) => findMessage(organisation, seat, id) ?? []);
-    return { view_counts: Object.fromEntries(posts.map((post) => [post.id, viewCount(seat.conversation, post)])) };
   });
 }

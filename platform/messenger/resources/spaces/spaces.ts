@@ -1,3 +1,4 @@
+import type { VirtualUser } from "../../../../client/records/agent.ts";
 import type { Space } from "../../../../client/records/space.ts";
 import { photoAddress } from "../../accounts/photos.ts";
 import { personRecord, userById } from "../../accounts/users.ts";
@@ -12,8 +13,8 @@ import { timeText } from "../../timeText.ts";
 export function spaces(messenger: Messenger): void {
   const { organisation } = messenger;
 
-  function callerSpace({ user, param }: SignedRequest): StoredSpace {
-    const space = organisation.spaces.get(param("id"));
+  function callerSpace({ user, param }: SignedRequest, id = param("id")): StoredSpace {
+    const space = organisation.spaces.get(id);
     if (!space?.roles.has(user.id)) throw new Refusal(404, "space_not_found", "Пространство не найдено.");
     return space;
   }
@@ -32,6 +33,22 @@ export function spaces(messenger: Messenger): void {
         role,
         joined_at: timeText(space.createdAt),
         user: personRecord(userById(organisation, id)),
+      })),
+    };
+  });
+
+  messenger.route("GET /v1/virtual-users", (request): { virtual_users: VirtualUser[] } => {
+    const space = callerSpace(request, request.query.get("space_id") ?? "");
+    const agents = [...space.roles.keys()].map((id) => userById(organisation, id)).filter((user) => user.isVirtual);
+    return {
+      virtual_users: agents.map((agent) => ({
+        virtual_user: {
+          user_id: agent.id,
+          user: personRecord(agent),
+          space_id: space.id,
+          visibility_mode: "space_public",
+          lifecycle_status: "active",
+        },
       })),
     };
   });

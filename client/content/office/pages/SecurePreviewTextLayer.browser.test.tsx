@@ -1,0 +1,33 @@
+import { expect, test, vi } from "vitest";
+import { render } from "vitest-browser-react";
+import { page } from "vitest/browser";
+import "../../../look/base.css";
+import { SecurePreviewTextLayer } from "./SecurePreviewTextLayer.tsx";
+
+const MESSAGE_LINK = "velmo://conversation/a?message=b";
+
+test("a message link opens at once, an outer one after a question, and no other kind is a link", async () => {
+  const opened = vi.spyOn(window, "open").mockReturnValue(null);
+  const links = [
+    MESSAGE_LINK,
+    "https://example.org/",
+    "javascript:alert(1)",
+    " java\tscript:alert(1)",
+    "file:///etc",
+    "/api",
+  ];
+  const runs = links.map((link, order) => ({ text: `${order} `, link, order, x: 0, y: 0, width: 0.01, height: 0.01 }));
+  const onOpenMessageLink = vi.fn((href: string) => href === MESSAGE_LINK);
+  await render(
+    <SecurePreviewTextLayer {...{ runs, onOpenMessageLink }} pageRatio={1} query="" activeRunIndex={undefined} />,
+  );
+
+  const anchors = [...document.querySelectorAll("a")];
+  expect(anchors.map(({ href }) => href)).toEqual(links.slice(0, 2));
+  for (const anchor of anchors) anchor.click();
+  await expect.element(page.getByRole("alertdialog").getByText("https://example.org/")).toBeVisible();
+  expect(onOpenMessageLink).toHaveBeenCalledWith(MESSAGE_LINK);
+  expect(opened).not.toHaveBeenCalled();
+  await page.getByRole("button", { name: "Открыть" }).click();
+  await expect.poll(() => opened.mock.calls).toEqual([["https://example.org/", "_blank", "noopener,noreferrer"]]);
+});

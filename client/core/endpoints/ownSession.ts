@@ -1,0 +1,15 @@
+// Apart from signing in and from changing the profile, whose code a start does not load.
+import type { OwnProfile, TokenPair } from "../../records/session.ts";
+import { apiRequest } from "../requests/apiRequest.ts";
+
+export function apiGetOwnProfile(token: string) {
+  return apiRequest<OwnProfile>("/v1/profile/me", { token });
+}
+
+export function apiRefreshTokens(refreshToken: string) {
+  return apiRequest<TokenPair>("/v1/auth/refresh", { method: "POST", body: { refresh_token: refreshToken } });
+}
+
+export function apiLogout(refreshToken: string) {
+  return apiRequest("/v1/auth/logout", { method: "POST", body: { refresh_token: refreshToken } });
+}
