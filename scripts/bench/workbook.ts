@@ -7,22 +7,23 @@ import { createWorkMeter } from "./mainThread.ts";
 import { takeTurns, type Figure, type Stage } from "./measurement.ts";
 import { openWorkplace, type Workplace } from "./workplace.ts";
 
-const COLUMNS = 10;
-const [LONG_ROWS, SHORT_ROWS] = [20_000, 200];
-/** A multiple of any tile's rows, so that both sheets cross as many borders between tiles. */
-const LONG_SHEET_START_ROW = 10_000;
+/** Too wide for a print view, whose tabs would make one window lower than the other. */
+const COLUMNS = 16;
+const [LONG_ROWS, SHORT_ROWS] = [12_500, 125];
+/** A whole number of tiles and of steps, so that both sheets cross as many borders between tiles. */
+const LONG_SHEET_START_ROW = 9900;
 const ROW_PX = 20;
 const STEP_PX = 120;
-const STEPS = 20;
+const STEPS = 10;
 const LINGER_MS = 150;
 const CONVERSION_MS = 90_000;
 
-/** The main thread's work for one notch of the wheel, tiles fetched on the way included: 20 down and 20 back up. */
+/** The main thread's work for one notch of the wheel, tiles fetched on the way included: ten down and ten back up. */
 export async function measureWorkbook(stage: Stage): Promise<Figure> {
   await using workplace = await openWorkplace(stage, { chats: 50, histories: [5, 5] });
   const long = await openSheet(workplace, 0, LONG_ROWS, LONG_SHEET_START_ROW);
   const short = await openSheet(workplace, 1, SHORT_ROWS, 0);
-  const figure = await takeTurns({ value: long.sample, floor: short.sample }, { warmUp: 2, counted: 9 });
+  const figure = await takeTurns({ value: long.sample, floor: short.sample }, { warmUp: 2, counted: 15 });
   const drawn = await long.drawnCells();
   assert.equal(drawn, await short.drawnCells(), "The two sheets drew different numbers of cells");
   return { ...figure, note: `${LONG_ROWS * COLUMNS} cells beside ${SHORT_ROWS * COLUMNS}; both draw ${drawn}` };

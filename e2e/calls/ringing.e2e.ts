@@ -1,0 +1,117 @@
+import type { Page } from "playwright";
+import { describe, expect } from "vitest";
+import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
+import { capturedTracks, expectMedia, liveCaptures, usesExternalMedia, watchMedia } from "../harness/callMedia.ts";
+import { bubbles, chatRow, openChat, signOut, write } from "../harness/chatPage.ts";
+import { test as flowTest } from "../harness/fixtures.ts";
+
+const { pavel, marina } = PEOPLE;
+const SEES_AND_HEARS = { sound: true, pictures: 1 };
+const PATIENT = { timeout: 20_000 };
+
+const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).click();
+const surface = (page: Page) => page.locator(".activeRoomSurface");
+const openCaptures = (page: Page) =>
+  expect.poll(async () => (await capturedTracks(page)).filter(({ state }) => state !== "ended"), PATIENT);
+
+const test = flowTest.extend<{ page: Page }>({
+  page: async ({ openPerson, server }, provide) => {
+    const { page } = await openPerson(pavel);
+    await watchMedia(page);
+    await chatRow(page, marina.name).waitFor();
+    await expect.poll(() => server.sockets.count(pavel.id), PATIENT).toBe(1);
+    await provide(page);
+  },
+});
+
+test("two people ring, answer, see and hear each other, chat with the call in a corner, and hang up", async ({
+  page,
+  openPerson,
+}) => {
+  const { page: hers } = await openPerson(marina);
+  await watchMedia(hers);
+  await openChat(hers, pavel.name);
+  await press(hers, `Открыть данные: ${pavel.name}`);
+  await press(hers, "Видео");
+  await chatRow(hers, pavel.name).getByText("Идёт вызов").waitFor();
+
+  await chatRow(page, marina.name).getByText("Входящий звонок").waitFor();
+  await expect.poll(() => page.title(), PATIENT).toBe("Входящий звонок — Велмо");
+  await page.getByRole("button", { name: "Принять" }).waitFor();
+  expect(await capturedTracks(page)).toEqual([]);
+  await press(page, "Принять");
+  await Promise.all([expectMedia(page, SEES_AND_HEARS), expectMedia(hers, SEES_AND_HEARS)]);
+  const captured = await capturedTracks(page);
+
+  await openChat(page, CHATS.launch.title);
+  await write(page, "Я на звонке, но читаю");
+  await bubbles(page, "Я на звонке, но читаю").waitFor();
+  const corner = await surface(page).boundingBox();
+  await page.getByRole("button", { name: "Переместить мини-окно" }).press("Shift+ArrowUp");
+  expect(await surface(page).boundingBox()).toEqual({ ...corner, y: (corner?.y ?? 0) - 40 });
+  await page.locator(".miniFrameHeader strong").hover();
+  await page.mouse.down();
+  await page.mouse.move(0, 0);
+  await page.mouse.up();
+  expect(await surface(page).boundingBox()).toMatchObject({ x: 16, y: 16 });
+  await press(page, "Скрыть мини-окно");
+  await expectMedia(page, { sound: true, pictures: 0 });
+
+  await press(page, `Вернуться к звонку «${marina.name}»`);
+  await expectMedia(page, SEES_AND_HEARS);
+  expect(await capturedTracks(page)).toEqual(captured);
+  await surface(page).hover();
+  await press(page, "Выйти");
+  for (const side of [page, hers]) {
+    await surface(side).waitFor({ state: "detached" });
+    await openCaptures(side).toEqual([]);
+  }
+}, 120_000);
+
+test("a call is declined, missed, found after a reload, and answered on another device", async ({ page, server }) => {
+  const ring = async () => {
+    await server.calls.start(marina.id, pavel.id, "audio");
+    await page.getByRole("button", { name: "Принять" }).waitFor();
+  };
+  await openChat(page, marina.name);
+  await ring();
+  await press(page, "Отклонить");
+  await surface(page).waitFor({ state: "detached" });
+  expect(server.calls.current(marina.id)).toBeUndefined();
+
+  await ring();
+  server.post(marina.id, CHATS.pavelMarina.id, "Возьми трубку");
+  await chatRow(page, marina.name).getByLabel("Непрочитанных: 1").waitFor();
+  await server.calls.leave(marina.id);
+  await surface(page).waitFor({ state: "detached" });
+  await expect.poll(() => page.title(), PATIENT).not.toContain("Входящий");
+
+  await ring();
+  await page.reload();
+  await page.locator(".callStrip", { hasText: "Входящий звонок" }).click();
+  await page.getByRole("button", { name: "Принять" }).waitFor();
+  await server.calls.answer(pavel.id, { video: false });
+  await page.getByRole("button", { name: `Звонок на другом устройстве «${marina.name}»` }).waitFor();
+  expect(await capturedTracks(page)).toEqual([]);
+  await press(page, "Войти на этом устройстве");
+  await expect.poll(() => liveCaptures(page), PATIENT).toEqual(["microphone"]);
+
+  server.revokeSessions(pavel.id);
+  await page.getByLabel("Номер телефона", { exact: true }).waitFor();
+  await openCaptures(page).toEqual([]);
+});
+
+describe.skipIf(usesExternalMedia)("alone at one computer", () => {
+  test("Марина answers and returns the voice, and signing out ends the call", async ({ page, server }) => {
+    server.settings.answersCalls = true;
+    await openChat(page, marina.name);
+    await press(page, "Начать аудиозвонок");
+    await chatRow(page, marina.name).getByText("Идёт звонок").waitFor();
+    await expectMedia(page, { sound: true, pictures: 0 });
+    expect(await liveCaptures(page)).toEqual(["microphone"]);
+
+    await signOut(page);
+    await openCaptures(page).toEqual([]);
+    await expect.poll(() => server.calls.current(marina.id), PATIENT).toBeUndefined();
+  });
+});

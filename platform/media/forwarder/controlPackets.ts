@@ -1,0 +1,49 @@
+// The little of RTCP that a forwarder on one machine needs.
+
+type ControlPart = { kind: "sender-report"; ssrc: number; stamp: number } | { kind: "key-frame-request"; ssrc: number };
+
+interface Reception {
+  ssrc: number;
+  /** The time stamp of the sender report that is being answered. */
+  stamp: number;
+  sequence: number;
+  lost: number;
+  /** Since the report before, from 0 to 1. */
+  lostShare: number;
+}
+
+const SENDER_REPORT = 200;
+const PAYLOAD_FEEDBACK = 206;
+const PICTURE_LOSS = 1;
+const OWN_SSRC = 1;
+
+export function isControl(bytes: Buffer): boolean {
+  const type = bytes[1] ?? 0;
+  return type >= 200 && type <= 207;
+}
+
+export function* controlParts(bytes: Buffer): Generator<ControlPart> {
+  for (let at = 0; at + 12 <= bytes.length; at += 4 + 4 * bytes.readUInt16BE(at + 2)) {
+    const [format, type] = [bytes.readUInt8(at) & 31, bytes.readUInt8(at + 1)];
+    if (type === SENDER_REPORT) {
+      yield { kind: "sender-report", ssrc: bytes.readUInt32BE(at + 4), stamp: bytes.readUInt32BE(at + 10) };
+    } else if (type === PAYLOAD_FEEDBACK && format === PICTURE_LOSS) {
+      yield { kind: "key-frame-request", ssrc: bytes.readUInt32BE(at + 8) };
+    }
+  }
+}
+
+export function keyFrameRequest(ssrc: number): Buffer {
+  return words(0x81ce0002, OWN_SSRC, ssrc);
+}
+
+export function receiverReport({ ssrc, stamp, sequence, lost, lostShare }: Reception): Buffer {
+  const loss = Math.min(255, Math.round(lostShare * 256)) * 2 ** 24 + Math.min(lost, 0x7fffff);
+  return words(0x81c90007, OWN_SSRC, ssrc, loss, sequence, 0, stamp, 0);
+}
+
+function words(...values: number[]): Buffer {
+  const bytes = Buffer.alloc(4 * values.length);
+  values.forEach((value, index) => bytes.writeUInt32BE(value, 4 * index));
+  return bytes;
+}

@@ -1,0 +1,84 @@
+import type { InvitationResolution } from "../../../../client/records/call.ts";
+import { sessionsOf } from "../../accounts/sessions.ts";
+import { displayName } from "../../accounts/users.ts";
+import type { Messenger } from "../../messenger.ts";
+import type { User } from "../../organisation.ts";
+import { callRecord, COMPACT_WINDOW_SUFFIX } from "./callRecord.ts";
+import {
+  type CallDevice,
+  type Endpoint,
+  identityOf,
+  isLive,
+  joinedEndpoint,
+  joinedEndpoints,
+  liveCalls,
+  type Participant,
+  roomOf,
+  type StoredCall,
+} from "./storedCall.ts";
+
+type CallEventType = "call.created" | "call.invite" | "call.updated" | "call.participant.updated";
+
+/** Time for a client to hear that its call is over and go by itself: being put out looks like a lost connection. */
+const EVICTION_DELAY_MS = 3000;
+
+/** Tells every device of every participant, each in its own words, and whatever else follows a call. */
+export function announceCall(
+  messenger: Messenger,
+  call: StoredCall,
+  typeFor: (device: CallDevice) => CallEventType = () => "call.updated",
+): void {
+  for (const { user } of call.participants.values()) {
+    for (const session of sessionsOf(messenger, user.id)) {
+      const type = isLive(call) ? typeFor(session) : "call.ended";
+      const event = { type, payload: callRecord(messenger, call, session) };
+      messenger.realtime.publishToSession(user.id, session.id, event);
+    }
+    followCallActivity(messenger, user);
+  }
+  castPlayedParts(messenger, call);
+  messenger.changed();
+}
+
+/** Stops the ringing on all of the invited person's devices. */
+export function announceResolution(messenger: Messenger, call: StoredCall, participant: Participant): void {
+  const payload: InvitationResolution = {
+    call_id: call.id,
+    recipient_user_id: participant.user.id,
+    invitation_generation: participant.generation,
+    reason: participant.state === "joined" ? "answered" : participant.state,
+  };
+  messenger.realtime.publish(participant.user.id, { type: "call.invite.resolved", payload });
+}
+
+/** A device that is no longer in a call must not go on hearing it. */
+export function evictSoon(messenger: Messenger, call: StoredCall, endpoint: Endpoint): void {
+  const { media, closing } = messenger;
+  const identity = identityOf(endpoint);
+  if (endpoint.played) return;
+  setTimeout(() => {
+    if (closing.aborted || joinedEndpoint(call, endpoint)) return;
+    const removals = [identity, identity + COMPACT_WINDOW_SUFFIX].map((each) => media.remove(roomOf(call), each));
+    Promise.all(removals).catch((error: unknown) => {
+      if (!closing.aborted) console.warn(`The media server did not put ${identity} out of its room`, error);
+    });
+  }, EVICTION_DELAY_MS).unref();
+}
+
+function followCallActivity(messenger: Messenger, user: User): void {
+  const onCall = liveCalls(messenger).some(({ participants }) => participants.get(user.id)?.state === "joined");
+  if (onCall === (user.callActivity?.onCall ?? false)) return;
+  // Revision 1 is what made-up people have before their first call.
+  user.callActivity = { onCall, revision: (user.callActivity?.revision ?? 1) + 1 };
+  messenger.happenings.emit("callActivityChanged", user);
+}
+
+function castPlayedParts(messenger: Messenger, call: StoredCall): void {
+  const parts = joinedEndpoints(call).flatMap((endpoint) => {
+    const { user, played, microphoneMuted, videoEnabled } = endpoint;
+    if (!played) return [];
+    const shown = { microphone: !microphoneMuted, camera: videoEnabled, screen: played.sharesScreen };
+    return { identity: identityOf(endpoint), name: displayName(user), ...shown };
+  });
+  messenger.media.play(roomOf(call), parts);
+}
