@@ -58,6 +58,7 @@ test.each(Object.entries(AWKWARD_TEXTS))("100 kB of %s take a moment", (_, body)
 test("a long text of the usual kind is formatted, and one that is too costly loses its escapes", () => {
   const section = `## Итоги\n\n${"Выдано **412** карт, см. `отчёт`. ".repeat(8)}\n\n- раз\n- два\n\n`;
   expect(html(section.repeat(100)).match(/<ul>/g)).toHaveLength(100);
+  expect(html(`**Лог**\n\`\`\`\n${"12:00:01 запрос принят\n".repeat(4000)}\`\`\``)).toContain("<strong>Лог</strong>");
   expect(html("C:\\\\a\\_b  \n".repeat(10_000))).toBe("C:\\a_b\n".repeat(10_000));
 });
 

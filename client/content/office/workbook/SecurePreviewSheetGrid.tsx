@@ -74,11 +74,13 @@ export function SecurePreviewSheetGrid(props: SheetGridProps) {
 
   function scrollByKey(event: KeyboardEvent<HTMLElement>) {
     const { scrollTop, scrollLeft, scrollWidth } = event.currentTarget;
+    // By the first row or column beside the frozen panes.
+    const [above, beside] = [rows.offset(frozenRows), columns.offset(frozenColumns)];
     const places: Record<string, ScrollToOptions> = {
-      ArrowUp: { top: steppedOffset(rows, scrollTop, -1) },
-      ArrowDown: { top: steppedOffset(rows, scrollTop, 1) },
-      ArrowLeft: { left: steppedOffset(columns, scrollLeft, -1) },
-      ArrowRight: { left: steppedOffset(columns, scrollLeft, 1) },
+      ArrowUp: { top: steppedOffset(rows, above + scrollTop, -1) - above },
+      ArrowDown: { top: steppedOffset(rows, above + scrollTop, 1) - above },
+      ArrowLeft: { left: steppedOffset(columns, beside + scrollLeft, -1) - beside },
+      ArrowRight: { left: steppedOffset(columns, beside + scrollLeft, 1) - beside },
       Home: { left: 0 },
       End: { left: scrollWidth },
     };

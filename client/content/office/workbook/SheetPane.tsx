@@ -25,6 +25,11 @@ interface SheetPaneProps {
   activeCell: { row: number; column: number } | undefined;
 }
 
+interface RowProps extends Pick<SheetRow, "row" | "cells"> {
+  look: SheetLook;
+  activeColumn: number;
+}
+
 interface CellProps {
   cell: SheetCell;
   look: SheetLook;
@@ -69,8 +74,16 @@ export function SheetPane({ className, look, height, rowWindow, columnWindow, sh
   );
 }
 
-const Row = memo(function Row(props: Pick<SheetRow, "row" | "cells"> & { look: SheetLook; activeColumn: number }) {
-  const { row, cells, look, activeColumn } = props;
+/** A tile that arrives puts all rows together anew, and most of them come out as they were. */
+const Row = memo(
+  RowCells,
+  (before, now) =>
+    before.look === now.look &&
+    before.activeColumn === now.activeColumn &&
+    (before.cells === now.cells || JSON.stringify(before.cells) === JSON.stringify(now.cells)),
+);
+
+function RowCells({ row, cells, look, activeColumn }: RowProps) {
   const draw = (from: number, to: number) =>
     cells
       .filter(({ column }) => column >= from && column < to)
@@ -90,7 +103,7 @@ const Row = memo(function Row(props: Pick<SheetRow, "row" | "cells"> & { look: S
       {draw(look.frozenColumns, look.columns.count)}
     </div>
   );
-});
+}
 
 function SecurePreviewCell({ cell, look, freeUntil, isActive }: CellProps) {
   const { rows, columns } = look;
@@ -102,7 +115,7 @@ function SecurePreviewCell({ cell, look, freeUntil, isActive }: CellProps) {
   const runsOn =
     !isMerged && !style?.wrapText && freeUntil > endColumn && (style?.horizontalAlign ?? "left") === "left";
   const box: CSSProperties = {
-    left,
+    marginLeft: left,
     width: columns.offset(endColumn) - left,
     height: rows.offset(endRow) - rows.offset(row),
     alignContent: VERTICAL_PLACES[style?.verticalAlign ?? "top"],

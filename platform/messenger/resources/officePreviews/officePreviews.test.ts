@@ -1,3 +1,4 @@
+import { randomBytes } from "node:crypto";
 import { zipSync } from "fflate";
 import { expect, test } from "vitest";
 import type { AttachmentPreview } from "../../../../client/records/message.ts";
@@ -115,13 +116,14 @@ test(
     const sheets = [{ name: "Лист", rows: [[1]] }];
     const sound = await workbookFile("", sheets).bytes();
     const encrypted = Buffer.concat([Buffer.from("d0cf11e0", "hex"), Buffer.from("EncryptedPackage", "utf16le")]);
-    const bomb = Buffer.from(zipSync({ "sheet.xml": new Uint8Array(1000) }));
-    bomb.writeUInt32LE(4e9, bomb.indexOf("PK\x01\x02", 0, "latin1") + 24);
+    const bomb = Buffer.from(zipSync({ "sheet.xml": randomBytes(300_000) }));
+    // The size that its directory claims.
+    bomb.writeUInt32LE(3e8, bomb.lastIndexOf("PK\x01\x02") + 24);
 
     for (const [file, status, code] of [
       [new File([], "пустой.xlsx"), "failed", "processing_failed"],
       [new File([sound.slice(0, 500)], "оборванный.xlsx"), "failed", "processing_failed"],
-      [new File([bomb], "гигабайты.xlsx"), "failed", "too_large"],
+      [new File([bomb], "бомба.xlsx"), "failed", "too_large"],
       [new File(["просто текст"], "текст.docx"), "unsupported", "unsupported_content"],
       [new File([sound], "книга.docx"), "unsupported", "unsupported_content"],
       [new File([sound], "слайды.pptx"), "unsupported", "unsupported_content"],
