@@ -2,12 +2,15 @@ import { availableParallelism } from "node:os";
 import react from "@vitejs/plugin-react";
 import { playwright } from "@vitest/browser-playwright";
 import { defineConfig } from "vitest/config";
-import { chromiumLaunchOptions } from "./scripts/chromium.ts";
+import { chromiumLaunchOptions, FAKE_DEVICES } from "./scripts/chromium.ts";
 import { emojiTable } from "./scripts/emojiTable.ts";
+import { segmenterFiles } from "./scripts/segmenterFiles.ts";
 
 // Each of these workers drives a browser of several processes. The three kinds of test take turns, since together
 // they starve one another into time-outs.
 const BROWSER_WORKERS = Math.ceil(availableParallelism() / 2);
+
+const chromium = chromiumLaunchOptions();
 
 export default defineConfig({
   test: {
@@ -27,7 +30,7 @@ export default defineConfig({
         },
       },
       {
-        plugins: [react(), emojiTable()],
+        plugins: [react(), emojiTable(), segmenterFiles()],
         publicDir: "resources/public",
         cacheDir: process.env.VELMO_CACHE_DIR,
         // Without the entries Vite finds a dependency late and reloads the page in the middle of a test.
@@ -44,7 +47,10 @@ export default defineConfig({
             headless: true,
             screenshotFailures: false,
             viewport: { width: 1280, height: 800 },
-            provider: playwright({ launchOptions: chromiumLaunchOptions(), contextOptions: { locale: "ru-RU" } }),
+            provider: playwright({
+              launchOptions: { ...chromium, args: [...chromium.args, ...FAKE_DEVICES] },
+              contextOptions: { locale: "ru-RU" },
+            }),
             instances: [{ browser: "chromium" }],
           },
         },

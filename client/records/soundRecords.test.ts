@@ -14,6 +14,11 @@ test.each([
     { mentions: [null], attachments: "нет", parts: [null, { type: "text", text: 5 }] },
     { mentions: [], parts: [{ type: "text" }] },
   ],
+  [
+    { poll: { question: {}, options: [null, { id: "a", text: [] }] } },
+    { poll: { question: "", options: [{ id: "a", text: "" }] } },
+  ],
+  [{ poll: { question: "Когда?", options: 5 } }, {}],
   [{ reply_preview: { message_id: "m0", body: [] }, sender_label: {} }, { reply_preview: { message_id: "m0" } }],
 ])("a message with %j keeps what can be used, and all that is unknown", (broken, mended) => {
   expect(soundMessages([null, { ...SOUND, new_field: 1, ...broken }])).toEqual([{ ...SOUND, new_field: 1, ...mended }]);
@@ -24,6 +29,11 @@ test("a sound record stays the same object, and a null that clears something sta
   expect(soundMessages([message])[0]).toBe(message);
 
   const chat = { id: "c1", type: "dm", last_message_id: null };
-  const broken = { ...chat, last_message_preview: 5, pinned_messages: [null] } as unknown as ConversationSummary;
+  const broken = {
+    ...chat,
+    last_message_preview: 5,
+    peer_user_id: 5,
+    pinned_messages: [null],
+  } as unknown as ConversationSummary;
   expect(soundConversation(broken)).toEqual({ ...chat, pinned_messages: [] });
 });

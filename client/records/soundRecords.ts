@@ -2,6 +2,7 @@ import { isRecord } from "../../shared/untrusted.ts";
 import type { ConversationSummary } from "./conversation.ts";
 import type { JsonRecord } from "./json.ts";
 import { isMessage, type Message, type MessageStream } from "./message.ts";
+import type { Poll, PollVoter } from "./poll.ts";
 
 /** Gives the value itself, a mended copy of it, or undefined when nothing of it can be used. */
 type Check = (value: unknown) => unknown;
@@ -15,6 +16,16 @@ const labelled = "message_id content_kind body sticker_title gif_title voice_lab
 const parts = listOf(recordOf({ ...texts("type text"), data: recordOf({}) }, "type"));
 const preview = recordOf(texts(`${labelled} sender_id sender_label`));
 const person = recordOf(texts("user_id display_name avatar_url"), "user_id");
+const poll = recordOf(
+  {
+    ...texts("question explanation"),
+    ...numbers("total_voters"),
+    options: listOf(recordOf({ ...texts("id text"), ...numbers("voter_count") }, "id", "text")),
+    selected_option_ids: listOf(text),
+  },
+  "options",
+  "question",
+);
 
 const message = recordOf(
   {
@@ -25,7 +36,8 @@ const message = recordOf(
     ...numbers("read_by_count read_recipient_count view_count"),
     ...all("read_by_user_ids read_recipient_user_ids", listOf(text)),
     ...all("reply_preview forward_preview", preview),
-    ...all("poll discussion capabilities metadata", recordOf({})),
+    ...all("discussion capabilities metadata", recordOf({})),
+    poll,
     parts,
     display_author: recordOf(texts("label")),
     mentions: listOf(recordOf({ ...texts("user_id label"), ...numbers("start end") }, "user_id start end", "label")),
@@ -54,6 +66,7 @@ const stream = recordOf({ parts, ...texts("accumulated_content sender_user_id") 
 const conversation = recordOf({
   ...texts(
     "title subtitle avatar_url space_title peer_display_name peer_phone_hint last_activity_at read_at last_message_id " +
+      "peer_user_id owner_user_id space_id space_avatar_url open_conversation_id external_provider role status " +
       "last_message_at last_message_preview last_message_sender_label last_message_sender_avatar_url",
   ),
   ...numbers("member_count unread_count unread_mentions_count unseen_reaction_count"),
@@ -72,6 +85,14 @@ export function soundMessage(value: Message): Message {
 /** Leaves out what is no message at all. */
 export function soundMessages(list: unknown): Message[] {
   return Array.isArray(list) ? list.filter(isMessage).map(soundMessage) : [];
+}
+
+export function soundPoll(value: unknown): Poll | undefined {
+  return poll(value) as Poll | undefined;
+}
+
+export function soundVoters(list: unknown): PollVoter[] {
+  return (listOf(person)(list) ?? []) as PollVoter[];
 }
 
 export function soundStream(value: MessageStream): MessageStream {

@@ -1,0 +1,14 @@
+// The running sessions, for those who have news for them and hold none. Views may import it: it loads no library.
+import type { Room } from "livekit-client";
+
+interface RunningSession {
+  screenFrame(mediaTrack: MediaStreamTrack, publicationId?: string): void;
+  socketClosed(code: number): void;
+}
+
+export const diagnosticsRooms = new Map<Room, RunningSession>();
+
+/** A frame of a shared screen has been shown to the user. */
+export function reportScreenFrame(mediaTrack: MediaStreamTrack, publicationId?: string): void {
+  for (const session of diagnosticsRooms.values()) session.screenFrame(mediaTrack, publicationId);
+}

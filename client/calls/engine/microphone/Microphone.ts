@@ -1,0 +1,239 @@
+import { type Room, RoomEvent, Track } from "livekit-client";
+import { DEFAULT_DEVICE_ID } from "../devices/deviceListRules.ts";
+import { logCallStep } from "../room/callLog.ts";
+import type { MicrophoneFields, ResumeMediaRequest } from "../room/CallRoomHandle.ts";
+import type { EngineHost, EnginePart } from "../room/EnginePart.ts";
+import { every, Reaction } from "../room/Reaction.ts";
+import { errorMessageOf, isAbortError, isEngineFailure } from "../room/roomErrors.ts";
+import type { RoomRun } from "../room/RoomRun.ts";
+import { isConnected, isDisconnected } from "../room/roomState.ts";
+import { applyMicrophoneState } from "./applyMicrophoneState.ts";
+import {
+  enforceMicrophoneOff,
+  getMicrophoneState,
+  isMicrophoneLive,
+  microphonePublications,
+  shutDownMicrophone,
+  stopMicrophoneTracks,
+  supersedeMicrophoneOperation,
+} from "./microphoneState.ts";
+
+const WATCHDOG_MS = 2500;
+const REPAIR_ATTEMPTS = 3;
+const LEVEL_METER_MS = 350;
+
+/** Holds what the user wants apart from what the room carries, and brings the second in line with the first. */
+export class Microphone implements EnginePart {
+  deviceId = DEFAULT_DEVICE_ID;
+
+  readonly #host: EngineHost;
+  readonly #wish = new Reaction();
+  readonly #microphoneWatchdog = new Reaction();
+  readonly #meter = new Reaction();
+  #wantsMuted: boolean;
+  /** The muted value of a request that has not finished. */
+  #pending: boolean | null = null;
+  /** Raised by every request. What an older one finds out no longer counts. */
+  #requests = 0;
+  #repairs = 0;
+  #level = 0;
+
+  constructor(host: EngineHost) {
+    this.#host = host;
+    this.#wantsMuted = startsMuted(host);
+  }
+
+  get isPending(): boolean {
+    return this.#pending !== null;
+  }
+
+  fields(): MicrophoneFields {
+    const { room, roomState } = this.#host;
+    const isLive = room !== null && isMicrophoneLive(room);
+    // A microphone that is about to open by itself must not look muted: the user would rely on that.
+    const isOpening = !isLive && !this.#wantsMuted && this.#mayOpen() && roomState !== "idle" && roomState !== "failed";
+    return {
+      localAudioLevel: this.#level,
+      selfMicrophoneMuted: !isLive,
+      pendingMicrophoneMuted: this.#pending ?? (isOpening ? false : null),
+      setMicrophoneMuted: this.setMuted,
+      selectedMicrophoneDeviceId: this.deviceId,
+      setMicrophoneDevice: this.selectMicrophoneDevice,
+    };
+  }
+
+  readonly setMuted = (muted: boolean): void => {
+    const { room } = this.#host;
+    this.#host.dismissResume();
+    this.#host.clearError();
+    this.#request(muted);
+    if (room) {
+      supersedeMicrophoneOperation(room);
+      getMicrophoneState(room).enabled = !muted;
+      enforceMicrophoneOff(room);
+    }
+    if (muted) this.#host.report({ microphoneMuted: true });
+  };
+
+  readonly selectMicrophoneDevice = (deviceId: string): void => {
+    const { room } = this.#host;
+    if (!room || !isConnected(room)) return;
+    this.#host.clearError();
+    supersedeMicrophoneOperation(room);
+    stopMicrophoneTracks(room);
+    this.#host.report({ microphoneMuted: true });
+    this.deviceId = deviceId;
+    this.#request(this.#wantsMuted || !this.#mayOpen());
+  };
+
+  resume({ microphoneMuted }: ResumeMediaRequest): void {
+    if (!microphoneMuted) this.#request(false);
+  }
+
+  sync(): void {
+    const { room, roomState, joined, facts } = this.#host;
+    const canOpen = room !== null && !isDisconnected(room) && (roomState === "connecting" || roomState === "connected");
+    this.#wish.to([room, joined, canOpen, this.#wantsMuted, this.#requests], (signal) => {
+      if (!room && this.#wantsMuted) this.#pending = null;
+      if (!room || !joined || !(canOpen || this.#wantsMuted)) return;
+      if (!facts.conference || this.isPending || hasEndedCapture(room)) return this.#carryOutWish(room, signal);
+    });
+
+    const connectedRoom = joined && roomState === "connected" ? room : null;
+    this.#microphoneWatchdog.to([connectedRoom, this.#wantsMuted], (signal) => {
+      if (connectedRoom && !this.#wantsMuted) every(WATCHDOG_MS, signal, () => this.#repair(connectedRoom, signal));
+    });
+    this.#meter.to([connectedRoom], (signal) => {
+      this.#level = 0;
+      if (connectedRoom)
+        every(LEVEL_METER_MS, signal, () => this.#showLevel(connectedRoom.localParticipant.audioLevel));
+    });
+  }
+
+  roomCreated(run: RoomRun): void {
+    const { room } = run;
+    const state = getMicrophoneState(room);
+    this.#repairs = 0;
+    // A conference opens the microphone only on request, so a new room needs the user's last one again.
+    if (this.#host.facts.conference && !this.#wantsMuted && this.#mayOpen()) this.#request(false);
+
+    state.onCaptureStateChanged = () => {
+      if (!run.isCurrent) return;
+      this.#host.changed();
+      if (!this.isPending && state.unmutingRevision === null) this.#reportLive(room);
+    };
+    run.on(RoomEvent.ConnectionStateChanged, () => isDisconnected(room) && shutDownMicrophone(room));
+    run.on(RoomEvent.LocalTrackPublished, ({ source }) => {
+      if (source !== Track.Source.Microphone) return;
+      enforceMicrophoneOff(room);
+      this.#host.changed();
+    });
+    for (const event of [RoomEvent.TrackMuted, RoomEvent.TrackUnmuted, RoomEvent.LocalTrackUnpublished] as const)
+      run.on(event, () => this.#host.changed());
+  }
+
+  mediaRefreshed(room: Room): void {
+    enforceMicrophoneOff(room);
+  }
+
+  roomClosing(room: Room): void {
+    shutDownMicrophone(room);
+  }
+
+  left(): void {
+    this.#pending = null;
+  }
+
+  /** In a conference the server's flag alone never opens the microphone. */
+  #mayOpen(): boolean {
+    return !this.#host.facts.conference || this.#requests > 0;
+  }
+
+  #request(muted: boolean): void {
+    this.#requests++;
+    this.#repairs = 0;
+    this.#pending = muted;
+    this.#wantsMuted = muted;
+    this.#host.changed();
+  }
+
+  async #carryOutWish(room: Room, signal: AbortSignal): Promise<void> {
+    const request = this.#requests;
+    if (!this.#wantsMuted) this.#host.clearError("microphone");
+    try {
+      await applyMicrophoneState(room, !this.#wantsMuted, this.deviceId, signal);
+      if (request !== this.#requests || signal.aborted) return;
+      this.#pending = null;
+      this.#repairs = 0;
+      this.#reportLive(room);
+    } catch (error) {
+      if (request !== this.#requests || signal.aborted || isAbortError(error)) return;
+      this.#giveUp(
+        this.#host.facts.conference && isEngineFailure(error)
+          ? "Вошли в конференцию без микрофона: не удалось сразу подключить аудио. Можно попробовать включить микрофон позже."
+          : errorMessageOf(error, "Не удалось обновить локальные устройства"),
+      );
+    }
+  }
+
+  async #repair(room: Room, signal: AbortSignal): Promise<void> {
+    const state = getMicrophoneState(room);
+    // An operation that still runs may be waiting for the user to answer the browser's prompt.
+    if (!isConnected(room) || this.isPending || state.cancelPending || isMicrophoneLive(room)) return;
+    if (!state.enabled && this.#repairs === 0) return;
+
+    const request = this.#requests;
+    const attempt = ++this.#repairs;
+    this.#reportLive(room);
+    this.#log("microphone:watchdog:missing-track", {
+      attempt,
+      publicationCount: microphonePublications(room).length,
+      microphoneEnabled: room.localParticipant.isMicrophoneEnabled,
+    });
+    try {
+      await applyMicrophoneState(room, true, this.deviceId, signal);
+      if (request !== this.#requests || signal.aborted) return;
+      this.#repairs = 0;
+      this.#reportLive(room);
+    } catch (error) {
+      if (request !== this.#requests || signal.aborted || isAbortError(error)) return;
+      const message = errorMessageOf(error, "Не удалось восстановить микрофон");
+      this.#log("microphone:watchdog:repair-failed", { attempt, message });
+      if (attempt >= REPAIR_ATTEMPTS)
+        this.#giveUp("Микрофон был включен, но аудиодорожка перестала публиковаться. Включите микрофон еще раз.");
+    }
+  }
+
+  #giveUp(message: string): void {
+    this.#pending = null;
+    this.#repairs = 0;
+    this.#wantsMuted = true;
+    this.#host.report({ microphoneMuted: true });
+    this.#host.showError("microphone", message);
+  }
+
+  #reportLive(room: Room): void {
+    this.#host.report({ microphoneMuted: !isMicrophoneLive(room) });
+    this.#host.changed();
+  }
+
+  #showLevel(reported: number): void {
+    const level = Number.isFinite(reported) ? Math.min(1, Math.max(0, reported)) : 0;
+    if (level === this.#level) return;
+    this.#level = level;
+    this.#host.changed();
+  }
+
+  #log(name: string, details: object): void {
+    logCallStep(this.#host.input.call.id, name, details);
+  }
+}
+
+function startsMuted({ input, facts }: EngineHost): boolean {
+  if (input.call.presentation_only) return true;
+  return facts.selfParticipant ? facts.selfParticipant.microphone_muted === true : facts.conference;
+}
+
+function hasEndedCapture(room: Room): boolean {
+  return microphonePublications(room).some(({ track }) => track?.mediaStreamTrack.readyState === "ended");
+}

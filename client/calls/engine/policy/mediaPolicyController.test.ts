@@ -1,0 +1,100 @@
+import { expect, test } from "vitest";
+import type { MediaStatsSample } from "../diagnostics/statistics/mediaSamples.ts";
+import { createMediaPolicyController } from "./mediaPolicyController.ts";
+
+/** So many seconds of such sound. */
+type Spell = [seconds: number, Partial<MediaStatsSample>];
+
+const GOOD = {};
+const STARVED = { available_bitrate_bps: 100_000 };
+const UNREPORTED = { loss_percent: undefined };
+
+function changes(direction: "send" | "receive", spells: Spell[], tickSeconds = 2): string {
+  const step = createMediaPolicyController();
+  const link = direction === "send" ? "uplink" : "downlink";
+  const log: string[] = [];
+  let second = 0;
+  let state = step("enforce", [], -1);
+  for (const [seconds, fields] of spells) {
+    for (const end = second + seconds; second < end; second += tickSeconds) {
+      const row = { direction, media: "audio", transport: "udp", stream_count: 1, packets_delta: 100 } as const;
+      const next = step("enforce", [{ ...row, loss_percent: 0, concealment_percent: 0, ...fields }], second * 1000);
+      if (next !== state) log.push(`${second} ${next[link]}`);
+      state = next;
+    }
+  }
+  return log.join(", ");
+}
+
+test.each<[string, Spell[], string]>([
+  ["a good line", [[60, GOOD]], "16 normal"],
+  [
+    "heavy loss, then none",
+    [
+      [6, { loss_percent: 15 }],
+      [60, GOOD],
+    ],
+    "4 audio_only, 22 minimal, 40 reduced, 58 normal",
+  ],
+  ["lasting loss", [[30, { loss_percent: 5 }]], "6 minimal, 14 audio_only"],
+  [
+    "loss that comes and goes",
+    [
+      [6, { loss_percent: 9 }],
+      [2, GOOD],
+      [6, { loss_percent: 9 }],
+    ],
+    "",
+  ],
+  ["little bandwidth, sound intact: probed now and then", [[50, STARVED]], "6 minimal, 38 reduced, 46 minimal"],
+  [
+    "little bandwidth after a long good time",
+    [
+      [60, GOOD],
+      [8, STARVED],
+    ],
+    "16 normal, 66 reduced",
+  ],
+  ["little bandwidth, sound hurt", [[6, { ...STARVED, loss_percent: 3 }]], "4 audio_only"],
+  [
+    "the same just after a probe",
+    [
+      [40, STARVED],
+      [6, { ...STARVED, loss_percent: 3 }],
+    ],
+    "6 minimal, 38 reduced",
+  ],
+  ["a busy processor: never probed", [[60, { cpu_limited: true }]], "6 minimal"],
+  [
+    "rare reports of loss",
+    [
+      [2, GOOD],
+      [6, UNREPORTED],
+      [2, GOOD],
+      [6, UNREPORTED],
+      [2, GOOD],
+    ],
+    "16 normal",
+  ],
+  [
+    "too rare reports",
+    [
+      [2, GOOD],
+      [8, UNREPORTED],
+      [10, GOOD],
+    ],
+    "",
+  ],
+])("the uplink with %s", (_, spells, expected) => {
+  expect(changes("send", spells)).toBe(expected);
+});
+
+test("the downlink also goes by concealment, and nothing is concluded across gaps in sampling", () => {
+  expect(
+    changes("receive", [
+      [20, { concealment_percent: 1 }],
+      [6, { concealment_percent: 10 }],
+    ]),
+  ).toBe("24 audio_only");
+  expect(changes("receive", [[60, { loss_percent: 50 }]], 6)).toBe("");
+});

@@ -1,0 +1,56 @@
+import { ConnectionState, type Room, RoomEvent } from "livekit-client";
+import { abortableDelay } from "../../../core/scheduling/abortableDelay.ts";
+import type { RoomConnectionState } from "./CallRoomHandle.ts";
+import { isEngineTimeout } from "./roomErrors.ts";
+
+const PUBLISH_TRIES = 3;
+const PUBLISH_PAUSE_MS = 250;
+
+const ROOM_STATES: Record<ConnectionState, RoomConnectionState> = {
+  [ConnectionState.Connected]: "connected",
+  [ConnectionState.Connecting]: "connecting",
+  [ConnectionState.Reconnecting]: "reconnecting",
+  [ConnectionState.SignalReconnecting]: "idle",
+  [ConnectionState.Disconnected]: "failed",
+};
+
+export function roomStateOf(room: Room | null | undefined): RoomConnectionState {
+  return room ? ROOM_STATES[room.state] : "idle";
+}
+
+export function isConnected(room: Room | null | undefined): boolean {
+  return room?.state === ConnectionState.Connected;
+}
+
+export function isDisconnected(room: Room): boolean {
+  return room.state === ConnectionState.Disconnected;
+}
+
+/** Never fails: the caller looks at the state afterwards. */
+export function waitForRoomConnected(room: Room, ms: number): Promise<void> {
+  if (isConnected(room)) return Promise.resolve();
+  return new Promise((resolve) => {
+    const timer = setTimeout(finish, ms);
+    room.on(RoomEvent.ConnectionStateChanged, look);
+
+    function look() {
+      if (isConnected(room) || isDisconnected(room)) finish();
+    }
+    function finish() {
+      clearTimeout(timer);
+      room.off(RoomEvent.ConnectionStateChanged, look);
+      resolve();
+    }
+  });
+}
+
+export async function retryOnEngineTimeout<Result>(step: () => Promise<Result>): Promise<Result> {
+  for (let tries = 1; ; tries++) {
+    try {
+      return await step();
+    } catch (error) {
+      if (tries === PUBLISH_TRIES || !isEngineTimeout(error)) throw error;
+      await abortableDelay(PUBLISH_PAUSE_MS * tries);
+    }
+  }
+}
