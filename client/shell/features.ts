@@ -1,7 +1,9 @@
 import type { Feature } from "../runtime/runtime.ts";
 import { sessionFeature } from "../session/feature.ts";
 import { settingsFeature } from "../settings/feature.ts";
+import { callDiagnosticsFeature } from "../calls/engine/diagnostics/feature.ts";
 import { personalMediaFeature, personalMediaStores } from "../calls/engine/personalMedia/feature.ts";
+import { callsFeature, liveCallsFeature } from "../calls/state/feature.ts";
 import { organiserFeature } from "../chats/organiser/feature.ts";
 import { memoFeature } from "../chats/memo/feature.ts";
 import { contactPageFeature } from "../chats/contact/feature.ts";
@@ -16,7 +18,7 @@ import { discussionsFeature } from "../conversations/discussions/feature.ts";
 import { commentsFeature } from "../chats/comments/feature.ts";
 import { desktopFeature } from "./desktop/feature.ts";
 import { shellFeature } from "./feature.ts";
-import { notificationsFeature } from "./notifications/feature.ts";
+import { callAlertsFeature, notificationsFeature } from "./notifications/feature.ts";
 import { conversationsFeature } from "../conversations/feature.ts";
 import { composerFeature } from "../composer/feature.ts";
 import { draftsFeature } from "../conversations/drafts/feature.ts";
@@ -57,8 +59,12 @@ export const features: readonly Feature[] = [
   organiserFeature,
   personalMediaFeature,
   personalMediaStores,
+  callsFeature,
+  liveCallsFeature,
+  callDiagnosticsFeature,
   settingsFeature,
   notificationsFeature,
+  callAlertsFeature,
   desktopFeature,
   performanceFeature,
   realtimeFeature,

@@ -7,6 +7,8 @@ import { test as flowTest } from "../harness/fixtures.ts";
 
 const { pavel, marina } = PEOPLE;
 const SEES_AND_HEARS = { sound: true, pictures: 1 };
+/** Longer than any of the timeouts that would end a call which only seems to work. */
+const HOLD_MS = 45_000;
 const PATIENT = { timeout: 20_000 };
 
 const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).click();
@@ -24,7 +26,7 @@ const test = flowTest.extend<{ page: Page }>({
   },
 });
 
-test("two people ring, answer, see and hear each other, chat with the call in a corner, and hang up", async ({
+test("two people ring, answer, see and hear each other for 45 s, chat with the call in a corner, and hang up", async ({
   page,
   openPerson,
 }) => {
@@ -42,6 +44,7 @@ test("two people ring, answer, see and hear each other, chat with the call in a 
   await press(page, "Принять");
   await Promise.all([expectMedia(page, SEES_AND_HEARS), expectMedia(hers, SEES_AND_HEARS)]);
   const captured = await capturedTracks(page);
+  const heldUntil = performance.now() + HOLD_MS;
 
   await openChat(page, CHATS.launch.title);
   await write(page, "Я на звонке, но читаю");
@@ -58,7 +61,8 @@ test("two people ring, answer, see and hear each other, chat with the call in a 
   await expectMedia(page, { sound: true, pictures: 0 });
 
   await press(page, `Вернуться к звонку «${marina.name}»`);
-  await expectMedia(page, SEES_AND_HEARS);
+  do await Promise.all([expectMedia(page, SEES_AND_HEARS), expectMedia(hers, SEES_AND_HEARS)]);
+  while (performance.now() < heldUntil);
   expect(await capturedTracks(page)).toEqual(captured);
   await surface(page).hover();
   await press(page, "Выйти");
@@ -66,7 +70,7 @@ test("two people ring, answer, see and hear each other, chat with the call in a 
     await surface(side).waitFor({ state: "detached" });
     await openCaptures(side).toEqual([]);
   }
-}, 120_000);
+}, 180_000);
 
 test("a call is declined, missed, found after a reload, and answered on another device", async ({ page, server }) => {
   const ring = async () => {
@@ -77,6 +81,7 @@ test("a call is declined, missed, found after a reload, and answered on another 
   await ring();
   await press(page, "Отклонить");
   await surface(page).waitFor({ state: "detached" });
+  await page.locator(".composerRichInput:focus").waitFor();
   expect(server.calls.current(marina.id)).toBeUndefined();
 
   await ring();
@@ -102,12 +107,15 @@ test("a call is declined, missed, found after a reload, and answered on another 
 });
 
 describe.skipIf(usesExternalMedia)("alone at one computer", () => {
-  test("Марина answers and returns the voice, and signing out ends the call", async ({ page, server }) => {
+  test("Марина answers with a picture and returns the voice, and signing out ends the call", async ({
+    page,
+    server,
+  }) => {
     server.settings.answersCalls = true;
     await openChat(page, marina.name);
     await press(page, "Начать аудиозвонок");
     await chatRow(page, marina.name).getByText("Идёт звонок").waitFor();
-    await expectMedia(page, { sound: true, pictures: 0 });
+    await expectMedia(page, SEES_AND_HEARS);
     expect(await liveCaptures(page)).toEqual(["microphone"]);
 
     await signOut(page);

@@ -48,14 +48,17 @@ function handleDesktopEvent(app: AppRuntime, { channel, payload }: DesktopEvent)
     const isBackground = IN_BACKGROUND[payload.kind];
     if (isBackground !== undefined) app.slice(layout).set({ isBackground });
     if (payload.kind === "resume") app.do.realtime.reconnectRealtimeNow();
+    if (payload.kind === "leave-full-screen")
+      window.dispatchEvent(new CustomEvent("velmo-desktop-fullscreen-change", { detail: { fullScreen: false } }));
   } else if (channel === "notification-action" || channel === "tray-action") {
     followAction(app, payload);
   }
 }
 
-function followAction(app: AppRuntime, { url, conversationId }: NotificationAction): void {
+function followAction(app: AppRuntime, request: NotificationAction): void {
+  const { url, conversationId } = request;
   if (url) openDeepLinkTarget(app, url);
-  if (!conversationId?.trim()) return;
+  if (!conversationId?.trim()) return void app.do.outsideCalls.followCallAction(request);
   // The chat alone would take the place of the comment that the address leads to.
   if (!url || !parseAppMessageLink(url)?.discussionId)
     app.do.navigation.beginMessageNavigation(conversationId.trim(), "");

@@ -8,11 +8,19 @@ import { SessionRecoveryGate } from "../../session/corporate/recovery/SessionRec
 import { AppRoot } from "../AppRoot.tsx";
 import { features } from "../features.ts";
 import { FailureBoundary } from "../../frame/layout/FailureBoundary.tsx";
+import { lazyView } from "../../frame/layout/lazyView.tsx";
 import { applyEmbedDocumentClasses, isEmbedMode, startEmbedMessaging } from "./embedMode.ts";
 import { applyPageBackground } from "./pageBackground.ts";
 
 /** Errors of the first render are worth reporting, but not worth an empty window. */
 const CRASH_REPORTING_WAIT_MS = 1000;
+
+const MiniCallPage = lazyView(
+  async () => (await import("../../calls/screens/desktop/DesktopMiniCallWindow.tsx")).DesktopMiniCallWindow,
+);
+const VideoPlayerPage = lazyView(
+  async () => (await import("../../calls/screens/videoPlayer/DesktopVideoPlayerWindow.tsx")).DesktopVideoPlayerWindow,
+);
 
 void bootstrapRenderer();
 
@@ -42,7 +50,8 @@ async function startCrashReporting(): Promise<void> {
 function choosePage(): ReactNode {
   const query = new URLSearchParams(location.search);
   // The host's other windows load this page too. They must never become a second messenger with a socket of its own.
-  if (query.get("desktopMiniCall") === "1" || query.get("desktopVideoPlayer") === "1") return null;
+  if (query.get("desktopMiniCall") === "1") return <MiniCallPage />;
+  if (query.get("desktopVideoPlayer") === "1") return <VideoPlayerPage />;
   return (
     <FailureBoundary>
       <SessionRecoveryGate>

@@ -2,6 +2,8 @@ import { useEffect, type CSSProperties, type ReactNode } from "react";
 import { classNames } from "../../look/classNames.ts";
 import { useApp, useSlice, useSliceShallow } from "../../runtime/context.ts";
 import { workspaceBackgroundState } from "../../calls/engine/personalMedia/personalMediaState.ts";
+import { CallLayer } from "../../calls/screens/CallLayer.tsx";
+import { calls, isCallShownFull } from "../../calls/state/callState.ts";
 import { MainPanel } from "../mainPanel/MainPanel.tsx";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import { PhoneSectionBar } from "../rail/PhoneSectionBar.tsx";
@@ -23,7 +25,9 @@ export function Shell() {
   // The chat list is asked for before the shell's first paint, not after it.
   useEffect(() => app.hurryEffects(), [app]);
   const mode = useSlice(layout, (state) => state.layoutMode);
-  const pane = useSlice(navigation, (state) => state.phonePane);
+  const isInCall = useSlice(calls, isCallShownFull);
+  // On a phone a call covers everything, and the pane it has covered is there again afterwards.
+  const pane = useSlice(navigation, (state) => (isInCall ? "thread" : state.phonePane));
   const isPhone = mode === "phone";
   const showsList = !isPhone || pane === "list";
   return (
@@ -37,7 +41,8 @@ export function Shell() {
           </FailureBoundary>
         )}
         {mode === "desktop" && <SidebarHandle />}
-        {isPhone && showsList ? <PhoneSectionBar /> : <MainPanel />}
+        {isPhone && showsList ? <PhoneSectionBar /> : <MainPanel isCovered={isInCall} />}
+        <CallLayer />
       </Regions>
       {features
         .flatMap((feature) => feature.dialogs ?? [])

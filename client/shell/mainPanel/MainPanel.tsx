@@ -8,10 +8,10 @@ import { useApp, useSlice } from "../../runtime/context.ts";
 import { MainThread } from "../../thread/MainThread.tsx";
 
 /** Shows exactly one page: a details page while one is open, else the open conversation. */
-export function MainPanel() {
+export function MainPanel({ isCovered }: { isCovered: boolean }) {
   const panel = useSlice(navigation, (state) => state.detailsPanel);
   return (
-    <main className={classNames("mainPanel", panel !== null && "mainPanelWithEditor")}>
+    <main className={classNames("mainPanel", panel !== null && "mainPanelWithEditor")} inert={isCovered}>
       {panel ? <DetailsPane panel={panel} /> : <ThreadPane />}
     </main>
   );

@@ -1,5 +1,6 @@
 import {
   parseAppMessageLink,
+  readCallIdFromUrl,
   readConferenceTokenFromUrl,
   readConversationIdFromUrl,
   readInviteCodeFromUrl,
@@ -15,6 +16,8 @@ export function openDeepLinkTarget(app: AppRuntime, link: string): void {
   const conferenceToken = readConferenceTokenFromUrl(link);
   if (conferenceToken) app.do.conferenceLink.takeConferenceLink(conferenceToken);
   openConversationLink(app, link);
+  const callId = readCallIdFromUrl(link);
+  if (callId) void app.do.outsideCalls.openCallLink(callId, link);
 }
 
 export function openConversationLink(app: AppRuntime, link: string): void {

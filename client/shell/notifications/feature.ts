@@ -1,3 +1,4 @@
+import { callSigns } from "../../calls/state/callState.ts";
 import { authorName } from "../../conversations/display/conversationTexts.ts";
 import { viewerOf } from "../../conversations/display/viewer.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
@@ -6,15 +7,16 @@ import { isDesktop } from "../../core/desktop/bridge.ts";
 import { commentDeepLink, conversationDeepLink } from "../../core/links/appLinks.ts";
 import { messagePlainText } from "../../core/messageText/messagePreview.ts";
 import type { ConversationDiscussion } from "../../records/conversation.ts";
-import { isOwnMessage, type Message } from "../../records/message.ts";
+import { isOwnMessage, isSignedByChannel, type Message } from "../../records/message.ts";
 import { defineResource, type AppRuntime, type Feature } from "../../runtime/runtime.ts";
 import { isSignedIn } from "../../session/sessionState.ts";
 import { layout } from "../../frame/layout/layoutState.ts";
+import { onDemand } from "../../frame/onDemand.ts";
 import { RecentIds } from "../realtime/RecentIds.ts";
 import { isFreshEvent, mentionsUser, notificationBody, notificationTitle } from "./messageNotice.ts";
 import { NotificationTone } from "./notificationTone.ts";
 import { askForNotificationPermission, showSystemNotification } from "./systemNotification.ts";
-import { unreadSigns } from "./unreadSigns.ts";
+import { trayState, unreadSigns } from "./unreadSigns.ts";
 
 const notifiedMessageIds = defineResource("notifiedMessageIds", "account", () => new RecentIds());
 const tone = defineResource("notificationTone", "device", () => new NotificationTone());
@@ -27,6 +29,7 @@ export const notificationsFeature: Feature = {
   },
   effects: [
     unreadSigns,
+    trayState,
     {
       id: "firstGesture",
       inputs: (app) => [isSignedIn(app)],
@@ -34,6 +37,11 @@ export const notificationsFeature: Feature = {
     },
   ],
 };
+
+export const callAlertsFeature = onDemand("callAlerts", {
+  when: (app) => app.slice(callSigns).get().incomingCall !== null,
+  load: async () => ({ effects: [(await import("./callAlerts.ts")).incomingCallNotice] }),
+});
 
 function notify(app: AppRuntime, message: Message, discussion: ConversationDiscussion | undefined): void {
   const userId = app.account?.userId ?? "";
@@ -54,7 +62,7 @@ function notify(app: AppRuntime, message: Message, discussion: ConversationDiscu
     app.resource(tone).play();
     if (!isBackground) return;
   }
-  const sender_label = authorName(message, chat, viewerOf(app));
+  const sender_label = isSignedByChannel(message) ? "" : authorName(message, chat, viewerOf(app));
   showSystemNotification({
     title: (chat?.type === "dm" && sender_label) || notificationTitle(chat),
     body: notificationBody(chat, { ...message, sender_label }, messagePlainText(message)),

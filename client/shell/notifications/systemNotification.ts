@@ -1,3 +1,4 @@
+import type { NotificationAction } from "../../../shared/desktop/bridge.ts";
 import { isDesktop } from "../../core/desktop/bridge.ts";
 import { desktopShowNotification } from "../../core/desktop/notifications.ts";
 
@@ -8,7 +9,8 @@ export interface SystemNotificationRequest {
   tag: string;
   /** What the host opens, and what it reports back, on a click. */
   url: string;
-  action: { conversationId: string };
+  action: NotificationAction;
+  urgency?: "normal" | "critical";
   /** A browser's notifications always are. */
   silent?: boolean;
   /** A click on a browser's notification. */
@@ -17,9 +19,9 @@ export interface SystemNotificationRequest {
   onUndelivered?(): void;
 }
 
-export function showSystemNotification(request: SystemNotificationRequest): void {
-  if (isDesktop()) void showThroughHost(request);
-  else showInBrowser(request);
+/** Gives a browser's notification, to be closed later. The host closes its own by their tag. */
+export function showSystemNotification(request: SystemNotificationRequest): Notification | undefined {
+  return isDesktop() ? void showThroughHost(request) : showInBrowser(request);
 }
 
 export function askForNotificationPermission(): void {
@@ -33,13 +35,14 @@ async function showThroughHost({
   url,
   action,
   silent = false,
+  urgency = "normal",
   onUndelivered,
 }: SystemNotificationRequest) {
-  const reply = await desktopShowNotification({ title, body, tag, url, action, silent, urgency: "normal" });
+  const reply = await desktopShowNotification({ title, body, tag, url, action, silent, urgency });
   if (!reply.delivered && !reply.deduplicated) onUndelivered?.();
 }
 
-function showInBrowser({ title, body, tag, onClick }: SystemNotificationRequest): void {
+function showInBrowser({ title, body, tag, onClick }: SystemNotificationRequest): Notification | undefined {
   if (globalThis.Notification?.permission !== "granted") return;
   try {
     const notification = new Notification(title, { body, tag, silent: true });
@@ -48,6 +51,7 @@ function showInBrowser({ title, body, tag, onClick }: SystemNotificationRequest)
       onClick();
       notification.close();
     };
+    return notification;
   } catch (error) {
     // Some phone browsers grant the permission and then allow notifications only to service workers.
     console.warn("[notifications] not shown", error);

@@ -1,23 +1,54 @@
+import { callSigns } from "../../calls/state/callState.ts";
 import { unreadTotals } from "../../conversations/list/listViews.ts";
 import { desktopUpdateTrayState } from "../../core/desktop/notifications.ts";
 import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
 import { isSignedIn } from "../../session/sessionState.ts";
 import { unreadBadgeLabel } from "./unreadBadgeLabel.ts";
 
-/** Tells of unread messages outside the page: in the window's title, on the application's icon and in the tray. */
+const RINGING_TITLE = "Входящий звонок — Велмо";
+const FLASH_MS = 900;
+
+/** Tells of unread messages in the window's title and on the application's icon. A ringing call flashes in the title. */
 export const unreadSigns: Effect = {
   id: "unreadSigns",
-  inputs: (app) => [shownTotal(app)],
+  inputs: (app) => [shownTotal(app), isRinging(app)],
   run(app) {
     const total = shownTotal(app);
     const baseTitle = document.title;
-    if (total > 0) document.title = `(${total}) ${baseTitle}`;
+    const unreadTitle = total > 0 ? `(${total}) ${baseTitle}` : baseTitle;
+    document.title = isRinging(app) ? RINGING_TITLE : unreadTitle;
+    const flash = () => (document.title = document.title === RINGING_TITLE ? unreadTitle : RINGING_TITLE);
+    const flashing = isRinging(app) ? setInterval(flash, FLASH_MS) : undefined;
     // Zero clears the badge. Only an installed page has an icon to put it on; elsewhere the call is refused.
     navigator.setAppBadge?.(total).catch(() => {});
-    void desktopUpdateTrayState({ unreadCount: total, badgeLabel: unreadBadgeLabel(total) });
-    return () => void (document.title = baseTitle);
+    return () => {
+      clearInterval(flashing);
+      document.title = baseTitle;
+    };
   },
 };
+
+export const trayState: Effect = {
+  id: "trayState",
+  inputs: (app) => [shownTotal(app), app.slice(callSigns).get().callPresence],
+  run(app) {
+    const unreadCount = shownTotal(app);
+    const { callPresence } = app.slice(callSigns).get();
+    void desktopUpdateTrayState({
+      unreadCount,
+      badgeLabel: unreadBadgeLabel(unreadCount),
+      hasActiveCall: callPresence !== null,
+      activeCallId: callPresence?.sessionId ?? "",
+      activeCallLabel: callPresence?.title ?? "",
+      incomingCall: callPresence?.incoming ?? false,
+      callPresence,
+    });
+  },
+};
+
+function isRinging(app: AppRuntime): boolean {
+  return app.slice(callSigns).get().incomingCall !== null;
+}
 
 function shownTotal(app: AppRuntime): number {
   return isSignedIn(app) ? unreadTotals(app).total : 0;

@@ -1,23 +1,32 @@
 import { useUnreadTotals } from "../../conversations/list/listViews.ts";
-import { BookmarkGlyph, ChatGlyph, PersonCircleGlyph } from "../../look/icons/glyphs.ts";
-import { useApp } from "../../runtime/context.ts";
+import { navigation } from "../../frame/navigation/navigationState.ts";
+import { BookmarkGlyph, ChatGlyph, PersonCircleGlyph, PhoneGlyph } from "../../look/icons/glyphs.ts";
+import { useApp, useSlice } from "../../runtime/context.ts";
 import { InvitesButton } from "./InvitesButton.tsx";
 import { RailButton } from "./RailButton.tsx";
 import "./Rail.css";
 
-/** The rail of a phone. It stands under the chat list only, so its first section is always the chosen one. */
+/** The rail of a phone. It stands under the sidebar only, so one of its first two sections is the chosen one. */
 export function PhoneSectionBar() {
   const app = useApp();
+  const inCalls = useSlice(navigation, (place) => place.sidebarFilter === "calls");
   return (
     <nav aria-label="Основные разделы">
       <div className="sectionBar" role="tablist" aria-label="Основные разделы">
         <RailButton
           role="tab"
-          aria-selected
+          aria-selected={!inCalls}
           label="Чаты"
           picture={<ChatGlyph />}
           count={useUnreadTotals().byFilter.all}
           onClick={app.do.navigation.showChatList}
+        />
+        <RailButton
+          role="tab"
+          aria-selected={inCalls}
+          label="Звонки"
+          picture={<PhoneGlyph />}
+          onClick={() => app.do.navigation.selectSidebarFilter("calls")}
         />
         <InvitesButton asTab />
         <RailButton

@@ -13,7 +13,8 @@ const ProfileMenu = lazyMenu(async () => (await import("./ProfileMenu.tsx")).Pro
 
 /** A press opens the own profile; a context click, the menu with the status and the way out. */
 export function ProfileButton({ wide }: { wide: boolean }) {
-  const { ownProfile } = useApp().do;
+  const app = useApp();
+  const { ownProfile } = app.do;
   const { displayName, photoSrc } = useOwnIdentity();
   const presence = useOwnPresence();
   const isOpen = useSlice(navigation, (place) => place.detailsPanel?.type === "profile");
@@ -21,6 +22,7 @@ export function ProfileButton({ wide }: { wide: boolean }) {
 
   function openProfileMenu(event: MouseEvent<HTMLElement>) {
     event.preventDefault();
+    app.do.navigation.closeSidePanels();
     const button = event.currentTarget.getBoundingClientRect();
     setMenuPosition(profileMenuPosition(button, { width: innerWidth, height: innerHeight }));
   }

@@ -1,4 +1,4 @@
-import { useState, type DragEvent, type MouseEvent } from "react";
+import { useEffect, useRef, useState, type DragEvent, type MouseEvent } from "react";
 import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
 import type { ChatFolder } from "../../conversations/folders/personalFolders.ts";
@@ -30,6 +30,11 @@ export function RailPlaces({ wide }: { wide: boolean }) {
   const { order, spaces, folders } = useRailArrangement();
   const [drag, setDrag] = useState<RailDrag | null>(null);
   const [menu, setMenu] = useState<{ folder: ChatFolder; anchor: Point } | null>(null);
+  const list = useRef<HTMLDivElement>(null);
+  // A folder that has just been made is the last one, and may lie below the edge.
+  useEffect(() => {
+    if (shown) list.current?.querySelector('[aria-current="true"]')?.scrollIntoView({ block: "nearest" });
+  }, [shown]);
 
   function entryProps(place: SidebarScope, scopeWhenWide: RailDragItem["scope"]) {
     const item: RailDragItem = { ...place, key: railEntryKey(place), scope: wide ? scopeWhenWide : "rail" };
@@ -75,7 +80,7 @@ export function RailPlaces({ wide }: { wide: boolean }) {
   ));
 
   return (
-    <div className="railSpaces scrolls">
+    <div ref={list} className="railSpaces scrolls">
       {wide ? spaceButtons : applyStoredOrder([...spaceButtons, ...folderButtons], order.items, ({ key }) => key ?? "")}
       {wide && folders.length > 0 && <p className="railHeading">Личные папки</p>}
       {wide && folderButtons}

@@ -1,6 +1,6 @@
 import { CHANNELS_ENABLED } from "../../core/config/buildSettings.ts";
 import type { Glyph } from "../../look/icons/glyph.tsx";
-import { ChannelGlyph, ChatGlyph, PersonCircleGlyph, ThreadGlyph } from "../../look/icons/glyphs.ts";
+import { ChannelGlyph, ChatGlyph, PersonCircleGlyph, PhoneGlyph, ThreadGlyph } from "../../look/icons/glyphs.ts";
 import type { SidebarFilter } from "../../frame/navigation/navigationState.ts";
 
 interface RailSection {
@@ -18,6 +18,7 @@ const CHANNEL_SECTIONS: RailSection[] = [
 
 export const RAIL_SECTIONS: readonly RailSection[] = [
   { filter: "all", label: "Все чаты", caption: "Чаты", icon: ChatGlyph },
+  { filter: "calls", label: "Звонки", icon: PhoneGlyph },
   { filter: "dm", label: "Личные", icon: PersonCircleGlyph },
   ...(CHANNELS_ENABLED ? CHANNEL_SECTIONS : []),
 ];

@@ -9,6 +9,8 @@ export type RealtimeSocket = Pick<WebSocket, "onopen" | "onmessage" | "onerror" 
 export interface RealtimeConnectionOptions {
   /** Ids of the applied events. They outlive the connection, so that the next one asks for what followed. */
   events: RecentIds;
+  /** An earlier connection has ended with nothing to ask after, so its successor is told nothing of the time between. */
+  followsGap?: boolean;
   openSocket(lastEventId: string): RealtimeSocket;
   onState(state: Exclude<RealtimeState, "idle">): void;
   onEvent(event: RealtimeEvent): void;
@@ -67,7 +69,7 @@ export class RealtimeConnection {
     socket.onopen = () => {
       clearTimeout(this.#timer);
       this.#attempt = 0;
-      if (!this.#isFirstSocket) onGap();
+      if (!this.#isFirstSocket || this.#options.followsGap) onGap();
       onState("connected");
     };
     socket.onmessage = ({ data }) => this.#receive(data);

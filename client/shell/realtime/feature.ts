@@ -17,6 +17,7 @@ const COMMENT_EVENT = /^discussion\.((?!conversation\.).+|conversation\.(read_up
 const link = defineResource("realtime", "account", () => ({
   events: new RecentIds(),
   pendingRefreshKeys: new Set<RefreshKey>(),
+  hasConnected: false,
   live: null as { catchUp(): void; reconnect(): void } | null,
 }));
 
@@ -53,6 +54,7 @@ function keepConnected(app: AppRuntime, session: AuthSession): () => void {
   });
   const connection = new RealtimeConnection({
     events: held.events,
+    followsGap: held.hasConnected && !held.events.last,
     openSocket: (lastEventId) => new WebSocket(realtimeAddress(session.accessToken, lastEventId)),
     onState: (state) => publishState(app, state),
     onEvent(event) {
@@ -62,6 +64,7 @@ function keepConnected(app: AppRuntime, session: AuthSession): () => void {
     onGap: () => app.do.realtime.scheduleRefresh("all"),
     onSessionEnded: () => app.do.session.forceSignOut("Этот сеанс завершён. Войдите снова."),
   });
+  held.hasConnected = true;
   const reconnect = () => connection.reconnectNow();
   held.live = { catchUp: () => runner.trigger(), reconnect };
   if (held.pendingRefreshKeys.size > 0) runner.trigger();

@@ -12,7 +12,7 @@ const SHORTEST_SEARCH = 2;
 const SearchResults = lazyView(async () => (await import("./SearchResults.tsx")).SearchResults, null, lineFailure);
 
 /** The search field, and under it the results or, without a search, the chat list that is passed as the child. */
-export function SidebarSearch({ children }: { children: ReactNode }) {
+export function SidebarSearch({ underField, children }: { underField?: ReactNode; children: ReactNode }) {
   const app = useApp();
   const query = useSlice(navigation, (place) => place.sidebarQuery);
   const text = query.trim();
@@ -46,6 +46,7 @@ export function SidebarSearch({ children }: { children: ReactNode }) {
         onFocus={SearchResults.preload}
         onKeyDown={handleSidebarSearchKey}
       />
+      {underField}
       {text.length >= SHORTEST_SEARCH ? <SearchResults query={text} ref={takeResults} /> : children}
     </>
   );

@@ -1,3 +1,4 @@
+import { CallHelpButton } from "../../calls/screens/help/CallHelpButton.tsx";
 import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { conversationList } from "../../conversations/list/conversationList.ts";
@@ -52,7 +53,11 @@ export function SidebarHeader() {
         <h1>{space?.title ?? SECTION_TITLES[filter] ?? "Чаты"}</h1>
         <p aria-live="polite">{conversationListStatusLabel || (connecting ? appConnectivityLabel : "")}</p>
       </div>
-      <IconButton icon={ComposeGlyph} label="Открыть меню создания" {...create.button} />
+      {filter === "calls" ? (
+        <CallHelpButton />
+      ) : (
+        <IconButton icon={ComposeGlyph} label="Открыть меню создания" {...create.button} />
+      )}
       {create.menu && <CreateMenu space={space} {...create.menu} />}
     </header>
   );

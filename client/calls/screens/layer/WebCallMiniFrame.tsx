@@ -1,0 +1,144 @@
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
+import type { KeyboardEvent, PointerEvent, ReactNode } from "react";
+import { classNames } from "../../../look/classNames.ts";
+import { Button } from "../../../look/controls/Button.tsx";
+import { IconButton } from "../../../look/controls/IconButton.tsx";
+import { ArrowUpRightGlyph, CloseGlyph, GripGlyph } from "../../../look/icons/glyphs.ts";
+import type { Point } from "../../../look/overlays/placement.ts";
+import { ARROW_DIRECTIONS } from "../../../look/overlays/useDraggablePosition.ts";
+import type { CallPresentation } from "../../state/callView.ts";
+import {
+  clampMiniCallPosition,
+  defaultMiniCallPosition,
+  readMiniCallPosition,
+  writeMiniCallPosition,
+} from "./miniCallPosition.ts";
+import "../CallLayer.css";
+import "./WebCallMiniFrame.css";
+
+interface WebCallMiniFrameProps {
+  presentation: CallPresentation;
+  title: string;
+  subtitle: ReactNode;
+  onReturn(): void;
+  onHide(): void;
+  children: ReactNode;
+}
+
+const SURFACE_CLASSES = {
+  full: "activeRoomSurfaceFull",
+  mini: "activeRoomSurfaceMini",
+  hidden: "activeRoomSurfaceHidden",
+};
+
+/** One element for all three presentations: the panel in it, and so the call's media, is never mounted anew. */
+export function WebCallMiniFrame({ presentation, title, subtitle, onReturn, onHide, children }: WebCallMiniFrameProps) {
+  const frame = useRef<HTMLElement>(null);
+  const [position, setPosition] = useState(() => readMiniCallPosition() ?? defaultMiniCallPosition(viewport()));
+  /** `grab` is the pointer's place within the frame. */
+  const [drag, setDrag] = useState<{ pointerId: number; grab: Point } | null>(null);
+  const isMini = presentation === "mini";
+
+  function moveTo(wanted: Point): Point {
+    const size = { width: frame.current?.offsetWidth ?? 0, height: frame.current?.offsetHeight ?? 0 };
+    const place = clampMiniCallPosition(wanted, viewport(), size);
+    setPosition(place);
+    return place;
+  }
+
+  const keepInView = useEffectEvent(() => writeMiniCallPosition(moveTo(position)));
+  useLayoutEffect(() => {
+    if (!isMini) return;
+    // The frame's size follows the window alone.
+    const onResize = () => keepInView();
+    onResize();
+    window.addEventListener("resize", onResize);
+    return () => {
+      window.removeEventListener("resize", onResize);
+      setDrag(null);
+    };
+  }, [isMini]);
+
+  // What had the focus is covered now. The surface takes it rather than a button, which a typed space would press.
+  useEffect(() => {
+    const surface = frame.current;
+    const holder = document.activeElement;
+    const isLost = holder === document.body || holder?.closest("[inert]");
+    if (presentation === "full" && isLost) surface?.focus({ preventScroll: true });
+  }, [presentation]);
+
+  function startDrag(event: PointerEvent<HTMLElement>) {
+    if (event.button !== 0 || (event.target as Element).closest("button:not(.miniFrameGrip)")) return;
+    event.currentTarget.setPointerCapture(event.pointerId);
+    setDrag({ pointerId: event.pointerId, grab: { x: event.clientX - position.x, y: event.clientY - position.y } });
+  }
+
+  function followDrag({ pointerId, clientX, clientY }: PointerEvent) {
+    if (pointerId === drag?.pointerId) moveTo({ x: clientX - drag.grab.x, y: clientY - drag.grab.y });
+  }
+
+  function endDrag({ pointerId }: PointerEvent) {
+    if (pointerId !== drag?.pointerId) return;
+    setDrag(null);
+    writeMiniCallPosition(position);
+  }
+
+  function moveByKey(event: KeyboardEvent) {
+    const direction = ARROW_DIRECTIONS[event.key];
+    if (!direction) return;
+    event.preventDefault();
+    const step = event.shiftKey ? 40 : 10;
+    writeMiniCallPosition(moveTo({ x: position.x + direction.x * step, y: position.y + direction.y * step }));
+  }
+
+  return (
+    <section
+      ref={frame}
+      className={classNames("activeRoomSurface", SURFACE_CLASSES[presentation], drag && "webCallMiniFrameDragging")}
+      style={isMini ? { left: position.x, top: position.y } : undefined}
+      aria-label={`Звонок: ${title}`}
+      aria-hidden={presentation === "hidden" || undefined}
+      tabIndex={-1}
+    >
+      {isMini && (
+        <header
+          className="miniFrameHeader"
+          onPointerDown={startDrag}
+          onPointerMove={followDrag}
+          onPointerUp={endDrag}
+          onPointerCancel={endDrag}
+        >
+          <button
+            type="button"
+            className="miniFrameGrip"
+            aria-label="Переместить мини-окно"
+            title="Переместить мини-окно · клавиши со стрелками"
+            onKeyDown={moveByKey}
+          >
+            <GripGlyph size={16} />
+          </button>
+          <p>
+            <strong>{title}</strong>
+            <span>{subtitle}</span>
+          </p>
+          <Button
+            size="small"
+            variant="quiet"
+            icon={ArrowUpRightGlyph}
+            aria-label="Вернуться к звонку"
+            title="Вернуться к звонку"
+            onClick={onReturn}
+          >
+            К звонку
+          </Button>
+          <IconButton size="small" icon={CloseGlyph} label="Скрыть мини-окно" onClick={onHide} />
+        </header>
+      )}
+      {children}
+    </section>
+  );
+}
+
+function viewport() {
+  return { width: window.innerWidth, height: window.innerHeight };
+}

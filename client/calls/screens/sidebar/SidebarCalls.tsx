@@ -1,0 +1,92 @@
+import { classNames } from "../../../look/classNames.ts";
+import { ArrowUpRightGlyph, MicrophoneGlyph, MicrophoneOffGlyph } from "../../../look/icons/glyphs.ts";
+import { PhoneFillGlyph, VideoCameraGlyph } from "../../../look/icons/glyphs.ts";
+import type { Call } from "../../../records/call.ts";
+import { useApp, useSlice } from "../../../runtime/context.ts";
+import { currentUserId } from "../../../session/login.ts";
+import { canRejoinCall } from "../../state/callEngagementRules.ts";
+import { calls } from "../../state/callState.ts";
+import { callTitle, callTitleWithKind } from "../../state/callTexts.ts";
+import { callView, selectActiveCall } from "../../state/callView.ts";
+import { returnToCall } from "../../state/minimizing.ts";
+import { findEngagedCall, findIncomingCall } from "../../state/ringingRules.ts";
+import { CallSubtitle } from "../layer/CallSubtitle.tsx";
+import "./SidebarCalls.css";
+
+interface CallProps {
+  call: Call;
+  userId: string;
+}
+
+/** The way back to the call in the panel, and the way to one that is not in it. */
+export function SidebarCalls() {
+  const userId = currentUserId(useApp());
+  const active = useSlice(calls, selectActiveCall);
+  const engaged = useSlice(calls, (state) => findEngagedCall(state.callsById, userId));
+  const leavingCallId = useSlice(callView, (view) => view.leavingCallId);
+  const isWaiting = engaged && engaged !== active && engaged.id !== leavingCallId;
+  return (
+    <>
+      {active && <ActiveCallReturnBar call={active} userId={userId} />}
+      {isWaiting && <LiveCallBanner call={engaged} userId={userId} />}
+    </>
+  );
+}
+
+function ActiveCallReturnBar({ call, userId }: CallProps) {
+  const app = useApp();
+  const roomVisible = useSlice(calls, (state) => !state.callMinimized);
+  const onAnotherDevice = useSlice(callView, (view) => !view.callControls.joined) && canRejoinCall(call, userId);
+  const muted = useSlice(callView, (view) => view.callControls.microphoneMuted);
+  const title = callTitle(call, userId);
+  const here = roomVisible ? "Текущий звонок" : "Вернуться к звонку";
+  const action = onAnotherDevice ? "Звонок на другом устройстве" : here;
+  const Microphone = muted ? MicrophoneOffGlyph : MicrophoneGlyph;
+  return (
+    <div className="callStrip activeCallReturnBar activeCallReturnBarSidebar">
+      <button
+        type="button"
+        aria-label={`${action} «${title}»`}
+        aria-current={roomVisible || undefined}
+        onClick={() => returnToCall(app)}
+      />
+      <span className="callStripMark">
+        <VideoCameraGlyph size={20} />
+      </span>
+      <span className="callStripText">
+        <small>{action}</small>
+        <strong>{title}</strong>
+        <span>
+          <CallSubtitle call={call} />
+        </span>
+      </span>
+      {roomVisible && !onAnotherDevice ? <i className="callStripDot" /> : <ArrowUpRightGlyph size="small" />}
+      {!onAnotherDevice && <Microphone size={16} label={muted ? "Микрофон выключен" : "Микрофон включён"} />}
+    </div>
+  );
+}
+
+function LiveCallBanner({ call, userId }: CallProps) {
+  const app = useApp();
+  // Whoever is added to a running call is rung as well.
+  const ringsHere = useSlice(calls, (state) => findIncomingCall(state.callsById, userId) === call);
+  const incoming = ringsHere || (call.status === "ringing" && call.created_by !== userId);
+  const elsewhere = canRejoinCall(call, userId);
+  const running = elsewhere ? "Звонок на другом устройстве" : "Идёт звонок";
+  return (
+    <button
+      type="button"
+      className={classNames("callStrip", incoming && "callStrip-incoming")}
+      onClick={() => void app.do.calls.openCall(call.id)}
+    >
+      <span className="callStripMark">
+        <PhoneFillGlyph size={20} />
+      </span>
+      <span className="callStripText">
+        <strong>{incoming ? "Входящий звонок" : call.status === "ringing" ? "Идёт вызов" : running}</strong>
+        <span>{callTitleWithKind(call, userId)}</span>
+      </span>
+      <b>{incoming || elsewhere ? "Открыть" : "Вернуться"}</b>
+    </button>
+  );
+}

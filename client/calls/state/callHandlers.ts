@@ -1,0 +1,241 @@
+import { messageOf } from "../../../shared/untrusted.ts";
+import { openConversation } from "../../conversations/history/openConversation.ts";
+import { findConversation } from "../../conversations/list/conversationList.ts";
+import { isDesktop } from "../../core/desktop/bridge.ts";
+import {
+  apiAnswerCall,
+  apiDeclineCall,
+  apiGetCall,
+  apiInviteToCall,
+  apiLeaveCall,
+  apiSetCallParticipantMedia,
+  apiStartCall,
+  type CallReply,
+  type ParticipantMediaChange,
+} from "../../core/endpoints/calls.ts";
+import { abortableDelay } from "../../core/scheduling/abortableDelay.ts";
+import { serializeByKey } from "../../core/scheduling/serialQueue.ts";
+import type { Call, CallKind } from "../../records/call.ts";
+import type { AppRuntime } from "../../runtime/runtime.ts";
+import { currentLogin, currentUserId, type Login } from "../../session/login.ts";
+import { getDeviceId } from "../../session/record/deviceId.ts";
+import { beginStartupTrace } from "../engine/diagnostics/startupTraces.ts";
+import { releaseParkedCallRoom } from "../engine/room/callRoomRegistry.ts";
+import { refreshCallConfig } from "./callConfiguration.ts";
+import { localCallMedia, readCall, upsertCallSnapshot } from "./callIntake.ts";
+import type { LocalCallMedia } from "./callMerge.ts";
+import { callActions, calls, isLiveCall } from "./callState.ts";
+import { activeCallOf, callView, closeCallPanel, setActiveCall } from "./callView.ts";
+import { returnToCall } from "./minimizing.ts";
+import { refreshCalls } from "./refreshCalls.ts";
+import { callAudioPlayer, silenceOwnInvitation } from "./ringing.ts";
+import { ownInvitationGeneration } from "./ringingRules.ts";
+
+/** Each tells of its own failure on the error line. */
+export interface CallHandlers {
+  /** Calls the other side of the open chat. */
+  startCall(kind: CallKind): Promise<void>;
+  /** Opens the direct chat with that person, and calls there. */
+  callPerson(userId: string, kind: CallKind): Promise<void>;
+  /** Also joins a call that runs on another device. */
+  answerCall(callId: string, videoEnabled: boolean): Promise<Call | undefined>;
+  declineCall(callId: string): Promise<void>;
+  leaveCall(callId: string): Promise<void>;
+  updateCallParticipantMedia(callId: string, change: ParticipantMediaChange): Promise<void>;
+  inviteCallParticipants(callId: string, userIds: readonly string[]): Promise<void>;
+  /** Shows a running call in full. */
+  openCall(callId: string): Promise<void>;
+}
+
+declare module "../../runtime/runtime.ts" {
+  interface Handlers {
+    calls: CallHandlers;
+  }
+}
+
+const TOKEN_WAITS_MS = [0, 200, 500, 1000, 2000];
+const FOLLOW_UP_READS_MS = [250, 750, 1500, 3000];
+
+export function createCallHandlers(app: AppRuntime): CallHandlers {
+  const storedCall = (callId: string) => app.slice(calls).get().callsById[callId];
+  const ownGeneration = (callId: string) => ownInvitationGeneration(storedCall(callId), currentUserId(app));
+  let placingFor: Login | null = null;
+
+  /** The login, current only until the next action on the same call. */
+  function beginCallAction(callId: string, login: Login): Login {
+    const actions = app.resource(callActions);
+    const generation = ++actions.callActionGeneration;
+    actions.lastByCall.set(callId, generation);
+    return { ...login, isCurrent: () => login.isCurrent() && actions.lastByCall.get(callId) === generation };
+  }
+
+  function attempt<Result>(action: Login, whatFailed: string, work: () => Promise<Result>) {
+    app.do.status.setErrorText("");
+    return app.do.status.whileBusy(work).catch((error: unknown) => {
+      if (action.isCurrent()) app.do.status.showFailedAction(error, whatFailed);
+      return undefined;
+    });
+  }
+
+  function choose(callId: string, choices: LocalCallMedia) {
+    const held = app.resource(localCallMedia);
+    held.set(callId, { ...held.get(callId), ...choices });
+  }
+
+  /** Tells whether the call is there to be shown. */
+  function show(call: Call): boolean {
+    upsertCallSnapshot(app, call);
+    const stored = storedCall(call.id);
+    if (!stored || !isLiveCall(stored)) return false;
+    setActiveCall(app, call.id);
+    return true;
+  }
+
+  async function enter(reply: CallReply, videoEnabled: boolean, action: Login): Promise<Call | undefined> {
+    const call = await waitForCallJoinToken(action, reply.call);
+    if (!action.isCurrent()) return undefined;
+    choose(call.id, { videoEnabled, joined: true });
+    if (!show(call)) return undefined;
+    refreshCallAfterAnswer(call.id, action);
+    return call;
+  }
+
+  function refreshCallAfterAnswer(callId: string, action: Login) {
+    for (const delay of FOLLOW_UP_READS_MS) {
+      setTimeout(() => void (app.running && action.isCurrent() && readCall(app, callId, action)), delay);
+    }
+  }
+
+  const handlers: CallHandlers = {
+    async startCall(kind) {
+      const login = currentLogin(app);
+      const chat = findConversation(app, app.slice(openConversation).get().activeConversationId);
+      if (!login || placingFor?.isCurrent() || (chat?.type !== "dm" && chat?.type !== "telephony_dm")) return;
+      if (chat.calls_enabled === false) return app.do.status.setErrorText("Звонки в этом чате выключены.");
+      if (activeCallOf(app)?.origin_conversation_id === chat.id) return returnToCall(app);
+      placingFor = login;
+      await attempt(login, "Не удалось начать звонок", async () => {
+        await refreshCallConfig(app);
+        if (!login.isCurrent()) return;
+        const reply = await apiStartCall(login.accessToken, { conversationId: chat.id, kind });
+        if (login.isCurrent()) await enter(reply, kind === "video", beginCallAction(reply.call.id, login));
+      });
+      if (placingFor === login) placingFor = null;
+    },
+
+    async callPerson(userId, kind) {
+      if (await app.do.opening.openDirectChat(userId)) await handlers.startCall(kind);
+    },
+
+    async answerCall(callId, videoEnabled) {
+      const login = currentLogin(app);
+      if (!login) return void logOnDesktop("answer call skipped", { callId, videoEnabled, reason: "missing_session" });
+      beginStartupTrace(callId, "direct");
+      silenceOwnInvitation(app, callId);
+      const action = beginCallAction(callId, login);
+      return attempt(action, "Не удалось принять звонок", async () => {
+        const answer = { videoEnabled, invitationGeneration: ownGeneration(callId) };
+        const answering = apiAnswerCall(login.accessToken, callId, answer).catch((error: unknown) => {
+          if (action.isCurrent())
+            logOnDesktop("answer call failed", { callId, videoEnabled, message: messageOf(error) });
+          throw error;
+        });
+        const [reply] = await Promise.all([answering, refreshCallConfig(app)]);
+        return enter(reply, videoEnabled, action);
+      });
+    },
+
+    async declineCall(callId) {
+      const login = currentLogin(app);
+      if (!login) return;
+      silenceOwnInvitation(app, callId);
+      const action = beginCallAction(callId, login);
+      app.resource(localCallMedia).delete(callId);
+      await attempt(action, "Не удалось отклонить звонок", async () => {
+        const { call } = await apiDeclineCall(login.accessToken, callId, ownGeneration(callId));
+        if (!action.isCurrent()) return;
+        upsertCallSnapshot(app, call);
+        closeCallPanel(app, callId);
+        await refreshCalls(app);
+      });
+    },
+
+    async leaveCall(callId) {
+      const login = currentLogin(app);
+      if (!login) return;
+      // The tray hangs up a call that still rings in the same way.
+      silenceOwnInvitation(app, callId);
+      app.resource(callAudioPlayer).silenceCall(callId);
+      const action = beginCallAction(callId, login);
+      releaseParkedCallRoom(callId, currentUserId(app), getDeviceId());
+      closeCallPanel(app, callId);
+      app.resource(localCallMedia).delete(callId);
+      app.slice(callView).set({ leavingCallId: callId });
+      await attempt(action, "Не удалось завершить звонок", async () => {
+        const { call } = await apiLeaveCall(login.accessToken, callId);
+        if (!action.isCurrent()) return;
+        upsertCallSnapshot(app, call);
+        await refreshCalls(app);
+      });
+      if (app.slice(callView).get().leavingCallId === callId) app.slice(callView).set({ leavingCallId: "" });
+    },
+
+    async updateCallParticipantMedia(callId, change) {
+      const login = currentLogin(app);
+      if (!login) return;
+      const { videoEnabled, microphoneMuted } = change;
+      if (videoEnabled !== undefined) choose(callId, { videoEnabled });
+      if (microphoneMuted !== undefined) choose(callId, { microphoneMuted });
+      // A reply that the hanging up has overtaken would say that this device is still in the call.
+      const { lastByCall } = app.resource(callActions);
+      const generation = lastByCall.get(callId);
+      const isCurrent = () => login.isCurrent() && lastByCall.get(callId) === generation;
+      try {
+        const { call } = await serializeByKey(`call:${callId}`, () =>
+          apiSetCallParticipantMedia(login.accessToken, callId, change),
+        );
+        if (isCurrent()) upsertCallSnapshot(app, call);
+      } catch (error) {
+        if (isCurrent()) app.do.status.showError(error, "Не удалось обновить состояние звонка");
+      }
+    },
+
+    async inviteCallParticipants(callId, userIds) {
+      const login = currentLogin(app);
+      if (!login || userIds.length === 0) return;
+      await attempt(login, "Не удалось пригласить участников", async () => {
+        const { call } = await apiInviteToCall(login.accessToken, callId, userIds);
+        if (!login.isCurrent()) return;
+        upsertCallSnapshot(app, call);
+        await refreshCalls(app);
+      });
+    },
+
+    async openCall(callId) {
+      const login = currentLogin(app);
+      if (!login) return;
+      await attempt(login, "Не удалось открыть звонок", async () => {
+        const [{ call }] = await Promise.all([apiGetCall(login.accessToken, callId), refreshCallConfig(app)]);
+        if (!login.isCurrent()) return;
+        if (show(call)) returnToCall(app);
+        else app.do.status.setNotice("Звонок завершён");
+      });
+    },
+  };
+  return handlers;
+}
+
+/** A server may issue the key to the media room a moment after the call. Without one, the last reading is shown. */
+async function waitForCallJoinToken(action: Login, given: Call): Promise<Call> {
+  let call = given;
+  for (const delay of TOKEN_WAITS_MS) {
+    if (call.join_token?.trim() || !action.isCurrent()) break;
+    await abortableDelay(delay);
+    call = (await apiGetCall(action.accessToken, call.id).catch(() => null))?.call ?? call;
+  }
+  return call;
+}
+
+function logOnDesktop(what: string, facts: object): void {
+  if (isDesktop()) console.warn(`[desktop-qa] ${what}`, JSON.stringify(facts));
+}

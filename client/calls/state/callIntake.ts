@@ -1,0 +1,84 @@
+import { apiGetCall } from "../../core/endpoints/calls.ts";
+import { isFinishedCall, type Call, type CallHistoryEntry, type InvitationResolution } from "../../records/call.ts";
+import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
+import { currentUserId, type Login } from "../../session/login.ts";
+import { getDeviceId } from "../../session/record/deviceId.ts";
+import { invitationOutcomeReceipt } from "./callEngagementRules.ts";
+import { CallInvitationTracker } from "./CallInvitationTracker.ts";
+import { applyLocalCallMedia, mergeCall, withInvitationResolved, type LocalCallMedia } from "./callMerge.ts";
+import { calls, isLiveCall } from "./callState.ts";
+import { callTitle } from "./callTexts.ts";
+import { closeCallPanel } from "./callView.ts";
+
+export const localCallMedia = defineResource("localCallMedia", "account", () => new Map<string, LocalCallMedia>());
+const invitations = defineResource("callInvitations", "account", () => new CallInvitationTracker());
+
+/** The one door for every snapshot of a call, whether an event, a reply or a poll has brought it. */
+export function upsertCallSnapshot(app: AppRuntime, snapshot: Call): void {
+  const userId = currentUserId(app);
+  const stored = app.slice(calls).get().callsById[snapshot.id];
+  // A reply that was on its way while the call ended must not bring it back.
+  if (stored && isFinishedCall(stored) && isLiveCall(snapshot)) return;
+  if (!app.resource(invitations).acceptSnapshot(snapshot, userId)) return;
+  const outcome = invitationOutcomeReceipt(snapshot, userId);
+  const isResolved = outcome && app.resource(invitations).resolve(outcome);
+
+  const incoming = applyLocalCallMedia(snapshot, app.resource(localCallMedia).get(snapshot.id), userId, getDeviceId());
+  storeCall(app, mergeCall(stored && isResolved ? withInvitationResolved(stored, outcome) : stored, incoming));
+  storeHistoryRow(app, historyRowOf(incoming, userId));
+}
+
+export function applyInvitationResolution(app: AppRuntime, resolution: InvitationResolution): void {
+  if (resolution.recipient_user_id !== currentUserId(app) || !app.resource(invitations).resolve(resolution)) return;
+  const stored = app.slice(calls).get().callsById[resolution.call_id ?? ""];
+  if (stored) storeCall(app, withInvitationResolved(stored, resolution));
+}
+
+/** Ends the calls that the list has seen end, and reads those that run. */
+export async function reconcileCalls(app: AppRuntime, rows: readonly CallHistoryEntry[], login: Login): Promise<void> {
+  if (!login.isCurrent()) return;
+  for (const { call_id, status, ended_at } of rows.filter(isFinishedCall)) {
+    const stored = app.slice(calls).get().callsById[call_id];
+    if (stored) storeCall(app, { ...stored, status, ended_at });
+  }
+  await Promise.all(rows.filter(isLiveCall).map(({ call_id }) => readCall(app, call_id, login)));
+}
+
+/** A read that fails is left to the next one. */
+export async function readCall(app: AppRuntime, callId: string, login: Login, signal?: AbortSignal): Promise<void> {
+  const reply = await apiGetCall(login.accessToken, callId, signal).catch(() => null);
+  if (reply && login.isCurrent() && !signal?.aborted) upsertCallSnapshot(app, reply.call);
+}
+
+export function isSameJson(one: unknown, other: unknown): boolean {
+  return JSON.stringify(one) === JSON.stringify(other);
+}
+
+function storeCall(app: AppRuntime, call: Call): void {
+  const { callsById } = app.slice(calls).get();
+  if (!isSameJson(callsById[call.id], call)) app.slice(calls).set({ callsById: { ...callsById, [call.id]: call } });
+  if (isLiveCall(call)) return;
+  app.resource(localCallMedia).delete(call.id);
+  closeCallPanel(app, call.id);
+}
+
+function storeHistoryRow(app: AppRuntime, row: CallHistoryEntry): void {
+  const { callHistory } = app.slice(calls).get();
+  const held = callHistory.find(({ call_id }) => call_id === row.call_id);
+  if (isSameJson(held, row)) return;
+  const rows = [...callHistory.filter((other) => other !== held), row];
+  app.slice(calls).set({ callHistory: rows.sort((a, b) => (b.started_at ?? "").localeCompare(a.started_at ?? "")) });
+}
+
+function historyRowOf(call: Call, userId: string): CallHistoryEntry {
+  return {
+    call_id: call.id,
+    origin_conversation_id: call.origin_conversation_id,
+    kind: call.kind,
+    status: call.status,
+    started_at: call.created_at,
+    ended_at: call.ended_at,
+    participant_count: call.participants.length,
+    title: callTitle(call, userId),
+  };
+}

@@ -1,0 +1,38 @@
+import { countOf } from "../../look/plural.ts";
+import type { Call, CallMember } from "../../records/call.ts";
+
+export function callMemberName({ display_name, phone_hint, user_id }: CallMember): string {
+  return display_name || phone_hint || user_id;
+}
+
+export function callTitle(call: Call, userId: string): string {
+  const others = call.participants.filter(({ user_id }) => user_id !== userId);
+  return others.slice(0, 2).map(callMemberName).join(", ") || "Звонок";
+}
+
+/** "Марина Ларина · видео" */
+export function callTitleWithKind(call: Call, userId: string): string {
+  return `${callTitle(call, userId)} · ${call.kind === "video" ? "видео" : "аудио"}`;
+}
+
+export function callStartedAt(call: Call): string | undefined {
+  return call.answered_at || call.created_at;
+}
+
+/** A compact window's own connection is nobody new. */
+export function callParticipantCount({ endpoints = [], participants }: Call): number {
+  const devices = endpoints.filter((one) => one.state === "joined" && !one.livekit_identity?.endsWith(":desktop-mini"));
+  return devices.length || participants.filter(({ state }) => state === "joined").length || 1;
+}
+
+export function compactCallSubtitle(call: Call, now: number): string {
+  const people = countOf(callParticipantCount(call), ["участник", "участника", "участников"]);
+  return `${people} · ${formatCallElapsed(callStartedAt(call), now)}`;
+}
+
+export function formatCallElapsed(start: string | undefined, now: number): string {
+  const seconds = Math.max(Math.floor((now - Date.parse(start ?? "")) / 1000) || 0, 0);
+  const hours = Math.floor(seconds / 3600);
+  const parts = [...(hours > 0 ? [hours] : []), Math.floor(seconds / 60) % 60, seconds % 60];
+  return parts.map((part) => String(part).padStart(2, "0")).join(":");
+}

@@ -1,0 +1,193 @@
+import { expect, onTestFinished, test, vi } from "vitest";
+import { CHATS, PEOPLE } from "../../../platform/messenger/sample/facts.ts";
+import { startClient, startServer, until, type LocalServer } from "../../conversations/testing/runningClient.ts";
+import { statusLine } from "../../frame/status/statusLine.ts";
+import { currentLogin } from "../../session/login.ts";
+import { getDeviceId } from "../../session/record/deviceId.ts";
+import { callKeyOf, openCallRooms } from "../engine/room/callRoomRegistry.ts";
+import { callConfiguration } from "./callConfiguration.ts";
+import { readCall } from "./callIntake.ts";
+import { calls, callSigns } from "./callState.ts";
+import { activeCallOf } from "./callView.ts";
+import { callsFeature, liveCallsFeature } from "./feature.ts";
+import { minimizeCall } from "./minimizing.ts";
+import { callAudioPlayer } from "./ringing.ts";
+
+const { pavel, marina } = PEOPLE;
+const CALL = "GET /v1/calls/:id";
+
+async function withCalls(prepare?: (server: LocalServer) => unknown) {
+  const { server } = await startServer();
+  await prepare?.(server);
+  const client = await startClient(server);
+  const { app } = client;
+  const player = app.resource(callAudioPlayer);
+  vi.spyOn(player, "unlock").mockResolvedValue();
+  const setCall = vi.spyOn(player, "setCall");
+  const stop = vi.spyOn(player, "stop");
+  app.add(callsFeature);
+  app.add(liveCallsFeature);
+  const active = () => activeCallOf(app);
+  return {
+    ...client,
+    server,
+    active,
+    stop,
+    state: () => app.slice(calls).get(),
+    sound: () => setCall.mock.lastCall?.[0]?.kind,
+    errorText: () => app.slice(statusLine).get().errorText,
+    async ring() {
+      const { id } = await server.calls.start(marina.id, pavel.id, "video");
+      await until(() => active()?.id === id && setCall.mock.lastCall?.[0]?.id === id);
+      return id;
+    },
+  };
+}
+
+/** Stands for the call's media. */
+function holdRoom(callId: string) {
+  const release = vi.fn();
+  openCallRooms.set(callKeyOf(callId, pavel.id, getDeviceId()), { release });
+  onTestFinished(() => openCallRooms.clear());
+  return release;
+}
+
+test("a double press places one call, which rings back until it is answered and steps aside for a chat", async () => {
+  const { app, server, openChat, active, sound, state } = await withCalls();
+  await openChat(CHATS.pavelMarina.id);
+  await Promise.all([app.do.calls.startCall("audio"), app.do.calls.startCall("audio")]);
+  expect(server.requests("POST /v1/calls")).toHaveLength(1);
+  await until(() => sound() === "ringback");
+  await server.calls.answer(marina.id, { video: false });
+  await until(() => active()?.status === "active" && !sound());
+
+  await openChat(CHATS.launch.id);
+  expect(state().callMinimized).toBe(true);
+  await server.calls.leave(marina.id);
+  await until(() => !active());
+  expect(state()).toMatchObject({
+    callMinimized: false,
+    callHistory: [{ status: "ended" }, ...state().callHistory.slice(1)],
+  });
+});
+
+test("a call that was ringing before the start is found, and so is its end while the socket is away", async () => {
+  const { app, server, sound } = await withCalls((before) => before.calls.start(marina.id, pavel.id, "audio"));
+  await until(() => sound() === "incoming");
+  expect(app.slice(callSigns).get().callStateByConversation[CHATS.pavelMarina.id]?.incoming).toBe(true);
+  server.sockets.refuse();
+  server.sockets.cut();
+  await server.calls.leave(marina.id);
+  await until(() => !sound() && !app.slice(callSigns).get().incomingCall);
+});
+
+test.each([
+  ["the answer", "active"],
+  ["the call's end", undefined],
+])("a reading that %s has overtaken does not bring the ringing back", async (_, status) => {
+  const { app, server, ring, active, state } = await withCalls();
+  const id = await ring();
+  await until(() => server.requests(CALL).length > 0);
+  const login = currentLogin(app);
+  if (!login) throw new Error("Signed out");
+  await readCall(app, id, login);
+  const held = server.faults.hold(CALL, { times: 1 });
+  const reading = readCall(app, id, login);
+  const stale = await held.next();
+  await (status ? app.do.calls.answerCall(id, false) : server.calls.leave(marina.id));
+  await until(() => active()?.status === status);
+  stale.release();
+  await reading;
+  expect(state().callsById[id]?.status).toBe(status ?? "cancelled");
+});
+
+test("hanging up is silent and off the air before the server answers, and wins over an answer on its way", async () => {
+  const { app, server, ring, active, stop, state } = await withCalls();
+  const id = await ring();
+  expect(minimizeCall(app)).toBe(false);
+  const release = holdRoom(id);
+  const answers = server.faults.hold("POST /v1/calls/:id/answer");
+  const leaves = server.faults.hold("POST /v1/calls/:id/leave");
+  stop.mockClear();
+  const answering = app.do.calls.answerCall(id, true);
+  const answer = await answers.next();
+  expect(stop).toHaveBeenCalled();
+  const leaving = app.do.calls.leaveCall(id);
+  const leave = await leaves.next();
+  expect([active(), release.mock.calls.length]).toEqual([undefined, 1]);
+  answer.release();
+  expect(await answering).toBeUndefined();
+  leave.release();
+  await leaving;
+  expect(state()).toMatchObject({ activeCallId: "", callsById: { [id]: { status: "ended" } } });
+});
+
+test("an answer that fails says why and can be repeated; changes of media arrive in order", async () => {
+  const { app, server, ring, active, errorText } = await withCalls();
+  const id = await ring();
+  server.faults.drop("POST /v1/calls/:id/answer", { times: 1 });
+  await app.do.calls.answerCall(id, false);
+  expect(errorText()).toMatch(/^Не удалось принять звонок\. /);
+  await app.do.calls.answerCall(id, false);
+  expect([errorText(), active()?.current_device_state]).toEqual(["", "joined"]);
+
+  const route = "PUT /v1/calls/:id/participant";
+  const held = server.faults.hold(route, { times: 1 });
+  const changes = [true, false].map((microphoneMuted) =>
+    app.do.calls.updateCallParticipantMedia(id, { microphoneMuted }),
+  );
+  const first = await held.next();
+  expect(server.requests(route)).toHaveLength(1);
+  first.release();
+  await Promise.all(changes);
+  expect(server.calls.current(pavel.id)?.participants).toContainEqual(
+    expect.objectContaining({ user_id: pavel.id, microphone_muted: false }),
+  );
+});
+
+test("a renewed token keeps the call; a session that the server ends takes it along, with its media", async () => {
+  const { app, server, ring, active, state } = await withCalls();
+  const id = await ring();
+  const release = holdRoom(id);
+  const oldToken = currentLogin(app)?.accessToken;
+  server.expireTokens();
+  await app.do.calls.answerCall(id, true);
+  expect(currentLogin(app)?.accessToken).not.toBe(oldToken);
+  app.hurryEffects();
+  expect([active()?.id, release.mock.calls.length]).toEqual([id, 0]);
+
+  server.revokeSessions(pavel.id);
+  await until(() => release.mock.calls.length > 0);
+  expect(state()).toEqual(calls.initial());
+});
+
+test.each([
+  [403, "Не удалось загрузить настройки звонка. Повторите подключение."],
+  [503, ""],
+])(
+  "a configuration refused with %i shows «%s»",
+  async (status, error) => {
+    const { app, server, ring } = await withCalls((before) =>
+      before.faults.refuse("GET /v1/calls/config", { status, times: 1 }),
+    );
+    await app.do.calls.answerCall(await ring(), false);
+    expect(app.slice(callConfiguration).get()).toEqual({ config: null, error });
+    // Only a failure that may pass is tried again.
+    if (!error) await until(() => app.slice(callConfiguration).get().config);
+    expect(server.requests("GET /v1/calls/config")).toHaveLength(error ? 1 : 2);
+  },
+  30_000,
+);
+
+test("whoever is added to a running call is rung, and can add one more", async () => {
+  const { olga, timur } = PEOPLE;
+  const { app, server, active, sound } = await withCalls();
+  const { id } = await server.calls.start(marina.id, olga.id, "audio");
+  await server.calls.answer(olga.id, { video: false });
+  await server.calls.invite(marina.id, [pavel.id]);
+  await until(() => active()?.status === "active" && sound() === "incoming");
+  await app.do.calls.answerCall(id, false);
+  await app.do.calls.inviteCallParticipants(id, [timur.id]);
+  expect(active()?.participants).toContainEqual(expect.objectContaining({ user_id: timur.id, state: "ringing" }));
+  await until(() => !sound());
+});

@@ -1,0 +1,51 @@
+import { startPeriodicTask } from "../../core/scheduling/periodicTask.ts";
+import { navigation } from "../../frame/navigation/navigationState.ts";
+import { onDemand } from "../../frame/onDemand.ts";
+import { later } from "../../runtime/later.ts";
+import type { AppRuntime, Feature } from "../../runtime/runtime.ts";
+import { isConnected } from "../../session/login.ts";
+import { isAdmitted } from "../../session/terms/termsState.ts";
+import { calls } from "./callState.ts";
+import { refreshCalls } from "./refreshCalls.ts";
+
+const DISCONNECTED_POLL_MS = 4000;
+
+export const callsFeature: Feature = {
+  handlers: {
+    calls: later(async () => (await import("./callHandlers.ts")).createCallHandlers),
+    outsideCalls: later(async () => (await import("./outsideRequests.ts")).createOutsideCallHandlers),
+  },
+  catchUp: async (app, keys, signal) => keys.has("all") && refreshCalls(app, signal),
+  effects: [
+    {
+      // Read when the socket has opened: whatever happens after that comes as an event.
+      id: "calls.list",
+      inputs: (app) => [isAdmitted(app), isConnected(app), app.account],
+      run(app) {
+        if (!isAdmitted(app)) return;
+        if (isConnected(app)) return void refreshCalls(app);
+        const poll = startPeriodicTask((signal) => refreshCalls(app, signal), DISCONNECTED_POLL_MS, {
+          immediate: false,
+        });
+        return () => poll.stop();
+      },
+    },
+    {
+      id: "calls.section",
+      inputs: (app) => [isInCallsSection(app)],
+      run: (app) => void (isInCallsSection(app) && refreshCalls(app)),
+    },
+  ],
+};
+
+export const liveCallsFeature = onDemand("liveCalls", {
+  wakesOn: ["created", "invite", "invite.resolved", "updated", "ended", "participant.updated"].map(
+    (news) => `call.${news}`,
+  ),
+  when: (app) => Object.keys(app.slice(calls).get().callsById).length > 0,
+  load: async () => (await import("./liveCalls.ts")).liveCalls,
+});
+
+function isInCallsSection(app: AppRuntime): boolean {
+  return app.slice(navigation).get().sidebarFilter === "calls";
+}

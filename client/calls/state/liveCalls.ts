@@ -1,0 +1,119 @@
+import { startPeriodicTask } from "../../core/scheduling/periodicTask.ts";
+import type { RealtimeEventHandler } from "../../frame/contributions.ts";
+import { payloadOf } from "../../frame/realtime/payloads.ts";
+import type { Call, InvitationResolution } from "../../records/call.ts";
+import { defineResource, type AppRuntime, type Effect, type Feature } from "../../runtime/runtime.ts";
+import { currentLogin, currentUserId } from "../../session/login.ts";
+import { currentSessionKey, isSignedIn } from "../../session/sessionState.ts";
+import { releaseAllCallRooms } from "../engine/room/callRoomRegistry.ts";
+import { callConfiguration, keepCallConfigured } from "./callConfiguration.ts";
+import { applyInvitationResolution, isSameJson, localCallMedia, readCall, upsertCallSnapshot } from "./callIntake.ts";
+import { miniSubscriptionEffect, presenceEffect } from "./callPresence.ts";
+import { calls, callSigns, isCallShownFull, isLiveCall } from "./callState.ts";
+import { callView, setActiveCall } from "./callView.ts";
+import { minimizeCall } from "./minimizing.ts";
+import { callAudioPlayer, ringEffect } from "./ringing.ts";
+import { callMarksByConversation, findIncomingCall } from "./ringingRules.ts";
+
+interface CallSignal {
+  call_id: string;
+  from_user_id?: string;
+  signal_type?: string;
+}
+
+const POLL_MS = 3000;
+
+const callSignalsByCall = defineResource("callSignalsByCall", "account", () => new Map<string, object[]>());
+
+const takeSnapshot: RealtimeEventHandler = (app, event) => upsertCallSnapshot(app, payloadOf<Call>(event, "id"));
+
+const takeNewCall: RealtimeEventHandler = (app, event) => {
+  const snapshot = payloadOf<Call>(event, "id");
+  upsertCallSnapshot(app, snapshot);
+  const { activeCallId, callsById } = app.slice(calls).get();
+  const call = callsById[snapshot.id];
+  if (!activeCallId && call && isLiveCall(call)) setActiveCall(app, call.id);
+};
+
+const takeSignal: RealtimeEventHandler = (app, event) => {
+  const signal = payloadOf<CallSignal>(event, "call_id");
+  const id = [signal.call_id, event.occurred_at, signal.from_user_id, signal.signal_type].join(":");
+  const held = app.resource(callSignalsByCall);
+  held.set(signal.call_id, [...(held.get(signal.call_id) ?? []), { ...signal, id, occurred_at: event.occurred_at }]);
+};
+
+/** A session that ends by itself keeps the account's state, but no call may outlive it. */
+const endWithSession: Effect = {
+  id: "calls.endWithSession",
+  inputs: (app) => [currentSessionKey(app), isSignedIn(app)],
+  run(app) {
+    const login = currentLogin(app);
+    if (!login || !isSignedIn(app)) return;
+    return () => {
+      if (!app.running || !isSignedIn(app) || !login.isCurrent()) dropCalls(app);
+    };
+  },
+};
+
+const signsEffect: Effect = {
+  id: "calls.signs",
+  inputs: (app) => [app.slice(calls).get().callsById],
+  run(app) {
+    const { callsById } = app.slice(calls).get();
+    const marks = callMarksByConversation(callsById, currentUserId(app));
+    app.slice(callSigns).set(({ callStateByConversation: held }) => ({
+      incomingCall: findIncomingCall(callsById, currentUserId(app)) ?? null,
+      callStateByConversation: isSameJson(held, marks) ? held : marks,
+    }));
+  },
+};
+
+const pollActiveCall: Effect = {
+  id: "calls.poll",
+  inputs: (app) => [app.slice(calls).get().activeCallId],
+  run(app) {
+    const { activeCallId } = app.slice(calls).get();
+    if (!activeCallId) return;
+    const poll = startPeriodicTask((signal) => {
+      const login = currentLogin(app);
+      return login && readCall(app, activeCallId, login, signal);
+    }, POLL_MS);
+    return () => poll.stop();
+  },
+};
+
+export const liveCalls: Feature = {
+  events: {
+    "call.created": takeNewCall,
+    "call.invite": takeNewCall,
+    "call.updated": takeSnapshot,
+    "call.ended": takeSnapshot,
+    "call.participant.updated": takeSnapshot,
+    "call.signal": takeSignal,
+    "call.invite.resolved": (app, event) =>
+      applyInvitationResolution(app, payloadOf<InvitationResolution>(event, "recipient_user_id")),
+  },
+  hears: {
+    sidePanelsClosing(app) {
+      if (isCallShownFull(app.slice(calls).get())) minimizeCall(app);
+    },
+  },
+  effects: [
+    endWithSession,
+    signsEffect,
+    ringEffect,
+    keepCallConfigured,
+    pollActiveCall,
+    miniSubscriptionEffect,
+    presenceEffect,
+  ],
+};
+
+function dropCalls(app: AppRuntime): void {
+  releaseAllCallRooms();
+  app.resource(callAudioPlayer).dispose();
+  app.resource(localCallMedia).clear();
+  app.slice(calls).set(calls.initial());
+  app.slice(callView).set(callView.initial());
+  app.slice(callConfiguration).set(callConfiguration.initial());
+}

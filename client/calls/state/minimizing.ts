@@ -1,0 +1,37 @@
+import { isDesktop } from "../../core/desktop/bridge.ts";
+import { desktopSetMiniWindowVisible } from "../../core/desktop/windows.ts";
+import { layout } from "../../frame/layout/layoutState.ts";
+import type { AppRuntime } from "../../runtime/runtime.ts";
+import { calls } from "./callState.ts";
+import { activeCallOf, callView, type CallPresentation } from "./callView.ts";
+
+/** Tells whether it did: a phone has no corner for a call, and one that still rings has to be seen. */
+export function minimizeCall(app: AppRuntime): boolean {
+  // Events carry no token, so the record may be without one until the next poll.
+  const isHere = activeCallOf(app)?.join_token || app.slice(callView).get().callControls.joined;
+  if (!isHere || app.slice(layout).get().layoutMode === "phone") return false;
+  app.slice(calls).set({ callMinimized: true });
+  app.slice(callView).set({ miniFrameHidden: false });
+  showDesktopMiniCallWindow({ hideMain: false });
+  return true;
+}
+
+export function returnToCall(app: AppRuntime): void {
+  app.slice(calls).set({ callMinimized: false });
+  app.slice(callView).set({ miniFrameHidden: false });
+  hideDesktopMiniCallWindow();
+}
+
+export function showDesktopMiniCallWindow({ hideMain = true }: { hideMain?: boolean } = {}): void {
+  void desktopSetMiniWindowVisible({ visible: true, pin: true, hideMain });
+}
+
+export function hideDesktopMiniCallWindow(): void {
+  void desktopSetMiniWindowVisible({ visible: false });
+}
+
+/** A minimised call is seen in one place only: the compact window, the picture-in-picture window, or the frame. */
+export function callPresentation(minimized: boolean, view: ReturnType<typeof callView.initial>): CallPresentation {
+  if (!minimized) return "full";
+  return isDesktop() || view.miniFrameHidden || view.pictureInPictureState === "document" ? "hidden" : "mini";
+}

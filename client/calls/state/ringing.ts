@@ -1,0 +1,47 @@
+import { findConversation } from "../../conversations/list/conversationList.ts";
+import { defineResource, type AppRuntime, type Effect } from "../../runtime/runtime.ts";
+import { currentUserId } from "../../session/login.ts";
+import { ringtoneState } from "../engine/personalMedia/personalMediaState.ts";
+import { isBridgedCallRoom } from "../engine/room/joinRules.ts";
+import { CallAudioPlayer, type RingingCall } from "../engine/sounds/CallAudioPlayer.ts";
+import { isOutgoingRingbackState } from "./callEngagementRules.ts";
+import { calls } from "./callState.ts";
+import { findEngagedCall, findIncomingCall, ownInvitationGeneration } from "./ringingRules.ts";
+
+export const callAudioPlayer = defineResource("callAudioPlayer", "device", () => new CallAudioPlayer());
+
+export const ringEffect: Effect = {
+  id: "calls.ring",
+  inputs: (app) => [app.slice(calls).get().callsById, app.slice(ringtoneState).get().url],
+  run(app) {
+    const player = app.resource(callAudioPlayer);
+    const sound = wantedSound(app);
+    player.setCall(sound);
+    if (!sound) return;
+    const listening = new AbortController();
+    for (const gesture of ["pointerdown", "keydown"]) {
+      window.addEventListener(gesture, () => void player.unlock(), { signal: listening.signal });
+    }
+    return () => listening.abort();
+  },
+};
+
+/** At the press, not when the server has answered it. */
+export function silenceOwnInvitation(app: AppRuntime, callId: string): void {
+  const generation = ownInvitationGeneration(app.slice(calls).get().callsById[callId], currentUserId(app));
+  app.resource(callAudioPlayer).silenceCall(callId, generation ?? 1);
+}
+
+function wantedSound(app: AppRuntime): RingingCall | null {
+  const userId = currentUserId(app);
+  const { callsById } = app.slice(calls).get();
+  const call = findEngagedCall(callsById, userId);
+  if (!call) return null;
+  const chatType = findConversation(app, call.origin_conversation_id ?? "")?.type;
+  if (isOutgoingRingbackState(call, userId, chatType) && !isBridgedCallRoom(call)) {
+    return { id: call.id, kind: "ringback" };
+  }
+  if (call !== findIncomingCall(callsById, userId)) return null;
+  const invitationGeneration = ownInvitationGeneration(call, userId) ?? 1;
+  return { id: call.id, kind: "incoming", invitationGeneration, url: app.slice(ringtoneState).get().url };
+}

@@ -1,0 +1,112 @@
+import { readFileSync } from "node:fs";
+import { expect } from "vitest";
+import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
+import { expectMedia, liveCaptures, usesExternalMedia, watchMedia } from "../harness/callMedia.ts";
+import { chatRow, clickAndLeave, type DesktopWindow, MINI_WINDOW, test } from "../harness/desktop.ts";
+
+const { pavel, marina } = PEOPLE;
+const PATIENT = { timeout: 30_000 };
+const CLIP = new URL("../../platform/messenger/resources/attachments/samples/card-promo.mp4", import.meta.url);
+
+const button = ({ page }: DesktopWindow, name: string) => page.getByRole("button", { name, exact: true });
+const captures = ({ page }: DesktopWindow) => expect.poll(() => liveCaptures(page), PATIENT);
+const isVisible = (window: DesktopWindow) => expect.poll(async () => (await window.state())?.visible ?? false, PATIENT);
+
+test.skipIf(usesExternalMedia)(
+  "with the main window in the tray, a call is answered, watched, muted and ended in the compact one",
+  async ({ server, openDesktop }) => {
+    const { app, main } = await openDesktop(pavel);
+    const { controls } = app;
+    await watchMedia(main.page);
+    await controls.closeWindow(main.id);
+    await server.calls.start(marina.id, pavel.id, "video");
+
+    const mini = await app.window(MINI_WINDOW);
+    await watchMedia(mini.page);
+    await mini.page.getByRole("heading", { name: marina.name }).waitFor();
+    await mini.page.screenshot({path:"/tmp/windows/mini-in.png"}); // SHOT
+    await captures(main).toEqual([]);
+    await button(mini, "Видео").click();
+    await captures(main).toEqual(["camera", "microphone"]);
+    await expectMedia(main.page, { sound: true });
+    await expectMedia(mini.page, { sound: false, pictures: 1 });
+    await mini.page.getByText(/^2 участ\. · \d\d:\d\d$/).waitFor();
+    await mini.page.screenshot({path:"/tmp/windows/mini-call.png"}); // SHOT
+    expect(server.sockets.count(pavel.id)).toBe(1);
+
+    await button(mini, "Выключить микрофон").click();
+    await captures(main).toEqual(["camera"]);
+    await button(mini, "Включить микрофон").waitFor();
+    await controls.chooseInMenu("tray", "Выключить камеру");
+    await captures(main).toEqual([]);
+    await button(mini, "Включить камеру").waitFor();
+
+    const watcher = async () => (await server.media.members()).find(({ identity }) => identity.endsWith("-mini"));
+    await server.calls.shareScreen(marina.id, true);
+    await mini.page.getByRole("img", { name: "Показывает экран" }).waitFor();
+    await expectMedia(mini.page, { pictures: 1 });
+    await mini.page.screenshot({path:"/tmp/windows/mini-share.png"}); // SHOT
+    expect(await watcher()).toMatchObject({ tracks: [], subscriptions: [expect.anything()] });
+
+    await button(mini, "Вернуться к звонку").click();
+    await isVisible(main).toBe(true);
+    await isVisible(mini).toBe(false);
+    await expect.poll(watcher, PATIENT).toBeUndefined();
+
+    await chatRow(main, CHATS.launch.title).click();
+    await isVisible(mini).toBe(true);
+    await expectMedia(mini.page, { pictures: 1 });
+    await clickAndLeave(button(mini, "Выйти"));
+    await expect.poll(() => server.calls.current(pavel.id), PATIENT).toBeUndefined();
+    await expect.poll(controls.windows, PATIENT).toMatchObject([{ id: main.id, visible: true }]);
+  },
+);
+
+test("a notification only shows the call; the tray answers it and hangs up", async ({ server, openDesktop }) => {
+  const { app, main } = await openDesktop(pavel);
+  const { controls } = app;
+  await watchMedia(main.page);
+  await server.calls.start(marina.id, pavel.id, "video");
+  await button(main, "Закрыть звонок").first().click();
+  await expect.poll(controls.notifications).toEqual([{ title: "Входящий звонок", body: `${marina.name} · видео` }]);
+  await controls.clickNotification(0);
+  await button(main, "Принять").waitFor();
+  await main.page.getByRole("heading", { name: "Звонки" }).waitFor();
+  await captures(main).toEqual([]);
+
+  await expect.poll(() => controls.menuLabels("tray")).toContain("Ответить с аудио");
+  await controls.chooseInMenu("tray", "Ответить с аудио");
+  await captures(main).toEqual(["microphone"]);
+  await expect.poll(controls.notifications).toEqual([]);
+  await controls.chooseInMenu("tray", "Завершить звонок");
+  await captures(main).toEqual([]);
+  await expect.poll(() => server.calls.current(pavel.id), PATIENT).toBeUndefined();
+});
+
+test("the video player goes on from where the video was, changes speed in place, and closes", async ({
+  openDesktop,
+}) => {
+  const { app, main } = await openDesktop(pavel);
+  const url = `data:video/mp4;base64,${readFileSync(CLIP, "base64")}`;
+  const payload = { url, filename: "Ролик.mp4", currentTime: 2, muted: true, volume: 0.5, playbackRate: 0.25 };
+  await main.page.evaluate((request) => velmoDesktop?.openVideoPlayer(request), payload);
+
+  const player = await app.window(/desktopVideoPlayer=1/);
+  const playback = () =>
+    player.page.locator("video").evaluate(({ currentTime, muted, volume, playbackRate, played }: HTMLVideoElement) => ({
+      from: played.length > 0 ? Math.round(played.start(0)) : null,
+      isPastStart: currentTime > 2,
+      muted,
+      volume,
+      playbackRate,
+    }));
+  const resumed = { from: 2, isPastStart: true, muted: true, volume: 0.5 };
+  await expect.poll(playback, PATIENT).toEqual({ ...resumed, playbackRate: 0.25 });
+  expect(await player.state()).toMatchObject({ visible: true, fullScreen: true });
+  await button(player, "1.5×").click();
+  expect(await playback()).toEqual({ ...resumed, playbackRate: 1.5 });
+  await player.page.screenshot({path:"/tmp/windows/player.png"}); // SHOT
+
+  await clickAndLeave(button(player, "Закрыть Ролик.mp4"));
+  await expect.poll(player.state).toBeUndefined();
+});

@@ -1,0 +1,5 @@
+import type { MainScreen } from "../harness/screen.ts";
+import { panelScreens } from "./panelScreens.ts";
+import { ringingScreens } from "./ringingScreens.ts";
+
+export const screens: readonly MainScreen[] = [...ringingScreens, ...panelScreens];
