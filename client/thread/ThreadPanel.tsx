@@ -2,7 +2,7 @@ import { memo, useMemo, useRef, type ComponentType } from "react";
 import { openConversation } from "../conversations/history/openConversation.ts";
 import { lineFailure } from "../frame/layout/FailureBoundary.tsx";
 import { lazyView } from "../frame/layout/lazyView.tsx";
-import { ChatGlyph } from "../look/icons/glyphs.ts";
+import { ChatGlyph } from "../look/icons/firstGlyphs.ts";
 import { EmptyState } from "../look/status/EmptyState.tsx";
 import { useSlice } from "../runtime/context.ts";
 import { ThreadBody, type ThreadBodyHandle } from "./body/ThreadBody.tsx";

@@ -1,4 +1,5 @@
 import { useMemo } from "react";
+import { calls, isCallShownFull } from "../calls/state/callState.ts";
 import { usePeerPresence } from "../chats/list/usePeerPresence.ts";
 import { assistantStreams, reactionNotices, typing } from "../conversations/activity/conversationActivity.ts";
 import { mergeStreamMessages } from "../conversations/activity/streamMessages.ts";
@@ -169,7 +170,8 @@ export function useMainReadState({
   const animations = useSlice(reactionNotices, (state) => state.reactionAnimations[id]);
   const manualUnreadVersion = useSlice(openConversation, (open) => open.manualUnreadVersion);
   const isBackground = useSlice(layout, (state) => state.isBackground);
-  const isCovered = useSlice(navigation, isThreadCovered);
+  const isBehindCall = useSlice(calls, isCallShownFull);
+  const isCovered = useSlice(navigation, isThreadCovered) || isBehindCall;
   return useMemo(
     () => ({
       unreadCount: chat?.unread_count ?? 0,

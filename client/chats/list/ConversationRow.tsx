@@ -17,7 +17,7 @@ import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { AvatarWithPresenceDot } from "../../core/avatars/AvatarWithPresenceDot.tsx";
 import { formatConversationTime } from "../../core/dates/shortDate.ts";
 import { classNames } from "../../look/classNames.ts";
-import { BellOffGlyph, PinFillGlyph, ThreadGlyph } from "../../look/icons/glyphs.ts";
+import { BellOffGlyph, PinFillGlyph, ThreadGlyph } from "../../look/icons/firstGlyphs.ts";
 import type { Point } from "../../look/overlays/placement.ts";
 import { TypingDots } from "../../look/status/TypingDots.tsx";
 import type { ConversationSummary } from "../../records/conversation.ts";
@@ -26,7 +26,7 @@ import { BridgeBadge } from "../marks/BridgeBadge.tsx";
 import { showsPinMark } from "../marks/pins.ts";
 import { ConversationRowPreview } from "./ConversationRowPreview.tsx";
 import { isOwnSpaceServiceChat } from "./responsibility.ts";
-import { ConversationInlineBadgeGlyph, RowCounters, ServiceChips } from "./RowMarks.tsx";
+import { ConversationInlineBadgeGlyph, RowCallBadge, RowCounters, ServiceChips } from "./RowMarks.tsx";
 import { usePeerPresence } from "./usePeerPresence.ts";
 import "./ConversationRow.css";
 
@@ -100,6 +100,7 @@ export const ConversationRow = memo(function ConversationRow(props: Conversation
               author={isService ? authorOf(chat) : ""}
             />
           )}
+          <RowCallBadge chatId={chat.id} />
           <RowCounters chat={chat} />
         </span>
       </span>

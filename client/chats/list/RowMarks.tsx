@@ -1,9 +1,11 @@
 import { useState } from "react";
+import { callSigns } from "../../calls/state/callState.ts";
 import { classNames } from "../../look/classNames.ts";
-import { ArrowUpRightGlyph, LockGlyph, SpaceGlyph } from "../../look/icons/glyphs.ts";
+import { ArrowUpRightGlyph, LockGlyph, SpaceGlyph } from "../../look/icons/firstGlyphs.ts";
 import { Badge } from "../../look/status/Badge.tsx";
 import { Chip } from "../../look/status/Chip.tsx";
 import type { ConversationSummary } from "../../records/conversation.ts";
+import { useSlice } from "../../runtime/context.ts";
 import { responsibilityOf, serviceQueueLabel, serviceResponsibleLabel } from "./responsibility.ts";
 
 interface InlineBadge {
@@ -40,6 +42,17 @@ export function ServiceChips({
         </Chip>
       )}
     </span>
+  );
+}
+
+export function RowCallBadge({ chatId }: { chatId: string }) {
+  const call = useSlice(callSigns, (signs) => signs.callStateByConversation[chatId]);
+  if (!call) return null;
+  const ringing = call.incoming ? "Входящий звонок" : "Идёт вызов";
+  return (
+    <Chip className="chatRowCall" variant={call.incoming ? "warning" : "accent"}>
+      {call.status === "ringing" ? ringing : "Идёт звонок"}
+    </Chip>
   );
 }
 

@@ -5,7 +5,7 @@ import { conversationList } from "../../conversations/list/conversationList.ts";
 import { useVisibleConversations } from "../../conversations/list/listViews.ts";
 import { currentPinScope, sidebarEmptyState, type SidebarSelection } from "../../conversations/list/sidebarFilter.ts";
 import { Button } from "../../look/controls/Button.tsx";
-import { AlertGlyph, ChatGlyph, SearchGlyph } from "../../look/icons/glyphs.ts";
+import { AlertGlyph, ChatGlyph, SearchGlyph } from "../../look/icons/firstGlyphs.ts";
 import type { Point } from "../../look/overlays/placement.ts";
 import { EmptyState } from "../../look/status/EmptyState.tsx";
 import { Skeleton } from "../../look/status/Skeleton.tsx";

@@ -3,7 +3,7 @@ import { copyTextToClipboard } from "../../core/desktop/clipboard.ts";
 import { FailureBoundary } from "../../frame/layout/FailureBoundary.tsx";
 import { lazyCode } from "../../frame/layout/lazyView.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
-import { CheckGlyph, CopyGlyph } from "../../look/icons/glyphs.ts";
+import { CheckGlyph, CopyGlyph } from "../../look/icons/firstGlyphs.ts";
 
 interface MarkdownCodeBlockProps {
   text: string;

@@ -4,6 +4,20 @@ const LONG_WORD = /(?<![^ \n])[^ \n]{400}/;
 /** Ends between two whole characters where it can; a pile of accents has no such place. */
 const STRETCHES = /[^]{1,200}[\p{M}\u200d\p{Emoji_Modifier}]{0,8}/gu;
 
+const RIGHT_TO_LEFT =
+  /[\u0590-\u08ff\u200f\u202b\u202e\u2067\ufb1d-\ufdff\ufe70-\ufefc\u{10800}-\u{10fff}\u{1e800}-\u{1efff}]/gu;
+const MOST_RIGHT_TO_LEFT = 4000;
+const PIECES = /[^]{1,1000}(?:\s|$)|[^]{1,1000}/gu;
+
+/** Changes of direction within one paragraph take the browser quadratic time too, and only a new block ends that. */
+export function turnsTooOften(text: string): boolean {
+  return text.length > MOST_RIGHT_TO_LEFT && (text.match(RIGHT_TO_LEFT)?.length ?? 0) > MOST_RIGHT_TO_LEFT;
+}
+
+export function textInBlocks(text: string): ReactNode {
+  return text.match(PIECES)?.map((piece, index) => <div key={index}>{piece}</div>);
+}
+
 /**
  * Wrapping one endless word takes the browser quadratic time when its letters are kerned or joined: seconds for
  * "a.a.a.…". Places to break at end that, and are neither seen nor copied.

@@ -62,6 +62,12 @@ test("a long text of the usual kind is formatted, and one that is too costly los
   expect(html("C:\\\\a\\_b  \n".repeat(10_000))).toBe("C:\\a_b\n".repeat(10_000));
 });
 
+test("a text that changes its direction at every letter is cut into blocks, and loses nothing", () => {
+  const blocks = html(`**${"aב1".repeat(30_000)}**`).split(/<\/?div>/);
+  expect(Math.max(...blocks.map(({ length }) => length))).toBeLessThan(2000);
+  expect(blocks.join("")).toHaveLength(90_004);
+});
+
 test("of many long texts only the first are drawn in one task", () => {
   vi.useFakeTimers({ toFake: ["setTimeout"] });
   const cache = new MessageMarkdownCache();

@@ -4,7 +4,7 @@ import { readMarkdown } from "../../core/messageText/readMarkdown.ts";
 import type { Mention } from "../../records/message.ts";
 import { defineResource } from "../../runtime/runtime.ts";
 import { extractQuoteBlocks, stripCitations } from "../../core/messageText/citations.ts";
-import { breakableText } from "./breakableText.tsx";
+import { breakableText, textInBlocks, turnsTooOften } from "./breakableText.tsx";
 import { LateText } from "./LateText.tsx";
 import { inlineText, markdownElements, type MarkdownVariant } from "./markdownElements.tsx";
 import { prepareMarkdown } from "./prepareMarkdown.ts";
@@ -32,6 +32,7 @@ const CHARACTERS_LAID_OUT_PER_MS = 1000;
 export function renderMarkdown(source: MarkdownSource): ReactNode {
   const { value, mentions = [], citationSourceIds = [], variant = "message" } = source;
   if (!value.trim()) return null;
+  if (variant === "message" && turnsTooOften(value)) return inlineText(textInBlocks(unescapeMarkdown(value)));
   if (isPlain(value, mentions)) return inlineText(breakableText(value));
   const { text, hasCompleteFences } = prepareMarkdown(value, mentions);
   const tree = readMarkdown(text, BUDGETS[variant]);

@@ -11,6 +11,7 @@ import { isMyPack } from "./packRules.ts";
 import { stickerPicker, type StickerPickerState } from "./stickerPicker.ts";
 import { filterStickerPacks } from "./stickerSearch.ts";
 import { StickerView } from "./StickerView.tsx";
+import "../../look/laterParts.css";
 
 interface PackProps {
   state: StickerPickerState;

@@ -12,6 +12,7 @@ import { importStickerPack } from "./packActions.ts";
 import { isInSpace, isMyPack, packRefOf, parseStickerPackRef } from "./packRules.ts";
 import { stickerPicker, type RunningImport, type StickerPickerState } from "./stickerPicker.ts";
 import { filterFeaturedPacks } from "./stickerSearch.ts";
+import "../../look/laterParts.css";
 
 const stickerCatalogPageSize = 80;
 const TEXTS = {

@@ -1,6 +1,6 @@
 import { useState, type CSSProperties } from "react";
 import { classNames } from "../../look/classNames.ts";
-import { BookmarkGlyph, SpaceGlyph } from "../../look/icons/glyphs.ts";
+import { BookmarkGlyph, SpaceGlyph } from "../../look/icons/firstGlyphs.ts";
 import { AvailabilityStatusIcon } from "./AvailabilityStatusIcon.tsx";
 import { avatarInitials, avatarTone } from "./avatarLook.ts";
 import { availabilityBadgeKind, availabilityLabel, type Presence } from "./presence.ts";

@@ -9,7 +9,7 @@ import {
 } from "react";
 import { createPortal } from "react-dom";
 import { IconButton } from "../../look/controls/IconButton.tsx";
-import { CloseGlyph } from "../../look/icons/glyphs.ts";
+import { CloseGlyph } from "../../look/icons/firstGlyphs.ts";
 import { Banner } from "../../look/status/Banner.tsx";
 import { Toast } from "../../look/status/Toast.tsx";
 import "./AppBanners.css";

@@ -86,7 +86,7 @@ export function diagnosticsPolicyReader(): DiagnosticsPolicyReader {
 }
 
 /** `currentToken` gives the live token for as long as the account of this moment is the signed-in one. */
-function captureAccount() {
+export function captureAccount() {
   const runtime = authRuntime();
   const base = resolveApiBaseUrl();
   const identity = runtime?.getAccountIdentity?.();

@@ -23,6 +23,13 @@ export function formatConversationTime(value: Instant | null | undefined, now: I
   return isSameLocalDay(date, new Date(now)) ? formatClockTime(date) : dayAndMonth(date);
 }
 
+/** "09:05" today, else "3 мая, 09:05". */
+export function formatCallHistoryTime(value: Instant | null | undefined, now: Instant = new Date()): string {
+  const date = readInstant(value);
+  if (!date) return "";
+  return isSameLocalDay(date, new Date(now)) ? formatClockTime(date) : `${dayAndMonth(date)}, ${formatClockTime(date)}`;
+}
+
 export function formatClockTime(date: Date): string {
   return [date.getHours(), date.getMinutes()].map((part) => String(part).padStart(2, "0")).join(":");
 }

@@ -1,4 +1,4 @@
-import { type Call, type CallHistoryEntry, type CallKind, isFinishedCall } from "../../records/call.ts";
+import { type Call, type CallKind, isFinishedCall } from "../../records/call.ts";
 import { markTokenReady } from "../calls/startupTrace.ts";
 import { dedupedGet } from "../coalescing/InFlightReads.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
@@ -18,10 +18,6 @@ export interface ParticipantMediaChange {
 }
 
 const MAX_QUALITY_EVENTS = 20;
-
-export function apiListCalls(token: string, signal?: AbortSignal) {
-  return dedupedGet<{ calls?: CallHistoryEntry[] }>("/v1/calls", { token, signal });
-}
 
 export function apiStartCall(token: string, { conversationId, kind }: { conversationId: string; kind: CallKind }) {
   return apiRequest<CallReply>("/v1/calls", { method: "POST", token, body: { conversation_id: conversationId, kind } });

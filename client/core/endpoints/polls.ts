@@ -1,5 +1,6 @@
 import type { Message } from "../../records/message.ts";
 import type { Poll, PollVoter } from "../../records/poll.ts";
+import { soundMessages, soundPoll, soundVoters } from "../../records/soundRecords.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
 import { messagePath, query, route } from "./wire.ts";
 
@@ -11,18 +12,21 @@ export interface PollVote {
 }
 
 export function apiGetPoll(token: string, conversationId: string, messageId: string) {
-  return apiRequest<Poll>(`${messagePath(conversationId, messageId)}/poll`, { token });
+  return apiRequest<Poll>(`${messagePath(conversationId, messageId)}/poll`, { token }).then(usablePoll);
 }
 
 export function apiVotePoll(token: string, conversationId: string, messageId: string, vote: PollVote) {
-  return apiRequest<Poll>(`${messagePath(conversationId, messageId)}/poll/vote`, { method: "PUT", token, body: vote });
+  const path = `${messagePath(conversationId, messageId)}/poll/vote`;
+  return apiRequest<Poll>(path, { method: "PUT", token, body: vote }).then(usablePoll);
 }
 
 export function apiClosePoll(token: string, conversationId: string, messageId: string) {
-  return apiRequest<Poll>(`${messagePath(conversationId, messageId)}/poll/close`, { method: "POST", token });
+  return apiRequest<Poll>(`${messagePath(conversationId, messageId)}/poll/close`, { method: "POST", token }).then(
+    usablePoll,
+  );
 }
 
-export function apiListPollVoters(
+export async function apiListPollVoters(
   token: string,
   conversationId: string,
   messageId: string,
@@ -30,10 +34,18 @@ export function apiListPollVoters(
   cursor = "",
 ) {
   const path = `${messagePath(conversationId, messageId)}/poll/voters${query({ option_id: optionId, cursor })}`;
-  return apiRequest<{ voters?: PollVoter[]; next_cursor?: string }>(path, { token });
+  const page = await apiRequest<{ voters?: PollVoter[]; next_cursor?: string }>(path, { token });
+  return { ...page, voters: soundVoters(page?.voters) };
 }
 
-export function apiListPolls(token: string, conversationId: string, status = "", cursor = "", limit = 50) {
+export async function apiListPolls(token: string, conversationId: string, status = "", cursor = "", limit = 50) {
   const path = route`/v1/conversations/${conversationId}/polls` + query({ status, cursor, limit });
-  return apiRequest<{ messages?: Message[]; next_cursor?: string; total_count?: number }>(path, { token });
+  const page = await apiRequest<{ messages?: Message[]; next_cursor?: string; total_count?: number }>(path, { token });
+  return { ...page, messages: soundMessages(page?.messages) };
+}
+
+function usablePoll(answer: Poll): Poll {
+  const poll = soundPoll(answer);
+  if (!poll) throw new Error("Не удалось прочитать опрос. Попробуйте ещё раз.");
+  return poll;
 }

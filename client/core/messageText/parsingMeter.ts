@@ -20,6 +20,7 @@ const SYNTAX_CODES = ["null", ...Array.from({ length: 133 }, (_, index) => index
 export function parsingMeter(budget: number): Extension {
   const metered = new WeakSet<object>();
   let left = budget;
+  let isInFence = () => false;
   function spend(cost: number) {
     if ((left -= cost) < 0) throw new TooCostly();
   }
@@ -35,16 +36,23 @@ export function parsingMeter(budget: number): Extension {
       const { consume, enter } = effects;
       const { sliceSerialize } = this;
       let mostHeld = 0;
-      const spendOnToken = () => {
+      const readsFence = () => this.currentConstruct?.name === "codeFenced";
+      const spendOnToken = (type?: string) => {
+        if (type === "codeFenced") isInFence = readsFence;
         const held = this.events.length;
         // Many at once were not read but inserted, around a stretch that was copied and resolved again for them.
         const inserted = held - mostHeld > 6 ? 16 : 0;
         mostHeld = Math.max(mostHeld, held);
-        spend(TOKEN_COST + ((1 + inserted) * held) / HELD_PER_UNIT);
+        // Within a fence the parser never looks back, so a long listing costs only its length.
+        const isCode = type === "chunkFlow" ? isInFence() : readsFence();
+        spend(TOKEN_COST + (isCode ? 0 : ((1 + inserted) * held) / HELD_PER_UNIT));
       };
       effects.consume = (code) => (spend(1), consume(code));
-      effects.enter = (type, fields) => (spendOnToken(), enter(type, fields));
-      this.sliceSerialize = (token, expandTabs) => (spendOnToken(), sliceSerialize(token, expandTabs));
+      effects.enter = (type, fields) => (spendOnToken(type), enter(type, fields));
+      this.sliceSerialize = (token, expandTabs) => (
+        spendOnToken((token as { type?: string }).type),
+        sliceSerialize(token, expandTabs)
+      );
       return passed;
     },
   };

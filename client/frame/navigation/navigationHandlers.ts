@@ -1,5 +1,6 @@
 import { CHANNELS_ENABLED } from "../../core/config/buildSettings.ts";
 import type { CommentTarget } from "../../core/links/appLinks.ts";
+import { announce } from "../../runtime/announce.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import type { DetailsPage } from "../contributions.ts";
 import { layout } from "../layout/layoutState.ts";
@@ -21,6 +22,8 @@ export interface NavigationHandlers {
   /** Replaces a page that is already shown, without that page's clean-up. */
   openDetailsPanel(panel: DetailsPanel): void;
   closeDetailsPanel(): void;
+  /** The user goes somewhere: whatever covers the main panel steps aside if it can. */
+  closeSidePanels(): void;
   /** Does nothing outside the phone layout. */
   showPhonePane(pane: PhonePane): void;
   selectSidebarFilter(filter: SidebarFilter): void;
@@ -32,6 +35,9 @@ export interface NavigationHandlers {
 declare module "../../runtime/runtime.ts" {
   interface Handlers {
     navigation: NavigationHandlers;
+  }
+  interface Announcements {
+    sidePanelsClosing: null;
   }
 }
 
@@ -46,6 +52,8 @@ export function createNavigationHandlers(app: AppRuntime): NavigationHandlers {
   const isPhone = () => app.slice(layout).get().layoutMode === "phone";
   // Never reset, so the intents of the previous account stay void.
   let currentIntent = 0;
+
+  const closeSidePanels = () => announce(app, "sidePanelsClosing", null);
 
   function showPhonePane(phonePane: PhonePane) {
     if (isPhone()) place.set({ phonePane });
@@ -62,7 +70,9 @@ export function createNavigationHandlers(app: AppRuntime): NavigationHandlers {
       return currentIntent;
     },
     isNavigationIntentCurrent: (intent) => intent === currentIntent,
+    closeSidePanels,
     openDetailsPanel(detailsPanel) {
+      closeSidePanels();
       const { phonePane } = place.get();
       if (isPhone() && phonePane !== "details") place.set({ phoneReturnPane: phonePane, phonePane: "details" });
       place.set({ detailsPanel });
@@ -76,10 +86,12 @@ export function createNavigationHandlers(app: AppRuntime): NavigationHandlers {
     },
     showPhonePane,
     selectSidebarFilter(sidebarFilter) {
+      closeSidePanels();
       app.do.navigation.closeDetailsPanel();
       place.set({ sidebarFilter, sidebarScope: null, sidePage: null });
     },
     selectSidebarScope(sidebarScope) {
+      closeSidePanels();
       app.do.navigation.closeDetailsPanel();
       place.set({ sidebarFilter: "all", sidebarScope, sidePage: null });
     },

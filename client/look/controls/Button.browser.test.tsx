@@ -1,15 +1,21 @@
+import type { ReactNode } from "react";
 import { expect, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
 import { page, userEvent } from "vitest/browser";
+import { MenuItem } from "../overlays/Menu.tsx";
+import { ListRow } from "../surfaces/ListRow.tsx";
 import { Button } from "./Button.tsx";
 
-test.each(["busy", "disabled"])("a button that becomes %s keeps the focus and takes no press", async (state) => {
+test.each<[string, (isWorking: boolean, press: () => void) => ReactNode]>([
+  ["a busy button", (busy, press) => <Button type="submit" busy={busy} onClick={press} />],
+  ["a disabled button", (disabled, press) => <Button type="submit" disabled={disabled} onClick={press} />],
+  ["a disabled row", (disabled, press) => <ListRow title="Сохранить" disabled={disabled} onClick={press} />],
+  ["a disabled menu item", (disabled, press) => <MenuItem role="button" disabled={disabled} onSelect={press} />],
+])("%s keeps the focus that it had, and takes no press", async (_, control) => {
   const pressed = vi.fn();
   const form = (isWorking: boolean) => (
     <form onSubmit={(event) => (event.preventDefault(), pressed())}>
-      <Button type="submit" {...{ [state]: isWorking }} onClick={pressed}>
-        Сохранить
-      </Button>
+      {control(isWorking, pressed)}
       <input />
     </form>
   );

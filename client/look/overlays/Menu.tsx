@@ -9,9 +9,11 @@ import {
   type ReactNode,
 } from "react";
 import { classNames } from "../classNames.ts";
+import { useUnavailable } from "../controls/useUnavailable.ts";
 import type { Glyph } from "../icons/glyph.tsx";
 import { CheckGlyph, ChevronRightGlyph } from "../icons/glyphs.ts";
 import { Popover, type PopoverProps } from "./Popover.tsx";
+import "../laterParts.css";
 
 interface MenuItemProps extends Omit<ComponentProps<"button">, "onSelect" | "onClick"> {
   icon?: Glyph;
@@ -76,6 +78,7 @@ export function MenuItem({
   checked,
   shortcut,
   keepOpen,
+  disabled,
   className,
   children,
   ...button
@@ -97,6 +100,7 @@ export function MenuItem({
       onClick={select}
       onPointerMove={(event) => event.currentTarget.focus({ preventScroll: true })}
       {...button}
+      {...useUnavailable(disabled, button)}
     >
       {Icon && <Icon />}
       <span>{children}</span>

@@ -1,6 +1,7 @@
 import { useImperativeHandle, useLayoutEffect, useRef, type ComponentProps, type KeyboardEvent } from "react";
 import { createPortal } from "react-dom";
 import { classNames } from "../classNames.ts";
+import "../laterParts.css";
 
 interface ModalProps extends Omit<ComponentProps<"dialog">, "onKeyDown" | "onCancel" | "onClose"> {
   /** Escape, or the system's request to close. The window stays for as long as it is mounted. */

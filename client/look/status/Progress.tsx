@@ -1,4 +1,5 @@
 import { classNames } from "../classNames.ts";
+import "../laterParts.css";
 
 /** Without `percent` the bar travels: something goes on, nobody knows how long. */
 export function Progress({ label, percent, className }: { label: string; percent?: number; className?: string }) {

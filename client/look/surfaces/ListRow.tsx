@@ -1,6 +1,8 @@
 import type { HTMLAttributes, ReactNode } from "react";
 import { classNames } from "../classNames.ts";
+import { useUnavailable } from "../controls/useUnavailable.ts";
 import type { Glyph } from "../icons/glyph.tsx";
+import "../laterParts.css";
 
 interface ListRowProps extends Omit<HTMLAttributes<HTMLElement>, "title" | "children"> {
   title: ReactNode;
@@ -14,6 +16,7 @@ interface ListRowProps extends Omit<HTMLAttributes<HTMLElement>, "title" | "chil
 
 /** A button when it has `onClick`, else a plain row, whose `end` may hold buttons of its own. */
 export function ListRow({ title, subtitle, icon: Icon, start, end, disabled, className, ...row }: ListRowProps) {
+  const availability = useUnavailable(disabled, row);
   const content = (
     <>
       {Icon ? (
@@ -32,7 +35,7 @@ export function ListRow({ title, subtitle, icon: Icon, start, end, disabled, cla
   );
   const classes = classNames("listRow", className);
   return row.onClick ? (
-    <button type="button" className={classes} disabled={disabled} {...row}>
+    <button type="button" className={classes} {...row} {...availability}>
       {content}
     </button>
   ) : (

@@ -16,7 +16,7 @@ export async function describeDevice(): Promise<{ deviceId: string; platform: st
   return { deviceId: getDeviceId(), platform: await clientPlatform() };
 }
 
-function secureUuid(): string {
+export function secureUuid(): string {
   // A page served over plain HTTP has random bytes, but no `randomUUID`.
   const source: Partial<Crypto> | undefined = globalThis.crypto;
   if (source?.randomUUID) return source.randomUUID();

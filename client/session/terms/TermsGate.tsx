@@ -7,6 +7,7 @@ import { LEGAL_DOCUMENTS } from "./legalDocuments.ts";
 import { termsState } from "./termsState.ts";
 import "../gates/gates.css";
 import "./TermsGate.css";
+import "../../look/laterParts.css";
 
 export function TermsGate() {
   const { terms, session } = useApp().do;

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { defaultRingtoneUrl } from "../../calls/engine/sounds/builtInSounds.ts";
+import { calls, isLiveCall } from "../../calls/state/callState.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { FieldError } from "../../look/controls/Field.tsx";
 import { BellGlyph, PlayGlyph, StopGlyph } from "../../look/icons/glyphs.ts";
@@ -15,6 +16,7 @@ export function RingtoneSetting() {
   const { ringtone: store } = useApp().do;
   const saved = useSlice(ringtoneState, (state) => state);
   const { chosen, preparing, error, choose, clear, clearWhen } = useRingtoneChoice();
+  const hasCall = useSlice(calls, (state) => Object.values(state.callsById).some(isLiveCall));
   const picker = useRef<HTMLInputElement>(null);
   const hasOwn = saved.ringtone.audio !== null;
   const busy = saved.busy || preparing;
@@ -28,7 +30,7 @@ export function RingtoneSetting() {
     >
       <RingtonePreview
         name={chosen ? "Новая мелодия — прослушайте и сохраните" : savedName}
-        url={preparing ? "" : (chosen?.url ?? (saved.url || defaultRingtoneUrl))}
+        url={preparing || hasCall ? "" : (chosen?.url ?? (saved.url || defaultRingtoneUrl))}
       />
       {chosen && (
         <div className="settingsActions">

@@ -7,18 +7,18 @@ import { holdSession } from "../../session/lifecycle/heldSession.ts";
 import { createSessionHandlers } from "../../session/sessionHandlers.ts";
 import { ANNA, createScriptedServer } from "../../session/testing/scriptedServer.ts";
 import { createSettingsHandlers } from "../settingsHandlers.ts";
-import { standardVideoBackgroundById } from "./videoBackgrounds.ts";
+import { standardVideoBackgroundById } from "../../calls/engine/effects/videoBackgrounds.ts";
 import { VideoPage } from "./VideoPage.tsx";
 import "../../look/base.css";
 
 const OWN = { id: "own", asset_url: standardVideoBackgroundById("slate-gradient").image };
 
-async function openPage(isBackgroundEffectSupported: () => boolean) {
+async function openPage() {
   const server = createScriptedServer();
   vi.stubGlobal("fetch", server.fetch);
   onTestFinished(() => void vi.unstubAllGlobals());
   const handlers = { session: createSessionHandlers, status: createStatusHandlers, settings: createSettingsHandlers };
-  const app = createAppRuntime([{ handlers, isBackgroundEffectSupported }]);
+  const app = createAppRuntime([{ handlers }]);
   holdSession(app, server.session(ANNA, { videoBackgrounds: [OWN] }));
   const page = await render(
     <AppContext value={app}>
@@ -29,7 +29,7 @@ async function openPage(isBackgroundEffectSupported: () => boolean) {
 }
 
 test("an own background is chosen, shown, and deleted", async () => {
-  const { server, page } = await openPage(() => true);
+  const { server, page } = await openPage();
   server.answer("PUT /v1/profile/me", ({ body }) => ({ user: ANNA, ...body }));
   server.answer("DELETE /v1/profile/me/video-backgrounds/own", () => ({ user: ANNA }));
   const own = page.getByRole("button", { name: "Пользовательский фон" });
@@ -46,9 +46,11 @@ test("an own background is chosen, shown, and deleted", async () => {
 });
 
 test("where the test for effects fails, the page says so and changes nothing", async () => {
-  const { page } = await openPage(() => {
+  const getContext = vi.spyOn(HTMLCanvasElement.prototype, "getContext").mockImplementation(() => {
     throw new Error("No graphics");
   });
+  onTestFinished(() => getContext.mockRestore());
+  const { page } = await openPage();
   await expect.element(page.getByText("фон и размытие пока недоступны", { exact: false })).toBeVisible();
   await expect.element(page.getByRole("radio", { name: "Без эффекта" })).toBeChecked();
   expect(page.container.querySelectorAll(":is(button, input):enabled")).toHaveLength(0);

@@ -1,3 +1,6 @@
+import { standardVideoBackgrounds } from "../../calls/engine/effects/standardVideoBackgrounds.ts";
+import { resolveVideoBackgroundImageUrl } from "../../calls/engine/effects/videoBackgrounds.ts";
+import { isVideoEffectSupported } from "../../calls/engine/effects/videoEffectSupport.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { Segments } from "../../look/controls/Segments.tsx";
 import { PersonGlyph } from "../../look/icons/glyphs.ts";
@@ -8,9 +11,6 @@ import { sessionState } from "../../session/sessionState.ts";
 import { FileInput } from "../page/FileInput.tsx";
 import { SettingsHeading, SettingsSection } from "../page/SettingsSection.tsx";
 import { settingsBusy } from "../saveSetting.ts";
-import { standardVideoBackgrounds } from "./standardVideoBackgrounds.ts";
-import { resolveVideoBackgroundImageUrl } from "./videoBackgrounds.ts";
-import { isVideoEffectSupported } from "./videoEffectSupport.ts";
 import "./VideoPage.css";
 
 const MODES = [

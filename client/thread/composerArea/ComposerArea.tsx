@@ -9,7 +9,7 @@ import { lazyView } from "../../frame/layout/lazyView.tsx";
 import { classNames } from "../../look/classNames.ts";
 import { TextButton } from "../../look/controls/Button.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
-import { CheckGlyph, SendGlyph } from "../../look/icons/glyphs.ts";
+import { CheckGlyph, SendGlyph } from "../../look/icons/firstGlyphs.ts";
 import { Banner } from "../../look/status/Banner.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { useHasBots } from "../bots/useHasBots.ts";

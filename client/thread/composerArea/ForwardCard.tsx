@@ -28,12 +28,15 @@ export function ForwardCard({ draft: { messages, sending, error } }: { draft: Pe
         <IconButton icon={CloseGlyph} label="Отменить пересылку" disabled={sending} onClick={cancel} />
       </div>
       <ul>
-        {messages.slice(0, SHOWN_MESSAGES).map((message) => (
-          <li key={message.id}>
-            <strong>{message.sender_id === currentUserId(app) ? "Вы" : message.sender_label || "Сообщение"}</strong>{" "}
-            {replyPreviewText(buildReplyPreview(message))}
-          </li>
-        ))}
+        {messages
+          .slice(0, SHOWN_MESSAGES)
+          .map(buildReplyPreview)
+          .map((preview) => (
+            <li key={preview.message_id}>
+              <strong>{preview.sender_id === currentUserId(app) ? "Вы" : preview.sender_label || "Сообщение"}</strong>{" "}
+              {replyPreviewText(preview)}
+            </li>
+          ))}
         {messages.length > SHOWN_MESSAGES && <li>Ещё {messages.length - SHOWN_MESSAGES}</li>}
       </ul>
       {error && <FieldError>{error}</FieldError>}

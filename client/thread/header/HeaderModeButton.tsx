@@ -1,7 +1,7 @@
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
-import { SearchGlyph } from "../../look/icons/glyphs.ts";
+import { SearchGlyph } from "../../look/icons/firstGlyphs.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 
 /** The search toggle; while messages are selected, the way out of that. */

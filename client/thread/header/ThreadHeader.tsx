@@ -1,11 +1,12 @@
 import { memo } from "react";
+import { CallButtons } from "../../calls/screens/CallButtons.tsx";
 import { ChatMenuButton } from "../../chats/menu/ChatMenuButton.tsx";
 import { MemoButton } from "../../chats/memo/MemoButton.tsx";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { AvatarWithPresenceDot } from "../../core/avatars/AvatarWithPresenceDot.tsx";
 import { lazyView } from "../../frame/layout/lazyView.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
-import { ArrowLeftGlyph, ReplyGlyph } from "../../look/icons/glyphs.ts";
+import { ArrowLeftGlyph, ReplyGlyph } from "../../look/icons/firstGlyphs.ts";
 import { TypingDots } from "../../look/status/TypingDots.tsx";
 import { ThreadHeadingContext, ThreadSubjectContext, useThreadInput, type ThreadHeading } from "../threadInputs.ts";
 import { HeaderModeButton } from "./HeaderModeButton.tsx";
@@ -62,7 +63,8 @@ export const ThreadHeader = memo(function ThreadHeader() {
         )}
       </div>
       {activeConversation && <HeaderModeButton />}
-      {activeConversation && <MemoButton chat={activeConversation} />}
+      {activeConversation && <CallButtons chat={activeConversation} />}
+      {activeConversation && <MemoButton key={`memo ${activeConversation.id}`} chat={activeConversation} />}
       {activeConversation?.type === "group" && (
         <OrganiserButton key={`organiser ${activeConversation.id}`} chat={activeConversation} />
       )}

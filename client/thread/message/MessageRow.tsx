@@ -4,7 +4,7 @@ import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { avatarTone } from "../../core/avatars/avatarLook.ts";
 import { mediaUrl } from "../../core/media/mediaUrl.ts";
 import { classNames } from "../../look/classNames.ts";
-import { AlertGlyph, CheckDoubleGlyph, CheckGlyph, ClockGlyph, ForwardGlyph } from "../../look/icons/glyphs.ts";
+import { AlertGlyph, CheckDoubleGlyph, CheckGlyph, ClockGlyph, ForwardGlyph } from "../../look/icons/firstGlyphs.ts";
 import type { ConversationType } from "../../records/conversation.ts";
 import { isConfirmedMessage, isSignedByChannel, type MessagePreview } from "../../records/message.ts";
 import { SelectionMark } from "../selection/SelectionMark.tsx";
@@ -137,7 +137,8 @@ export function MessageBubble({ shown: { row, text, replyPreview }, setting }: R
       {message.forward_preview && (
         <p className="forwardedFrom">
           <ForwardGlyph />
-          Переслано от <strong>{authorOf(message.forward_preview, currentUserId, "пользователя")}</strong>
+          Переслано от{" "}
+          <strong>{authorOf(message.forward_preview, currentUserId, "пользователя", setting.contacts)}</strong>
         </p>
       )}
       {replyPreview && (
@@ -172,7 +173,7 @@ export function MessageBubble({ shown: { row, text, replyPreview }, setting }: R
       )}
       {draw(below)}
       {footPlace === "reactions" && (
-        <Reactions reactions={message.reactions ?? []} assetToken={setting.assetToken}>
+        <Reactions reactions={message.reactions ?? []} setting={setting}>
           {foot}
         </Reactions>
       )}

@@ -2,21 +2,25 @@ import type { ReactNode } from "react";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { mediaUrl } from "../../core/media/mediaUrl.ts";
 import type { Reaction, ReactionUser } from "../../records/message.ts";
+import { withContactName } from "../../session/contacts/withContactName.ts";
+import type { RowSetting } from "./messageContent.ts";
 
 interface ReactionsProps {
   reactions: readonly Reaction[];
-  assetToken: string;
+  setting: RowSetting;
   /** The message's foot, which shares the last line. */
   children: ReactNode;
 }
 
 const MOST_FACES = 2;
 
-export function Reactions({ reactions, assetToken, children }: ReactionsProps) {
+export function Reactions({ reactions, setting: { assetToken, contacts = {} }, children }: ReactionsProps) {
   return (
     <div className="reactions">
       {reactions.map(({ emoji, count, reacted_by_me, users }) => {
-        const faces = count <= MOST_FACES ? (users ?? []).slice(0, MOST_FACES) : [];
+        const faces = (count <= MOST_FACES ? (users ?? []) : [])
+          .slice(0, MOST_FACES)
+          .map((user) => withContactName(user, contacts));
         const names = faces.map(nameOf).join(", ");
         return (
           <button

@@ -12,7 +12,7 @@ export interface RowSetting {
   readonly selecting: boolean;
   readonly commentsEnabled?: boolean;
   readonly canManage?: boolean;
-  /** For the names of quoted authors. Absent where the chat may hide who wrote. */
+  /** For the names of quoted authors and of those who reacted. Absent where the chat may hide who wrote. */
   readonly contacts?: ContactsByUserId;
 }
 

@@ -11,6 +11,7 @@ import {
 } from "./schedulePlanner.ts";
 
 const CREATE = "POST /v1/conversations/:id/scheduled-messages";
+const LIST = "GET /v1/conversations/:id/scheduled-messages";
 
 async function withPlanner() {
   const { server } = await startServer();
@@ -51,6 +52,20 @@ test("a failure keeps the text, a double press schedules once, and newer words s
   await Promise.all(presses);
   expect([typed(), planner().queue?.map(({ body }) => body)]).toEqual(["Уже другое", ["Планёрка"]]);
 });
+
+test.each(["at once", "only later"])(
+  "a text whose answer was lost is queued once, when the queue can be read %s",
+  async (when) => {
+    const { server, app, planner, typed } = await withPlanner();
+    server.faults.drop(CREATE, { lose: "answer" });
+    if (when === "only later") server.faults.refuse(LIST, { status: 500 });
+    await saveScheduledMessage(app);
+    expect(planner().error === "").toBe(when === "at once");
+    server.faults.clear();
+    await saveScheduledMessage(app);
+    expect([typed(), planner().queue?.map(({ body }) => body)]).toEqual(["", ["Планёрка"]]);
+  },
+);
 
 test("an edit ends with its cancelled message and with the visit to its chat", async () => {
   const { app, visit, planner } = await withPlanner();

@@ -5,6 +5,7 @@ import {
   apiDeleteScheduledMessage,
   apiListScheduledMessages,
   apiUpdateScheduledMessage,
+  type ScheduledMessageInput,
 } from "../../core/endpoints/scheduledMessages.ts";
 import type { ComposerSnapshot } from "../../core/messageText/composerSnapshot.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
@@ -25,6 +26,8 @@ const blankPlanner = () => ({
   /** Counts the readings of the queue: only the latest is shown. */
   loadCount: 0,
   isChanging: false,
+  /** A text may have been queued by a request that seemed to fail. */
+  isInDoubt: false,
   loadError: "",
   error: "",
   sendAt: "",
@@ -85,7 +88,8 @@ export function startScheduleEdit(app: AppRuntime, scheduled: ScheduledMessage):
 }
 
 export async function saveScheduledMessage(app: AppRuntime): Promise<void> {
-  const { conversationId, editingId, sendAt, frequency } = app.slice(schedulePlanner).get();
+  const planner = app.slice(schedulePlanner);
+  const { conversationId, editingId, sendAt, frequency, isInDoubt } = planner.get();
   const text = trimmed(app.resource(composerContent).snapshot);
   const time = new Date(sendAt).toJSON();
   if (!text.body || !time || scheduleBlockReason(app)) return;
@@ -93,8 +97,15 @@ export async function saveScheduledMessage(app: AppRuntime): Promise<void> {
   const isUntouched = app.do.drafts.watchComposer(conversationId);
 
   await changeQueue(app, "Не удалось сохранить запланированное сообщение", async (token, isSameVisit) => {
+    // The server knows no request ids here, so only the queue tells whether a try without an answer has worked.
+    const hasArrived = () => isQueued(token, conversationId, input);
     if (editingId) await apiUpdateScheduledMessage(token, conversationId, editingId, input);
-    else await apiCreateScheduledMessage(token, conversationId, input);
+    else if (!isInDoubt || !(await hasArrived())) {
+      await apiCreateScheduledMessage(token, conversationId, input).catch(async (error: unknown) => {
+        if (isSameVisit()) planner.set({ isInDoubt: true });
+        if (!(await hasArrived().catch(() => false))) throw error;
+      });
+    }
     // By now the composer may hold new words, or the draft of another chat.
     if (isUntouched()) void app.do.drafts.replaceDraft(conversationId, null);
     if (isSameVisit()) resetScheduleForm(app);
@@ -131,6 +142,14 @@ async function changeQueue(
   } finally {
     if (isSameVisit()) planner.set({ isChanging: false });
   }
+}
+
+async function isQueued(token: string, conversationId: string, input: ScheduledMessageInput): Promise<boolean> {
+  const { messages } = await apiListScheduledMessages(token, conversationId);
+  return (messages ?? []).some(
+    ({ body, frequency, next_send_at }) =>
+      body === input.body && frequency === input.frequency && Date.parse(next_send_at) === Date.parse(input.sendAt),
+  );
 }
 
 /** Mentions keep their places in the shortened text. */

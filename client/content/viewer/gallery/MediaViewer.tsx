@@ -33,6 +33,7 @@ import { useStageGestures } from "./useStageGestures.ts";
 import { useViewerControls } from "./useViewerControls.ts";
 import "../../media/media.css";
 import "./MediaViewer.css";
+import "../../../look/laterParts.css";
 
 const SPEEDS = [1, 1.5, 2];
 const COPY_NOTICE_MS = 3000;

@@ -1,4 +1,4 @@
-import { MicrophoneGlyph } from "../../../look/icons/glyphs.ts";
+import { MicrophoneGlyph } from "../../../look/icons/firstGlyphs.ts";
 import type { ComposerButton } from "../composerFacts.ts";
 import { composerView } from "../composerView.ts";
 
