@@ -46,7 +46,7 @@ test.skipIf(usesExternalMedia)(
     await mini.page.getByRole("img", { name: "Показывает экран" }).waitFor();
     await expectMedia(mini.page, { pictures: 1 });
     await mini.page.screenshot({path:"/tmp/windows/mini-share.png"}); // SHOT
-    expect(await watcher()).toMatchObject({ tracks: [], subscriptions: [expect.anything()] });
+    expect(await watcher()).toMatchObject({ tracks: [], subscriptions: [{ source: "screen_share" }] });
 
     await button(mini, "Вернуться к звонку").click();
     await isVisible(main).toBe(true);
@@ -62,22 +62,29 @@ test.skipIf(usesExternalMedia)(
   },
 );
 
-test("a notification only shows the call; the tray answers it and hangs up", async ({ server, openDesktop }) => {
+test.skipIf(usesExternalMedia)("a notification only shows the call; the tray answers it and hangs up", async ({ server, openDesktop }) => {
   const { app, main } = await openDesktop(pavel);
   const { controls } = app;
   await watchMedia(main.page);
   await server.calls.start(marina.id, pavel.id, "video");
-  await button(main, "Закрыть звонок").first().click();
   await expect.poll(controls.notifications).toEqual([{ title: "Входящий звонок", body: `${marina.name} · видео` }]);
   await controls.clickNotification(0);
-  await button(main, "Принять").waitFor();
   await main.page.getByRole("heading", { name: "Звонки" }).waitFor();
+  await button(main, "Принять").waitFor();
   await captures(main).toEqual([]);
 
   await expect.poll(() => controls.menuLabels("tray")).toContain("Ответить с аудио");
   await controls.chooseInMenu("tray", "Ответить с аудио");
   await captures(main).toEqual(["microphone"]);
   await expect.poll(controls.notifications).toEqual([]);
+
+  // Leaving full screen by the system's own control also leaves the panel's.
+  await server.calls.shareScreen(marina.id, true);
+  await main.page.locator(".callPanel figure video").dblclick();
+  await expect.poll(main.state, PATIENT).toMatchObject({ fullScreen: true });
+  await main.page.evaluate(() => velmoDesktop?.setWindowFullscreen(false));
+  await main.page.locator(".callPanel:not([data-fullscreen])").waitFor();
+
   await controls.chooseInMenu("tray", "Завершить звонок");
   await captures(main).toEqual([]);
   await expect.poll(() => server.calls.current(pavel.id), PATIENT).toBeUndefined();
@@ -94,7 +101,7 @@ test("the video player goes on from where the video was, changes speed in place,
   const player = await app.window(/desktopVideoPlayer=1/);
   const playback = () =>
     player.page.locator("video").evaluate(({ currentTime, muted, volume, playbackRate, played }: HTMLVideoElement) => ({
-      from: played.length > 0 ? Math.round(played.start(0)) : null,
+      from: played.length > 0 ? Math.round(played.start(played.length - 1)) : null,
       isPastStart: currentTime > 2,
       muted,
       volume,

@@ -1,7 +1,7 @@
 import { Track, VideoQuality } from "livekit-client";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { BARE_POLICY } from "../testing/diagnosticsSamples.ts";
-import { FakeTrack } from "../testing/fakeTracks.ts";
+import { FakeCapture, fakeStream, FakeTrack } from "../testing/fakeTracks.ts";
 import { CONFERENCE, endpointOf, ME, scriptedCall } from "../testing/scriptedCall.ts";
 import { ScriptedRoom } from "../testing/ScriptedRoom.ts";
 import { createMediaPolicyApplier } from "./mediaPolicyApplier.ts";
@@ -57,6 +57,14 @@ test("enforcing caps and pauses video but never the voice, and leaving it undoes
   await new Promise(setImmediate);
   expect([camera.isUpstreamPaused, camera.mediaStreamTrack.constraints]).toEqual([false, OPENED_WITH]);
   expect(theirs.videoRequest).toEqual({ quality: VideoQuality.HIGH, fps: 0 });
+});
+
+test("a camera with an effect is capped at its source", async () => {
+  const camera = new FakeTrack(Camera);
+  const source = new FakeCapture("video");
+  vi.spyOn(camera, "mediaStream", "get").mockReturnValue(fakeStream(source));
+  await (await governed(camera)).run("enforce");
+  expect([source.constraints.width, camera.mediaStreamTrack.constraints]).toEqual([{ ideal: 640, max: 640 }, {}]);
 });
 
 test("a screen that was capped and paused in a lost room gets everything back in the next", async () => {

@@ -103,7 +103,8 @@ async function limitSending(track: LocalTrack, source: Track.Source, level: Medi
     pausedTracks.delete(track);
   }
 
-  const capture = track.mediaStreamTrack;
+  // The source, not what an effect makes of it: that has no size of its own to go back to, and would stay small.
+  const capture = track.mediaStream?.getVideoTracks()[0] ?? track.mediaStreamTrack;
   const capped = cappedCaptures.get(capture);
   if (track.kind !== Track.Kind.Video || capture.readyState === "ended" || capped?.level === level) return;
   if (level === "normal") {
