@@ -63,6 +63,8 @@ const UNDO = "{ControlOrMeta>}z{/ControlOrMeta}";
 test.each([
   [String.raw`\\srv\docs C:\Users\ivan\.ssh {"a":"\"b\""}`],
   ["120*60*75, 5~10 и 20~30 &amp;"],
+  ["__init__.py, count(*), max(*), /srv/*/logs/*.log и *.*"],
+  ["**Путь a/** и __важно__", "Путь a/ и важно"],
   [String.raw`\\srv\_docs, 2*3*4 и https://ya.ru/a\b`],
   ["- `C:\\a\\`\n- **\\\\srv\\.git** да", "C:\\a\\\\\\srv\\.git да"],
 ])("pasting %j keeps its signs", async (pasted, shown = pasted) => {
@@ -79,7 +81,9 @@ describe("keys", () => {
     ["**a** b `c` d", "**a** b `c` d"],
     [`- a${NEW_LINE}b${NEW_LINE}${NEW_LINE}c`, "- a\n- b\n\nc"],
     ["+ a ==b==", "+ a ==b=="],
+    ["__init__ __а__", "\\_\\_init\\_\\_ **а**"],
     ["120*60*75 *a*", "120\\*60\\*75 *a*"],
+    ["(2+3)*4*5 f(*), g(*) «**a**»", "(2+3)\\*4\\*5 f(\\*), g(\\*) «**a**»"],
     [`a${NEW_LINE}> b${NEW_LINE}c`, "a\n\n> b\n\nc"],
     [`\`\`\` a${NEW_LINE}b${NEW_LINE}${NEW_LINE}${NEW_LINE}c`, "```\na\nb\n```\n\nc"],
     ["a {Control>}b{/Control}b{Control>}b{/Control} c", "a **b** c"],

@@ -20,6 +20,7 @@ import {
 } from "@lexical/markdown";
 import { registerRichText } from "@lexical/rich-text";
 import { createEditor, type LexicalEditor, mergeRegister } from "lexical";
+import { LITERAL_PAIRS } from "../markdown/literalSigns.ts";
 import { composerNodes } from "../nodes/composerNodes.ts";
 
 /** Keystrokes closer together than this are undone as one. */
@@ -33,18 +34,21 @@ const TYPING_SHORTCUTS: Transformer[] = [
   ORDERED_LIST,
   CODE,
   INLINE_CODE,
-  // Inside a word the signs mean themselves: 120*60*75.
-  ...[
-    BOLD_ITALIC_STAR,
-    BOLD_ITALIC_UNDERSCORE,
-    BOLD_STAR,
-    BOLD_UNDERSCORE,
-    ITALIC_STAR,
-    ITALIC_UNDERSCORE,
-    STRIKETHROUGH,
-  ].map((format) => ({ ...format, intraword: false })),
+  ...Object.entries(LITERAL_PAIRS).map(keepLiteralPair),
+  BOLD_ITALIC_STAR,
+  BOLD_ITALIC_UNDERSCORE,
+  BOLD_STAR,
+  BOLD_UNDERSCORE,
+  ITALIC_STAR,
+  ITALIC_UNDERSCORE,
+  STRIKETHROUGH,
   LINK,
 ];
+
+/** Takes the keystroke that would close such a pair and does nothing with it, so that no format gets it. */
+function keepLiteralPair([trigger, regExp]: [string, RegExp]): Transformer {
+  return { type: "text-match", trigger, regExp, dependencies: [], replace() {} };
+}
 
 export function createComposerEditor(): LexicalEditor {
   return createEditor({

@@ -7,11 +7,24 @@ const TWINS = /[\u{10ff00}-\u{10ff7f}]/gu;
 
 /** The backtick after it may be the end of a piece of code. */
 const BACKSLASH = /\\[!-/:-@[-_{-~]?/;
-const SIGNS_INSIDE_WORD = /(?<=[\p{L}\d)])[*~]+(?=[\p{L}\d(])/u;
+const SIGNS_INSIDE_WORD = /(?<=[\p{L}\d)\]%.])[*~]+(?=[\p{L}\d(])/u;
+/** As in `count(*)`, `logs/*` and `*.*`. */
+const WILDCARD = /(?<=\()\*(?=\))|(?<=\/)\*(?=[/.])|\*\.\*(?![\p{L}*])/u;
+const DUNDER_NAME = /(?<!\w)__[a-z][a-z\d_]{0,40}__(?!\w)/;
 const ENTITY_START = /&(?=#?\w{1,32};)/;
-const LITERAL_SIGNS = new RegExp(`${BACKSLASH.source}|${SIGNS_INSIDE_WORD.source}|${ENTITY_START.source}`, "gu");
+const LITERAL_SIGNS = new RegExp(
+  [BACKSLASH, SIGNS_INSIDE_WORD, WILDCARD, DUNDER_NAME, ENTITY_START].map(({ source }) => source).join("|"),
+  "gu",
+);
 
-/** Keeps the signs of `\\srv\docs`, `120*60*75` and `&amp;` from being read as Markdown. */
+/** By sign, the ends of a typed text that close no format: `120*60*75`, `(2+3)*4*5`, `*.*`, `C:\_a_`, `__init__`. */
+export const LITERAL_PAIRS = {
+  "*": /(?:(?<=[\p{L}\d)\]%/.\\])\*+|(?<!\*)\*(?=[).]))[^*]+\*+$/u,
+  "~": /(?<=[\p{L}\d)])~+[^~]+~+$/u,
+  _: new RegExp(String.raw`(?:(?<=[\\/]|\p{L})_+[^_]+_+|${DUNDER_NAME.source})$`, "u"),
+};
+
+/** Keeps the signs of `\\srv\docs`, `120*60*75`, `__init__` and `&amp;` from being read as Markdown. */
 export function protectLiteralSigns(text: string): string {
   return text.replace(LITERAL_SIGNS, (signs) =>
     signs.replace(/./g, (sign) => String.fromCodePoint(TWIN_BASE + sign.charCodeAt(0))),

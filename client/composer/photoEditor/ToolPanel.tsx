@@ -10,6 +10,7 @@ import { UndoGlyph } from "./editorGlyphs.ts";
 import { DEFAULT_TEXT_SIZE, type PhotoTool, type ToolWork, withNewText, withTextChanged } from "./toolRules.ts";
 import type { PhotoTools } from "./usePhotoTools.ts";
 import "./ToolPanel.css";
+import "../../look/laterParts.css";
 
 interface ControlsProps {
   work: ToolWork;

@@ -75,9 +75,11 @@ test("comments do all that a chat does, and never enter the list", async () => {
   expect([list().byId.has(commentsId), server.requests(LIST).length]).toEqual([false, listLoads]);
 });
 
-test("a comment raises the count under its post, and a mention in it is counted for the channel", async () => {
-  const { server, open, list, openChat, postId, commentsId } = await withDiscussions();
+test.each([0, 120])("a comment and its mention are counted, also %i posts further up", async (newerPosts) => {
+  const { server, open, list, bodies, openChat, postId, commentsId } = await withDiscussions();
   await openChat(DIGEST_CHANNEL.id);
+  for (let post = 1; post <= newerPosts; post++) server.post(pavel.id, DIGEST_CHANNEL.id, `Выпуск ${post}`);
+  await until(() => bodies().length > newerPosts);
   server.post(olga.id, commentsId, "@Павел, решай", { mentionIds: [pavel.id] });
   await expect
     .poll(() => open().openWindow.messages.find(({ id }) => id === postId)?.discussion, { timeout: 10_000 })

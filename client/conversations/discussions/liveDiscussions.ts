@@ -2,10 +2,12 @@ import { startPeriodicTask } from "../../core/scheduling/periodicTask.ts";
 import type { RealtimeEventHandler } from "../../frame/contributions.ts";
 import { payloadOf } from "../../frame/realtime/payloads.ts";
 import { defineResource, type AppRuntime, type Effect, type Feature } from "../../runtime/runtime.ts";
-import { currentUserId } from "../../session/login.ts";
+import { currentLogin, currentUserId } from "../../session/login.ts";
 import { isAdmitted } from "../../session/terms/termsState.ts";
 import { runInSessionLane } from "../events/sessionLanes.ts";
+import { HISTORY_PAGE_SIZE } from "../history/initialWindow.ts";
 import { openConversation } from "../history/openConversation.ts";
+import { recheckLoadedPages } from "../history/recheckLoadedPages.ts";
 import { findConversation } from "../list/conversationList.ts";
 import { isPageHidden } from "../polling.ts";
 import { discussionEventScopes } from "./discussionEventRules.ts";
@@ -83,6 +85,7 @@ const followDiscussion: RealtimeEventHandler = (app, event) => {
   if (scopes.parentHistory && isOpen(parentId)) {
     const refresh = () => isOpen(parentId) && app.do.history.refreshConversationMessages({ fresh: true });
     runInSessionLane(app, `history:${parentId}`, refresh);
+    runInSessionLane(app, `post:${id}`, () => rereadOlderPost(app, event.discussion?.parent_message_id));
   }
   if (scopes.mentions && findConversation(app, parentId)) {
     runInSessionLane(app, `mentions:${parentId}`, () => refreshCommentMentionCounters(app, parentId));
@@ -120,6 +123,17 @@ export const liveDiscussions: Pick<Feature, "effects" | "events" | "hears" | "ca
 
 function shownEntry(app: AppRuntime) {
   return app.slice(openDiscussionState).get().shownDiscussion?.entry;
+}
+
+/** A refresh of the history brings one page, and the post may stand outside it. */
+async function rereadOlderPost(app: AppRuntime, postId = ""): Promise<void> {
+  const login = currentLogin(app);
+  const { openWindow, hasNewerHistory } = app.slice(openConversation).get();
+  const outside = hasNewerHistory ? openWindow.messages : openWindow.messages.slice(0, -HISTORY_PAGE_SIZE / 2);
+  if (!login || !app.account || !outside.some(({ id }) => id === postId)) return;
+  await recheckLoadedPages(app, login, new Set([postId]), app.account.signal).catch((error: unknown) =>
+    console.warn("[discussions] the post's count was not read again", String(error)),
+  );
 }
 
 function refreshSourceSoon(app: AppRuntime): void {

@@ -96,7 +96,7 @@ test.each([
 ])("a poll (anonymous: %s) goes to %s %s", async (anonymous, targetId, way) => {
   const { app, server, id, idOf, open, openChat } = await withGroup(1);
   await openChat(id);
-  server.faults.prepare("GET /v1/conversations/:id/messages/:message/poll", { anonymous });
+  server.faults.prepare("GET /v1/conversations/:id/messages/:message/poll", { anonymous, options: [] });
   const polls = open().openWindow.messages.map((message) => ({ ...message, content_kind: "poll" as const }));
   await app.do.forwarding.stageForwardMessages(polls, targetId);
   await app.do.sending.sendComposerMessage();

@@ -1,4 +1,5 @@
 import { importedPreviewGuard } from "../../core/importedPreviews/ImportedMediaPreviewGuard.ts";
+import { hasImportedVideoPreviews } from "../../core/importedPreviews/videoPreviews.ts";
 import type { Effect } from "../../runtime/runtime.ts";
 import { currentSessionKey } from "../../session/sessionState.ts";
 import { isAdmitted } from "../../session/terms/termsState.ts";
@@ -6,7 +7,7 @@ import { deferredWrites, whenIdle } from "../deferredWrite.ts";
 import { conversationList } from "../list/conversationList.ts";
 import { currentUserId, isConnected } from "../../session/login.ts";
 import { isPageHidden } from "../polling.ts";
-import { repairImportedCachedMessages } from "./importedRepair.ts";
+import { threadCache } from "./threadCache.ts";
 
 export const bindPreviewGuardEffect: Effect = {
   id: "conversations.bindPreviewGuard",
@@ -21,7 +22,13 @@ export const tendThreadCacheEffect: Effect = {
   run(app) {
     if (!app.slice(conversationList).get().listLoaded || !isConnected(app)) return;
     const repair = new AbortController();
-    whenIdle(() => void repairImportedCachedMessages(app, repair.signal));
+    whenIdle(() => {
+      if (repair.signal.aborted || !app.resource(threadCache).allMessages().some(hasImportedVideoPreviews)) return;
+      import("./importedRepair.ts").then(
+        ({ repairImportedCachedMessages }) => repairImportedCachedMessages(app, repair.signal),
+        (error: unknown) => console.warn("[thread] the repair of imported messages did not load", error),
+      );
+    });
     return () => repair.abort();
   },
 };

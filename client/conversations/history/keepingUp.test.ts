@@ -1,6 +1,7 @@
 import { describe, expect, test, vi } from "vitest";
 import { CHATS, PEOPLE } from "../../../platform/messenger/sample/facts.ts";
 import { deferredWrites } from "../deferredWrite.ts";
+import { listLoads } from "../list/listLoading.ts";
 import { outbox } from "../sending/outbox.ts";
 import { HISTORY, LIST, numbered, startClient, until, withGroup } from "../testing/runningClient.ts";
 import { unsent } from "../testing/sampleRecords.ts";
@@ -76,6 +77,23 @@ test("a start asks for the list beside the profile, and misses nothing that come
   post("Между списком и сокетом");
   profile.remove();
   expect((await starting).list().byId.get(id)?.last_message_preview).toBe("Между списком и сокетом");
+});
+
+test("a token renewal before any event misses nothing between its two sockets", async () => {
+  const { app, server, post, entry } = await withGroup(1);
+  const sockets: (() => void)[] = [];
+  const RealSocket = WebSocket;
+  vi.stubGlobal("WebSocket", function (address: string) {
+    const waiting: Partial<WebSocket> = { close() {} };
+    sockets.push(() => Object.assign(new RealSocket(address), waiting));
+    return waiting;
+  });
+  server.expireTokens(pavel.id);
+  await app.do.listLoading.refreshConversationListAnew();
+  await until(() => sockets.length > 0 && !app.resource(listLoads).flight && server.sockets.count(pavel.id) === 0);
+  post("Между сокетами");
+  sockets[0]?.();
+  await until(() => entry()?.last_message_preview === "Между сокетами");
 });
 
 test("the thread cache takes over the old single record, writes one chat for a message, and goes at sign-out", async () => {

@@ -1,13 +1,14 @@
 import { getFileEditMeta } from "../../core/media/fileEditMeta.ts";
 import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
-import type {
-  Attachment,
-  Mention,
-  Message,
-  MessageGif,
-  MessagePart,
-  MessagePreview,
-  Sticker,
+import {
+  isSignedByChannel,
+  type Attachment,
+  type Mention,
+  type Message,
+  type MessageGif,
+  type MessagePart,
+  type MessagePreview,
+  type Sticker,
 } from "../../records/message.ts";
 import type { OutgoingPoll } from "../sending/outgoing.ts";
 
@@ -162,6 +163,8 @@ function specialContent(request: OutgoingMessage, audio: Attachment | undefined)
   };
 }
 
-function quotedAuthor({ id, sender_id, sender_label }: Message): MessagePreview {
+function quotedAuthor(message: Message): MessagePreview {
+  const { id, sender_id, sender_label, display_author } = message;
+  if (isSignedByChannel(message)) return { message_id: id, sender_label: display_author?.label };
   return { message_id: id, sender_id, sender_label };
 }

@@ -154,6 +154,7 @@ export function createOpeningHandlers(app: AppRuntime): OpeningHandlers {
       const conversationId = resolveOpenConversationId(app, entryId);
       const isSwitch = conversationId !== openId();
       app.do.navigation.closeDetailsPanel();
+      app.do.navigation.closeSidePanels();
       if (isSwitch) void app.do.drafts.saveComposerDraftNow();
       app.do.history.setActiveConversation(conversationId, {
         listEntryId: entryId,

@@ -13,8 +13,8 @@ export interface ChatOrigin {
 /** The ways back. Each holds while its chat is the open one, and goes when another is chosen from the list. */
 export const returnContext = defineSlice("returnContext", "account", () => ({
   dmReturnContext: null as (ChatOrigin & { readonly dmConversationId: string }) | null,
-  /** The chat that a person's page was opened from, or that was opened from the page. */
-  contactReturnContext: null as { userId: string; conversationId: string; sourceMessageId?: string } | null,
+  /** The shared group that was opened from a person's page. */
+  contactReturnContext: null as { userId: string; conversationId: string } | null,
 }));
 
 /** The empty text where the chat has no way back. */

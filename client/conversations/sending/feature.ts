@@ -26,12 +26,24 @@ const followOpenWindow: Effect = {
   },
 };
 
+const followOtherTabs: Effect = {
+  id: "sending.otherTabs",
+  inputs: (app) => [app.account],
+  run(app) {
+    if (!app.account) return;
+    const unsent = app.resource(outbox);
+    const follow = ({ key }: StorageEvent) => app.resource(outbox) === unsent && unsent.follow(key ?? "");
+    window.addEventListener("storage", follow);
+    return () => window.removeEventListener("storage", follow);
+  },
+};
+
 export const sendingFeature: Feature = {
   handlers: {
     sending: createSendingHandlers,
     forwarding: later(async () => (await import("../forwarding/forwardingHandlers.ts")).createForwardingHandlers),
   },
-  effects: [followOpenWindow],
+  effects: [followOpenWindow, followOtherTabs],
   hears: {
     conversationRemoved(app, { conversationId }) {
       const unsent = app.resource(outbox);

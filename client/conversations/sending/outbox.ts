@@ -2,6 +2,7 @@ import { readStored, readStoredJson, storedKeys, writeStored } from "../../core/
 import { isUnsentMessage, type Message } from "../../records/message.ts";
 import { soundMessages } from "../../records/soundRecords.ts";
 import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
+import { defineSlice } from "../../runtime/slice.ts";
 import { currentUserId } from "../../session/login.ts";
 import { composerState } from "../drafts/composerState.ts";
 import { draftRepository } from "../drafts/draftStore.ts";
@@ -34,6 +35,11 @@ const NOT_STORED = "На устройстве нет места: неотпра�
  */
 export const outbox = defineResource("outbox", "account", (app) => new Outbox(app));
 
+/** By chat, the latest message that has failed. */
+export const failedSends = defineSlice("failedSends", "account", () => ({
+  latest: {} as Partial<Record<string, Message>>,
+}));
+
 class Outbox {
   readonly #app: AppRuntime;
   readonly #userId: string;
@@ -43,11 +49,20 @@ class Outbox {
     this.#app = app;
     this.#userId = currentUserId(app);
     app.account?.signal.addEventListener("abort", () => this.#unsent.forEach(({ withdrawal }) => withdrawal.abort()));
-    for (const stored of soundMessages(storedKeys(unsentKey(this.#userId)).map(readStoredJson))) {
-      // Its request ended with the page, and so did the addresses of its files.
-      const message = { ...stored, ...localMedia(stored, []), delivery_status: "failed" as const };
-      this.#unsent.set(requestIdOf(message), { message, withdrawal: new AbortController() });
-    }
+    for (const stored of soundMessages(storedKeys(unsentKey(this.#userId)).map(readStoredJson))) this.#adopt(stored);
+    this.#publish();
+  }
+
+  /** Another tab has written this key: its message has failed there, or has been sent or deleted. */
+  follow(key: string) {
+    const prefix = unsentKey(this.#userId);
+    if (!key.startsWith(prefix)) return;
+    const held = this.get(key.slice(prefix.length))?.message;
+    const [stored] = soundMessages([readStoredJson(key)]);
+    const { messages } = this.#app.do;
+    if (!held && stored?.delivery_status === "failed") messages.upsertMessage(this.#adopt(stored));
+    if (!stored && held?.delivery_status === "failed") messages.removeMessageLocally(held.id, held.conversation_id);
+    this.#publish();
   }
 
   get(requestId: string): Unsent | undefined {
@@ -65,6 +80,7 @@ class Outbox {
     if (before && files) releasePreviews(before.message);
     const withdrawal = new AbortController();
     this.#unsent.set(requestId, { message, files: files ?? before?.files, inMemoryOnly, withdrawal });
+    this.#publish();
     if (inMemoryOnly) return;
     if (files?.length) this.#storeFiles(requestId, files);
     const write = () => writeStored(unsentKey(this.#userId, requestId), JSON.stringify(message));
@@ -79,6 +95,11 @@ class Outbox {
     if (!unsent) return;
     unsent.message = { ...unsent.message, ...patch };
     this.#app.do.messages.upsertMessage(unsent.message, true);
+    if (patch.delivery_status !== "failed" || unsent.inMemoryOnly) return;
+    // For the other tabs. If it is gone, one of them has seen it arrive.
+    const key = unsentKey(this.#userId, requestId);
+    if (readStored(key)) writeStored(key, JSON.stringify(unsent.message));
+    this.#publish();
   }
 
   /** After a restart they are read from the device. Rejects unless all of them are still there. */
@@ -130,12 +151,28 @@ class Outbox {
     return unsent.length === 0 && others.length === cached.length ? cached : sortUniqueMessages([...others, ...unsent]);
   }
 
+  /** Its request has ended with its page or failed there, and the addresses of its files are that page's. */
+  #adopt(stored: Message): Message {
+    const message = { ...stored, ...localMedia(stored, []), delivery_status: "failed" as const };
+    this.#unsent.set(requestIdOf(message), { message, withdrawal: new AbortController() });
+    return message;
+  }
+
+  #publish() {
+    const failed = Array.from(this.#unsent.values(), ({ message }) => message).filter(
+      ({ delivery_status }) => delivery_status === "failed",
+    );
+    const latest = Object.fromEntries(sortUniqueMessages(failed).map((message) => [message.conversation_id, message]));
+    this.#app.slice(failedSends).set({ latest });
+  }
+
   #forget(message: Message) {
     const requestId = requestIdOf(message);
     if (message.attachments?.length && !this.get(requestId)?.inMemoryOnly) this.#storeFiles(requestId, []);
     this.#unsent.delete(requestId);
     writeStored(unsentKey(this.#userId, requestId), null);
     releasePreviews(message);
+    this.#publish();
     const composer = this.#app.slice(composerState);
     if (this.#unsent.size === 0 && composer.get().draftStorageWarning === NOT_STORED) {
       composer.set({ draftStorageWarning: "" });

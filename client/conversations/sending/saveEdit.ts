@@ -10,6 +10,9 @@ import { findConversation } from "../list/conversationList.ts";
 import { sendingQueues } from "./delivery.ts";
 import { typingSignal } from "./typingSignal.ts";
 
+/** For each file that has been tried, the attachments which its message had before that. */
+const attachedBefore = new WeakMap<File, string[]>();
+
 /** The correction leaves the composer at once, and stays on the device until the server has taken it. */
 export async function saveEdit(app: AppRuntime): Promise<boolean> {
   const { account } = app;
@@ -26,12 +29,15 @@ export async function saveEdit(app: AppRuntime): Promise<boolean> {
     return false;
   }
   const draft = drafts.composerDraftSnapshot();
+  const files = draft?.attachments ?? [];
   // A recording is never shown among the attachments, and must not get lost for that.
-  const keepAttachmentIds = (message.attachments ?? [])
-    .map(({ id }) => id)
-    .filter((id) => !draft?.removedAttachmentIds?.includes(id));
-  const input = { body: draft?.body ?? "", mentions: draft?.mentions, keepAttachmentIds, files: draft?.attachments };
-  if (input.body.trim() === "" && keepAttachmentIds.length === 0 && !input.files?.length) return false;
+  const heldIds = (message.attachments ?? []).map(({ id }) => id);
+  // A try whose answer alone was lost has attached these files already: the new copies take the place of those.
+  const ownIds = files.map((file) => attachedBefore.get(file)).find(Boolean) ?? heldIds;
+  for (const file of files) attachedBefore.set(file, ownIds);
+  const keepAttachmentIds = heldIds.filter((id) => ownIds.includes(id) && !draft?.removedAttachmentIds?.includes(id));
+  const input = { body: draft?.body ?? "", mentions: draft?.mentions, keepAttachmentIds, files };
+  if (input.body.trim() === "" && keepAttachmentIds.length + files.length === 0) return false;
 
   const id = correctionId(conversationId, message.id);
   const store = app.resource(draftStore);

@@ -6,6 +6,7 @@ import type { AppRuntime } from "../../runtime/runtime.ts";
 import { deferredWrites } from "../deferredWrite.ts";
 import { composerContent, composerState } from "../drafts/composerState.ts";
 import { startClient, until, withGroup } from "../testing/runningClient.ts";
+import { failedSends } from "./outbox.ts";
 import type { Outgoing } from "./outgoing.ts";
 
 const { pavel } = PEOPLE;
@@ -60,6 +61,7 @@ describe("an unsent message", () => {
     const restarted = await restart();
     const copy = restarted.open().openWindow.messages.at(-1);
     expect(copy?.delivery_status).toBe("failed");
+    expect(restarted.app.slice(failedSends).get().latest[id]?.id).toBe(copy?.id);
 
     outage.remove();
     await restarted.app.do.sending.resendFailedMessage(copy?.id ?? "");
@@ -211,6 +213,17 @@ describe("an edit", () => {
       "Следующая мысль",
       [],
     ]);
+  });
+
+  test("that is saved again after its answer was lost attaches its files once", async () => {
+    const { app, server, id, own, open } = await writing();
+    server.faults.drop(EDIT, { times: 1, lose: "answer" });
+    app.do.drafts.startMessageEdit(own);
+    await app.do.draftMedia.addComposerAttachments([file("а.txt")], id);
+    expect(await app.do.sending.editMessage()).toBe(false);
+    await until(() => open().openWindow.messages.at(-1)?.attachments?.length);
+    expect(await app.do.sending.editMessage()).toBe(true);
+    expect(server.messages(id).at(-1)?.attachments).toMatchObject([{ name: "а.txt" }]);
   });
 
   test("changes pictures in their places, and keeps the recording that it doesn't show", async () => {
