@@ -32,6 +32,10 @@ test.skipIf(usesExternalMedia)(
     await expectMedia(mini.page, { sound: false, pictures: 1 });
     await mini.page.getByText(/^2 участ\. · \d\d:\d\d$/).waitFor();
     await mini.page.screenshot({path:"/tmp/windows/mini-call.png"}); // SHOT
+    await mini.page.getByRole("region", { name: "Видео звонка" }).getByText(marina.name).waitFor();
+    const fetched = await mini.page.evaluate(() => performance.getEntriesByType("resource").map(({ name }) => name));
+    console.log(fetched); // SHOT
+    expect(fetched.filter((address) => address.includes("/v1/"))).toEqual([]);
     expect(server.sockets.count(pavel.id)).toBe(1);
 
     await button(mini, "Выключить микрофон").click();

@@ -1,0 +1,39 @@
+import { useState } from "react";
+import { classNames } from "../../../look/classNames.ts";
+import { Banner } from "../../../look/status/Banner.tsx";
+import { describeMediaError } from "../../engine/room/mediaErrorTexts.ts";
+import { CallFooter } from "./chrome/CallFooter.tsx";
+import { CallHeader } from "./chrome/CallHeader.tsx";
+import { ShareNotice } from "./chrome/ShareNotice.tsx";
+import { useCallChromeAutoHide } from "./chrome/useCallChromeAutoHide.ts";
+import { useCallPanel } from "./model/CallPanelModel.ts";
+import { CallStage } from "./stage/CallStage.tsx";
+import { StageNavigation } from "./stage/StageNavigation.tsx";
+
+export function FullCall() {
+  const { props, room, flags, stage, pictureInPicture } = useCallPanel();
+  const [menuOpen, setMenuOpen] = useState(false);
+  // The header is what says that the call rings or reconnects, and the bar holds the way out of a failure.
+  const isUnsettled = props.call.status !== "active" || room.roomState !== "connected" || flags.reconnectOffered;
+  const pinned = menuOpen || isUnsettled || pictureInPicture.isPromptOpen;
+  const chrome = useCallChromeAutoHide({ enabled: flags.autoHideChrome, pinned });
+
+  const failure = describeMediaError(room.mediaError, room.roomState); // In a call of voices alone, a notice about the quality of video would only alarm.
+  const hasPictures = stage.tiles.some(({ cameraOn, sharing }) => cameraOn || sharing);
+
+  return (
+    <div className={classNames("fullCall canvas", !chrome.visible && "fullCall-bare")} {...chrome.stageProps}>
+      <CallHeader chromeProps={chrome.chromeProps} />
+      <div className="callNotices">
+        <ShareNotice resumeLabel="Возобновить показ" />
+        {room.qualityNotice && hasPictures && <Banner>{room.qualityNotice}</Banner>}
+        {failure && <Banner variant="danger">{failure}</Banner>}
+      </div>
+      <div className="callStage">
+        <CallStage />
+        <StageNavigation />
+      </div>
+      <CallFooter chromeProps={chrome.chromeProps} onMenuOpenChange={setMenuOpen} />
+    </div>
+  );
+}

@@ -1,0 +1,46 @@
+import { ExternalLinkGlyph } from "../../../look/icons/glyphs.ts";
+import { ConferenceControlButton, ConferenceLeaveButton, MediaButton } from "./chrome/controlButtons.tsx";
+import { ShareNotice } from "./chrome/ShareNotice.tsx";
+import { useCallPanel } from "./model/CallPanelModel.ts";
+import { ScreenShareStage } from "./stage/ScreenShareStage.tsx";
+import { StageTile } from "./stage/StageTile.tsx";
+
+/** The call in a corner: one picture and the controls. */
+export function MiniCall() {
+  const { flags, controls, pictureInPicture } = useCallPanel();
+  return (
+    <>
+      <ShareNotice resumeLabel="Возобновить" />
+      <MiniStage />
+      <div className="miniCallControls" role="toolbar" aria-label="Управление звонком">
+        <MediaButton media="microphone" />
+        <MediaButton media="camera" />
+        <MediaButton media="screen" />
+        {pictureInPicture.isOffered && (
+          <ConferenceControlButton
+            icon={ExternalLinkGlyph}
+            title="Открыть отдельное окно"
+            onClick={pictureInPicture.open}
+          />
+        )}
+        <ConferenceLeaveButton
+          label={controls.exit.label}
+          aria-label={flags.inCall ? "Выйти из звонка" : "Закрыть звонок"}
+          onClick={controls.exit.run}
+        />
+      </div>
+    </>
+  );
+}
+
+function MiniStage() {
+  const { flags, stage, title, subtitle } = useCallPanel();
+  if (flags.hasSharedScreen) return <ScreenShareStage />;
+  if (stage.featured) return <StageTile key={stage.featured.identity} tile={stage.featured} featured />;
+  return (
+    <div className="callTile callTile-overflow">
+      <strong>{title}</strong>
+      {subtitle}
+    </div>
+  );
+}

@@ -1,0 +1,103 @@
+import { type MouseEvent, useEffect, useState } from "react";
+import { ChevronUpGlyph, MoreGlyph, PersonAddGlyph, PhoneGlyph, RefreshGlyph } from "../../../../look/icons/glyphs.ts";
+import { Popover } from "../../../../look/overlays/Popover.tsx";
+import { useCallPanel } from "../model/CallPanelModel.ts";
+import { ConferenceControlButton, ConferenceLeaveButton, MediaButton } from "./controlButtons.tsx";
+import { DeviceChoice } from "./DeviceChoice.tsx";
+import { InviteMenu } from "./InviteMenu.tsx";
+import { MoreMenu } from "./MoreMenu.tsx";
+import "./callMenus.css";
+
+type ToolbarMenu = keyof typeof MENU_LABELS;
+
+const MENU_LABELS = { audio: "Настройки звука", invite: "Добавить участника", more: "Дополнительно" };
+const FIRST_CONTROL = ":is(input, button):enabled, summary";
+/** Clears the bar's own padding. */
+const MENU_GAP_PX = 16;
+
+export function ConferenceToolbar({ onMenuOpenChange }: { onMenuOpenChange: (isOpen: boolean) => void }) {
+  const { room, flags, controls, compact } = useCallPanel();
+  const [open, setOpen] = useState<{ menu: ToolbarMenu; anchor: Element; compact: boolean } | null>(null);
+  const [ticked, setTicked] = useState<readonly string[]>([]);
+  const close = () => setOpen(null);
+  if (open && (open.compact !== compact || !room.joined || (open.menu === "invite" && !flags.canInvite))) close();
+
+  const isOpen = open !== null;
+  useEffect(() => {
+    onMenuOpenChange(isOpen);
+    return () => onMenuOpenChange(false);
+  }, [isOpen, onMenuOpenChange]);
+
+  const trigger = (menu: ToolbarMenu) =>
+    ({
+      "aria-haspopup": "dialog",
+      "aria-expanded": open?.menu === menu,
+      onClick({ currentTarget: anchor }: MouseEvent) {
+        if (open?.menu === menu) return close();
+        if (menu !== "invite") room.refreshDevices();
+        setOpen({ menu, anchor, compact });
+      },
+    }) as const;
+
+  return (
+    <div className="callControls" role="group" aria-label="Управление звонком">
+      {room.joined && (
+        <>
+          <MediaButton media="microphone" captioned />
+          {!compact && (
+            <ConferenceControlButton
+              className="callControl-more"
+              icon={ChevronUpGlyph}
+              title={MENU_LABELS.audio}
+              {...trigger("audio")}
+            />
+          )}
+          {flags.videoRoom && <MediaButton media="camera" captioned />}
+          {flags.canInvite && (
+            <ConferenceControlButton
+              icon={PersonAddGlyph}
+              label="Добавить"
+              title={MENU_LABELS.invite}
+              {...trigger("invite")}
+            />
+          )}
+          {!compact && flags.screenShareHere && <MediaButton media="screen" captioned />}
+          <ConferenceControlButton icon={MoreGlyph} label="Ещё" {...trigger("more")} />
+        </>
+      )}
+      {flags.joinHereOffered && (
+        <button type="button" className="callAnswer callAnswer-primary" onClick={controls.join}>
+          <PhoneGlyph />
+          Войти
+        </button>
+      )}
+      {flags.reconnectOffered && (
+        <ConferenceControlButton
+          className="callControl-urged"
+          icon={RefreshGlyph}
+          label="Заново"
+          title="Подключиться заново"
+          onClick={() => room.retryConnection()}
+        />
+      )}
+      {!compact && <ConferenceLeaveButton label={controls.exit.label} onClick={controls.exit.run} />}
+      {open && (
+        <Popover
+          key={open.menu}
+          className="callMenu"
+          anchor={open.anchor}
+          side="above"
+          align="center"
+          gap={MENU_GAP_PX}
+          label={MENU_LABELS[open.menu]}
+          initialFocus={FIRST_CONTROL}
+          onClose={close}
+        >
+          {open.menu === "audio" && <DeviceChoice onDone={close} />}
+          {open.menu === "invite" && <InviteMenu ticked={ticked} onTick={setTicked} onDone={close} />}
+          {open.menu === "more" && <MoreMenu onDone={close} />}
+        </Popover>
+      )}
+    </div>
+  );
+}

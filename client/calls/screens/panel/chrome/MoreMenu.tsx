@@ -1,0 +1,69 @@
+import type { ReactNode } from "react";
+import type { Glyph } from "../../../../look/icons/glyph.tsx";
+import {
+  ChevronDownGlyph,
+  CollapseGlyph,
+  ExternalLinkGlyph,
+  GridGlyph,
+  ScreenGlyph,
+  SpeakerGlyph,
+} from "../../../../look/icons/glyphs.ts";
+import { useCallPanel } from "../model/CallPanelModel.ts";
+import { GallerySettingsSection } from "../stage/GallerySettingsSection.tsx";
+import { ShareLayoutControls } from "../stage/ShareLayoutControls.tsx";
+import { DeviceChoice } from "./DeviceChoice.tsx";
+import "../../../../look/laterParts.css";
+
+/** What is seldom needed, and in a narrow panel what the bar has no room for. */
+export function MoreMenu({ onDone }: { onDone: () => void }) {
+  const { props, room, flags, controls, compact, pictureInPicture } = useCallPanel();
+  const { screen, minimizeOrCloseCall } = controls;
+  const offersScreen = flags.screenShareHere || (flags.conference && room.canScreenShare) || screen.isOn;
+
+  const entry = (Icon: Glyph, label: string, run: () => unknown, disabled = false) => (
+    <button
+      type="button"
+      className="menuItem"
+      disabled={disabled}
+      onClick={() => {
+        onDone();
+        run();
+      }}
+    >
+      <Icon />
+      <span>{label}</span>
+    </button>
+  );
+
+  return (
+    <>
+      {compact && offersScreen && entry(ScreenGlyph, screen.label, screen.toggle, !screen.isAvailable)}
+      {compact && props.onMinimize && entry(CollapseGlyph, minimizeOrCloseCall.label, minimizeOrCloseCall.run)}
+      {pictureInPicture.isOffered && entry(ExternalLinkGlyph, "Отдельное окно", pictureInPicture.open)}
+      {flags.roomChrome && (
+        <MenuGroup icon={GridGlyph} title="Вид комнаты">
+          {compact && flags.hasSharedScreen && <ShareLayoutControls />}
+          <GallerySettingsSection />
+        </MenuGroup>
+      )}
+      {compact && (
+        <MenuGroup icon={SpeakerGlyph} title="Настройки звука">
+          <DeviceChoice onDone={onDone} />
+        </MenuGroup>
+      )}
+    </>
+  );
+}
+
+function MenuGroup({ icon: Icon, title, children }: { icon: Glyph; title: string; children: ReactNode }) {
+  return (
+    <details className="callMenuGroup" name="callMenuGroup">
+      <summary className="menuItem">
+        <Icon />
+        <span>{title}</span>
+        <ChevronDownGlyph />
+      </summary>
+      {children}
+    </details>
+  );
+}

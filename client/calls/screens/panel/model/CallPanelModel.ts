@@ -1,0 +1,37 @@
+import { createContext, use } from "react";
+import type { CallRoomHandle } from "../../../engine/room/CallRoomHandle.ts";
+import type { CallPresentation } from "../../../state/callView.ts";
+import type { PictureInPicture } from "../../pictureInPicture/usePictureInPicture.ts";
+import type { CallPanelProps } from "../CallPanelProps.ts";
+import type { Stage } from "../stage/useStage.ts";
+import type { CallControls } from "./callControls.ts";
+import type { CallFlags } from "./flagRules.ts";
+import type { Fullscreen } from "./useFullscreen.ts";
+
+/** All that the parts of the panel draw from. */
+export interface CallPanelModel {
+  props: CallPanelProps;
+  room: CallRoomHandle;
+  flags: CallFlags;
+  controls: CallControls;
+  stage: Stage;
+  fullscreen: Fullscreen;
+  pictureInPicture: PictureInPicture;
+  /** What was asked for, except that a small card put on the whole screen is the full view. */
+  presentation: CallPresentation;
+  /** There is no room for every button. */
+  compact: boolean;
+  title: string;
+  subtitle: string;
+  stoppedNoticeVisible: boolean;
+  playbackMuted: boolean;
+  togglePlayback(): void;
+}
+
+export const CallPanelContext = createContext<CallPanelModel | null>(null);
+
+export function useCallPanel(): CallPanelModel {
+  const model = use(CallPanelContext);
+  if (!model) throw new Error("This part of a call stands outside the call panel.");
+  return model;
+}

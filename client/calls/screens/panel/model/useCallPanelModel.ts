@@ -1,0 +1,82 @@
+import { type RefObject, useEffect, useState } from "react";
+import { isDesktop } from "../../../../core/desktop/bridge.ts";
+import type { CallRoomHandle } from "../../../engine/room/CallRoomHandle.ts";
+import { useDesktopCallActions } from "../../desktop/useDesktopCallActions.ts";
+import { usePictureInPicture } from "../../pictureInPicture/usePictureInPicture.ts";
+import type { CallPanelProps } from "../CallPanelProps.ts";
+import { type CameraDemand, useCameraDemand } from "../stage/useCameraDemand.ts";
+import { useStage } from "../stage/useStage.ts";
+import { callControls } from "./callControls.ts";
+import type { CallPanelModel } from "./CallPanelModel.ts";
+import { callFlags } from "./flagRules.ts";
+import { panelSubtitle, panelTitle } from "./panelTexts.ts";
+import { useCallUiReport } from "./useCallUiReport.ts";
+import { useFullscreen } from "./useFullscreen.ts";
+import { useStoppedNotice } from "./useStoppedNotice.ts";
+
+export interface ModelSources {
+  props: CallPanelProps;
+  room: CallRoomHandle;
+  panel: RefObject<HTMLElement | null>;
+  /** Zero until the panel has been measured. */
+  width: number;
+  onCameraDemand: (demand: CameraDemand) => void;
+}
+
+const WIDE_CONTROLS_FROM_PX = 1000;
+
+export function useCallPanelModel({ props, room, panel, width, onCameraDemand }: ModelSources): CallPanelModel {
+  const { call } = props;
+  const flags = callFlags(props, room);
+  const fullscreen = useFullscreen(props, panel, flags);
+  const presentation = fullscreen.target && props.presentation === "mini" ? "full" : props.presentation;
+  const stage = useStage({ props, room, flags, fullscreen, presentation, panel, width });
+  const pictureInPicture = usePictureInPicture(props, room, flags, stage.featured);
+  const stoppedNoticeVisible = useStoppedNotice(room);
+  const [playbackChoice, choosePlayback] = useState(true);
+  const count = Math.max(stage.tiles.length, Number(room.joined));
+
+  const model: CallPanelModel = {
+    props,
+    room,
+    flags,
+    controls: callControls(props, room, flags),
+    stage,
+    fullscreen,
+    pictureInPicture,
+    presentation,
+    compact: props.isPhoneLayout || (width > 0 && width < WIDE_CONTROLS_FROM_PX),
+    title: panelTitle(call),
+    subtitle: panelSubtitle(call, flags.incoming, count, room.roomState),
+    stoppedNoticeVisible,
+    // A laptop that only shows its screen stands in a room that has loudspeakers of its own.
+    playbackMuted: call.presentation_only === true && playbackChoice,
+    togglePlayback: () => choosePlayback(!playbackChoice),
+  };
+
+  const floating = pictureInPicture.isOpen && stage.featured ? [stage.featured.identity] : [];
+  const isWatched = presentation !== "hidden" || pictureInPicture.isOpen;
+  useCameraDemand([...new Set([...stage.onScreen, ...floating])], stage.identities, isWatched, onCameraDemand);
+  useDesktopCallActions({
+    callId: call.id,
+    room,
+    supportsVideoRoom: flags.videoRoom,
+    toggleScreenShareFullscreen: fullscreen.toggleScreenShareFullscreen,
+  });
+  useCallUiReport(model);
+  useLeaveConfirmation(flags.live);
+  return model;
+}
+
+/** A browser asks before a tab with a running call is closed or reloaded. */
+function useLeaveConfirmation(isLive: boolean): void {
+  useEffect(() => {
+    if (!isLive || isDesktop()) return;
+    const ask = (event: BeforeUnloadEvent) => {
+      event.preventDefault();
+      event.returnValue = " ";
+    };
+    addEventListener("beforeunload", ask);
+    return () => removeEventListener("beforeunload", ask);
+  }, [isLive]);
+}

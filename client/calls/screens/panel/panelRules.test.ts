@@ -1,0 +1,85 @@
+import { expect, test } from "vitest";
+import type { Call } from "../../../records/call.ts";
+import { type CallFlags, callFlags } from "./model/flagRules.ts";
+import { followGalleryPlace, resolveShareStripPlacement } from "./stage/layoutRules.ts";
+import { type RosterSources, stageRoster } from "./stage/rosterRules.ts";
+import { callWith, device, ME, media, person, roomOf } from "./testing/callSamples.ts";
+
+const RINGS_HERE = { status: "ringing", current_device_state: "ringing", endpoints: [] } satisfies Partial<Call>;
+const ON_PHONE = { current_device_state: "can_join", endpoints: [device("me:phone")] } satisfies Partial<Call>;
+
+test.for<[string, Partial<Call>, Partial<CallFlags>]>([
+  ["a colleague's ring", { ...RINGS_HERE, created_by: "anna" }, { incoming: true, inCall: true }],
+  ["the user's own ring", RINGS_HERE, { incoming: false }],
+  ["a telephone's ring", { ...RINGS_HERE, room_name: "velmo-inbound-1" }, { incoming: true }],
+  ["a missed ring", { ...RINGS_HERE, created_by: "anna", status: "missed" }, { incoming: false, inCall: false }],
+  ["a call on the phone", ON_PHONE, { otherDeviceCard: true, inCall: false }],
+  ["a ring from the phone", { ...ON_PHONE, status: "ringing" }, { otherDeviceCard: false, joinHereOffered: true }],
+  ["a conference on the phone", { ...ON_PHONE, max_participants: 100 }, { otherDeviceCard: false }],
+])("%s, seen from a device that is not in the room", ([, fields, expected]) => {
+  const call = callWith(["anna"], fields);
+  expect(callFlags({ call, ...ME, isPhoneLayout: false }, roomOf(call, { joined: false }))).toMatchObject(expected);
+});
+
+test.for([
+  ["joined", false],
+  ["ringing", false],
+  ["declined", true],
+] as const)("with a fifth person who has %s, inviting is possible: %s", ([state, canInvite]) => {
+  const call = callWith(["a", "b", "c"]);
+  call.participants.push(person("d", state));
+  expect(callFlags({ call, ...ME, isPhoneLayout: false }, roomOf(call)).canInvite).toBe(canInvite);
+});
+
+test.for<[string, Partial<Call>, Partial<RosterSources>, string[]]>([
+  [
+    "the user first, and nobody who left, is not in the room or only watches",
+    { endpoints: ["anna:pc", "anna:pc:desktop-mini", "boris:pc", "me:pc"].map((identity) => device(identity)) },
+    { connectedParticipantIds: ["me:pc", "anna:pc", "anna:pc:desktop-mini"] },
+    ["me:pc", "anna:pc"],
+  ],
+  [
+    "whoever is heard before the record knows them",
+    { endpoints: [device("me:pc"), device("anna:pc", { state: "left" })] },
+    { participantMedia: { "anna:pc": media({ hasAudio: true }), "boris:pc": media({ hasAudio: true }), bot: media() } },
+    ["me:pc", "boris:pc"],
+  ],
+  [
+    "whoever is being called",
+    { status: "ringing", participants: [person("me"), person("anna", "ringing")], endpoints: [device("me:pc")] },
+    {},
+    ["me:pc", "anna:"],
+  ],
+  [
+    "those who talk already, for someone who is asked in",
+    { participants: [person("anna"), person("me", "ringing")], endpoints: [device("anna:pc")] },
+    { incoming: true },
+    ["me:pc", "anna:pc"],
+  ],
+])("the stage shows %s", ([, fields, sources, identities]) => {
+  const own = { currentUserId: "me", ownIdentity: "me:pc", showsSelf: true, incoming: false };
+  const room = { participantMedia: {}, connectedParticipantIds: [] };
+  const roster = stageRoster({ call: callWith([], fields), ...own, ...room, ...sources });
+  expect(roster.map(({ livekit_identity }) => livekit_identity)).toEqual(identities);
+});
+
+test("a page of another size keeps the first person in view, and no page lies beyond the last", () => {
+  const items = Array.from({ length: 45 }, (_, index) => `p${index + 1}`);
+  const place = followGalleryPlace({ page: 1, capacity: 20 }, items, 20);
+  expect(followGalleryPlace(place, items, 9)).toEqual({ page: 2, capacity: 9, firstItem: "p19" });
+  expect(followGalleryPlace(place, items.slice(0, 5), 9).page).toBe(0);
+});
+
+test.for([
+  ["auto", 1399, "call", "top"],
+  ["auto", 1400, "call", "right"],
+  ["floating", 1400, "call", "right"],
+  ["right", 800, "call", "right"],
+  ["auto", 1000, "conference", "right"],
+  ["top", 2000, "conference", "top"],
+  ["floating", 800, "conference", "floating"],
+  ["floating", 390, "conference", "top"],
+] as const)("the strip, set to %s, at %i px of a %s stands: %s", ([preference, width, kind, placement]) => {
+  const situation = { width, conference: kind === "conference", isPhoneLayout: width < 720 };
+  expect(resolveShareStripPlacement(preference, situation)).toBe(placement);
+});

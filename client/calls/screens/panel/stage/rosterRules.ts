@@ -1,0 +1,70 @@
+import type { Call, CallParticipant } from "../../../../records/call.ts";
+import { listCallEndpoints, type ListedEndpoint } from "../../../engine/participants/callEndpoints.ts";
+import type { ParticipantMediaMap, ParticipantMediaState } from "../../../engine/participants/ParticipantMediaState.ts";
+
+export interface RosterSources {
+  call: Call;
+  currentUserId: string;
+  ownIdentity: string;
+  /** This device is in the call, or is being asked in. */
+  showsSelf: boolean;
+  /** The call rings here, so this device knows of the room only what the record says. */
+  incoming: boolean;
+  participantMedia: ParticipantMediaMap;
+  connectedParticipantIds: readonly string[];
+}
+
+/** Who is on the stage; the own entry comes first. */
+export function stageRoster(sources: RosterSources): ListedEndpoint[] {
+  const { call, ownIdentity, participantMedia } = sources;
+  const listed = listCallEndpoints(call);
+  const isRinging = call.status === "ringing" || sources.incoming;
+  const entries = [
+    ...listed.filter(({ state }) => state === "joined" || state === "ringing"),
+    ...unmodeledMediaParticipants(listed, participantMedia, ownIdentity),
+  ];
+  if (isRinging) entries.push(...peopleBeingCalled(sources, entries));
+
+  function isThere({ kind, livekit_identity: identity }: ListedEndpoint): boolean {
+    if (isRinging || kind === "room" || sources.connectedParticipantIds.includes(identity)) return true;
+    const state = participantMedia[identity]?.connectionState;
+    return state === "connected" || state === "connecting";
+  }
+
+  const own = entries.filter(({ livekit_identity }) => livekit_identity === ownIdentity && sources.showsSelf);
+  // A compact window only watches, on behalf of someone who has a tile already.
+  const others = entries.filter(({ livekit_identity: id }) => id !== ownIdentity && !id.endsWith(":desktop-mini"));
+  return [...own, ...others.filter(isThere)];
+}
+
+/** Whoever has not answered yet has no device in the call. */
+function peopleBeingCalled(sources: RosterSources, entries: readonly ListedEndpoint[]): ListedEndpoint[] {
+  const isWaitedFor = ({ state, user_id }: CallParticipant) =>
+    state === "ringing" && !entries.some((entry) => entry.user_id === user_id);
+  return sources.call.participants.filter(isWaitedFor).map((person) => ({
+    ...person,
+    kind: "human",
+    device_id: "",
+    microphone_muted: false,
+    livekit_identity: person.user_id === sources.currentUserId ? sources.ownIdentity : `${person.user_id}:`,
+  }));
+}
+
+/** Those who are in the media room before the call's record lists them. */
+function unmodeledMediaParticipants(listed: ListedEndpoint[], media: ParticipantMediaMap, ownIdentity: string) {
+  const known = new Set([ownIdentity, ...listed.map(({ livekit_identity }) => livekit_identity)]);
+  return Object.entries(media).flatMap(([identity, state]): ListedEndpoint | [] => {
+    if (known.has(identity) || !showsLife(state)) return [];
+    const common = { livekit_identity: identity, state: "joined" } as const;
+    const [first = identity, second = identity] = identity.split(":");
+    return first === "velmo-room"
+      ? { ...common, kind: "room", user_id: "", device_id: "", room_id: second, room_state: "joined" }
+      : { ...common, kind: "human", user_id: first, device_id: second, display_name: identity };
+  });
+}
+
+function showsLife(state: ParticipantMediaState): boolean {
+  if (state.connectionState === "ended" || state.connectionState === "idle") return false;
+  const { hasVideo, cameraPublished, hasAudio, hasScreenShare, connectionState } = state;
+  return hasVideo || cameraPublished || hasAudio || hasScreenShare || connectionState === "connecting";
+}

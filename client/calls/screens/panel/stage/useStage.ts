@@ -1,0 +1,163 @@
+import { type RefObject, useLayoutEffect, useRef, useState } from "react";
+import { listCallEndpoints } from "../../../engine/participants/callEndpoints.ts";
+import type { CallRoomHandle } from "../../../engine/room/CallRoomHandle.ts";
+import { computeGalleryGrid } from "../../../engine/stage/galleryGridRules.ts";
+import { useSpeakerOrdering } from "../../../engine/stage/useSpeakerOrdering.ts";
+import type { CallPresentation } from "../../../state/callView.ts";
+import type { CallPanelProps } from "../CallPanelProps.ts";
+import type { CallFlags } from "../model/flagRules.ts";
+import { useElementSize } from "../model/useElementSize.ts";
+import type { Fullscreen } from "../model/useFullscreen.ts";
+import { useSteady, useSteadyHandler } from "../model/useSteady.ts";
+import { tileFacts } from "../tiles/tileFacts.ts";
+import { pickFeaturedParticipant, type TileFacts } from "../tiles/tileRules.ts";
+import { followGalleryPlace, galleryList, type GalleryPlace, pageCountOf } from "./layoutRules.ts";
+import { resolveShareStripPlacement, stageLayout } from "./layoutRules.ts";
+import { stageRoster } from "./rosterRules.ts";
+import { useStagePreferences } from "./useStagePreferences.ts";
+import { tileIdentityAt, useTilesInUse } from "./useTilesInUse.ts";
+
+interface StageSources {
+  props: CallPanelProps;
+  room: CallRoomHandle;
+  flags: CallFlags;
+  fullscreen: Fullscreen;
+  presentation: CallPresentation;
+  panel: RefObject<HTMLElement | null>;
+  width: number;
+}
+
+export type Stage = ReturnType<typeof useStage>;
+
+const MOST_TILES_WITHOUT_ROOM = 9;
+
+/** Who is on the stage, in which order and layout, and who of them is in view. */
+export function useStage({ props, room, flags, fullscreen, presentation, panel, width }: StageSources) {
+  const { call, isPhoneLayout } = props;
+  const preferences = useStagePreferences();
+  const { density, hideNonVideo } = preferences;
+  const [viewport, viewportRef] = useElementSize();
+  const [place, setPlace] = useState<GalleryPlace>({ page: 0, capacity: 0 });
+  const [manualBrowsing, setManualBrowsing] = useState(false);
+  const [inStripView, setInStripView] = useState<readonly string[]>([]);
+  const [pinnedIdentity, togglePin] = usePin(props, panel);
+  const tilesInUse = useTilesInUse(panel);
+
+  const roster = rosterTiles(props, room, flags);
+  const identities = useSteady(identitiesOf(roster));
+  const inOrder = (order: readonly string[]) =>
+    order.flatMap((id) => roster.find((tile) => tile.identity === id) ?? []);
+  const fullscreenIdentity = fullscreen.target?.kind === "participant" ? fullscreen.target.identity : "";
+  if (fullscreenIdentity && !identities.includes(fullscreenIdentity)) fullscreen.dropTarget();
+
+  const limit = flags.roomChrome ? density : MOST_TILES_WITHOUT_ROOM;
+  const { capacity, columns } = computeGalleryGrid(viewport.width, viewport.height, density, limit);
+  const pageOf = (list: readonly TileFacts[], page: number) => list.slice(page * capacity, (page + 1) * capacity);
+
+  const { order, cameraOff } = useSpeakerOrdering({
+    session: call.room_name || call.id,
+    identities,
+    speaking: room.activeSpeakerIdentities,
+    enabled: !manualBrowsing && presentation === "full",
+    firstRow: flags.hasSharedScreen ? Math.max(1, inStripView.length) : columns,
+    visible: (tried, keptWithoutCamera) =>
+      flags.hasSharedScreen
+        ? inStripView
+        : identitiesOf(
+            pageOf(galleryList(inOrder(tried), pinnedIdentity, hideNonVideo, keptWithoutCamera), place.page),
+          ),
+    protected: () => new Set([pinnedIdentity, fullscreenIdentity, ...tilesInUse()]),
+  });
+
+  const tiles = inOrder(order);
+  const gallery = galleryList(tiles, pinnedIdentity, hideNonVideo, cameraOff);
+  const shown = followGalleryPlace(place, identitiesOf(gallery), capacity);
+  if (shown.page !== place.page || capacity !== place.capacity || shown.firstItem !== place.firstItem) setPlace(shown);
+  const page = pageOf(gallery, shown.page);
+  const layout = stageLayout({
+    tiles,
+    gallery,
+    page,
+    hideNonVideo,
+    hasSharedScreen: flags.hasSharedScreen,
+    pinned: tiles.find(({ identity }) => identity === pinnedIdentity),
+    fullscreen: tiles.find(({ identity }) => identity === fullscreenIdentity),
+  });
+  const featured = pickFeaturedParticipant(tiles);
+
+  function onScreen(): readonly string[] {
+    if (presentation === "hidden") return [];
+    if (presentation === "mini") return featured && !flags.hasSharedScreen ? [featured.identity] : [];
+    if (layout.kind === "share") return inStripView;
+    return identitiesOf(layout.kind === "gallery" ? layout.tiles : [layout.featured, ...layout.tiles]);
+  }
+
+  function goToPage(index: number) {
+    setPlace({ page: index, capacity });
+    setManualBrowsing(index > 0);
+  }
+
+  return {
+    identities,
+    tiles,
+    featured,
+    layout,
+    onScreen: onScreen(),
+    preferences,
+    pinnedIdentity,
+    togglePin,
+    viewportRef,
+    capacity,
+    board: computeGalleryGrid(viewport.width, viewport.height, page.length, capacity),
+    hiddenNonVideoCount: tiles.length - gallery.length,
+    page: shown.page,
+    pageCount: pageCountOf(gallery.length, capacity),
+    goToPage,
+    stripPlacement: resolveShareStripPlacement(preferences.stripPlacement, {
+      width,
+      isPhoneLayout,
+      conference: flags.conference,
+    }),
+    setInStripView,
+    manualBrowsing,
+    startBrowsing: () => setManualBrowsing(true),
+    returnToSpeakers() {
+      goToPage(0);
+      panel.current?.querySelector(".tileStrip")?.scrollTo(0, 0);
+    },
+  };
+}
+
+function rosterTiles(props: CallPanelProps, room: CallRoomHandle, { incoming, inCall }: CallFlags): TileFacts[] {
+  const { call, currentUserId, currentDeviceId } = props;
+  const { participantMedia, connectedParticipantIds, selfParticipant, joined } = room;
+  const ownIdentity = selfParticipant?.livekit_identity || `${currentUserId}:${currentDeviceId}`;
+  const own = { currentUserId, ownIdentity, incoming, showsSelf: joined || inCall };
+  const roster = stageRoster({ call, participantMedia, connectedParticipantIds, ...own });
+  return roster.map((entry) => tileFacts(entry, call, room, ownIdentity));
+}
+
+function identitiesOf(tiles: readonly TileFacts[]): string[] {
+  return tiles.map(({ identity }) => identity);
+}
+
+/** A pin outlasts a short absence: it goes only when the record no longer lists the device. */
+function usePin({ call }: CallPanelProps, panel: RefObject<HTMLElement | null>) {
+  const [pinned, setPinned] = useState("");
+  if (pinned && !listCallEndpoints(call).some(({ livekit_identity }) => livekit_identity === pinned)) setPinned("");
+
+  // Another layout draws its tiles anew; the keyboard stays with the same person.
+  const focused = useRef<string>(undefined);
+  useLayoutEffect(() => {
+    if (!focused.current) return;
+    const tile = `[data-participant-identity="${CSS.escape(focused.current)}"]`;
+    panel.current?.querySelector<HTMLElement>(`${tile} > .callTilePress`)?.focus({ preventScroll: true });
+    focused.current = undefined;
+  }, [pinned, panel]);
+
+  const togglePin = useSteadyHandler((identity: string) => {
+    focused.current = tileIdentityAt(document.querySelector(":focus-visible"));
+    setPinned(identity === pinned ? "" : identity);
+  });
+  return [pinned, togglePin] as const;
+}

@@ -1,0 +1,42 @@
+import { absoluteApiUrl } from "../../../../core/media/mediaUrl.ts";
+import { type Call, isFinishedCall } from "../../../../records/call.ts";
+import { endpointStatusText, type ListedEndpoint } from "../../../engine/participants/callEndpoints.ts";
+import type { CallRoomHandle } from "../../../engine/room/CallRoomHandle.ts";
+import type { TileFacts } from "./tileRules.ts";
+
+export function participantLabel({ endpoint_label, display_name, phone_hint, user_id }: ListedEndpoint): string {
+  return endpoint_label || display_name || phone_hint || user_id || "Переговорная";
+}
+
+export function tileFacts(entry: ListedEndpoint, call: Call, room: CallRoomHandle, ownIdentity: string): TileFacts {
+  const identity = entry.livekit_identity;
+  const isSelf = identity === ownIdentity;
+  const media = isSelf ? undefined : room.participantMedia[identity];
+  const person = call.participants.find(({ user_id }) => user_id === entry.user_id);
+  const label = participantLabel(entry);
+  const hasVideo = isSelf ? room.localHasVideo : Boolean(media?.videoTrack);
+  const saysVideo = entry.publishing_video || (entry.video_enabled && (isSelf || !entry.camera_muted));
+  return {
+    identity,
+    userId: entry.user_id,
+    label,
+    personName: entry.display_name || label,
+    avatarUrl: absoluteApiUrl(entry.avatar_url || person?.avatar_url) ?? "",
+    statusLine: isSelf ? ownStatusLine(call, hasVideo) : media?.note || endpointStatusText(entry),
+    isSelf,
+    isRoom: entry.kind === "room",
+    microphoneMuted: isSelf
+      ? room.joined && room.selfMicrophoneMuted
+      : (media?.audioMuted ?? entry.microphone_muted === true),
+    speaking: room.activeSpeakerIdentities.includes(identity),
+    sharing: isSelf ? room.isScreenSharing : media?.hasScreenShare === true,
+    hasVideo,
+    cameraOn: Boolean(hasVideo || media?.hasVideo || media?.cameraPublished || saysVideo),
+    videoTrack: media?.videoTrack ?? null,
+  };
+}
+
+function ownStatusLine(call: Call, hasVideo: boolean): string {
+  if (isFinishedCall(call)) return "Звонок завершён";
+  return hasVideo ? "Ваше видео" : "Вы в звонке без видео";
+}
