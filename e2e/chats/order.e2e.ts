@@ -102,6 +102,8 @@ test("a phone reaches folders through the picker, which the back gesture closes"
   await button(page, "Закрепить Запуск").click();
   await page.goBack();
   await picker.waitFor({ state: "detached" });
+  // The closing dialog takes its own step of the history back, which would abort a reload.
+  await expect.poll(() => page.evaluate(() => history.state?.dialogEntryId)).toBeUndefined();
   await page.reload();
   await shortcuts().toEqual(["Запуск", "Северный банк", "Срочное"]);
 

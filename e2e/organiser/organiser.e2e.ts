@@ -31,7 +31,7 @@ test("the assistant opens the page, and an event goes from notes to answers", as
   expect(await button(page, "Запустить").isDisabled()).toBe(true);
   await button(page, "Ко мне").click();
   await button(page, "Запустить").click();
-  await pane.getByText("registered · velmo").waitFor();
+  await pane.getByText("пойдёт · Велмо").waitFor();
   await stat("Пойдут").toBe("1");
 
   await button(page, "Пауза").click();
@@ -63,7 +63,7 @@ test("a group's event opens from the header, is cancelled, and is deleted only a
   await showPollChat(page);
   await button(page, "Открыть организатор мероприятия").click();
   await button(page, "Отменить").click();
-  await page.getByText("cancelled").waitFor();
+  await page.getByText("отменено", { exact: true }).waitFor();
   await remove.click();
   await answer("Отмена");
   await remove.click();

@@ -5,7 +5,7 @@ import { AvatarWithPresenceDot } from "../../core/avatars/AvatarWithPresenceDot.
 import { onCallLabel } from "../../core/avatars/presence.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
-import { ArrowLeftGlyph, InfoCircleGlyph, SpeechGlyph } from "../../look/icons/glyphs.ts";
+import { ArrowLeftGlyph, InfoCircleGlyph, PhoneGlyph, SpeechGlyph, VideoCameraGlyph } from "../../look/icons/glyphs.ts";
 import type { PeerStatus } from "../../records/status.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { usePeerStatus } from "../../session/availability/peers/peerStatuses.ts";
@@ -23,6 +23,7 @@ import { SharedContentProvider } from "../shared/SharedContentProvider.tsx";
 import { ContactInfoDialog } from "./ContactInfoDialog.tsx";
 import type { PrivateName } from "./contactName.ts";
 import { ContactProfileMenu } from "./ContactProfileMenu.tsx";
+import { loadSharedGroups } from "./loadSharedGroups.ts";
 import { SharedGroupList } from "./SharedGroupList.tsx";
 import { sharedGroups } from "./sharedGroups.ts";
 import { useContactIdentity } from "./useContactIdentity.ts";
@@ -30,7 +31,7 @@ import "../details/placeHero.css";
 import "./ContactDetailsPage.css";
 
 export function ContactDetailsPage({ panel: { userId } }: { panel: DetailsPanel<"contact"> }) {
-  const { navigation, contactPage, safety } = useApp().do;
+  const { navigation, contactPage, safety, calls } = useApp().do;
   const person = useContactIdentity(userId);
   const { contactLabel, avatarSrc, isAgent } = person;
   const status = usePeerStatus(isAgent ? undefined : userId);
@@ -78,6 +79,16 @@ export function ContactDetailsPage({ panel: { userId } }: { panel: DetailsPanel<
           <Button variant="primary" icon={SpeechGlyph} onClick={write}>
             Написать
           </Button>
+          {!person.isExternal && !isAgent && (
+            <>
+              <Button icon={PhoneGlyph} onClick={() => void calls.callPerson(userId, "audio")}>
+                Звонок
+              </Button>
+              <Button icon={VideoCameraGlyph} onClick={() => void calls.callPerson(userId, "video")}>
+                Видео
+              </Button>
+            </>
+          )}
         </div>
       </div>
       <div className="detailsColumn">
@@ -99,9 +110,9 @@ export function ContactDetailsPage({ panel: { userId } }: { panel: DetailsPanel<
 }
 
 function ContactContent({ userId }: { userId: string }) {
-  const { contactPage } = useApp().do;
+  const app = useApp();
   const groups = useSlice(sharedGroups, (state) => state.sharedGroupsByUser[userId]);
-  useEffect(() => void contactPage.loadSharedGroups(userId), [contactPage, userId]);
+  useEffect(() => void loadSharedGroups(app, userId), [app, userId]);
   const tabs = [
     sharedTab("media", "Медиа", "Когда в диалоге появятся фото, видео, GIF или стикеры, они будут показаны здесь."),
     sharedTab("files", "Файлы", "Документы и другие файлы из переписки появятся в этом разделе."),

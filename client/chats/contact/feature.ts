@@ -7,7 +7,7 @@ import { forgetSharedGroup } from "./sharedGroups.ts";
 
 declare module "../../frame/navigation/navigationState.ts" {
   interface DetailsPanels {
-    contact: { readonly userId: string };
+    contact: { readonly userId: string; readonly sourceMessageId?: string };
   }
 }
 

@@ -5,6 +5,7 @@ import "./PhotoPicker.css";
 
 interface PhotoPickerProps {
   label: string;
+  kind: string;
   /** Gives the initials while there is no photo. */
   title: string;
   src: string | undefined;
@@ -12,7 +13,7 @@ interface PhotoPickerProps {
   onFile: (file: File) => void;
 }
 
-export function PhotoPicker({ label, title, src, disabled, onFile }: PhotoPickerProps) {
+export function PhotoPicker({ label, kind, title, src, disabled, onFile }: PhotoPickerProps) {
   function take({ target }: ChangeEvent<HTMLInputElement>) {
     const file = target.files?.[0];
     // Emptied, so that choosing the same file again is a change too.
@@ -21,7 +22,7 @@ export function PhotoPicker({ label, title, src, disabled, onFile }: PhotoPicker
   }
   return (
     <label className="photoPicker" title={label}>
-      <Avatar kind="group" title={title} src={src} />
+      <Avatar kind={kind} title={title} src={src} />
       <i>
         <CameraGlyph size="small" />
       </i>

@@ -176,12 +176,17 @@ describe("finding the way", () => {
     expect(wayBack()).toBe("");
   });
 
-  test("a shared group leads back to the person's page; their own chat needs no way back", async () => {
-    const { app, id, openChat, page, wayBack } = await withGroupPages();
+  test("a shared group leads back to the person's page; their own chat and a closed page need no way back", async () => {
+    const { app, id, idOf, openChat, page, wayBack } = await withGroupPages();
     await openChat(CHATS.pavelMarina.id);
     app.do.contactPage.openPeerContactPanel();
     await app.do.contactPage.openContactDirectChat(marina.id);
     expect([page(), wayBack()]).toEqual([undefined, ""]);
+
+    await openChat(id);
+    app.do.contactPage.openMessageSenderContact(marina.id, idOf(2));
+    app.do.navigation.closeDetailsPanel();
+    expect(wayBack()).toBe("");
 
     app.do.contactPage.openSharedGroupFromContact(marina.id, id);
     expect(wayBack()).toBe("К профилю контакта");

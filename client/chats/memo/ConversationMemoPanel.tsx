@@ -1,4 +1,4 @@
-import { useEffect } from "react";
+import { useEffect, useRef } from "react";
 import { conversationTitle } from "../../conversations/display/conversationTexts.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { spaceList } from "../../conversations/list/conversationList.ts";
@@ -13,10 +13,10 @@ import type { ConversationSummary } from "../../records/conversation.ts";
 import type { ConversationMemo, MemoAccessScope, MemoOperation } from "../../records/memo.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { EditPane } from "../details/EditPane.tsx";
-import { MEMO_NOT_UPDATED } from "./memoHandlers.ts";
+import { MEMO_NOT_UPDATED } from "./memoOperations.ts";
 import { isSameMemoText } from "./memoRules.ts";
 import { MemoSheet } from "./MemoSheet.tsx";
-import { changeMemo, isMemoAvailable, isUnfinished, memos, type ChatMemo } from "./memoState.ts";
+import { changeMemo, chatMemo, isMemoAvailable, isUnfinished, memos, type ChatMemo } from "./memoState.ts";
 import "./ConversationMemoPanel.css";
 
 const MODES = [
@@ -33,7 +33,14 @@ export function ConversationMemoPanel({ panel: { conversationId } }: { panel: De
   const state = useSlice(memos, ({ byChat }) => byChat[conversationId]) ?? {};
   const { memo, error } = state;
   const load = () => void app.do.memo.loadConversationMemo(conversationId);
-  useEffect(() => void app.do.memo.loadConversationMemo(conversationId), [app, conversationId]);
+  useEffect(() => {
+    void app.do.memo.loadConversationMemo(conversationId);
+    // Only an unsaved text is a reason to come back to the editor.
+    return () => {
+      const { mode, edit } = chatMemo(app, conversationId);
+      if (mode === "edit" && !edit) changeMemo(app, conversationId, { mode: "view" });
+    };
+  }, [app, conversationId]);
 
   return (
     <EditPane
@@ -70,14 +77,24 @@ function Memo({
   const isUnsaved = !isSameMemoText(text, memo.markdown);
   const isOutdated = edit && isUnsaved && !saving && !isSameMemoText(edit.base.markdown, memo.markdown);
   const base = edit && isUnsaved ? edit.base : memo;
+  const bar = useRef<HTMLDivElement>(null);
+  // The buttons of an edit go with it; the focus must not be left outside the page.
+  useEffect(() => {
+    if (document.activeElement === document.body)
+      bar.current?.querySelector<HTMLElement>('[aria-checked="true"]')?.focus({ preventScroll: true });
+  }, [mode, isUnsaved]);
 
   return (
     <>
-      <div className="memoBar">
+      <div ref={bar} className="memoBar">
         <Access chat={chat} scope={memo.access_scope} />
         <Segments label="Режим memo" options={MODES} value={mode} onChange={(chosen) => change({ mode: chosen })} />
       </div>
-      {error && <Banner variant="danger">{error}</Banner>}
+      {error && (
+        <Banner className="memoFailure" variant="danger">
+          {error}
+        </Banner>
+      )}
       {isOutdated && (
         <Banner
           variant="warning"
@@ -85,8 +102,14 @@ function Memo({
             <TextButton onClick={() => void app.do.memo.saveMemo(chat.id, true)}>Заменить моим текстом</TextButton>
           }
         >
-          Пока вы редактировали заметки, их изменили. Ваш текст не сохранён.
+          Пока вы редактировали заметки, их изменили.
         </Banner>
+      )}
+      {isOutdated && (
+        <details className="memoStored">
+          <summary>Сохранённая версия</summary>
+          <MemoSheet markdown={memo.markdown} />
+        </details>
       )}
       <Queue operations={operations} />
       {mode === "edit" ? (
@@ -167,6 +190,7 @@ function Queue({ operations }: { operations: readonly MemoOperation[] }) {
       {having("failed").map((operation) => (
         <Banner
           key={operation.id}
+          className="memoFailure"
           variant="danger"
           action={<TextButton onClick={() => void memo.retryMemoOperation(operation)}>Повторить</TextButton>}
         >

@@ -1,7 +1,7 @@
-import { useMemo } from "react";
+import { useMemo, useState } from "react";
 import { spaceList } from "../../conversations/list/conversationList.ts";
 import { IconButton } from "../../look/controls/IconButton.tsx";
-import { DocumentGlyph } from "../../look/icons/glyphs.ts";
+import { DocumentGlyph } from "../../look/icons/firstGlyphs.ts";
 import { Badge } from "../../look/status/Badge.tsx";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
@@ -12,6 +12,7 @@ export function MemoButton({ chat }: { chat: ConversationSummary }) {
   const app = useApp();
   const available = useSlice(spaceList, () => isMemoAvailable(app, chat));
   const { memo, operations, feedbackTick } = useSlice(memos, (state) => state.byChat[chat.id]) ?? {};
+  const [tickOnOpening] = useState(feedbackTick ?? 0);
   const tasks = useMemo(() => countOpenMemoTasks(memo?.markdown ?? ""), [memo]);
   if (!available) return null;
   return (
@@ -22,7 +23,7 @@ export function MemoButton({ chat }: { chat: ConversationSummary }) {
       data-updating={operations?.some(isUnfinished) || undefined}
       onClick={() => app.do.navigation.openDetailsPanel({ type: "conversation-memo", conversationId: chat.id })}
     >
-      {Boolean(feedbackTick) && <i key={feedbackTick} />}
+      {(feedbackTick ?? 0) > tickOnOpening && <i key={feedbackTick} />}
       {tasks > 0 && <Badge size="small">{tasks > 99 ? "99+" : tasks}</Badge>}
     </IconButton>
   );

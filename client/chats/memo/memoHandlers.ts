@@ -6,12 +6,19 @@ import {
   apiSetMemoAccess,
   apiToggleMemoChecklistLine,
 } from "../../core/endpoints/memo.ts";
+import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import { newClientRequestId } from "../../core/requests/clientRequestId.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import type { MemoAccessScope, MemoEnrichTarget, MemoOperation } from "../../records/memo.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
-import { applyMemoOperation, loadMemoOperations, operationsOf, pollMemoOperations } from "./memoOperations.ts";
+import {
+  applyMemoOperation,
+  loadMemoOperations,
+  MEMO_NOT_UPDATED,
+  operationsOf,
+  pollMemoOperations,
+} from "./memoOperations.ts";
 import { isSameMemoText } from "./memoRules.ts";
 import { changeMemo, chatMemo, refreshConversationMemo } from "./memoState.ts";
 import type { MemoSource } from "./newMemoSection.ts";
@@ -37,8 +44,6 @@ declare module "../../runtime/runtime.ts" {
 
 type MemoRequest = (accessToken: string, requestId: string) => Promise<MemoOperation>;
 
-export const MEMO_NOT_UPDATED = "Не удалось обновить заметки";
-
 export function createMemoHandlers(app: AppRuntime): MemoHandlers {
   async function enqueue(request: MemoRequest): Promise<MemoOperation | undefined> {
     const login = currentLogin(app);
@@ -61,7 +66,12 @@ export function createMemoHandlers(app: AppRuntime): MemoHandlers {
   }
 
   async function save(conversationId: string, text: string, baseRevision: number) {
-    const operation = await enqueue((token, id) => apiSaveMemo(token, conversationId, text, baseRevision, id));
+    const request: MemoRequest = (token, id) => apiSaveMemo(token, conversationId, text, baseRevision, id);
+    const operation = await enqueue(request).catch(async (error: unknown) => {
+      // Without the other person's text there is nothing to compare with, and no revision to replace.
+      if (hasErrorStatus(error, 409)) await refreshConversationMemo(app, conversationId);
+      throw error;
+    });
     if (!operation) return;
     await pollMemoOperations(app, conversationId);
     if (operationsOf(app, conversationId).some(({ id }) => id === operation.id)) return;
@@ -125,7 +135,11 @@ export function createMemoHandlers(app: AppRuntime): MemoHandlers {
       applyMemoOperation(app, operation);
       const { conversation_id: id, status } = operation;
       if (status !== "succeeded") return pollMemoOperations(app, id);
-      await refreshConversationMemo(app, id).catch((error: unknown) => console.warn("[memo] not read", error));
+      // A change that goes through may settle earlier ones that failed, and no event tells of that.
+      const hasFailures = operationsOf(app, id).some((held) => held.status === "failed");
+      await Promise.all([refreshConversationMemo(app, id), hasFailures && loadMemoOperations(app, id)]).catch(
+        (error: unknown) => console.warn("[memo] not read", error),
+      );
     },
   };
 }

@@ -1,8 +1,11 @@
 import { apiListMemoOperations } from "../../core/endpoints/memo.ts";
+import { navigation } from "../../frame/navigation/navigationState.ts";
 import type { MemoOperation } from "../../records/memo.ts";
 import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
 import { changeMemo, chatMemo, isUnfinished, refreshConversationMemo } from "./memoState.ts";
+
+export const MEMO_NOT_UPDATED = "Не удалось обновить заметки";
 
 const POLL_MS = 1000;
 const MOST_POLLS = 180;
@@ -63,5 +66,12 @@ async function pollUntilIdle(app: AppRuntime, conversationId: string): Promise<v
 function setMemoOperations(app: AppRuntime, conversationId: string, operations: readonly MemoOperation[]): void {
   const { succeededIds } = app.resource(queues);
   const open = operations.filter(({ id, status }) => status !== "succeeded" && !succeededIds.has(id));
+  const awaited = operationsOf(app, conversationId).filter(isUnfinished);
   changeMemo(app, conversationId, { operations: open.sort((a, b) => a.sequence - b.sequence) });
+
+  // Messages are added from the thread, where a failure would otherwise look like a success.
+  const hasFailed = open.some(({ id, status }) => status === "failed" && awaited.some((held) => held.id === id));
+  const { detailsPanel: page } = app.slice(navigation).get();
+  if (hasFailed && !(page?.type === "conversation-memo" && page.conversationId === conversationId))
+    app.do.status.setErrorText(`${MEMO_NOT_UPDATED}. Откройте заметки чата, чтобы повторить.`);
 }

@@ -61,7 +61,12 @@ export async function refreshConversationMemo(app: AppRuntime, conversationId: s
   if (!login) return;
   const memo = await apiGetMemo(login.accessToken, conversationId);
   if (typeof memo.markdown !== "string") throw new Error("The memo has no text");
-  const { memo: held = memo, feedbackTick = 0 } = chatMemo(app, conversationId);
+  const { memo: held = memo, feedbackTick = 0, edit } = chatMemo(app, conversationId);
   if (!login.isCurrent() || memo.revision < held.revision) return;
-  changeMemo(app, conversationId, { memo, feedbackTick: feedbackTick + (memo.revision > held.revision ? 1 : 0) });
+  changeMemo(app, conversationId, {
+    memo,
+    feedbackTick: feedbackTick + (memo.revision > held.revision ? 1 : 0),
+    // A text that has been stored is no longer an edit, even if the answer to its save was lost.
+    ...(edit?.text === memo.markdown && { edit: undefined, mode: "view", error: "" }),
+  });
 }

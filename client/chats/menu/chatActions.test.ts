@@ -11,6 +11,7 @@ import type { ConversationSummary } from "../../records/conversation.ts";
 import { safetyFeature } from "../../session/safety/feature.ts";
 import { safetyState } from "../../session/safety/safetyState.ts";
 import { contactPageFeature } from "../contact/feature.ts";
+import { loadSharedGroups } from "../contact/loadSharedGroups.ts";
 import { sharedGroups } from "../contact/sharedGroups.ts";
 import { defaultPinScope } from "../marks/pins.ts";
 import { CHAT_COMMANDS } from "./chatCommands.ts";
@@ -156,7 +157,7 @@ test("a group that the user is removed from leaves the folders and the groups sh
   app.add(contactPageFeature);
   const { id } = server.createGroup({ title: "Чужая", memberIds: [marina.id, pavel.id] });
   await app.do.folders.addChatToFolder(id, folder("Срочное").id);
-  await app.do.contactPage.loadSharedGroups(marina.id);
+  await loadSharedGroups(app, marina.id);
   const shared = () => app.slice(sharedGroups).get().sharedGroupsByUser[marina.id] ?? [];
   const places = () =>
     [folder("Срочное").chatIds, shared().map((group) => group.id)].flat().filter((held) => held === id);

@@ -51,7 +51,7 @@ function RunHead({ desk, state }: DeskProps) {
   const { run, workflow, recipients, loading, error } = state;
   const reasons = run ? reasonsAgainstStart(run, workflow, recipients) : [];
   const isRunning = run?.status === "running";
-  const status = run ? organizerRunStatus(run.status, run.paused) : "черновик";
+  const status = organizerRunStatus(run?.status, run?.paused);
   return (
     <>
       <div className="organiserHead">

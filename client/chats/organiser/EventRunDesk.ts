@@ -6,7 +6,7 @@ import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import type { CompiledWorkflow, EventRecipient, EventRun, RecipientImportResult } from "../../records/eventRun.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin, currentUserId } from "../../session/login.ts";
-import { workflowOfStoredGraph } from "./eventRunRules.ts";
+import { MANUAL_OVERRIDE, workflowOfStoredGraph } from "./eventRunRules.ts";
 
 type LifeAction = "pause" | "resume" | "cancel";
 type ImportAction = "import-file" | "import-text";
@@ -153,7 +153,7 @@ export class EventRunDesk {
         provider_user_id: currentUserId(this.#app),
         state: "imported",
         resolution_status: "resolved",
-        resolution_error: "manual override",
+        resolution_error: MANUAL_OVERRIDE,
       }),
     );
   }

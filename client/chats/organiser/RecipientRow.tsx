@@ -7,7 +7,7 @@ import { Banner } from "../../look/status/Banner.tsx";
 import type { EventRecipient } from "../../records/eventRun.ts";
 import { useSlice } from "../../runtime/context.ts";
 import { sessionState } from "../../session/sessionState.ts";
-import { isUnresolvedOrganizerRecipient, recipientName } from "./eventRunRules.ts";
+import { isUnresolvedOrganizerRecipient, recipientName, recipientStatusLine } from "./eventRunRules.ts";
 import { ActionButton, type DeskProps } from "./OrganiserSection.tsx";
 
 interface RecipientProps extends DeskProps {
@@ -24,7 +24,7 @@ export function RecipientRow({ desk, state, recipient }: RecipientProps) {
       <Avatar kind="dm" title={name} />
       <div>
         <strong>{name}</strong>
-        <p>{[recipient.state, recipient.channel, recipient.resolution_error].filter(Boolean).join(" · ")}</p>
+        <p>{recipientStatusLine(recipient)}</p>
       </div>
       <div className="organiserActions" role="group" aria-label={name}>
         <ActionButton

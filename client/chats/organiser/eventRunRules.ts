@@ -15,6 +15,25 @@ const STAT_LABELS = new Map([
   ["invite_seen", "Просмотрено"],
 ]);
 
+const RUN_STATUSES = new Map([
+  ["draft", "черновик"],
+  ["running", "запущено"],
+  ["paused", "на паузе"],
+  ["cancelled", "отменено"],
+]);
+
+const RECIPIENT_STATES = new Map([
+  ["unresolved", "не распознан"],
+  ["imported", "в списке"],
+  ["invited", "приглашение отправлено"],
+  ["registered", "пойдёт"],
+  ["declined", "не пойдёт"],
+  ["waitlisted", "в листе ожидания"],
+]);
+
+/** What "Ко мне" leaves in the place of an error. */
+export const MANUAL_OVERRIDE = "manual override";
+
 const LEGACY_STAT_KEYS = ["invited", "imported", "registered", "declined"];
 
 export function eventStatLabel(key: string): string {
@@ -32,8 +51,19 @@ export function orderEventStats(stats: EventRun["stats"]): [key: string, value: 
   return [...values].sort(([one], [other]) => rank(one) - rank(other) || one.localeCompare(other));
 }
 
-export function organizerRunStatus(status: string, paused: boolean | undefined): string {
-  return paused ? "paused" : status || "draft";
+/** A status that we have no word for is shown as it comes. */
+export function organizerRunStatus(status: string | undefined, paused: boolean | undefined): string {
+  const key = paused ? "paused" : status || "draft";
+  return RUN_STATUSES.get(key) ?? key;
+}
+
+export function recipientStatusLine({ state = "", channel, resolution_error: error }: EventRecipient): string {
+  const parts = [
+    RECIPIENT_STATES.get(state) ?? state,
+    channel === "velmo" ? "Велмо" : channel,
+    error === MANUAL_OVERRIDE ? "привязан вручную" : error,
+  ];
+  return parts.filter(Boolean).join(" · ");
 }
 
 export function isUnresolvedOrganizerRecipient({ state, resolution_status }: EventRecipient): boolean {

@@ -23,14 +23,15 @@ export function discussionBlock({ id, title, discussion }: Conversation): Conver
   );
 }
 
-/** What a post says of its comments to one reader. */
+/** What a post says of its comments to one reader; also while they are off, for they may be switched on again. */
 export function commentsSummary(
   organisation: Organisation,
-  { member }: Seat,
+  reader: Seat,
   post: StoredMessage,
 ): MessageDiscussion | undefined {
-  const seat = post.comments && findSeat(organisation, post.comments.id, member.user.id);
-  if (!seat) return undefined;
+  const member = post.comments?.members.get(reader.member.user.id);
+  if (!post.comments || !member || post.deleted) return undefined;
+  const seat = { conversation: post.comments, member };
   const comments = [...messagesAfter(seat, 0)];
   const commenterIds = new Set(comments.map(({ senderId }) => senderId).reverse());
   return {

@@ -91,12 +91,21 @@ export function hasRead(member: Member, message: StoredMessage): boolean {
   return member.readAt >= message.createdAt;
 }
 
+/** Wherever a post is quoted or found, one that the channel has signed does not give its sender away. */
+export function namedAuthor(
+  organisation: Organisation,
+  message: StoredMessage,
+): { sender_id: string; sender_label: string } {
+  const channel = message.signedByChannel && organisation.conversations.get(message.conversationId);
+  if (channel) return { sender_id: channel.id, sender_label: channel.title };
+  return { sender_id: message.senderId, sender_label: displayName(userById(organisation, message.senderId)) };
+}
+
 export function messagePreview(organisation: Organisation, message: StoredMessage): MessagePreview {
   const kind = contentKind(message);
   return {
     message_id: message.id,
-    sender_id: message.senderId,
-    sender_label: displayName(userById(organisation, message.senderId)),
+    ...namedAuthor(organisation, message),
     content_kind: kind,
     body: kind === "message" || kind === "poll" ? previewText(message) : undefined,
     sticker_title: message.sticker?.title,

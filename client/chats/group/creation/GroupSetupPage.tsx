@@ -85,6 +85,7 @@ export function GroupSetupPage({ heading, space, onBack }: { heading: string; sp
           <div>
             <PhotoPicker
               label={texts.photo}
+              kind={form.newGroupIsChannel ? "channel" : "group"}
               title={title || heading}
               src={preview}
               disabled={busy}

@@ -33,7 +33,7 @@ export function GroupDetailsPage({ group }: { group: GroupFacts }) {
         visible={collapsed}
         title={chat.title || "Группа"}
         subtitle={[memberCountText(memberCount), chat.space_title].filter(Boolean).join(" · ")}
-        kind="group"
+        kind={chat.type}
         avatarSrc={conversationAvatarSrc(chat, viewer)}
         action="В чат"
         disabled={group.busy}

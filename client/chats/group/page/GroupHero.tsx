@@ -47,7 +47,7 @@ export function GroupHero({ ref, group: { chat, memberCount, rights, busy }, men
   }
 
   return (
-    <div ref={ref} className="placeHero canvas" data-tone={avatarTone(title, "group")}>
+    <div ref={ref} className="placeHero canvas" data-tone={avatarTone(title, chat.type)}>
       <div className="placeBar">
         <IconButton icon={ArrowLeftGlyph} label="Назад к чату" onClick={app.do.navigation.closeDetailsPanel} />
         {editing && <IconButton icon={CloseGlyph} label="Отменить редактирование" disabled={busy} onClick={stop} />}
@@ -69,6 +69,7 @@ export function GroupHero({ ref, group: { chat, memberCount, rights, busy }, men
         <>
           <PhotoPicker
             label={`Фото ${whose}`}
+            kind={chat.type}
             title={title}
             src={avatarSrc}
             disabled={busy}
@@ -90,7 +91,7 @@ export function GroupHero({ ref, group: { chat, memberCount, rights, busy }, men
         </>
       ) : (
         <>
-          <Avatar kind="group" title={title} src={avatarSrc} />
+          <Avatar kind={chat.type} title={title} src={avatarSrc} />
           <h2 tabIndex={-1}>{title}</h2>
         </>
       )}

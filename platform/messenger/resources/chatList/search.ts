@@ -4,6 +4,7 @@ import { conversationTitle } from "../../chats/conversationRecord.ts";
 import { discussionBlock } from "../../chats/discussionFields.ts";
 import { messagesBefore } from "../../chats/history.ts";
 import { listedSeats, reachableSeats, seatIn, type Seat } from "../../chats/membership.ts";
+import { namedAuthor } from "../../chats/messageRecord.ts";
 import { pageLimit } from "../../http/router.ts";
 import type { Messenger } from "../../messenger.ts";
 import type { Organisation, StoredMessage, User } from "../../organisation.ts";
@@ -75,9 +76,8 @@ function hitRecord(organisation: Organisation, seat: Seat, message: StoredMessag
     conversation_type: seat.conversation.type,
     conversation_title: conversationTitle(seat),
     discussion: discussionBlock(seat.conversation),
-    sender_id: sender.id,
-    sender_label: displayName(sender),
-    sender_avatar_url: photoAddress("users", sender),
+    ...namedAuthor(organisation, message),
+    sender_avatar_url: message.signedByChannel ? undefined : photoAddress("users", sender),
     snippet: `${start > 0 ? "…" : ""}${text.slice(start, start + SNIPPET_LENGTH)}`,
     created_at: timeText(message.createdAt),
   };

@@ -28,6 +28,29 @@ test("a view counts once for a person, and reading a channel is no view", async 
   });
 });
 
+test.each([
+  ["channel", DIGEST_CHANNEL.title],
+  ["sender", pavel.name],
+])("a post signed by its %s names the same author when forwarded or found", async (author_mode, sender_label) => {
+  const server = await testServer();
+  await server.request(pavel.id, `PATCH ${CHANNEL}/channel`, { revision: 1, author_mode });
+  const { id } = server.post(pavel.id, DIGEST_CHANNEL.id, "Переучёт");
+  const source = { source_conversation_id: DIGEST_CHANNEL.id, source_message_id: id, client_request_id: "one" };
+  expect(await server.request(olga.id, "GET /v1/search/messages?q=переучёт")).toMatchObject({
+    results: [{ sender_label }],
+  });
+  expect(await server.request(olga.id, `POST ${GROUP}/forwards`, source)).toMatchObject({
+    forward_preview: { sender_label },
+  });
+});
+
+test("a post keeps its count while comments are off", async () => {
+  const server = await testServer();
+  await server.request(pavel.id, `PATCH ${CHANNEL}/channel`, { revision: 1, comments_enabled: false });
+  const { messages } = await server.request<MessagePage>(olga.id, `GET ${CHANNEL}/messages`);
+  expect(messages?.find(({ body }) => body.includes("Выбираем подарок"))?.discussion?.comment_count).toBe(4);
+});
+
 test("who may open, start and rename a discussion", async () => {
   const server = await testServer();
   const thread = `/v1/conversations/${server.messages(BRANCHES_GROUP.id)[0]?.comments?.id}`;

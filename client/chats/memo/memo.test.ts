@@ -1,0 +1,53 @@
+import { expect, test } from "vitest";
+import { PEOPLE } from "../../../platform/messenger/sample/facts.ts";
+import { until, withGroup } from "../../conversations/testing/runningClient.ts";
+import { memoFeature } from "./feature.ts";
+import { changeMemo, chatMemo } from "./memoState.ts";
+
+async function withMemo() {
+  const client = await withGroup(1);
+  const { app, server, id } = client;
+  app.add(memoFeature);
+  server.settings.answerPace = 0.2;
+  await client.openChat(id);
+  await app.do.memo.loadConversationMemo(id);
+  const state = () => chatMemo(app, id);
+  return {
+    ...client,
+    state,
+    type(text: string) {
+      const { memo } = state();
+      if (memo) changeMemo(app, id, { mode: "edit", edit: { text, base: memo } });
+    },
+  };
+}
+
+test("a save whose answer was lost ends as saved", async () => {
+  const { app, server, id, state, type } = await withMemo();
+  server.faults.drop("PUT /v1/conversations/:id/memo", { lose: "answer" });
+  type("# Факты\nМоё");
+  await app.do.memo.saveMemo(id);
+  await until(() => state().memo?.markdown === "# Факты\nМоё");
+  expect(state()).toMatchObject({ edit: undefined, mode: "view", error: "" });
+});
+
+test("a save that lost the race in the queue keeps its text, and its failure goes once it is saved", async () => {
+  const { app, server, id, state, type } = await withMemo();
+  server.settings.answerPace = 5;
+  type("Моё");
+  await server.request(PEOPLE.marina.id, `PUT /v1/conversations/${id}/memo`, { markdown: "Чужое", base_revision: 0 });
+  await app.do.memo.saveMemo(id);
+  expect(state()).toMatchObject({ edit: { text: "Моё" }, memo: { markdown: "Чужое" } });
+
+  server.settings.answerPace = 0.2;
+  await app.do.memo.saveMemo(id, true);
+  await until(() => state().operations?.length === 0);
+  expect(state().memo?.markdown).toBe("Моё");
+});
+
+test("an addition from the thread that fails in the queue says so in the thread", async () => {
+  const { app, id, post, errorText } = await withMemo();
+  const source = { conversationId: id, messageIds: [post("Конверты #сбой").id], mode: "ai" } as const;
+  expect(await app.do.memo.addMessagesToMemo(source, "plan")).toBe("");
+  await until(() => errorText().startsWith("Не удалось обновить заметки"));
+});
