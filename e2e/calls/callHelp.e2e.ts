@@ -29,6 +29,10 @@ test("a problem is reported and the network checked, without a microphone", asyn
   await expect.poll(() => reports().length, { timeout: 20_000 }).toBe(2);
   expect(await capturedTracks(page)).toEqual([]);
 
+  server.goOffline();
+  await button(page, "Проверить соединение сейчас").click();
+  await page.getByText("Сервис звонков: Нет подтверждения доступности").waitFor();
+
   await page.keyboard.press("Escape");
   await page.locator('[aria-label="Помощь со звонками"]:focus').waitFor();
 });

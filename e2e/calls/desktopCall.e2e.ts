@@ -24,18 +24,16 @@ test.skipIf(usesExternalMedia)(
     const mini = await app.window(MINI_WINDOW);
     await watchMedia(mini.page);
     await mini.page.getByRole("heading", { name: marina.name }).waitFor();
-    await mini.page.screenshot({path:"/tmp/windows/mini-in.png"}); // SHOT
     await captures(main).toEqual([]);
     await button(mini, "Видео").click();
     await captures(main).toEqual(["camera", "microphone"]);
     await expectMedia(main.page, { sound: true });
     await expectMedia(mini.page, { sound: false, pictures: 1 });
     await mini.page.getByText(/^2 участ\. · \d\d:\d\d$/).waitFor();
-    await mini.page.screenshot({path:"/tmp/windows/mini-call.png"}); // SHOT
     await mini.page.getByRole("region", { name: "Видео звонка" }).getByText(marina.name).waitFor();
     const fetched = await mini.page.evaluate(() => performance.getEntriesByType("resource").map(({ name }) => name));
-    console.log(fetched); // SHOT
-    expect(fetched.filter((address) => address.includes("/v1/"))).toEqual([]);
+    expect(fetched.filter((address) => address.includes("/api/") && !address.includes("/photo"))).toEqual([]);
+    await mini.page.waitForFunction(() => (document.querySelector("img")?.naturalWidth ?? 0) > 0);
     expect(server.sockets.count(pavel.id)).toBe(1);
 
     await button(mini, "Выключить микрофон").click();
@@ -49,7 +47,6 @@ test.skipIf(usesExternalMedia)(
     await server.calls.shareScreen(marina.id, true);
     await mini.page.getByRole("img", { name: "Показывает экран" }).waitFor();
     await expectMedia(mini.page, { pictures: 1 });
-    await mini.page.screenshot({path:"/tmp/windows/mini-share.png"}); // SHOT
     expect(await watcher()).toMatchObject({ tracks: [], subscriptions: [{ source: "screen_share" }] });
 
     await button(mini, "Вернуться к звонку").click();
@@ -66,33 +63,36 @@ test.skipIf(usesExternalMedia)(
   },
 );
 
-test.skipIf(usesExternalMedia)("a notification only shows the call; the tray answers it and hangs up", async ({ server, openDesktop }) => {
-  const { app, main } = await openDesktop(pavel);
-  const { controls } = app;
-  await watchMedia(main.page);
-  await server.calls.start(marina.id, pavel.id, "video");
-  await expect.poll(controls.notifications).toEqual([{ title: "Входящий звонок", body: `${marina.name} · видео` }]);
-  await controls.clickNotification(0);
-  await main.page.getByRole("heading", { name: "Звонки" }).waitFor();
-  await button(main, "Принять").waitFor();
-  await captures(main).toEqual([]);
+test.skipIf(usesExternalMedia)(
+  "a notification only shows the call; the tray answers it and hangs up",
+  async ({ server, openDesktop }) => {
+    const { app, main } = await openDesktop(pavel);
+    const { controls } = app;
+    await watchMedia(main.page);
+    await server.calls.start(marina.id, pavel.id, "video");
+    await expect.poll(controls.notifications).toEqual([{ title: "Входящий звонок", body: `${marina.name} · видео` }]);
+    await controls.clickNotification(0);
+    await main.page.getByRole("heading", { name: "Звонки" }).waitFor();
+    await button(main, "Принять").waitFor();
+    await captures(main).toEqual([]);
 
-  await expect.poll(() => controls.menuLabels("tray")).toContain("Ответить с аудио");
-  await controls.chooseInMenu("tray", "Ответить с аудио");
-  await captures(main).toEqual(["microphone"]);
-  await expect.poll(controls.notifications).toEqual([]);
+    await expect.poll(() => controls.menuLabels("tray")).toContain("Ответить с аудио");
+    await controls.chooseInMenu("tray", "Ответить с аудио");
+    await captures(main).toEqual(["microphone"]);
+    await expect.poll(controls.notifications).toEqual([]);
 
-  // Leaving full screen by the system's own control also leaves the panel's.
-  await server.calls.shareScreen(marina.id, true);
-  await main.page.locator(".callPanel figure video").dblclick();
-  await expect.poll(main.state, PATIENT).toMatchObject({ fullScreen: true });
-  await main.page.evaluate(() => velmoDesktop?.setWindowFullscreen(false));
-  await main.page.locator(".callPanel:not([data-fullscreen])").waitFor();
+    // Leaving full screen by the system's own control also leaves the panel's.
+    await server.calls.shareScreen(marina.id, true);
+    await main.page.locator(".callPanel figure video").dblclick();
+    await expect.poll(main.state, PATIENT).toMatchObject({ fullScreen: true });
+    await main.page.evaluate(() => velmoDesktop?.setWindowFullscreen(false));
+    await main.page.locator(".callPanel:not([data-fullscreen])").waitFor();
 
-  await controls.chooseInMenu("tray", "Завершить звонок");
-  await captures(main).toEqual([]);
-  await expect.poll(() => server.calls.current(pavel.id), PATIENT).toBeUndefined();
-});
+    await controls.chooseInMenu("tray", "Завершить звонок");
+    await captures(main).toEqual([]);
+    await expect.poll(() => server.calls.current(pavel.id), PATIENT).toBeUndefined();
+  },
+);
 
 test("the video player goes on from where the video was, changes speed in place, and closes", async ({
   openDesktop,
@@ -116,7 +116,6 @@ test("the video player goes on from where the video was, changes speed in place,
   expect(await player.state()).toMatchObject({ visible: true, fullScreen: true });
   await button(player, "1.5×").click();
   expect(await playback()).toEqual({ ...resumed, playbackRate: 1.5 });
-  await player.page.screenshot({path:"/tmp/windows/player.png"}); // SHOT
 
   await clickAndLeave(button(player, "Закрыть Ролик.mp4"));
   await expect.poll(player.state).toBeUndefined();

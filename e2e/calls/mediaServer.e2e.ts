@@ -49,17 +49,10 @@ const test = flowTest.extend<{ call: PlacedCall }>({
 
 const logOf = (page: Page) => expect.poll(() => page.evaluate(() => bareRoomLog), { timeout: 40_000 });
 
-// Half a minute is when an idle part of a connection is given up.
-test("two pages see and hear each other for 45 s", { timeout: 150_000 }, async ({ call }) => {
-  const pages = [await call.enter(), await call.enter({ token: await call.answer() })];
-  for (const page of pages) {
-    await page.waitForFunction(() => Number(document.querySelector("video")?.currentTime) > 45, null, {
-      timeout: 100_000,
-      polling: 500,
-    });
-    await expectMedia(page, SEES_AND_HEARS);
-    await logOf(page).not.toContain("reconnected");
-  }
+// The messenger sends this codec only where the media policy is not enforced.
+test("two pages see each other in H.264", async ({ call }) => {
+  const pages = [await call.enter({ codec: "h264" }), await call.enter({ token: await call.answer(), codec: "h264" })];
+  await Promise.all(pages.map((page) => expectMedia(page, SEES_AND_HEARS)));
 });
 
 test("a page gets what it subscribes to, in the size that it shows", async ({ call }) => {

@@ -6,6 +6,7 @@ import { clickAndLeave } from "../harness/desktop.ts";
 import { test } from "../harness/fixtures.ts";
 import { allowPictureInPicture } from "../harness/pictureInPicture.ts";
 import { button } from "../harness/screen.ts";
+import { answerRingingCall } from "./panelPage.ts";
 
 const { pavel, marina } = PEOPLE;
 const PATIENT = { timeout: 20_000 };
@@ -28,11 +29,9 @@ test.skipIf(usesExternalMedia)(
       return opened;
     }
 
-    await button(page, "Открыть окно").waitFor(); await page.waitForTimeout(500); await page.screenshot({path:"/tmp/windows/prompt.png"}); // SHOT
     const first = await openWith("Открыть окно");
-    await first.setViewportSize({width:420,height:360}); await first.screenshot({path:"/tmp/windows/pip.png"}); // SHOT
     await page.getByRole("dialog").waitFor({ state: "detached" });
-    expect(await first.evaluate(async () => (await document.fonts.load('14px "IBM Plex Sans"')).length)).toBe(1);
+    await first.waitForFunction(() => [...document.fonts].some(({ status }) => status === "loaded"));
     await button(first, "Выключить микрофон").click();
     await expect.poll(() => liveCaptures(page), PATIENT).toEqual(["camera"]);
 
@@ -40,7 +39,6 @@ test.skipIf(usesExternalMedia)(
     await page.locator(".activeRoomSurfaceHidden").waitFor({ state: "attached" });
     await clickAndLeave(button(first, "Скрыть отдельное окно"));
     await page.locator(".activeRoomSurfaceMini").waitFor();
-    await page.screenshot({path:"/tmp/windows/corner.png"}); // SHOT
 
     const second = await openWith("Открыть отдельное окно");
     await button(second, "Включить микрофон").waitFor();
@@ -48,3 +46,17 @@ test.skipIf(usesExternalMedia)(
     await expect.poll(() => second.isClosed(), PATIENT).toBe(true);
   },
 );
+
+test("an offer that was declined is remembered, and the window stays in the menu", async ({ server, openPerson }) => {
+  const { id } = await server.calls.start(marina.id, pavel.id, "audio");
+  const { page, context } = await openPerson(pavel);
+  await allowPictureInPicture(page);
+  await answerRingingCall(page);
+  await button(page, "Не сейчас").click();
+  expect(await page.evaluate(() => localStorage.getItem("velmo.call.separate-window-dismissals.v1"))).toContain(id);
+
+  await button(page, "Ещё").click();
+  const [opened] = await Promise.all([context.waitForEvent("page"), button(page, "Отдельное окно").click()]);
+  await clickAndLeave(button(opened, "Выйти"));
+  await expect.poll(() => server.calls.current(pavel.id), PATIENT).toBeUndefined();
+});

@@ -2,6 +2,7 @@ import { chromium, type Browser, type BrowserContext, type BrowserContextOptions
 import { SAMPLE_CODE } from "../../platform/messenger/sample/facts.ts";
 import type { MessengerServer } from "../../platform/messenger/server.ts";
 import { chromiumLaunchOptions, FAKE_DEVICES, isPolicyViolation } from "../../scripts/chromium.ts";
+import { withholdPictureInPicture } from "./pictureInPicture.ts";
 
 export interface Person {
   id: string;
@@ -62,6 +63,7 @@ export async function preparePerson(
     ...options,
   });
   context.setDefaultTimeout(WAIT_MS);
+  await withholdPictureInPicture(context);
   const errors: Error[] = [];
   context.on("weberror", (webError) => errors.push(webError.error()));
   context.on("console", (line) => {

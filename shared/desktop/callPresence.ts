@@ -19,6 +19,7 @@ export interface MiniParticipantTile {
   activeSpeaker: boolean;
   hasVideo: boolean;
   screenSharing: boolean;
+  isSelf?: boolean;
 }
 
 /**

@@ -1,5 +1,5 @@
 import { IconButton } from "../../look/controls/IconButton.tsx";
-import { PhoneGlyph, VideoCameraGlyph } from "../../look/icons/glyphs.ts";
+import { PhoneGlyph, VideoCameraGlyph } from "../../look/icons/firstGlyphs.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import { useApp } from "../../runtime/context.ts";
 

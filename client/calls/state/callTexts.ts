@@ -26,6 +26,7 @@ export function callParticipantCount({ endpoints = [], participants }: Call): nu
 }
 
 export function compactCallSubtitle(call: Call, now: number): string {
+  if (call.status === "ringing") return "Ожидание ответа";
   const people = countOf(callParticipantCount(call), ["участник", "участника", "участников"]);
   return `${people} · ${formatCallElapsed(callStartedAt(call), now)}`;
 }

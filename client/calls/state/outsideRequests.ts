@@ -4,6 +4,7 @@ import { getDesktopState } from "../../core/desktop/desktopState.ts";
 import { desktopSetScreenSource, pickDefaultScreenSource } from "../../core/desktop/mediaCapture.ts";
 import { desktopFocusWindow } from "../../core/desktop/windows.ts";
 import { abortableDelay } from "../../core/scheduling/abortableDelay.ts";
+import { navigation } from "../../frame/navigation/navigationState.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
 import { isAdmitted } from "../../session/terms/termsState.ts";
@@ -44,7 +45,8 @@ export function createOutsideCallHandlers(app: AppRuntime): OutsideCallHandlers 
   }
 
   async function showInCallsSection(callId: string) {
-    app.do.navigation.selectSidebarFilter("calls");
+    // Not as a press on the tab would: that minimises the call, and the compact window would flash up.
+    app.slice(navigation).set({ sidebarFilter: "calls", sidebarScope: null });
     if (!showHeldCall(callId)) await app.do.calls.openCall(callId);
   }
 

@@ -2,7 +2,7 @@ import { useId, useState, type SubmitEvent } from "react";
 import { newClientRequestId } from "../../core/requests/clientRequestId.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { TextField } from "../../look/controls/Field.tsx";
-import { Dialog } from "../../look/overlays/Dialog.tsx";
+import { ActionDialog } from "../../look/overlays/ActionDialog.tsx";
 import { useFormRequest } from "../details/useFormRequest.ts";
 
 interface DiscussionTitleDialogProps {
@@ -41,19 +41,14 @@ export function DiscussionTitleDialog({ rename, initialTitle = "", onCreate, onC
   }
 
   return (
-    <Dialog
+    <ActionDialog
       title={texts.heading}
-      dismissible={!saving}
+      busy={saving}
       onClose={onClose}
-      footer={
-        <>
-          <Button variant="quiet" disabled={saving} onClick={onClose}>
-            Отмена
-          </Button>
-          <Button variant="primary" type="submit" form={formId} busy={saving} disabled={!title.trim()}>
-            {saving ? "Сохранение…" : texts.action}
-          </Button>
-        </>
+      actions={
+        <Button variant="primary" type="submit" form={formId} busy={saving} disabled={!title.trim()}>
+          {saving ? "Сохранение…" : texts.action}
+        </Button>
       }
     >
       <form id={formId} onSubmit={submit}>
@@ -68,6 +63,6 @@ export function DiscussionTitleDialog({ rename, initialTitle = "", onCreate, onC
           onChange={(event) => setTitle(event.target.value)}
         />
       </form>
-    </Dialog>
+    </ActionDialog>
   );
 }

@@ -5,7 +5,7 @@ import { newClientRequestId } from "../../core/requests/clientRequestId.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { SelectField } from "../../look/controls/Field.tsx";
-import { Dialog } from "../../look/overlays/Dialog.tsx";
+import { ActionDialog } from "../../look/overlays/ActionDialog.tsx";
 import { Banner } from "../../look/status/Banner.tsx";
 import type { Message } from "../../records/message.ts";
 import { useApp } from "../../runtime/context.ts";
@@ -46,19 +46,14 @@ export function MoveToDiscussionDialog({ conversationId, messageIds, onClose }: 
   }
 
   return (
-    <Dialog
+    <ActionDialog
       title="Перенести в обсуждение"
-      dismissible={!saving}
+      busy={saving}
       onClose={onClose}
-      footer={
-        <>
-          <Button variant="quiet" disabled={saving} onClick={onClose}>
-            Отмена
-          </Button>
-          <Button variant="primary" busy={saving} disabled={!postId} onClick={confirm}>
-            {saving ? "Сохранение…" : "Перенести"}
-          </Button>
-        </>
+      actions={
+        <Button variant="primary" busy={saving} disabled={!postId} onClick={confirm}>
+          {saving ? "Сохранение…" : "Перенести"}
+        </Button>
       }
     >
       {failure && <Banner variant="danger">{failure}</Banner>}
@@ -82,7 +77,7 @@ export function MoveToDiscussionDialog({ conversationId, messageIds, onClose }: 
           ))}
         </SelectField>
       )}
-    </Dialog>
+    </ActionDialog>
   );
 }
 

@@ -1,7 +1,7 @@
 import { useId, useState, type SubmitEvent } from "react";
 import { Button } from "../../look/controls/Button.tsx";
 import { TextField } from "../../look/controls/Field.tsx";
-import { Dialog } from "../../look/overlays/Dialog.tsx";
+import { ActionDialog } from "../../look/overlays/ActionDialog.tsx";
 import { useApp } from "../../runtime/context.ts";
 import { newMemoSection } from "./newMemoSection.ts";
 
@@ -24,20 +24,15 @@ export function NewMemoSectionDialog() {
   }
 
   return (
-    <Dialog
+    <ActionDialog
       title="Новый раздел"
       closeLabel="Закрыть"
-      dismissible={!busy}
+      busy={busy}
       onClose={close}
-      footer={
-        <>
-          <Button variant="quiet" disabled={busy} onClick={close}>
-            Отмена
-          </Button>
-          <Button variant="primary" type="submit" form={formId} busy={busy} disabled={!title.trim()}>
-            Добавить
-          </Button>
-        </>
+      actions={
+        <Button variant="primary" type="submit" form={formId} busy={busy} disabled={!title.trim()}>
+          Добавить
+        </Button>
       }
     >
       <form id={formId} onSubmit={add}>
@@ -49,6 +44,6 @@ export function NewMemoSectionDialog() {
           onChange={(event) => setTitle(event.target.value)}
         />
       </form>
-    </Dialog>
+    </ActionDialog>
   );
 }

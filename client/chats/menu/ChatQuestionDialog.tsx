@@ -4,7 +4,7 @@ import { useViewer } from "../../conversations/display/viewer.ts";
 import { useConversation } from "../../conversations/list/listViews.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { Checkbox } from "../../look/controls/Choice.tsx";
-import { Dialog } from "../../look/overlays/Dialog.tsx";
+import { ActionDialog } from "../../look/overlays/ActionDialog.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import type { ChatDeletion } from "./chatActions.ts";
 import { chatQuestion } from "./chatQuestion.ts";
@@ -33,29 +33,24 @@ function ClearChatDialog({ conversationId, onClose }: QuestionProps) {
   const chat = useConversation(conversationId);
   const [clearing, startClearing] = useTransition();
   return (
-    <Dialog
+    <ActionDialog
       role="alertdialog"
       title="Очистить чат?"
       label="Подтверждение очистки чата"
-      dismissible={!clearing}
+      busy={clearing}
       onClose={onClose}
-      footer={
-        <>
-          <Button variant="quiet" disabled={clearing} onClick={onClose}>
-            Отмена
-          </Button>
-          <Button
-            variant="dangerSolid"
-            busy={clearing}
-            onClick={() => startClearing(() => app.do.chatActions.confirmClearChat(conversationId))}
-          >
-            Очистить
-          </Button>
-        </>
+      actions={
+        <Button
+          variant="dangerSolid"
+          busy={clearing}
+          onClick={() => startClearing(() => app.do.chatActions.confirmClearChat(conversationId))}
+        >
+          Очистить
+        </Button>
       }
     >
       <p>История чата{chat && ` «${conversationTitle(chat, viewer)}»`} будет очищена только у вас.</p>
-    </Dialog>
+    </ActionDialog>
   );
 }
 
@@ -75,16 +70,13 @@ function DeleteChatDialog({ conversationId, onClose }: QuestionProps) {
   });
 
   return (
-    <Dialog
+    <ActionDialog
       role="alertdialog"
       title="Удалить чат?"
-      dismissible={!running}
+      busy={running}
       onClose={onClose}
-      footer={
+      actions={
         <>
-          <Button variant="quiet" disabled={running} onClick={onClose}>
-            Отмена
-          </Button>
           <Button variant="danger" {...buttonFor("block")}>
             Заблокировать
           </Button>
@@ -101,6 +93,6 @@ function DeleteChatDialog({ conversationId, onClose }: QuestionProps) {
         disabled={running}
         onChange={setDeleteHistoryForMe}
       />
-    </Dialog>
+    </ActionDialog>
   );
 }

@@ -1,7 +1,7 @@
 import { useId, useState, useTransition, type FormEvent } from "react";
 import { Button } from "../../look/controls/Button.tsx";
 import { TextField } from "../../look/controls/Field.tsx";
-import { Dialog } from "../../look/overlays/Dialog.tsx";
+import { ActionDialog } from "../../look/overlays/ActionDialog.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { folderDialog, type ChatFolder } from "./personalFolders.ts";
 
@@ -55,20 +55,15 @@ function FolderTitleDialog({ folder, onSave, onClose }: FolderTitleDialogProps) 
   }
 
   return (
-    <Dialog
+    <ActionDialog
       title={folder ? "Настройки папки" : "Новая папка"}
       label={folder ? undefined : "Создать папку"}
-      dismissible={!saving}
+      busy={saving}
       onClose={onClose}
-      footer={
-        <>
-          <Button variant="quiet" disabled={saving} onClick={onClose}>
-            Отмена
-          </Button>
-          <Button variant="primary" type="submit" form={formId} busy={saving}>
-            {folder ? "Сохранить" : "Создать"}
-          </Button>
-        </>
+      actions={
+        <Button variant="primary" type="submit" form={formId} busy={saving}>
+          {folder ? "Сохранить" : "Создать"}
+        </Button>
       }
     >
       <form id={formId} onSubmit={submit}>
@@ -85,7 +80,7 @@ function FolderTitleDialog({ folder, onSave, onClose }: FolderTitleDialogProps) 
           }}
         />
       </form>
-    </Dialog>
+    </ActionDialog>
   );
 }
 
@@ -93,28 +88,23 @@ function DeleteFolderDialog({ folder, onClose }: { folder: ChatFolder; onClose()
   const app = useApp();
   const [deleting, startDeleting] = useTransition();
   return (
-    <Dialog
+    <ActionDialog
       role="alertdialog"
       title="Удалить папку?"
       label="Подтверждение удаления папки"
-      dismissible={!deleting}
+      busy={deleting}
       onClose={onClose}
-      footer={
-        <>
-          <Button variant="quiet" disabled={deleting} onClick={onClose}>
-            Отмена
-          </Button>
-          <Button
-            variant="dangerSolid"
-            busy={deleting}
-            onClick={() => startDeleting(() => app.do.folders.deletePersonalFolder(folder.id))}
-          >
-            Удалить папку
-          </Button>
-        </>
+      actions={
+        <Button
+          variant="dangerSolid"
+          busy={deleting}
+          onClick={() => startDeleting(() => app.do.folders.deletePersonalFolder(folder.id))}
+        >
+          Удалить папку
+        </Button>
       }
     >
       <p>Папка «{folder.title}» будет удалена только у вас. Чаты останутся на месте.</p>
-    </Dialog>
+    </ActionDialog>
   );
 }

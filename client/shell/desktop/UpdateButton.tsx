@@ -1,5 +1,5 @@
 import { Button } from "../../look/controls/Button.tsx";
-import { RefreshGlyph } from "../../look/icons/glyphs.ts";
+import { RefreshGlyph } from "../../look/icons/firstGlyphs.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { describeUpdate, updater } from "./updater.ts";
 

@@ -1,7 +1,7 @@
 import { useOpenConversation, useUnreadTotals } from "../../conversations/list/listViews.ts";
 import { BrandMark } from "../../look/brand/BrandMark.tsx";
 import { classNames } from "../../look/classNames.ts";
-import { BookmarkGlyph, ChevronLeftGlyph, ChevronRightGlyph, PlusGlyph } from "../../look/icons/glyphs.ts";
+import { BookmarkGlyph, ChevronLeftGlyph, ChevronRightGlyph, PlusGlyph } from "../../look/icons/firstGlyphs.ts";
 import { useMenuButton } from "../../look/overlays/useMenuButton.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { layout } from "../../frame/layout/layoutState.ts";

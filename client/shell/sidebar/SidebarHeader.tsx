@@ -5,7 +5,7 @@ import { conversationList } from "../../conversations/list/conversationList.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { classNames } from "../../look/classNames.ts";
 import { IconButton } from "../../look/controls/IconButton.tsx";
-import { ComposeGlyph, SparkleGlyph } from "../../look/icons/glyphs.ts";
+import { ComposeGlyph, SparkleGlyph } from "../../look/icons/firstGlyphs.ts";
 import { Tooltip } from "../../look/overlays/Tooltip.tsx";
 import { useMenuButton } from "../../look/overlays/useMenuButton.ts";
 import { useSlice } from "../../runtime/context.ts";

@@ -4,6 +4,7 @@ import { PhoneFillGlyph, VideoCameraGlyph } from "../../../look/icons/glyphs.ts"
 import type { Call } from "../../../records/call.ts";
 import { useApp, useSlice } from "../../../runtime/context.ts";
 import { currentUserId } from "../../../session/login.ts";
+import { isIncomingCall } from "../../engine/room/joinRules.ts";
 import { canRejoinCall } from "../../state/callEngagementRules.ts";
 import { calls } from "../../state/callState.ts";
 import { callTitle, callTitleWithKind } from "../../state/callTexts.ts";
@@ -36,10 +37,12 @@ export function SidebarCalls() {
 function ActiveCallReturnBar({ call, userId }: CallProps) {
   const app = useApp();
   const roomVisible = useSlice(calls, (state) => !state.callMinimized);
-  const onAnotherDevice = useSlice(callView, (view) => !view.callControls.joined) && canRejoinCall(call, userId);
+  const joined = useSlice(callView, (view) => view.callControls.joined);
+  const onAnotherDevice = !joined && canRejoinCall(call, userId);
   const muted = useSlice(callView, (view) => view.callControls.microphoneMuted);
   const title = callTitle(call, userId);
-  const here = roomVisible ? "Текущий звонок" : "Вернуться к звонку";
+  const shown = call.status === "ringing" ? "Идёт вызов" : "Текущий звонок";
+  const here = isIncomingCall(call, userId) ? "Входящий звонок" : roomVisible ? shown : "Вернуться к звонку";
   const action = onAnotherDevice ? "Звонок на другом устройстве" : here;
   const Microphone = muted ? MicrophoneOffGlyph : MicrophoneGlyph;
   return (
@@ -61,7 +64,7 @@ function ActiveCallReturnBar({ call, userId }: CallProps) {
         </span>
       </span>
       {roomVisible && !onAnotherDevice ? <i className="callStripDot" /> : <ArrowUpRightGlyph size="small" />}
-      {!onAnotherDevice && <Microphone size={16} label={muted ? "Микрофон выключен" : "Микрофон включён"} />}
+      {joined && <Microphone size={16} label={muted ? "Микрофон выключен" : "Микрофон включён"} />}
     </div>
   );
 }

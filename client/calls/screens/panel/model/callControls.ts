@@ -74,8 +74,8 @@ function screenControl(room: CallRoomHandle, flags: CallFlags): MediaControl {
 
 function screenLabel(room: CallRoomHandle, { remoteShare }: CallFlags): string {
   if (room.screenShareRecovering) return "Остановить восстановление";
-  if (room.screenShareNeedsUserAction) return "Возобновить показ";
   if (room.isScreenSharing) return "Остановить показ";
+  if (room.screenShareNeedsUserAction) return "Возобновить показ";
   if (remoteShare) return "Экран уже показывают";
   return room.canScreenShare ? "Показ экрана" : "Показ экрана недоступен";
 }

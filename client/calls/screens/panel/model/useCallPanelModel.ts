@@ -23,7 +23,8 @@ export interface ModelSources {
   onCameraDemand: (demand: CameraDemand) => void;
 }
 
-const WIDE_CONTROLS_FROM_PX = 1000;
+/** A direct call has fewer controls, and its whole bar fits beside the chat list of an ordinary window. */
+const WIDE_CONTROLS_FROM_PX = { call: 700, conference: 1000 };
 
 export function useCallPanelModel({ props, room, panel, width, onCameraDemand }: ModelSources): CallPanelModel {
   const { call } = props;
@@ -45,7 +46,7 @@ export function useCallPanelModel({ props, room, panel, width, onCameraDemand }:
     fullscreen,
     pictureInPicture,
     presentation,
-    compact: props.isPhoneLayout || (width > 0 && width < WIDE_CONTROLS_FROM_PX),
+    compact: props.isPhoneLayout || (width > 0 && width < WIDE_CONTROLS_FROM_PX[flags.conference ? "conference" : "call"]),
     title: panelTitle(call),
     subtitle: panelSubtitle(call, flags.incoming, count, room.roomState),
     stoppedNoticeVisible,

@@ -22,7 +22,7 @@ export function tileFacts(entry: ListedEndpoint, call: Call, room: CallRoomHandl
     label,
     personName: entry.display_name || label,
     avatarUrl: absoluteApiUrl(entry.avatar_url || person?.avatar_url) ?? "",
-    statusLine: isSelf ? ownStatusLine(call, hasVideo) : media?.note || endpointStatusText(entry),
+    statusLine: isSelf ? ownStatusLine(call, room) : media?.note || endpointStatusText(entry),
     isSelf,
     isRoom: entry.kind === "room",
     microphoneMuted: isSelf
@@ -36,7 +36,9 @@ export function tileFacts(entry: ListedEndpoint, call: Call, room: CallRoomHandl
   };
 }
 
-function ownStatusLine(call: Call, hasVideo: boolean): string {
+function ownStatusLine(call: Call, { joined, localHasVideo }: CallRoomHandle): string {
   if (isFinishedCall(call)) return "Звонок завершён";
-  return hasVideo ? "Ваше видео" : "Вы в звонке без видео";
+  if (!joined) return "Микрофон и камера выключены";
+  if (localHasVideo) return "Ваше видео";
+  return call.status === "ringing" ? "Вы звоните" : "Вы в звонке без видео";
 }

@@ -1,0 +1,165 @@
+import { useEffect, useLayoutEffect, useState } from "react";
+import type { CallAction, CallPresence } from "../../../../shared/desktop/callPresence.ts";
+import { subscribeDesktopEvents } from "../../../core/desktop/bridge.ts";
+import { getDesktopState } from "../../../core/desktop/desktopState.ts";
+import { desktopDispatchCallAction, desktopSetMiniWindowVisible } from "../../../core/desktop/windows.ts";
+import { HangupGlyph, MicrophoneGlyph, MicrophoneOffGlyph, ScreenGlyph } from "../../../look/icons/glyphs.ts";
+import { VideoCameraGlyph, VideoOffGlyph } from "../../../look/icons/glyphs.ts";
+import { callParticipantCountLabel } from "../../state/callEngagementRules.ts";
+import { formatCallElapsed } from "../../state/callTexts.ts";
+import { CompactCall, CompactControl, CompactShareNotice } from "../compact/CompactCall.tsx";
+import { CompactStatusTile, CompactTile } from "../compact/CompactTile.tsx";
+import { callStatusText, miniControlsState, pickFeaturedTile } from "./miniCallRules.ts";
+import { useMiniCallRoom, useMiniPreview } from "./useMiniCallRoom.ts";
+import "./DesktopMiniCallWindow.css";
+
+type Send = (action: CallAction) => () => void;
+
+/** A page of its own. The call lives in the main window: this one shows what the host passes on, and sends presses back. */
+export function DesktopMiniCallWindow() {
+  const { presence, visible } = useHostReports();
+  const tile = pickFeaturedTile(presence);
+  const track = useMiniPreview(useMiniCallRoom(presence, visible), tile);
+  const now = useClock(Boolean(presence?.joined));
+  const { isRecovering, isResumable } = miniControlsState(presence);
+  const title = presence?.title || presence?.participantLabel || "Velmo";
+  const status = callStatusText(presence);
+
+  useLayoutEffect(() => {
+    const { documentElement: page, body } = document;
+    // This window's storage knows nothing of the user's theme, and the host opens it dark.
+    page.dataset.theme = "dark";
+    page.classList.add("desktopMiniCallDocument");
+    body.classList.add("desktopMiniCallBody");
+    return () => {
+      page.classList.remove("desktopMiniCallDocument");
+      body.classList.remove("desktopMiniCallBody");
+    };
+  }, []);
+
+  const send: Send = (action) => () =>
+    void desktopDispatchCallAction({ action, sessionId: presence?.sessionId, sessionType: presence?.sessionType });
+
+  return (
+    <CompactCall
+      title={title}
+      subtitle={
+        presence?.joined
+          ? `${callParticipantCountLabel(presence)} участ. · ${formatCallElapsed(presence.startedAt, now)}`
+          : status
+      }
+      hideLabel="Скрыть мини-окно"
+      onReturn={send("return-to-call")}
+      onHide={() => void desktopSetMiniWindowVisible({ visible: false })}
+      notice={
+        <CompactShareNotice
+          isRecovering={isRecovering}
+          isStopped={isResumable && presence?.screenShareStoppedNoticeVisible !== false}
+          resumeText="Возобновить показ экрана"
+          onResume={send("toggle-screen-share")}
+        />
+      }
+      controls={presence?.incoming ? <AnswerControls send={send} /> : <MediaControls presence={presence} send={send} />}
+    >
+      {tile ? (
+        <CompactTile
+          label={tile.label}
+          avatarUrl={tile.avatarUrl}
+          track={track}
+          isScreen={tile.tileKind === "screen-share"}
+          isSpeaking={tile.activeSpeaker}
+          microphoneMuted={tile.microphoneMuted}
+          sends={tile.screenSharing ? "screen" : tile.hasVideo ? "camera" : undefined}
+        />
+      ) : (
+        <CompactStatusTile
+          name={presence?.participantLabel || title}
+          avatarUrl={presence?.avatarUrl}
+          status={status}
+          isRinging={presence?.incoming}
+        />
+      )}
+    </CompactCall>
+  );
+}
+
+function AnswerControls({ send }: { send: Send }) {
+  return (
+    <>
+      <CompactControl
+        icon={MicrophoneGlyph}
+        label="Ответить с аудио"
+        text="Аудио"
+        look="answer"
+        onClick={send("answer-audio")}
+      />
+      <CompactControl
+        icon={VideoCameraGlyph}
+        label="Ответить с видео"
+        text="Видео"
+        look="answerFirst"
+        onClick={send("answer-video")}
+      />
+      <CompactControl icon={HangupGlyph} label="Отклонить" text="Отклонить" look="leave" onClick={send("hangup")} />
+    </>
+  );
+}
+
+function MediaControls({ presence, send }: { presence: CallPresence | null; send: Send }) {
+  const { isMuted, isCameraOn, isSharing, isResumable } = miniControlsState(presence);
+  return (
+    <>
+      <CompactControl
+        icon={isMuted ? MicrophoneOffGlyph : MicrophoneGlyph}
+        label={isMuted ? "Включить микрофон" : "Выключить микрофон"}
+        look={isMuted ? "off" : "on"}
+        busy={presence?.microphonePending}
+        onClick={send("toggle-microphone")}
+      />
+      <CompactControl
+        icon={isCameraOn ? VideoCameraGlyph : VideoOffGlyph}
+        label={isCameraOn ? "Выключить камеру" : "Включить камеру"}
+        look={isCameraOn ? "on" : "off"}
+        busy={presence?.cameraPending}
+        onClick={send("toggle-camera")}
+      />
+      <CompactControl
+        icon={ScreenGlyph}
+        label={isSharing ? "Остановить демонстрацию" : isResumable ? "Возобновить демонстрацию" : "Показать экран"}
+        look={isSharing ? "on" : undefined}
+        onClick={send("toggle-screen-share")}
+      />
+      <CompactControl icon={HangupGlyph} label="Выйти из звонка" text="Выйти" look="leave" onClick={send("hangup")} />
+    </>
+  );
+}
+
+function useHostReports() {
+  // Undefined until the host has said it.
+  const [presence, setPresence] = useState<CallPresence | null>();
+  const [visible, setVisible] = useState<boolean>();
+  useEffect(() => {
+    // An event that came meanwhile is newer.
+    void getDesktopState().then((state) => {
+      setPresence((heard) => (heard === undefined ? state?.callPresence : heard));
+      setVisible((heard) => heard ?? state?.miniWindowVisible);
+    });
+    return subscribeDesktopEvents(({ channel, payload }) => {
+      if (channel === "call-presence") setPresence(payload.callPresence ?? null);
+      else if (channel === "mini-window") setVisible(payload.visible);
+    });
+  }, []);
+  return { presence: presence ?? null, visible: visible ?? false };
+}
+
+function useClock(isRunning: boolean): number {
+  const [now, setNow] = useState(Date.now);
+  useEffect(() => {
+    if (!isRunning) return;
+    const tick = () => setNow(Date.now());
+    const timer = setInterval(tick, 1000);
+    tick();
+    return () => clearInterval(timer);
+  }, [isRunning]);
+  return now;
+}
