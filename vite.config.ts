@@ -3,6 +3,7 @@ import { defineConfig } from "vite";
 import { contentSecurityPolicy } from "./scripts/contentSecurityPolicy.ts";
 import { emojiTable } from "./scripts/emojiTable.ts";
 import { licenceNotices } from "./scripts/licenceNotices.ts";
+import { segmenterFiles } from "./scripts/segmenterFiles.ts";
 
 process.loadEnvFile(`${import.meta.dirname}/build-settings.env`);
 
@@ -11,7 +12,7 @@ export default defineConfig({
   base: "./",
   publicDir: "../resources/public",
   cacheDir: process.env.VELMO_CACHE_DIR,
-  plugins: [react(), emojiTable(), licenceNotices(), contentSecurityPolicy()],
+  plugins: [react(), emojiTable(), segmenterFiles(), licenceNotices(), contentSecurityPolicy()],
   build: {
     outDir: "../dist/renderer-dist",
     emptyOutDir: true,

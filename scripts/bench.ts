@@ -6,6 +6,8 @@ import { parseArgs } from "node:util";
 import { launchBrowser } from "../e2e/harness/browser.ts";
 import { measureArrival } from "./bench/arrival.ts";
 import { measureBridge } from "./bench/bridge.ts";
+import { measureCallJoin } from "./bench/callJoin.ts";
+import { measureCallLoad } from "./bench/callLoad.ts";
 import { measureDay } from "./bench/day.ts";
 import { measureEmoji } from "./bench/emoji.ts";
 import { measureEvent } from "./bench/event.ts";
@@ -22,6 +24,7 @@ import { measureStall } from "./bench/stall.ts";
 import { measureStart } from "./bench/start.ts";
 import { measureTyping } from "./bench/typing.ts";
 import { measureTypingGrowth } from "./bench/typingGrowth.ts";
+import { measureTypingInCall } from "./bench/typingInCall.ts";
 import { measureWorkbook } from "./bench/workbook.ts";
 import { buildClient } from "./buildClient.ts";
 import { requireChromium } from "./requireChromium.ts";
@@ -49,6 +52,9 @@ const BENCHMARKS: Record<string, Benchmark> = {
   mediaShift: { unit: "px", goal: 1, measure: measureMediaShift },
   emoji: { unit: "ms", goal: 1.3, measure: measureEmoji },
   workbook: { unit: "ms", goal: 1.2, measure: measureWorkbook },
+  callJoin: { unit: "ms", goal: 1.3, measure: measureCallJoin },
+  callLoad: { unit: "ms", goal: 1.5, measure: measureCallLoad },
+  typingInCall: { unit: "ms", goal: 1.2, measure: measureTypingInCall },
   start: { unit: "ms", goal: 1.5, measure: measureStart },
   day: { unit: "", goal: 1.1, measure: measureDay },
   firstLoad: { unit: "kB", goal: 1, measure: measureFirstLoad },

@@ -32,7 +32,8 @@ export function segmenterFiles(): Plugin {
   return {
     name: "segmenter-files",
     generateBundle() {
-      for (const { name, read } of FILES) this.emitFile({ type: "asset", fileName: `${FOLDER}/${name}`, source: read() });
+      for (const { name, read } of FILES)
+        this.emitFile({ type: "asset", fileName: `${FOLDER}/${name}`, source: read() });
     },
     configureServer({ middlewares }) {
       middlewares.use(({ url }, response, next) => {

@@ -82,14 +82,17 @@ export class Uplink {
   }
 
   /** Publishing ends with an offer, and unpublishing has no other sign than a section that no longer sends. */
-  #follow({ mid, sends, trackId }: OfferedSection): Track | undefined {
+  #follow({ mid, text, sends, trackId }: OfferedSection): Track | undefined {
     const placed = this.#placed.get(mid);
     if (placed && !sends) this.#page.unpublish(placed);
     const isTaken = placed !== undefined && this.#page.tracks.has(placed);
-    const track = sends && !isTaken ? this.#expected.get(trackId) : undefined;
+    // A browser renames a track that it sends a second time, so a new section also takes one that is of its kind.
+    const ofKind = [...this.#expected].find(([, { codec }]) => (codec === "opus") === text.startsWith("m=audio"));
+    const id = placed || this.#expected.has(trackId) ? trackId : (ofKind?.[0] ?? "");
+    const track = sends && !isTaken ? this.#expected.get(id) : undefined;
     if (!track || !this.#page.permissions.canPublish) return placed;
     for (const [ssrc, stream] of this.#streams) if (stream.track === placed) this.#streams.delete(ssrc);
-    this.#expected.delete(trackId);
+    this.#expected.delete(id);
     this.#placed.set(mid, track);
     track.info.mid = mid;
     this.#page.publish(track);

@@ -33,7 +33,9 @@ export class Camera implements EnginePart {
 
   fields(): CameraFields {
     const track = this.#run?.track ?? null;
-    const isOpening = !track && this.#wanted && this.#host.joined && this.#host.roomState !== "failed";
+    const { roomState } = this.#host;
+    // Also while the room connects: the camera is about to come on, and the user can still prevent it.
+    const isOpening = !track && this.#wanted && roomState !== "idle" && roomState !== "failed";
     return {
       localVideoRef: this.#preview.ref,
       localHasVideo: track !== null,

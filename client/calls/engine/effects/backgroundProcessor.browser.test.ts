@@ -1,3 +1,4 @@
+/// <reference types="dom-mediacapture-transform" />
 import type { BackgroundProcessorWrapper } from "@livekit/track-processors";
 import { Track } from "livekit-client";
 import { expect, onTestFinished, test, vi } from "vitest";
@@ -7,7 +8,7 @@ import { createBackgroundProcessor } from "./backgroundProcessor.ts";
 import portraitUrl from "./testing/portrait.jpg?url";
 
 /** Without a graphics card the model takes many seconds to warm up. */
-const PATIENT = { timeout: 120_000 };
+const PATIENT = { timeout: 60_000 };
 const [WIDTH, HEIGHT] = [320, 180];
 const FACE = [140, 70] as const;
 
@@ -65,7 +66,9 @@ test("the real model hides the room in every frame, and sends none when it fails
 
   const { imageSegmenter } = (processor as unknown as BackgroundProcessorWrapper).transformer;
   const sentBefore = sent.length;
-  imageSegmenter?.close();
+  vi.spyOn(imageSegmenter as NonNullable<typeof imageSegmenter>, "segmentForVideo").mockImplementation(() => {
+    throw new Error("The graphics context is lost");
+  });
   await expect.poll(() => onStalled, PATIENT).toHaveBeenCalledOnce();
   expect(sent.length - sentBefore).toBeLessThan(3);
 });

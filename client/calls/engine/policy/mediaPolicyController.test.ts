@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { MediaStatsSample } from "../diagnostics/statistics/mediaSamples.ts";
 import { createMediaPolicyController } from "./mediaPolicyController.ts";
+import { maxCameraSubscriptions, mediaPolicyNotice } from "./mediaPolicyRules.ts";
 
 /** So many seconds of such sound. */
 type Spell = [seconds: number, Partial<MediaStatsSample>];
@@ -19,7 +20,7 @@ function changes(direction: "send" | "receive", spells: Spell[], tickSeconds = 2
     for (const end = second + seconds; second < end; second += tickSeconds) {
       const row = { direction, media: "audio", transport: "udp", stream_count: 1, packets_delta: 100 } as const;
       const next = step("enforce", [{ ...row, loss_percent: 0, concealment_percent: 0, ...fields }], second * 1000);
-      if (next !== state) log.push(`${second} ${next[link]}`);
+      if (next[link] !== state[link]) log.push(`${second} ${next[link]}`);
       state = next;
     }
   }
@@ -64,6 +65,14 @@ test.each<[string, Spell[], string]>([
     ],
     "6 minimal, 38 reduced",
   ],
+  [
+    "heavy loss, then no sound at all",
+    [
+      [6, { loss_percent: 15 }],
+      [100, { packets_delta: 0 }],
+    ],
+    "4 audio_only, 36 minimal, 68 reduced, 100 normal",
+  ],
   ["a busy processor: never probed", [[60, { cpu_limited: true }]], "6 minimal"],
   [
     "rare reports of loss",
@@ -97,4 +106,22 @@ test("the downlink also goes by concealment, and nothing is concluded across gap
     ]),
   ).toBe("24 audio_only");
   expect(changes("receive", [[60, { loss_percent: 50 }]], 6)).toBe("");
+});
+
+test("the cautious start is not announced and hides nobody; a fall is announced until the line is back", () => {
+  const step = createMediaPolicyController();
+  let at = 0;
+  function after(seconds: number, loss_percent: number) {
+    const row = { direction: "receive", media: "audio", transport: "udp", stream_count: 1 } as const;
+    const samples = [{ ...row, packets_delta: 100, concealment_percent: 0, loss_percent }];
+    let state = step("enforce", samples, at);
+    for (const end = at + seconds * 1000; at < end; ) state = step("enforce", samples, (at += 2000));
+    return [state.downlink, maxCameraSubscriptions(state, false), mediaPolicyNotice(state) !== ""];
+  }
+  expect([after(4, 0), after(8, 9), after(20, 0), after(20, 0)]).toEqual([
+    ["reduced", 4, false],
+    ["minimal", 1, true],
+    ["reduced", 2, true],
+    ["normal", 9, false],
+  ]);
 });

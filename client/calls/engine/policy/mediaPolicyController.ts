@@ -3,6 +3,8 @@ import type { MediaPolicyMode } from "../diagnostics/diagnosticsPolicy.ts";
 import type { MediaStatsSample } from "../diagnostics/statistics/mediaSamples.ts";
 import {
   defaultMediaPolicy,
+  type MediaLink,
+  mediaLinks,
   type MediaPolicyLevel,
   mediaPolicyLevels,
   type MediaPolicyState,
@@ -35,12 +37,12 @@ const GOOD_BITRATE = 256_000;
 
 export function createMediaPolicyController(): MediaPolicyStep {
   let state = defaultMediaPolicy;
-  let windows: Partial<Record<"uplink" | "downlink", Window>> = {};
+  let windows: Partial<Record<MediaLink, Window>> = {};
 
   return (mode, samples, now) => {
     if (mode !== state.mode) {
       windows = {};
-      state = mode === "off" ? defaultMediaPolicy : { mode, uplink: "reduced", downlink: "reduced" };
+      state = mode === "off" ? defaultMediaPolicy : { mode, uplink: "reduced", downlink: "reduced", untried: mediaLinks };
     }
     if (mode === "off") return state;
 
@@ -57,7 +59,7 @@ export function createMediaPolicyController(): MediaPolicyStep {
       const { level, isProbe } = judge(state[link], window, own, direction === "send");
       windows[link] = window;
       if (level === state[link]) continue;
-      state = { ...state, [link]: level };
+      state = { ...state, [link]: level, untried: state.untried?.filter((other) => other !== link) };
       windows[link] = { at: now, since: {}, probeGraceUntil: isProbe ? now + PROBE_GRACE_MS : undefined };
     }
     return state;
@@ -90,13 +92,16 @@ function judge(
   const bad = degraded || starved || busy || samples.some((row) => row.bandwidth_limited);
   const severe = suffers(15, 10) || (!healthy && starved && window.at >= (window.probeGraceUntil ?? 0));
 
+  // Nobody has answered yet, or there is no microphone: no sound needs sparing, and none will ever prove the line.
+  const soundless = !bad && audio.every(({ packets_delta }) => packets_delta === 0);
+
   const hasHeld = (condition: Condition, holds: boolean) => {
     const since = holds ? (window.since[condition] ?? window.at) : undefined;
     window.since[condition] = since;
     return since !== undefined && window.at - since >= HOLD_MS[condition];
   };
   const lasts = {
-    probe: hasHeld("probe", healthy && !degraded && !busy),
+    probe: hasHeld("probe", soundless || (healthy && !degraded && !busy)),
     severe: hasHeld("severe", severe),
     bad: hasHeld("bad", bad),
     good: hasHeld("good", healthy && !bad && !severe && !hasLessThan(GOOD_BITRATE)),

@@ -5,11 +5,17 @@ export const mediaPolicyLevels = ["normal", "reduced", "minimal", "audio_only"] 
 
 export type MediaPolicyLevel = (typeof mediaPolicyLevels)[number];
 
+export const mediaLinks = ["uplink", "downlink"] as const;
+
+export type MediaLink = (typeof mediaLinks)[number];
+
 /** Only in the mode "enforce" do the levels touch any media. */
 export interface MediaPolicyState {
   readonly mode: MediaPolicyMode;
   readonly uplink: MediaPolicyLevel;
   readonly downlink: MediaPolicyLevel;
+  /** Those still at the level that every call starts with, which says nothing about the line. */
+  readonly untried?: readonly MediaLink[];
 }
 
 export interface VideoCap {
@@ -20,16 +26,21 @@ export interface VideoCap {
 
 export const defaultMediaPolicy: MediaPolicyState = { mode: "off", uplink: "normal", downlink: "normal" };
 
-export function maxCameraSubscriptions({ mode, downlink }: MediaPolicyState, screenShareActive: boolean): number {
+export function maxCameraSubscriptions(state: MediaPolicyState, screenShareActive: boolean): number {
+  const { mode, downlink, untried } = state;
   if (mode !== "enforce") return Infinity;
+  // Caution makes the pictures small, but takes nobody out of a direct call.
+  if (untried?.includes("downlink")) return 4;
   return { normal: screenShareActive ? 4 : 9, reduced: 2, minimal: 1, audio_only: 0 }[downlink];
 }
 
-export function mediaPolicyNotice({ mode, uplink, downlink }: MediaPolicyState): string {
+export function mediaPolicyNotice(state: MediaPolicyState): string {
+  const { mode, uplink, downlink, untried } = state;
   if (mode !== "enforce") return "";
   if (uplink === "audio_only" || downlink === "audio_only")
     return "Слабая сеть: видео и показ экрана временно приостановлены для сохранения звука.";
-  return uplink === "normal" && downlink === "normal" ? "" : "Качество видео временно снижено для сохранения звука.";
+  const isLowered = mediaLinks.some((link) => state[link] !== "normal" && !untried?.includes(link));
+  return isLowered ? "Качество видео временно снижено для сохранения звука." : "";
 }
 
 /** A screen gives up its frames and keeps its pixels, since its text must stay legible. */

@@ -1,5 +1,5 @@
 import { Track } from "livekit-client";
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, describe, expect, test, vi } from "vitest";
 import type { DesktopBridge } from "../../../../shared/desktop/bridge.ts";
 import { apiSendCallQualityEvents } from "../../../core/endpoints/calls.ts";
 import { releaseAllCallRooms } from "../room/callRoomRegistry.ts";
@@ -68,13 +68,13 @@ test("a start waits for a stop that is still running", async () => {
   expect(sentEvents().slice(-2)).toEqual(["summary manual", "share_started"]);
 });
 
-test.each<[string, (call: ScriptedCall) => unknown]>([
+describe.each<[string, (call: ScriptedCall) => unknown]>([
   ["a stop", (call) => void call.handle.stopScreenShare()],
   ["the end of the call", (call) => call.update({ call: { status: "ended" } })],
   ["signing out", () => releaseAllCallRooms()],
   ["the view going away", (call) => call.unmount()],
-])("nothing is captured after %s, whether the picker was answered before or after it", async (_, end) => {
-  for (const late of [false, true]) {
+])("nothing is captured after %s", (_, end) => {
+  test.each([false, true])("picker answered late: %s", async (late) => {
     const call = await connectedCall();
     const choose = call.devices.holdNext();
     if (!late) choose();
@@ -83,8 +83,7 @@ test.each<[string, (call: ScriptedCall) => unknown]>([
     choose();
     await call.pass();
     expect(sharing(call)).toEqual(["idle", 0, 0]);
-    releaseAllCallRooms();
-  }
+  });
 });
 
 const access = (platform: string, screen: "granted" | "denied"): Partial<DesktopBridge> => ({

@@ -1,4 +1,4 @@
-import { ConnectionState, type LocalVideoTrack, type Room, RoomEvent, Track } from "livekit-client";
+import { ConnectionState, type LocalVideoTrack, RoomEvent, Track } from "livekit-client";
 import type { MediaAccessReport } from "../../../../shared/desktop/bridge.ts";
 import { isDesktop } from "../../../core/desktop/bridge.ts";
 import {
@@ -13,7 +13,12 @@ import type { EngineHost, EnginePart } from "../room/EnginePart.ts";
 import { ENGINE_NOT_CONNECTED, errorMessageOf, errorNameOf } from "../room/roomErrors.ts";
 import type { RoomRun } from "../room/RoomRun.ts";
 import { isConnected, roomStateOf } from "../room/roomState.ts";
-import { createScreenShareQualityReporter, type QualityReporter, type ShareEvent } from "./qualityReporter.ts";
+import {
+  createScreenShareQualityReporter,
+  type QualityReporter,
+  type RecoveryOutcome,
+  type ScreenShareQualityEvent,
+} from "./qualityReporter.ts";
 import { Retries } from "./Retries.ts";
 import {
   decideScreenShareRecovery,
@@ -81,7 +86,7 @@ export class ScreenShare implements EnginePart {
       if (state === ConnectionState.Connected) this.#recover("room_connected");
     });
     run.on(RoomEvent.TrackPublished, ({ source }) => {
-      if (source === Track.Source.ScreenShare && this.#wish) this.#abandon("failed");
+      if (source === Track.Source.ScreenShare && this.#wish) this.#abandonScreenShare("failed");
     });
     run.on(RoomEvent.LocalTrackPublished, ({ source, trackSid }) => {
       if (source !== Track.Source.ScreenShare) return;
@@ -105,7 +110,7 @@ export class ScreenShare implements EnginePart {
   }
 
   left(): void {
-    if (this.#state !== "idle") this.#abandon("terminal");
+    if (this.#state !== "idle") this.#abandonScreenShare("terminal");
   }
 
   readonly #start = async (): Promise<void> => {
@@ -142,7 +147,7 @@ export class ScreenShare implements EnginePart {
   };
 
   /** Without a word: the call is over for this device, or somebody else shares. */
-  #abandon(outcome: "terminal" | "failed"): void {
+  #abandonScreenShare(outcome: "terminal" | "failed"): void {
     this.#endSharing();
     this.#become("idle");
     void desktopClearScreenShareRecoverySource();
@@ -156,7 +161,7 @@ export class ScreenShare implements EnginePart {
     const sharer = this.#remoteSharer();
     if (sharer) {
       this.#host.showError("screen", texts.alreadySharingText(sharer));
-      return this.#abandon("failed");
+      return this.#abandonScreenShare("failed");
     }
     if (!isDesktop() && !offersDisplayCapture()) return this.#failCapture("fresh", texts.SHARE_UNSUPPORTED);
 
@@ -252,7 +257,7 @@ export class ScreenShare implements EnginePart {
       desktopApp: isDesktop(),
       remoteShareActive: this.#remoteSharer() !== undefined,
     });
-    if (decision === "stop_for_conflict") return this.#abandon("failed");
+    if (decision === "stop_for_conflict") return this.#abandonScreenShare("failed");
     if (decision === "recover_capture") return this.#scheduleCaptureRetry();
     if (decision === "needs_user_action") return this.#become("needs_user_action");
     this.#become("recovering_publication");
@@ -277,7 +282,7 @@ export class ScreenShare implements EnginePart {
     if (!isScheduled) this.#giveUp("capture_ended", "retries_exhausted");
   }
 
-  #giveUp(reason: ScreenShareRecoveryTrigger, outcome: ShareEvent["recoveryOutcome"], message?: string): void {
+  #giveUp(reason: ScreenShareRecoveryTrigger, outcome: RecoveryOutcome, message?: string): void {
     this.#become("needs_user_action");
     if (message) this.#host.showError("screen", message);
     this.#reportResult(reason, outcome);
@@ -337,17 +342,17 @@ export class ScreenShare implements EnginePart {
     return findRemoteScreenSharer(this.#host.room, this.#host.facts.remoteParticipants);
   }
 
-  #reportLoss(event: Partial<ShareEvent>): void {
+  #reportLoss(event: Partial<ScreenShareQualityEvent>): void {
     this.#troubleSince = Date.now();
     this.#report({ ...event, eventType: "unexpected_stop" });
   }
 
-  #reportResult(recoveryReason: ScreenShareRecoveryTrigger, recoveryOutcome: ShareEvent["recoveryOutcome"]): void {
+  #reportResult(recoveryReason: ScreenShareRecoveryTrigger, recoveryOutcome: RecoveryOutcome): void {
     const durationMS = Date.now() - this.#troubleSince;
     this.#report({ eventType: "recovery_result", recoveryReason, recoveryOutcome, durationMS });
   }
 
-  #report(given: Partial<ShareEvent> & Pick<ShareEvent, "eventType">): void {
+  #report(given: Partial<ScreenShareQualityEvent> & Pick<ScreenShareQualityEvent, "eventType">): void {
     const event = { lifecycleState: this.#state, roomState: roomStateOf(this.#host.room), ...given };
     this.#reporter?.event(event);
     if (!isDesktop() || !event.recoveryReason) return;

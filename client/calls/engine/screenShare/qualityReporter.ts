@@ -13,9 +13,9 @@ import {
   type ShareSample,
 } from "./shareStatsRules.ts";
 
-type Outcome = "success" | "failed" | "source_unavailable" | "retries_exhausted" | "manual" | "terminal";
+export type RecoveryOutcome = "success" | "failed" | "source_unavailable" | "retries_exhausted" | "manual" | "terminal";
 
-export interface ShareEvent {
+export interface ScreenShareQualityEvent {
   eventType:
     | "share_started"
     | "share_stopped"
@@ -27,15 +27,15 @@ export interface ShareEvent {
   lifecycleState: ScreenShareLifecycleState;
   roomState: RoomConnectionState;
   recoveryReason?: ScreenShareRecoveryTrigger | QualityAnomaly;
-  recoveryOutcome?: Outcome;
+  recoveryOutcome?: RecoveryOutcome;
   durationMS?: number;
 }
 
 export interface QualityReporter {
-  event(event: ShareEvent): void;
+  event(event: ScreenShareQualityEvent): void;
   /** The track whose statistics are sampled from now on. */
   setTrack(track: LocalVideoTrack | null): void;
-  finish(lifecycleState: ScreenShareLifecycleState, roomState: RoomConnectionState, outcome: Outcome): void;
+  finish(lifecycleState: ScreenShareLifecycleState, roomState: RoomConnectionState, outcome: RecoveryOutcome): void;
 }
 
 const SAMPLE_MS = 5000;
@@ -50,7 +50,10 @@ export function createScreenShareQualityReporter(callKind: "direct" | "conferenc
   let platform: ClientPlatform = clientKind();
   let appVersion: string | undefined;
   let sequence = 0;
-  let lastStates: Pick<ShareEvent, "lifecycleState" | "roomState"> = { lifecycleState: "idle", roomState: "idle" };
+  let lastStates: Pick<ScreenShareQualityEvent, "lifecycleState" | "roomState"> = {
+    lifecycleState: "idle",
+    roomState: "idle",
+  };
   let watched: { track: LocalVideoTrack; sample?: ShareSample; hasAnomaly?: boolean } | null = null;
   let flushTimer: ReturnType<typeof setTimeout> | undefined;
   let finished = false;
@@ -71,7 +74,14 @@ export function createScreenShareQualityReporter(callKind: "direct" | "conferenc
     if (isNew) event({ ...lastStates, eventType: "quality_anomaly", recoveryReason: anomaly });
   }
 
-  function event({ eventType, lifecycleState, roomState, recoveryReason, recoveryOutcome, durationMS }: ShareEvent) {
+  function event({
+    eventType,
+    lifecycleState,
+    roomState,
+    recoveryReason,
+    recoveryOutcome,
+    durationMS,
+  }: ScreenShareQualityEvent) {
     if (finished) return;
     lastStates = { lifecycleState, roomState };
     queue.push({

@@ -91,6 +91,7 @@ export class FakeTrack extends EventEmitter {
   detach = () => this.attachedElements.splice(0);
   pauseUpstream = async () => void (this.isUpstreamPaused = true);
   resumeUpstream = async () => void (this.isUpstreamPaused = false);
+  getRTCStatsReport = async () => undefined;
   getProcessor = () => this.#processor;
 
   async setProcessor(processor: unknown): Promise<void> {
