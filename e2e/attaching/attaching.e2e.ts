@@ -1,4 +1,6 @@
-import { readFileSync } from "node:fs";
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import type { Page } from "playwright";
 import { expect } from "vitest";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
@@ -91,6 +93,34 @@ test("bad files are named, and the rest of the draft goes out", async ({ server,
     body: "Документы",
     attachments: [{ name: "Смета.txt" }, { name: "Скан.jpg", kind: "file" }],
   });
+});
+
+test("a dropped folder is named; a file that has left the disk still goes, unless it was too large to copy", async ({
+  server,
+  openPerson,
+  onTestFinished,
+}) => {
+  const folder = mkdtempSync(join(tmpdir(), "velmo-dropped-"));
+  const removeFolder = () => rmSync(folder, { recursive: true, force: true });
+  onTestFinished(removeFolder);
+  const [small, large] = [join(folder, "Смета.txt"), join(folder, "Запись.bin")];
+  writeFileSync(small, "100");
+  writeFileSync(large, Buffer.alloc(40_000_000));
+  const { page, context } = await openPerson(PEOPLE.pavel);
+  await openChat(page, DIRECT.title);
+  const browser = await context.newCDPSession(page);
+  const data = { items: [], files: [folder, small, large], dragOperationsMask: 1 };
+  for (const type of ["dragEnter", "dragOver", "drop"] as const) {
+    await browser.send("Input.dispatchDragEvent", { type, x: 800, y: 400, data });
+  }
+  await page.getByText("Если это папка, упакуйте её в архив.").waitFor();
+
+  removeFolder();
+  await field(page).press("Enter");
+  await page.getByText("Файл «Запись.bin» изменён или удалён.").waitFor();
+  await named(page, "Убрать Запись.bin").click();
+  await field(page).press("Enter");
+  await lastMessage(server).toMatchObject({ attachments: [{ name: "Смета.txt", size: 3 }] });
 });
 
 test("a voice note is sent, and every other end of a recording only frees the microphone", async ({

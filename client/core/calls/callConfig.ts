@@ -30,3 +30,8 @@ export async function getCallConfig(token: string, signal?: AbortSignal, renewOn
 export function getCallConfigWithRetry(token: string, signal?: AbortSignal): Promise<CallConfigReply> {
   return getCallConfig(token, signal, true);
 }
+
+/** Past the cache, for a check of the network: a remembered answer says nothing of whether the service answers now. */
+export function probeCallConfig(token: string, signal: AbortSignal): Promise<CallConfigReply> {
+  return apiRequest<CallConfigReply>("/v1/calls/config", { token, signal, timeoutMs: 5000 });
+}

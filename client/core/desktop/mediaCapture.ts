@@ -38,11 +38,6 @@ export async function desktopPrepareScreenShareRecovery(): Promise<boolean> {
   return (await askHost((bridge) => bridge.prepareScreenShareRecovery(), { available: false })).available;
 }
 
-/** Takes the place of `desktopPrepareScreenShareRecovery` when a capture is a fresh start. */
-export async function skipScreenShareRecovery(): Promise<boolean> {
-  return true;
-}
-
 export async function desktopClearScreenShareRecoverySource(): Promise<void> {
   await tellHost((bridge) => bridge.clearScreenShareRecoverySource());
 }

@@ -1,5 +1,7 @@
+import { countOf } from "../../look/plural.ts";
 import type { Message } from "../../records/message.ts";
 import { markdownPlainText } from "./plainText.ts";
+import { bodyWithoutSpoilers } from "./spoilers.ts";
 
 export type PreviewedMessage = Partial<
   Pick<Message, "content_kind" | "sticker" | "gif" | "parts" | "body" | "attachments">
@@ -11,7 +13,7 @@ export function messagePreviewText(message: PreviewedMessage): string {
   if (message.content_kind === "gif" || message.gif) return "GIF";
   if (message.content_kind === "voice") return "Голосовое сообщение";
   if (message.content_kind === "deleted") return "Сообщение удалено";
-  const text = textOfParts(message) || message.body;
+  const text = textOfParts(message) || bodyWithoutSpoilers(message);
   return text && markdownPlainText(text) ? text : attachmentsLabel(message);
 }
 
@@ -28,7 +30,7 @@ function textOfParts({ parts }: PreviewedMessage): string {
 
 function attachmentsLabel({ attachments }: PreviewedMessage): string {
   if (!attachments?.[0]) return "";
-  if (attachments.length > 1) return `${attachments.length} вложения`;
+  if (attachments.length > 1) return countOf(attachments.length, ["вложение", "вложения", "вложений"]);
   if (attachments[0].kind === "image") return "Фото";
   return attachments[0].kind === "video" ? "Видео" : "Файл";
 }

@@ -5,6 +5,7 @@ import { messagePlainText, messagePreviewText, type PreviewedMessage } from "./m
 import { markdownPlainText } from "./plainText.ts";
 import { escapeMarkdownForPreview } from "./plusMarkers.ts";
 
+const spoiler = (offset: number, length: number) => ({ type: "spoiler", offset, length });
 const ONLY_MARKS = "<!-- velmo-cite:a.1 -->\n[↩](velmo-message:1)";
 
 test.each([
@@ -57,12 +58,20 @@ test.each<[PreviewedMessage, string, string?]>([
     },
     "ответ",
   ],
+  [
+    {
+      body: "Код 1234, пин 56",
+      parts: [{ type: "telegram", data: { entities: [spoiler(4, 4), spoiler(14, 1e9), spoiler(-3, 2), null] } }],
+    },
+    "Код ••••, пин ••",
+  ],
   [{ body: "подпись", sticker: { id: "s" } }, "Стикер"],
   [{ content_kind: "voice", attachments: files("file") }, "Голосовое сообщение"],
   [{ content_kind: "deleted", body: "тайна" }, "Сообщение удалено"],
   [{ body: ONLY_MARKS }, ""],
   [{ body: ONLY_MARKS, attachments: files("video") }, "Видео"],
   [{ attachments: files("image", "file") }, "2 вложения"],
+  [{ attachments: files(...Array(12).fill("image")) }, "12 вложений"],
 ])("preview of %j", (message, preview, plain = preview) => {
   expect([messagePreviewText(message), messagePlainText(message)]).toEqual([preview, plain]);
 });

@@ -15,12 +15,25 @@ export function uploadTransport(onPercent: (percent: number) => void): Transport
         if (total > 0 && percent !== told) onPercent((told = percent));
       };
       request.onload = () => resolve(responseOf(request));
-      // The words by which a lost connection is known everywhere else.
-      request.onerror = () => reject(new TypeError("Failed to fetch"));
+      request.onerror = () => void causeOfFailure(body).then(reject);
       request.onabort = () => reject(signal.reason);
       signal.addEventListener("abort", () => request.abort());
       request.send(body);
     });
+}
+
+/** The browser reports a file that has changed on disk just as it does a lost connection. */
+async function causeOfFailure(body: unknown): Promise<Error> {
+  const files = body instanceof FormData ? [...body.values()].filter((part) => part instanceof File) : [];
+  for (const file of files) {
+    try {
+      await file.slice(0, 1).arrayBuffer();
+    } catch (cause) {
+      return new Error(`Файл «${file.name}» изменён или удалён. Прикрепите его заново.`, { cause });
+    }
+  }
+  // The words by which a lost connection is known everywhere else.
+  return new TypeError("Failed to fetch");
 }
 
 function responseOf(request: XMLHttpRequest): Response {

@@ -2,6 +2,7 @@ import { aiContextOf } from "../../../composer/ai/aiContext.ts";
 import { MediaComposerDialog } from "../../../composer/media/MediaComposerDialog.tsx";
 import { composerState } from "../../../conversations/drafts/composerState.ts";
 import { buildReplyPreview } from "../../../conversations/messages/optimisticMessages.ts";
+import { Banner } from "../../../look/status/Banner.tsx";
 import { useApp, useSlice } from "../../../runtime/context.ts";
 import { replyPreviewText } from "../../message/replyPreview.ts";
 import type { ComposerFacts } from "../composerFacts.ts";
@@ -23,6 +24,7 @@ export function DraftMediaComposer({ facts, files, onSend, onClose }: DraftMedia
   const app = useApp();
   const { setComposerFiles } = app.do.drafts;
   const replyTarget = useSlice(composerState, (state) => state.composerReplyTarget);
+  const storageError = useSlice(composerState, (state) => state.draftStorageError);
   const { conversationId } = facts;
 
   return (
@@ -36,6 +38,7 @@ export function DraftMediaComposer({ facts, files, onSend, onClose }: DraftMedia
         reply: replyTarget ? `Ответ: ${replyPreviewText(buildReplyPreview(replyTarget))}` : undefined,
         intake: (
           <>
+            {storageError && <Banner variant="warning">{storageError}</Banner>}
             <ComposerProblem />
             <DropZone zone="dialog" conversationId={conversationId} />
           </>

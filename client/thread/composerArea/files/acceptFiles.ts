@@ -6,6 +6,8 @@ import type { AppRuntime } from "../../../runtime/runtime.ts";
 import { currentLogin } from "../../../session/login.ts";
 import { composerView } from "../composerView.ts";
 
+const MAX_COPIED_BYTES = 32 * 1024 * 1024;
+
 /** Adds those of the files that can be sent and tells of the others. New pictures open the media composer. */
 export async function acceptFiles(app: AppRuntime, files: readonly File[], conversationId: string): Promise<void> {
   const login = currentLogin(app);
@@ -14,14 +16,15 @@ export async function acceptFiles(app: AppRuntime, files: readonly File[], conve
   const keepsFocus = view.get().isMediaComposerOpen || app.slice(layout).get().layoutMode === "phone";
   if (!keepsFocus) app.resource(composerField).current?.focus();
 
-  const problems = await Promise.all(files.map(problemOf));
+  const taken: (File | string)[] = [];
+  for (const file of files) taken.push(await take(file));
   if (!login?.isCurrent()) return;
-  const sound = files.filter((_, index) => !problems[index]);
+  const sound = taken.filter((one) => one instanceof File);
   const pictures = sound.filter(isImageFile).map(ensureFileEditMeta);
   if (sound.length > 0) await app.do.draftMedia.addComposerAttachments(sound, conversationId);
   if (app.slice(composerState).get().composerDraftConversationId !== conversationId) return;
 
-  const [problem = "", ...further] = problems.filter(Boolean);
+  const [problem = "", ...further] = taken.filter((one) => typeof one === "string");
   view.set({
     composerProblem: further.length > 0 ? `${problem} Не добавлено ещё файлов: ${further.length}.` : problem,
   });
@@ -29,12 +32,16 @@ export async function acceptFiles(app: AppRuntime, files: readonly File[], conve
   if (pictures.length > 0 && !view.get().isRecording) view.set({ isMediaComposerOpen: true });
 }
 
-async function problemOf(file: File): Promise<string> {
+/** The file as it is now, or why it cannot be sent. One on disk turns unreadable once it is saved again or moved. */
+async function take(file: File): Promise<File | string> {
+  const { name, size, type, lastModified } = file;
+  const isCopied = size <= MAX_COPIED_BYTES;
   try {
     // A dropped folder looks like a file until it is read.
-    await (file.size > 0 ? file.slice(0, 1) : file).arrayBuffer();
+    const bytes = await (isCopied ? file : file.slice(0, 1)).arrayBuffer();
+    if (size === 0) return `Файл «${name}» пуст. Выберите другой.`;
+    return isCopied ? new File([bytes], name, { type, lastModified }) : file;
   } catch {
-    return `Не удалось прочитать «${file.name}». Если это папка, упакуйте её в архив.`;
+    return `Не удалось прочитать «${name}». Если это папка, упакуйте её в архив.`;
   }
-  return file.size > 0 ? "" : `Файл «${file.name}» пуст. Выберите другой.`;
 }

@@ -30,6 +30,13 @@ test.each([{ language: "Суахили" }, { instructions: "стихами" }])(
   expect(() => rewriteText("Отчёт готов.", { ...PLAIN, ...order })).toThrow("Локальный сервер");
 });
 
+test("the same order again gets another variant", async () => {
+  const call = callerAs(await testServer({ answerPace: 0 }), PEOPLE.pavel);
+  const correct = () => call("POST /v1/text/correct", { text: "колеги отчет готов" });
+  expect(await correct()).toMatchObject({ corrected_text: "Коллеги, отчёт готов." });
+  expect(await correct()).toMatchObject({ corrected_text: "Команда, отчёт подготовлен." });
+});
+
 async function studio() {
   const server = await testServer({ answerPace: 0 });
   const token = server.mintSession(PEOPLE.pavel.id).accessToken;

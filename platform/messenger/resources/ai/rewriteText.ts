@@ -1,5 +1,14 @@
 import { Refusal } from "../../http/replies.ts";
-import { DICTIONARY, FILLERS, LANGUAGES, POST_FORMS, type Replacements, SPELLING, TONES } from "./wordLists.ts";
+import {
+  DICTIONARY,
+  FILLERS,
+  LANGUAGES,
+  POST_FORMS,
+  type Replacements,
+  SPELLING,
+  SYNONYMS,
+  TONES,
+} from "./wordLists.ts";
 
 export interface WritingOrder {
   tone: string;
@@ -25,7 +34,7 @@ const STYLES = {
 };
 
 /** A script in place of a model: it works by word lists, and says so when it is asked for more than they hold. */
-export function rewriteText(text: string, order: WritingOrder): string {
+export function rewriteText(text: string, order: WritingOrder, repeats = 0): string {
   const kept: string[] = [];
   const setAside = (stretch: string) => String.fromCharCode(FIRST_STAND_IN + kept.push(stretch) - 1);
   const pattern = new RegExp(`${STAND_INS.source}|${VERBATIM.source}`, "gu");
@@ -44,6 +53,7 @@ export function rewriteText(text: string, order: WritingOrder): string {
     draft = reworded !== draft || draft.includes(closing) ? reworded : `${draft}\n\n${closing}`;
   }
   if (order.language) draft = translated(draft, order.language);
+  draft = variant(draft, repeats);
   return draft.replace(STAND_INS, (standIn) => kept[standIn.charCodeAt(0) - FIRST_STAND_IN] ?? standIn);
 }
 
@@ -60,6 +70,15 @@ function mend(text: string): string {
     .replace(/(?<=\S) - /g, " — ")
     .replace(/(?<=^[-*>#\d. ]*[*_[]*|(?:\p{L}{3}|\d{2})[.!?] [*_[]*)\p{Ll}/gmu, (letter) => letter.toUpperCase())
     .replace(/^(?![-#|]|\* |\d+\. ).*[\p{L}\d]$(?!\n\S)/gmu, "$&.");
+}
+
+/** Each repeat of an order gets the next of a few wordings. */
+function variant(text: string, repeats: number): string {
+  const reworded = replaceWords(text, SYNONYMS);
+  const inLines = text.replace(/(?<=^[^-*>#\d].*\p{L}{3}[.!?]) (?=\p{Lu})/gmu, "\n\n");
+  const lively = reworded.replace(/(?<=[\p{L}\d])\.$/u, "!");
+  const variants = [...new Set([text, reworded, inLines, lively])];
+  return variants[repeats % variants.length] ?? text;
 }
 
 /** Without fillers and asides; a text that has none loses its later sentences, unless they hold a link or the like. */

@@ -11,6 +11,8 @@ const THINKING_MS = 600;
 export function textCorrection(messenger: Messenger): void {
   const { organisation, settings } = messenger;
   const failsOnce = createFailsOnce();
+  /** By user. Who orders the same again wants another variant. */
+  const lastOrders = new Map<string, { key: string; repeats: number }>();
 
   messenger.route("POST /v1/text/correct", async ({ user, body }) => {
     const text = body.text("text");
@@ -26,6 +28,10 @@ export function textCorrection(messenger: Messenger): void {
       throw new Refusal(502, "provider_unavailable", "Не удалось связаться с моделью. Попробуйте ещё раз.");
     }
     const order = { tone: body.text("tone"), language: body.text("target_language"), shorten: body.flag("shorten") };
-    return { corrected_text: rewriteText(text, { ...order, instructions, isPost }) };
+    const key = JSON.stringify([text, order, instructions, isPost]);
+    const last = lastOrders.get(user.id);
+    const repeats = last?.key === key ? last.repeats + 1 : 0;
+    lastOrders.set(user.id, { key, repeats });
+    return { corrected_text: rewriteText(text, { ...order, instructions, isPost }, repeats) };
   });
 }
