@@ -1,7 +1,9 @@
+import type { Locator } from "playwright";
 import { expect } from "vitest";
-import { PEOPLE } from "../../platform/messenger/sample/facts.ts";
+import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
+import { isPolicyViolation } from "../../scripts/chromium.ts";
 import { test } from "../harness/desktop.ts";
-import { button } from "../harness/screen.ts";
+import { button, showChat } from "../harness/screen.ts";
 import { inkOf, showMediaChat } from "./mediaPage.ts";
 
 test("on the desktop a PDF comes through the bridge, and the viewer fills the screen with the window", async ({
@@ -27,4 +29,21 @@ test("on the desktop a PDF comes through the bridge, and the viewer fills the sc
   await expect.poll(isFullScreen).toBe(true);
   await page.getByRole("dialog").getByLabel("Закрыть", { exact: true }).click();
   await expect.poll(isFullScreen).toBe(false);
+});
+
+test("the desktop's content policy lets a diagram and a HEIC be drawn", async ({ openDesktop }) => {
+  const { page } = (await openDesktop(PEOPLE.pavel)).main;
+  const refusals: string[] = [];
+  page.on("console", (line) => isPolicyViolation(line.text()) && refusals.push(line.text()));
+  async function isDrawn(frame: Locator) {
+    await page.locator(".threadBody").dispatchEvent("wheel", { deltaY: -1 });
+    await frame.evaluate((element) => element.scrollIntoView({ block: "center" }));
+    return frame.evaluate((element) => Boolean(element.querySelector("img")?.naturalWidth));
+  }
+
+  await showChat(page, CHATS.development.title);
+  await expect.poll(() => isDrawn(page.locator(".diagramFrame").first())).toBe(true);
+  await showMediaChat(page);
+  await expect.poll(() => isDrawn(button(page, /IMG_0412/))).toBe(true);
+  expect(refusals).toEqual([]);
 });

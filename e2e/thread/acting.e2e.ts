@@ -6,6 +6,7 @@ import { test } from "../harness/fixtures.ts";
 
 const { pavel, marina, ilya, olga } = PEOPLE;
 const GROUP = { title: "Планёрка", memberIds: [marina.id, pavel.id, ilya.id, olga.id] };
+const REACT = "POST /v1/conversations/:id/messages/:message/reactions";
 
 async function choose(page: Page, text: string, item: string): Promise<void> {
   await bubbles(page, text).locator(".bubble").click({ button: "right" });
@@ -29,6 +30,9 @@ test("pins lead through a long history, and the search finds what is far back", 
   await search.getByText("1 / 12").waitFor();
   await search.getByRole("searchbox").press("ArrowUp");
   await highlighted(page).toContain("Сообщение 125");
+  await search.getByRole("searchbox").fill("Сообщение 177");
+  await page.keyboard.press("Enter");
+  await highlighted(page).toContain("Сообщение 177");
   await page.keyboard.press("Escape");
   await page.locator(".composerRichInput:focus").waitFor();
 
@@ -78,6 +82,17 @@ test("a selection follows the chat, spares the draft, and deletes for all only w
   await page.getByRole("button", { name: "Подтвердить удаление" }).click();
   await expect.poll(() => server.messages(id).map(({ body }) => body)).toEqual(["Останется"]);
   await fieldText(page).toBe("Черновик");
+  await page.locator(".composerRichInput:focus").waitFor();
+
+  await choose(page, "Останется", "Выбрать");
+  await bar.waitFor();
+  await choose(page, "Останется", "Редактировать");
+  await page.locator(".composerRichInput:focus", { hasText: "Останется" }).waitFor();
+  await choose(page, "Останется", "Выбрать");
+  await bar.waitFor();
+  await page.getByRole("region", { name: "История сообщений" }).press("Enter");
+  await page.keyboard.press("Space");
+  await bar.waitFor({ state: "detached" });
 });
 
 test("the author sees who has read and who has reacted, and can mark the chat unread", async ({
@@ -98,11 +113,16 @@ test("the author sees who has read and who has reacted, and can mark the chat un
   await server.request(ilya.id, `POST /v1/conversations/${id}/read`);
   await readers.getByText(ilya.name).waitFor();
   await page.keyboard.press("Escape");
-  server.faults.drop("POST /v1/conversations/:id/messages/:message/reactions", { times: 1 });
+  server.faults.drop(REACT, { times: 1 });
   await page.getByRole("menuitemcheckbox", { name: "Поставить реакцию 👍" }).click();
   await page.getByRole("alert").waitFor();
-  await page.getByRole("menuitemcheckbox", { name: "Поставить реакцию 👍" }).click();
+  const asked = server.requests(REACT).length;
+  await page.getByRole("menuitemcheckbox", { name: "Поставить реакцию 👍" }).evaluate((button: HTMLElement) => {
+    button.click();
+    button.click();
+  });
   await page.getByRole("menu").waitFor({ state: "detached" });
+  expect(server.requests(REACT)).toHaveLength(asked + 1);
 
   await page.getByRole("button", { name: "🔥 3" }).click({ button: "right" });
   await page.getByRole("dialog", { name: "Кто поставил реакцию" }).getByText(olga.name).waitFor();
@@ -110,4 +130,36 @@ test("the author sees who has read and who has reacted, and can mark the chat un
 
   await choose(page, "Буду", "Пометить непрочитанным");
   await chatRow(page, GROUP.title).locator(".badge").waitFor();
+});
+
+test("readers come page by page, each once, and a failed page is asked for again", async ({ server, openPerson }) => {
+  const { id } = server.createGroup(GROUP);
+  server.post(pavel.id, id, "Всем привет");
+  server.post(marina.id, id, "Привет");
+  const { page } = await openPerson(pavel);
+  const people = Array.from({ length: 120 }, (_, at) => ({ user_id: `u${at}`, display_name: `Читатель ${at}` }));
+  let isRefusing = false;
+  await page.route("**/readers?*", (route) => {
+    if (isRefusing) return route.fulfill({ status: 403, json: {} });
+    const start = Number(new URL(route.request().url()).searchParams.get("cursor"));
+    // Each page repeats the last reader of the one before.
+    const next_cursor = start + 50 < people.length ? String(start + 49) : "";
+    return route.fulfill({ json: { readers: people.slice(start, start + 50), read_count: 120, next_cursor } });
+  });
+  await openChat(page, GROUP.title);
+  await choose(page, "Всем привет", "Прочитано 1 из 3");
+  const readers = page.getByRole("dialog", { name: "Кто прочитал сообщение" });
+  const listed = () => expect.poll(() => readers.getByRole("listitem").count());
+  const scrollToEnd = () => readers.getByRole("list").evaluate((list) => list.scrollTo(0, list.scrollHeight));
+
+  await listed().toBe(50);
+  await scrollToEnd();
+  await listed().toBe(99);
+  isRefusing = true;
+  await scrollToEnd();
+  await readers.getByRole("alert").waitFor();
+  isRefusing = false;
+  await readers.getByRole("button", { name: "Повторить" }).click();
+  await listed().toBe(120);
+  expect(await readers.getByText("Прокрутите").count()).toBe(0);
 });

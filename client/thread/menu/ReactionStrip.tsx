@@ -1,4 +1,4 @@
-import { useState, type KeyboardEvent } from "react";
+import { useRef, useState, type KeyboardEvent } from "react";
 import { lazyMenu } from "../../frame/layout/lazyMenu.tsx";
 import { PlusGlyph } from "../../look/icons/glyphs.ts";
 import type { Message } from "../../records/message.ts";
@@ -15,9 +15,14 @@ const ReactionPicker = lazyMenu(
 export function ReactionStrip({ message, onReacted }: { message: Message; onReacted: () => void }) {
   const app = useApp();
   const [pickerAnchor, setPickerAnchor] = useState<Element | null>(null);
+  // The menu stays until the answer has come, and a second press would take the reaction back.
+  const asked = useRef(new Set<string>());
 
   async function toggleReaction(emoji: string) {
+    if (asked.current.has(emoji)) return;
+    asked.current.add(emoji);
     if (await app.do.messageActions.toggleMessageReaction(message.id, emoji)) onReacted();
+    else asked.current.delete(emoji);
   }
 
   return (

@@ -29,6 +29,8 @@ export function createThreadSearch(app: AppRuntime, conversationId: string) {
   const store = createStore<ThreadSearchState>(() => ({ ...unanswered, query: "", loading: false }));
   let pause: ReturnType<typeof setTimeout> | undefined;
   let latest = 0;
+  /** Enter was pressed before the answer came. */
+  let picksFirst = false;
 
   async function ask(query: string) {
     const login = currentLogin(app);
@@ -37,7 +39,9 @@ export function createThreadSearch(app: AppRuntime, conversationId: string) {
     try {
       const options = { conversationId, limit: MOST_RESULTS };
       const { results } = await apiSearchMessages(login.accessToken, query.trim(), options);
-      if (asked === latest) store.setState({ results: results ?? [], loading: false });
+      if (asked !== latest) return;
+      store.setState({ results: results ?? [], loading: false });
+      if (picksFirst) pick(0);
     } catch (error) {
       if (asked === latest)
         store.setState({ error: describeFailure(error, "Не удалось выполнить поиск"), loading: false });
@@ -47,6 +51,7 @@ export function createThreadSearch(app: AppRuntime, conversationId: string) {
   function stop() {
     clearTimeout(pause);
     latest += 1;
+    picksFirst = false;
   }
 
   function selectResult(activeIndex: number) {
@@ -54,6 +59,13 @@ export function createThreadSearch(app: AppRuntime, conversationId: string) {
     if (!hit) return;
     store.setState({ activeIndex });
     app.do.history.focusMessage(hit.message_id);
+  }
+
+  function pick(index: number) {
+    const { results, loading } = store.getState();
+    picksFirst = loading;
+    if (results.length > 0) store.setState({ collapsed: true });
+    selectResult(index);
   }
 
   return {
@@ -64,10 +76,7 @@ export function createThreadSearch(app: AppRuntime, conversationId: string) {
       store.setState({ ...unanswered, query, loading: isSearchable(query) });
       if (isSearchable(query)) pause = setTimeout(() => void ask(query), PAUSE_MS);
     },
-    pick(index: number) {
-      if (store.getState().results.length > 0) store.setState({ collapsed: true });
-      selectResult(index);
-    },
+    pick,
     step(step: 1 | -1) {
       const { activeIndex, results } = store.getState();
       selectResult((activeIndex + step + results.length) % results.length);

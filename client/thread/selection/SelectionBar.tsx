@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { openConversation } from "../../conversations/history/openConversation.ts";
+import { layout } from "../../frame/layout/layoutState.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { TrashGlyph } from "../../look/icons/glyphs.ts";
 import { countOf } from "../../look/plural.ts";
@@ -27,7 +28,12 @@ export function SelectionBar() {
     if (panel) watchSelectionPresses(panel, toggleMessageSelection, listening.signal);
     // Dialogs and menus keep their own Escape from coming this far.
     addEventListener("keydown", (event) => event.key === "Escape" && clearMessageSelection(), listening);
-    return () => listening.abort();
+    return () => {
+      listening.abort();
+      // Typing goes on where the selection interrupted it, unless the user has taken the focus somewhere.
+      const isAstray = document.activeElement?.matches("body, .threadBody");
+      if (isAstray && app.slice(layout).get().layoutMode !== "phone") app.do.drafts.focusComposer();
+    };
   }, [app]);
 
   return (

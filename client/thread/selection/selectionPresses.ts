@@ -2,7 +2,7 @@ const pointerDragThresholdPx = 3;
 
 /**
  * While messages are being selected, a click anywhere on a row toggles it and does nothing else, unless it ends a
- * drag over the row's text.
+ * drag over the row's text. So does the space bar on a row that has the focus.
  */
 export function watchSelectionPresses(panel: Element, toggle: (messageId: string) => void, signal: AbortSignal): void {
   let pressInText: MouseEvent | null = null;
@@ -31,6 +31,14 @@ export function watchSelectionPresses(panel: Element, toggle: (messageId: string
     if (!isTextSelectionClick(event, row)) toggle(row.dataset.messageId ?? "");
   }
 
+  function onKey(event: Event) {
+    const { messageId } = (event.target as HTMLElement).dataset;
+    if (!messageId || !(event instanceof KeyboardEvent) || event.key !== " ") return;
+    event.preventDefault();
+    if (!event.repeat) toggle(messageId);
+  }
+
+  panel.addEventListener("keydown", onKey, { signal });
   panel.addEventListener("mousedown", onPress, { capture: true, signal });
   panel.addEventListener("click", onClick, { capture: true, signal });
 }

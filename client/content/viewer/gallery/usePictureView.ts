@@ -42,8 +42,11 @@ export function usePictureView(stage: RefObject<HTMLElement | null>, itemId: str
   });
   useEffect(() => {
     const area = stage.current;
-    area?.addEventListener("wheel", onWheel, { passive: false });
-    return () => area?.removeEventListener("wheel", onWheel);
+    const listening = new AbortController();
+    area?.addEventListener("wheel", onWheel, { passive: false, signal: listening.signal });
+    // A drag that begins while the picture still grows must not be pulled back.
+    area?.addEventListener("pointerdown", () => (anchor.current = undefined), listening);
+    return () => listening.abort();
   }, [stage]);
 
   return {

@@ -1,6 +1,7 @@
 import { canEditMessage } from "../../../conversations/drafts/canEditMessage.ts";
 import { PencilGlyph, QuoteGlyph, RefreshGlyph, ReplyGlyph } from "../../../look/icons/glyphs.ts";
 import { isOwnMessage } from "../../../records/message.ts";
+import type { AppRuntime } from "../../../runtime/runtime.ts";
 import { composerView } from "../../composerArea/composerView.ts";
 import { isKnownToServer, type MessageCommand } from "../messageFacts.ts";
 
@@ -16,7 +17,7 @@ export const reply: MessageCommand = {
   icon: ReplyGlyph,
   label: () => "Ответить",
   isOffered: (facts) => facts.composerEnabled && isKnownToServer(facts),
-  run: (app, { messageId }) => app.do.drafts.selectReplyTarget(messageId),
+  run: (app, { messageId }) => composer(app).selectReplyTarget(messageId),
 };
 
 export const quote: MessageCommand = {
@@ -24,7 +25,7 @@ export const quote: MessageCommand = {
   label: () => "Цитировать",
   isOffered: (facts) => reply.isOffered(facts) && facts.selectedText !== "",
   isDisabled: (app) => app.slice(composerView).get().isRecording,
-  run: (app, { messageId, selectedText }) => app.do.drafts.insertQuote(selectedText, messageId),
+  run: (app, { messageId, selectedText }) => composer(app).insertQuote(selectedText, messageId),
 };
 
 export const edit: MessageCommand = {
@@ -32,5 +33,11 @@ export const edit: MessageCommand = {
   label: () => "Редактировать",
   isOffered: ({ message, activeConversation, currentUserId }) =>
     Boolean(message && activeConversation && canEditMessage(message, activeConversation, currentUserId)),
-  run: (app, { message }) => message && app.do.drafts.startMessageEdit(message),
+  run: (app, { message }) => message && composer(app).startMessageEdit(message),
 };
+
+/** A selection ends first, since its bar stands in the composer's place. */
+function composer(app: AppRuntime) {
+  app.do.threadModes.clearMessageSelection();
+  return app.do.drafts;
+}

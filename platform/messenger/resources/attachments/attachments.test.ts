@@ -72,7 +72,7 @@ test("pictures are measured and made small; one that is broken or lies about its
   const upright = Buffer.concat([jpeg.subarray(0, 2), exif, jpeg.subarray(2)]);
   const contents = [png, upright, png.subarray(0, 30), vast, png.subarray(0, 18), Buffer.alloc(0)];
 
-  const { attachments = [] } = await uploader(
+  const { id, attachments = [] } = await uploader(
     server,
     pavel.id,
     CHAT,
@@ -89,6 +89,10 @@ test("pictures are measured and made small; one that is broken or lies about its
     { width: 2000, height: 1000 },
     { width: 900_000, height: 1000 },
   ]);
+  expect(await server.request(pavel.id, `POST /v1/conversations/${CHAT}/messages/${id}/pin`)).toHaveProperty(
+    "pinned_messages.0.image_thumbnail_url",
+    attachments[0]?.thumbnail_url,
+  );
 });
 
 test("a video gets its rendition and a voice note its transcript, or the reason why not", async () => {

@@ -45,6 +45,8 @@ function lines(): Line[] {
   });
   const video = attachment("card-promo.mp4", "video/mp4", "Ролик для приложения.mp4");
   const gif = { id: "launched", title: "Запустили!", url: SAMPLE_GIF_PATH, mime_type: "image/gif" };
+  const { id: sender_id, name: sender_label } = PEOPLE.sergey;
+  const forwardedFrom = { message_id: sampleId("message print run"), sender_id, sender_label };
   return [
     ["olga", { id: albumId, body: "Вот из этой поездки на Алтай и выросла наша карта", attachments: album }],
     ["pavel", { body: "Рассвет берём на лицевую сторону", replyToId: albumId }],
@@ -89,6 +91,7 @@ function lines(): Line[] {
         ],
       },
     ],
+    ["olga", { body: "Типография подтвердила тираж, отгрузка в пятницу", forwardedFrom }],
     ["ilya", { attachments: [attachment("branches.csv", "text/csv", "Адреса доставки.csv")] }],
   ];
 }

@@ -48,6 +48,13 @@ export function hasThumbnail({ kind, type, width = 0, height = 0, thumbnail }: S
   return Boolean(thumbnail) || (kind === "image" && type !== "image/gif" && Math.max(width, height) > THUMBNAIL_SIDE);
 }
 
+/** A small copy of the message's first picture. One that could not be measured cannot be drawn as it is either. */
+export function pictureAddress({ attachments }: StoredMessage): string | undefined {
+  const picture = attachments.find(({ kind, width }) => kind === "image" && width);
+  const record = picture && attachmentRecord(picture);
+  return record?.thumbnail_url ?? record?.url;
+}
+
 /** Whoever sees the message may read its files. */
 export function visibleAttachment(
   organisation: Organisation,

@@ -1,8 +1,9 @@
-import { strToU8, zipSync } from "fflate";
+import { strToU8 } from "fflate";
 import { expect, test } from "vitest";
 import type { EventRecipient, EventRun } from "../../../../client/records/eventRun.ts";
 import { PEOPLE } from "../../sample/facts.ts";
 import { callerAs, testServer } from "../../testClient.ts";
+import { workbookFile } from "../officePreviews/testDocuments.ts";
 import { EVENT_CHAT, ORGANISER_CHAT, ORGANISER_ID } from "./sampleEvent.ts";
 import { tableOf } from "./tableOf.ts";
 
@@ -38,12 +39,15 @@ test("a group's run is for its managers, and does not exist for outsiders", asyn
   expect(await callerAs(server, PEOPLE.viktor)(`DELETE /v1/event-runs/${id}`)).toMatchObject({ http: 404 });
 });
 
-const WORKBOOK = zipSync({
-  "xl/sharedStrings.xml": strToU8('<sst><si><t>name</t></si><si><r><t>Ли, </t></r><r><t>"Ан"</t></r></si></sst>'),
-  "xl/worksheets/sheet1.xml": strToU8(
-    '<d><c r="A1" t="s"><v>0</v></c><c r="C1"><is><t>phone</t></is></c><c r="A2" t="s"><v>1</v></c><c r="C2"><v>7</v></c></d>',
-  ),
-});
+const WORKBOOK = await workbookFile("список.xlsx", [
+  {
+    name: "Гости",
+    rows: [
+      ["name", "", "phone"],
+      ['Ли, "Ан"', "", 7],
+    ],
+  },
+]).bytes();
 
 test.each([
   ["список.csv", strToU8('\uFEFFname,,phone\r\n"Ли, ""Ан""",,7')],

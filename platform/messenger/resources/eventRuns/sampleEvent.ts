@@ -51,6 +51,7 @@ export function addEventChats(organisation: Organisation, now: number): void {
     isVirtual: true,
     controllerKey: ORGANISER_KEY,
   });
+  organisation.spaces.get(BANK_SPACE_ID)?.roles.set(ORGANISER_ID, "member");
   playScript(organisation, PLANNING, now);
   const { conversation: group } = seatIn(organisation, EVENT_CHAT.id, PEOPLE.pavel.id);
   addMember(group, organiser);

@@ -47,6 +47,7 @@ const HORIZONTAL: Record<string, string> = {
   right: "right",
   justify: "justify",
 };
+const MONTH = /^(январь|февраль|март|апрель|май|июнь|июль|август|сентябрь|октябрь|ноябрь|декабрь)$/i;
 const DAYS_FROM_1900_TO_1904 = 1462;
 
 /** In the order in which cells refer to them. */
@@ -90,7 +91,13 @@ export function writeNumber(value: number, pattern: string, datesFrom1904: boole
   const shifted = isDate && datesFrom1904 ? value + DAYS_FROM_1900_TO_1904 : value;
   // Between the parts of a date a full stop is no decimal sign.
   const literal = isDate ? pattern.replaceAll(/(?<=[dmy])\./gi, "\\.") : pattern;
-  return format(literal, shifted, { locale: "ru", throws: false, invalid: String(value) }).trim();
+  const text = format(literal, shifted, { locale: "ru", throws: false, invalid: String(value) }).trim();
+  return /d[\\\s"]+mmmm(?!m)/i.test(pattern) ? text.replace(/\p{L}{3,}/gu, monthAfterDay) : text;
+}
+
+/** "8 марта", where the month alone is "Март". */
+function monthAfterDay(word: string): string {
+  return MONTH.test(word) ? word.toLowerCase().replace(/[ьй]$/, "я").replace(/т$/, "та") : word;
 }
 
 function colourOf(colour: XmlElement | undefined, scheme: XmlElement | undefined): string | undefined {

@@ -18,13 +18,13 @@ const COMPOUND_FILE_SIGNATURE = "d0cf11e0";
 const ACTIVE_PART = /vbaProject[^/]*\.bin$|\/activeX\/|\/macrosheets\//i;
 
 /** Checks the file, and gives its main part. */
-export function openPackage(file: Buffer): PackagePart {
+export function openPackage(file: Buffer, mostUnpackedBytes = MAX_UNPACKED_BYTES): PackagePart {
   if (file.length === 0) throw new Rejected(BROKEN);
   if (file.toString("hex", 0, 4) === COMPOUND_FILE_SIGNATURE && file.includes("EncryptedPackage", 0, "utf16le")) {
     throw new Rejected({ status: "unsupported", failure: "encrypted_document" });
   }
   if (file.toString("latin1", 0, 2) !== "PK") throw new Rejected(UNSUPPORTED);
-  checkEntries(file);
+  checkEntries(file, mostUnpackedBytes);
   const entries = new Map(Object.entries(unzip(file, () => true)).map(([name, bytes]) => [name.toLowerCase(), bytes]));
   const main = partAt(entries, "", new Uint8Array()).related("officeDocument");
   if (!main) throw new Rejected(UNSUPPORTED);
@@ -32,13 +32,13 @@ export function openPackage(file: Buffer): PackagePart {
 }
 
 /** Reads only the directory. An entry is never unpacked beyond the size that it claims there. */
-function checkEntries(file: Buffer): void {
+function checkEntries(file: Buffer, mostBytes: number): void {
   let size = 0;
   let count = 0;
   unzip(file, ({ name, originalSize, size: packedSize }) => {
     if (ACTIVE_PART.test(name)) throw new Rejected({ status: "blocked", failure: "unsafe_document" });
     size += Math.max(originalSize, packedSize);
-    if (size > MAX_UNPACKED_BYTES || ++count > MAX_ENTRIES) throw new Rejected(TOO_LARGE);
+    if (size > mostBytes || ++count > MAX_ENTRIES) throw new Rejected(TOO_LARGE);
     return false;
   });
 }
