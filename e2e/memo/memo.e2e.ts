@@ -1,11 +1,12 @@
 import type { Page } from "playwright";
 import { expect } from "vitest";
 import type { ConversationMemo } from "../../client/records/memo.ts";
+import { DIGEST_CHANNEL } from "../../platform/messenger/resources/discussions/sampleDiscussions.ts";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
-import { bubbles, openChat } from "../harness/chatPage.ts";
+import { bubbles, chatRow, openChat } from "../harness/chatPage.ts";
 import { test } from "../harness/fixtures.ts";
 
-const { pavel, marina } = PEOPLE;
+const { pavel, marina, olga } = PEOPLE;
 const MEMO = `/v1/conversations/${CHATS.launch.id}/memo`;
 const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name });
 const item = (page: Page, name: string) => page.getByRole("menuitem", { name, exact: true });
@@ -66,4 +67,19 @@ test("of two who edit one memo, the later is told and loses nothing", async ({ s
   await button(page, "Заменить моим текстом").click();
   await page.getByRole("article").getByText("От Павла").waitFor();
   expect(await stored()).toBe("# Факты\nОт Павла");
+});
+
+test("a channel's subscriber reads its memo and is offered no change", async ({ server, openPerson }) => {
+  const save = { markdown: "# План\n- [ ] Выпуск к пятнице", base_revision: 0 };
+  await server.request(pavel.id, `PUT /v1/conversations/${DIGEST_CHANNEL.id}/memo`, save);
+  const { page } = await openPerson(olga);
+  await chatRow(page, DIGEST_CHANNEL.title).click();
+  await page.locator("[data-message-id] .bubble").last().click({ button: "right" });
+  await page.getByRole("menuitem").first().waitFor();
+  expect(await page.getByRole("menuitem", { name: "Добавить в заметки" }).count()).toBe(0);
+  await page.keyboard.press("Escape");
+
+  await button(page, /открытых задач: 1/).click();
+  expect(await page.getByRole("checkbox", { name: "Выпуск к пятнице" }).isDisabled()).toBe(true);
+  expect(await page.getByRole("radio", { name: "Редактировать" }).count()).toBe(0);
 });

@@ -3,13 +3,21 @@ import { PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { button, type MainScreen } from "../harness/screen.ts";
 import { showPollChat } from "../polls/pollPage.ts";
 
+/** A phone has it in the header's menu. */
+async function openOrganiser(page: Page) {
+  const name = "Открыть организатор мероприятия";
+  if ((await page.locator(".alphaShell-phone").count()) === 0) return button(page, name).click();
+  await button(page, "Действия чата").click();
+  await page.getByRole("menuitem", { name }).click();
+}
+
 function organiserScreen(name: string, then?: (page: Page) => Promise<unknown>): MainScreen {
   return {
     name,
     person: PEOPLE.pavel,
     async reach(page) {
       await showPollChat(page);
-      await button(page, "Открыть организатор мероприятия").click();
+      await openOrganiser(page);
       await page.getByText("проверен").waitFor();
       await then?.(page);
     },

@@ -1,7 +1,10 @@
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { getViewport } from "../../conversations/history/threadViewport.ts";
+import { findConversation } from "../../conversations/list/conversationList.ts";
 import { returnContext, type ChatOrigin } from "../../conversations/opening/returnContext.ts";
+import { announce } from "../../runtime/announce.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
+import { shownGroupId } from "../group/groupState.ts";
 import { findDirectChat } from "./contactPageHandlers.ts";
 
 /** Going to a person's chat from a mention, a member or their page, and the way back from there. */
@@ -28,7 +31,10 @@ export function createReturnHandlers(app: AppRuntime): ReturnHandlers {
     async openDirectChatFromHere(userId, from) {
       if (userId === app.account?.userId) return;
       const { opening } = app.do;
-      const origin = { ...from, sourceConversationId: openId(), viewport: getViewport(app, from.sourceMessageId) };
+      // A space's manager opens the pages of groups that are not the open chat, nor any of theirs.
+      const sourceConversationId = shownGroupId(app) ?? openId();
+      const viewport = sourceConversationId === openId() ? getViewport(app, from.sourceMessageId) : null;
+      const origin = { ...from, sourceConversationId, viewport };
       const chat = findDirectChat(app, userId);
       const opened = await (chat ? opening.openListConversation(chat.id) : opening.openDirectChat(userId));
       if (opened && origin.sourceConversationId && origin.sourceConversationId !== openId()) {
@@ -37,15 +43,18 @@ export function createReturnHandlers(app: AppRuntime): ReturnHandlers {
     },
 
     goBackFromChat() {
-      const { dmReturnContext: origin, contactReturnContext: contact } = ways.get();
+      const { dmReturnContext: origin, contactReturnContext: contact, spaceReturnTarget: space } = ways.get();
       if (origin?.dmConversationId === openId()) {
         ways.set({ dmReturnContext: null });
         const { sourceConversationId: id, sourceMessageId: targetMessageId, viewport: restoreViewport } = origin;
-        app.do.opening.selectConversation(id, { targetMessageId, restoreViewport });
+        if (findConversation(app, id)) app.do.opening.selectConversation(id, { targetMessageId, restoreViewport });
         if (origin.reopenGroupDetails) void app.do.groups.openGroupDetails(id);
-      } else if (contact) {
+      } else if (contact?.conversationId === openId()) {
         ways.set({ contactReturnContext: null });
         app.do.navigation.openDetailsPanel({ type: "contact", userId: contact.userId });
+      } else if (space) {
+        ways.set({ spaceReturnTarget: null });
+        announce(app, "spacePageWanted", space);
       }
     },
   };

@@ -14,7 +14,7 @@ import type { ConversationMemo, MemoAccessScope, MemoOperation } from "../../rec
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { EditPane } from "../details/EditPane.tsx";
 import { MEMO_NOT_UPDATED } from "./memoOperations.ts";
-import { isSameMemoText } from "./memoRules.ts";
+import { canChangeMemo, isSameMemoText } from "./memoRules.ts";
 import { MemoSheet } from "./MemoSheet.tsx";
 import { changeMemo, chatMemo, isMemoAvailable, isUnfinished, memos, type ChatMemo } from "./memoState.ts";
 import "./ConversationMemoPanel.css";
@@ -66,13 +66,16 @@ function Memo({
   chat,
   memo,
   edit,
-  mode = "view",
+  mode: chosenMode = "view",
   saving,
   error,
   operations = [],
 }: ChatMemo & { chat: ConversationSummary; memo: ConversationMemo }) {
   const app = useApp();
   const change = (fields: ChatMemo) => changeMemo(app, chat.id, fields);
+  // An edit outlives the right to it, so that the typed text is not lost without a word.
+  const isEditable = canChangeMemo(chat) || edit !== undefined;
+  const mode = isEditable ? chosenMode : "view";
   const text = edit?.text ?? memo.markdown;
   const isUnsaved = !isSameMemoText(text, memo.markdown);
   const isOutdated = edit && isUnsaved && !saving && !isSameMemoText(edit.base.markdown, memo.markdown);
@@ -88,7 +91,11 @@ function Memo({
     <>
       <div ref={bar} className="memoBar">
         <Access chat={chat} scope={memo.access_scope} />
-        <Segments label="Режим memo" options={MODES} value={mode} onChange={(chosen) => change({ mode: chosen })} />
+        {isEditable ? (
+          <Segments label="Режим memo" options={MODES} value={mode} onChange={(chosen) => change({ mode: chosen })} />
+        ) : (
+          <p className="memoAccess">Заметки канала ведут его администраторы.</p>
+        )}
       </div>
       {error && (
         <Banner className="memoFailure" variant="danger">
@@ -127,7 +134,7 @@ function Memo({
           markdown={text}
           // The server counts the lines of the stored text.
           onToggleChecklistItem={
-            isUnsaved
+            isUnsaved || !canChangeMemo(chat)
               ? undefined
               : (line, checked) => {
                   change({ edit: undefined });

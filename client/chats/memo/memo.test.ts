@@ -45,6 +45,18 @@ test("a save that lost the race in the queue keeps its text, and its failure goe
   expect(state().memo?.markdown).toBe("Моё");
 });
 
+test("a save that can no longer go through leaves the queue at its retry, and its text stays", async () => {
+  const { app, server, id, state, type } = await withMemo();
+  server.settings.answerPace = 5;
+  type("Моё");
+  await server.request(PEOPLE.marina.id, `PUT /v1/conversations/${id}/memo`, { markdown: "Чужое", base_revision: 0 });
+  await app.do.memo.saveMemo(id);
+  expect(state().operations).toMatchObject([{ status: "failed" }]);
+
+  for (const failed of state().operations ?? []) await app.do.memo.retryMemoOperation(failed);
+  expect(state()).toMatchObject({ operations: [], edit: { text: "Моё" }, error: expect.stringContaining("заново") });
+});
+
 test("an addition from the thread that fails in the queue says so in the thread", async () => {
   const { app, id, post, errorText } = await withMemo();
   const source = { conversationId: id, messageIds: [post("Конверты #сбой").id], mode: "ai" } as const;

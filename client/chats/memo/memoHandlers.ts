@@ -115,7 +115,11 @@ export function createMemoHandlers(app: AppRuntime): MemoHandlers {
 
     retryMemoOperation: ({ id, conversation_id }) =>
       onPage(conversation_id, "Не удалось повторить обновление", () =>
-        enqueue((token) => apiRetryMemoOperation(token, conversation_id, id)),
+        enqueue((token) => apiRetryMemoOperation(token, conversation_id, id)).catch(async (error: unknown) => {
+          // The server may have given the operation up, and no event tells of that.
+          if (hasErrorStatus(error, 404, 409)) await loadMemoOperations(app, conversation_id);
+          throw error;
+        }),
       ),
 
     async addMessagesToMemo({ conversationId, messageIds, selectedText, mode }, target, sectionTitle = "") {

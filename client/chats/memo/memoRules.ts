@@ -1,3 +1,5 @@
+import { canPublishInConversation } from "../../conversations/drafts/canPublishInConversation.ts";
+import type { ConversationSummary } from "../../records/conversation.ts";
 import type { MemoEnrichTarget } from "../../records/memo.ts";
 
 export interface MemoSection {
@@ -23,6 +25,11 @@ export interface MemoMenuSection {
 export const MEMO_TITLES = { fact: "Факты", decision: "Принятые решения", plan: "План", useful: "Полезное" };
 
 const TASK = /^\s*[-*]\s\[([ xX])\]\s(.*)$/;
+
+/** A channel's memo is written by those who post there; its subscribers read it. */
+export function canChangeMemo(chat: ConversationSummary | undefined): boolean {
+  return chat?.type !== "channel" || canPublishInConversation(chat);
+}
 
 export function parseMemoSections(markdown: string): MemoSection[] {
   return splitAtHeadings(markdown.split(/\r?\n/), /^#\s(.*)$/);

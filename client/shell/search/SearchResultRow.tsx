@@ -22,7 +22,7 @@ export function SearchResultRow({ entry, query, isSelected, isOpen, onOpen }: Se
       id={key}
       className={classNames(isOpen && "searchResult-open", time && "searchResult-message")}
       aria-current={isSelected || (isOpen && "page")}
-      start={<Avatar kind={entry.avatarKind} title={label} src={entry.avatarSrc} loading="lazy" />}
+      start={<Avatar kind={entry.avatarKind} title={entry.avatarTitle ?? label} src={entry.avatarSrc} loading="lazy" />}
       title={
         <>
           {entry.isThread && <ThreadGlyph size="small" label="Тред" />}

@@ -25,6 +25,7 @@ export function SearchResults({ query, ref }: { query: string; ref: Ref<SearchRe
   const own = useOwnIdentity();
   const chats = useSlice(conversationList, (list) => list.conversations);
   const openId = useSlice(openConversation, (open) => open.activeConversationId);
+  const focusedId = useSlice(openConversation, (open) => open.focusMessageAnchorId);
   const { people, userSearch, messages } = useServerSearch(query, viewer);
 
   const index = useMemo(() => searchIndexOf(chats, viewer), [chats, viewer]);
@@ -57,7 +58,7 @@ export function SearchResults({ query, ref }: { query: string; ref: Ref<SearchRe
   }));
 
   const isOpen = ({ opens }: SearchResultEntry) =>
-    "conversationId" in opens && opens.conversationId === openId && !opens.messageId;
+    "conversationId" in opens && opens.conversationId === openId && (!opens.messageId || opens.messageId === focusedId);
 
   const row = (entry: SearchResultEntry) => (
     <SearchResultRow

@@ -21,6 +21,8 @@ export interface SearchResultEntry {
   subtitle: string;
   avatarKind: string;
   avatarSrc: string | undefined;
+  /** Whose initials stand for a missing picture, when not the label's. */
+  avatarTitle?: string;
   isThread?: boolean;
   /** Of a message, where the label does not name them already. */
   author?: { name: string; avatarSrc: string | undefined };
@@ -76,6 +78,7 @@ export function messageEntry(
   const name = authorName(hit, chat, viewer) || "Сообщение";
   const isOwn = hit.sender_id === viewer.userId;
   const avatarSrc = isOwn ? ownAvatarSrc : userAvatarSrc({ avatar_url: hit.sender_avatar_url }, viewer);
+  const showsOwnFace = isOwn && chat?.type === "dm";
   const discussion = hit.discussion ?? chat?.discussion;
   return {
     key: `message:${hit.message_id}`,
@@ -83,7 +86,8 @@ export function messageEntry(
     label,
     subtitle: previewSource(hit.snippet),
     avatarKind: chat?.type ?? hit.conversation_type ?? "group",
-    avatarSrc: isOwn && chat?.type === "dm" ? ownAvatarSrc : chat && conversationAvatarSrc(chat, viewer),
+    avatarSrc: showsOwnFace ? ownAvatarSrc : chat && conversationAvatarSrc(chat, viewer),
+    avatarTitle: showsOwnFace ? name : undefined,
     isThread: discussion?.is_thread,
     author: name === label ? undefined : { name, avatarSrc },
     time: hit.created_at,

@@ -1,3 +1,4 @@
+import { canChangeMemo } from "../../chats/memo/memoRules.ts";
 import { isMemoAvailable } from "../../chats/memo/memoState.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import type { Glyph } from "../../look/icons/glyph.tsx";
@@ -14,7 +15,7 @@ function noteAs(target: MemoEnrichTarget, label: string, icon: Glyph): Selection
   return {
     icon,
     label: () => label,
-    isOffered: () => true,
+    isOffered: ({ activeConversation }) => canChangeMemo(activeConversation),
     isDisabled: (app, { activeConversation, messages }) =>
       !isMemoAvailable(app, activeConversation) || !messages.some(messageCopyText),
     async run(app, { threadConversationId: conversationId, messages }) {

@@ -1,4 +1,4 @@
-import { memoNavigationItems } from "../../../chats/memo/memoRules.ts";
+import { canChangeMemo, memoNavigationItems } from "../../../chats/memo/memoRules.ts";
 import { isMemoAvailable, memos } from "../../../chats/memo/memoState.ts";
 import { newMemoSection, type MemoSource } from "../../../chats/memo/newMemoSection.ts";
 import { messageText } from "../../../core/messageText/messageText.ts";
@@ -10,7 +10,7 @@ import { useApp, useSlice } from "../../../runtime/context.ts";
 import type { MessageFacts, MessageMenuView } from "../messageFacts.ts";
 
 export const notes: MessageMenuView = {
-  isOffered: ({ message }) => isConfirmedMessage(message),
+  isOffered: ({ message, activeConversation }) => isConfirmedMessage(message) && canChangeMemo(activeConversation),
   Item: ({ facts }) => (
     <>
       <NotesSubmenu facts={facts} mode="ai" />

@@ -8,13 +8,15 @@ import type { RequestBody } from "../../http/requestBody.ts";
 import type { SignedRequest } from "../../http/router.ts";
 import type { Messenger } from "../../messenger.ts";
 import { timeText } from "../../timeText.ts";
-import { createMemoQueue, MEMO_CONFLICT, seesMemo, TASK_GONE } from "./memoQueue.ts";
+import { createMemoQueue, isHopeless, MEMO_CONFLICT, seesMemo, TASK_GONE } from "./memoQueue.ts";
 import { gistOf, taskAt } from "./memoText.ts";
 import { memoOf, memoText, storedMemos, type MemoChange, type StoredMemo } from "./storedMemos.ts";
 
 const MEMO = "/v1/conversations/:id/memo";
 const MAX_MEMO_LENGTH = 200_000;
 const MAX_TITLE_LENGTH = 120;
+/** Well beyond a client's wait for the outcome: it takes an operation that is not listed for one that is done. */
+const HOPELESS_KEPT_MS = 10 * 60_000;
 const AI_SECTIONS: Record<string, string> = { fact: "Факты", decision: "Принятые решения", plan: "План" };
 
 export function memo(messenger: Messenger): void {
@@ -79,9 +81,12 @@ export function memo(messenger: Messenger): void {
   });
 
   messenger.route(`GET ${MEMO}/operations`, (request) => {
-    const own = open(request)
-      .stored.operations.values()
-      .filter(({ userId }) => userId === request.user.id);
+    const { stored } = open(request);
+    for (const [key, operation] of stored.operations) {
+      const isOld = Date.now() - (operation.failedAt ?? 0) > HOPELESS_KEPT_MS;
+      if (isOld && isHopeless(operation, stored)) stored.operations.delete(key);
+    }
+    const own = stored.operations.values().filter(({ userId }) => userId === request.user.id);
     return {
       operations: own
         .map(({ record }) => record)
@@ -92,8 +97,14 @@ export function memo(messenger: Messenger): void {
 
   messenger.route(`POST ${MEMO}/operations/:operation/retry`, (request): MemoOperation => {
     const { seat, stored } = open(request);
-    const operation = stored.operations.values().find(({ record }) => record.id === request.param("operation"));
+    const [key = "", operation] =
+      stored.operations.entries().find(([, { record }]) => record.id === request.param("operation")) ?? [];
     if (operation?.userId !== request.user.id) throw new Refusal(404, "operation_not_found", "Обновление не найдено.");
+    if (isHopeless(operation, stored)) {
+      stored.operations.delete(key);
+      messenger.changed();
+      throw new Refusal(409, "memo_conflict", "Заметки с тех пор изменились. Внесите это изменение заново.");
+    }
     if (operation.record.status === "failed") operation.record.status = "queued";
     runQueue(seat.conversation);
     return operation.record;

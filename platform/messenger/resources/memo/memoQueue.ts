@@ -19,6 +19,12 @@ export function seesMemo(messenger: Messenger, { conversation, member }: Seat): 
   return messenger.organisation.spaces.get(conversation.spaceId ?? "")?.roles.has(member.user.id) ?? true;
 }
 
+/** It has failed on a text that has changed since, so it would fail again. */
+export function isHopeless(operation: StoredOperation, memo: StoredMemo): boolean {
+  if (operation.record.status !== "failed" || operation.change.kind === "enrich") return false;
+  return "failure" in outcomeOf(operation, memoText(memo));
+}
+
 /** Returns the function that carries out what is queued in a chat, one operation after the other. */
 export function createMemoQueue(messenger: Messenger): (conversation: Conversation) => void {
   const working = new Set<Conversation>();
@@ -37,7 +43,10 @@ export function createMemoQueue(messenger: Messenger): (conversation: Conversati
     await sleep(pause, undefined, { signal: messenger.closing });
     operation.attempts += 1;
     const outcome = outcomeOf(operation, memoText(memo));
-    if ("failure" in outcome) return report(operation, { status: "failed", error_message: outcome.failure });
+    if ("failure" in outcome) {
+      operation.failedAt = Date.now();
+      return report(operation, { status: "failed", error_message: outcome.failure });
+    }
 
     memo.texts.push(outcome.markdown);
     memo.updatedAt = Date.now();

@@ -15,6 +15,7 @@ export interface StoredOperation {
   userId: string;
   change: MemoChange;
   attempts: number;
+  failedAt?: number;
 }
 
 export interface StoredMemo {
