@@ -30,6 +30,8 @@ test("a text is corrected, translated and taken, and the composer's undo brings 
 
   await named(page, "Без перевода").click();
   await page.keyboard.type("английский\n");
+  // Choosing the open chat again leaves the work as it is.
+  await openChat(page, CHATS.pavelMarina.title);
   await page.getByText("Настройки изменены.").waitFor();
   expect(await named(page, "Заменить текст").isDisabled()).toBe(true);
   expect(server.requests(CORRECT)).toHaveLength(1);

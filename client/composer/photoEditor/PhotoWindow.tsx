@@ -1,8 +1,9 @@
 import { type CSSProperties, type PointerEvent, type ReactNode, useLayoutEffect, useMemo, useRef } from "react";
+import { drawMediaImage, drawMediaMarks } from "../../core/media/editDrawing.ts";
 import { editOutputSize, viewToSourcePoint } from "../../core/media/editGeometry.ts";
 import { type Crop, defaultEditRecipe, type ImageEditRecipe } from "../../core/media/editRecipe.ts";
 import { newMediaId } from "../../core/media/fileEditMeta.ts";
-import { type DecodedImage, drawMediaImage, drawMediaMarks } from "../../core/media/mediaImage.ts";
+import type { DecodedImage } from "../../core/media/mediaImage.ts";
 import { Stepper } from "../../look/controls/Stepper.tsx";
 import { bounded } from "./cropRules.ts";
 import { beginDrag, type Drag } from "./toolRules.ts";

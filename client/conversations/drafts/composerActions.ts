@@ -21,7 +21,7 @@ export interface ComposerActions {
   setComposerFiles(files: readonly File[]): void;
   /** Takes an attachment off the message being edited. */
   removeExistingAttachment(attachmentId: string): void;
-  /** The sticker takes the place of the text. */
+  /** The sticker takes the place of the text, and gives way to the next one. */
   setStickerDraft(sticker: Sticker): void;
   clearStickerDraft(): void;
   /** `message` serves when the open window does not hold the id. */
@@ -102,7 +102,8 @@ export function createComposerActions(app: AppRuntime, binding: DraftBinding): C
     const content = app.resource(composerContent);
     const composerHasText = snapshot.body.trim() !== "";
     content.snapshot = snapshot;
-    if (!composerHasText) content.quoteSources = [];
+    if (composerHasText) composer.set({ composerSticker: null });
+    else content.quoteSources = [];
     composer.set({ composerHasText, composerHasMentions: snapshot.mentions.length > 0 });
     for (const watcher of content.watchers) watcher();
     binding.markComposerChanged();

@@ -272,18 +272,22 @@ describe("the composer", () => {
     expect(posted()).toMatchObject([{ body: "Смета", attachments: [{ name: "а.txt" }] }]);
   });
 
-  test("sends its sticker without the text beside it, and gets it back for one more try", async () => {
+  test("gets its sticker back for one more try, and drops it for a text that is typed", async () => {
     const { app, server, statuses } = await writing();
     server.faults.refuse(SEND);
     app.do.drafts.setStickerDraft({ id: "s1" });
-    type(app, "Это потом");
     const sent = app.do.sending.sendComposerMessage();
-    expect([textIn(app), composerOf(app).composerSticker]).toEqual(["Это потом", null]);
+    expect(composerOf(app).composerSticker).toBe(null);
     await sent;
     await app.do.sending.sendComposerMessage();
     const [first, second] = server.requests(SEND).map(({ body }) => body);
     expect(first).toMatchObject({ sticker_id: "s1", body: "" });
-    expect([second, statuses().slice(2), textIn(app)]).toEqual([first, ["failed"], "Это потом"]);
+    expect([second, statuses().slice(2)]).toEqual([first, ["failed"]]);
+
+    type(app, "Лучше словами");
+    expect(composerOf(app).composerSticker).toBe(null);
+    await app.do.sending.sendComposerMessage();
+    expect(server.requests(SEND).at(-1)?.body).toMatchObject({ body: "Лучше словами" });
   });
 
   test("gives its reply to a voice note and keeps its text", async () => {

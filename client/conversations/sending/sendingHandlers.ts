@@ -3,7 +3,7 @@ import { newClientRequestId } from "../../core/requests/clientRequestId.ts";
 import type { Message } from "../../records/message.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentSession } from "../../session/sessionState.ts";
-import { type DraftContent, draftOf } from "../drafts/composerDraft.ts";
+import type { DraftContent } from "../drafts/composerDraft.ts";
 import { composerContent, composerState } from "../drafts/composerState.ts";
 import { composerMode, findOpenMessage, writableConversationId } from "../drafts/draftBinding.ts";
 import { draftStore } from "../drafts/draftStore.ts";
@@ -21,7 +21,7 @@ import { typingSignal } from "./typingSignal.ts";
 export interface SendingHandlers {
   /** The one door for every kind of message. It is on screen and on the device when the call returns. */
   sendMessage(conversationId: string, outgoing: Outgoing): Promise<SendOutcome>;
-  /** Sends what the composer holds: a forward with its note, else a sticker, else text and files. */
+  /** Sends what the composer holds: a forward with its note, else text and files, else a sticker. */
   sendComposerMessage(): Promise<boolean>;
   resendFailedMessage(messageId: string): Promise<boolean>;
   /** Saves what the composer holds as the content of the message being edited. */
@@ -113,19 +113,13 @@ export function createSendingHandlers(app: AppRuntime): SendingHandlers {
     return awaits;
   }
 
-  /**
-   * The draft goes only now that its message is kept, and `rest` takes its place. It comes back after a failure,
-   * unless the user has written in that chat since.
-   */
-  async function takeDraft(conversationId: string, sent: Promise<SendOutcome>, draft: DraftContent, rest = false) {
-    const left = rest ? draftOf(draft, { attachments: draft.attachments }) : null;
+  /** The draft goes only now that its message is kept. It comes back after a failure, unless the user has written since. */
+  async function takeDraft(conversationId: string, sent: Promise<SendOutcome>, draft: DraftContent) {
     app.resource(typingSignal).stop(conversationId);
-    void app.do.drafts.replaceDraft(conversationId, left);
+    void app.do.drafts.replaceDraft(conversationId, null);
     const isUntouched = app.do.drafts.watchComposer(conversationId);
     const { ok } = await sent;
-    // With a text that was not part of the send, the draft must outlive the message's late arrival.
-    const failedRequestId = left ? undefined : draft.failedRequestId;
-    if (!ok && isUntouched()) void app.do.drafts.replaceDraft(conversationId, { ...draft, failedRequestId });
+    if (!ok && isUntouched()) void app.do.drafts.replaceDraft(conversationId, draft);
     return ok;
   }
 
@@ -155,17 +149,18 @@ export function createSendingHandlers(app: AppRuntime): SendingHandlers {
       }
       if (draft?.mode !== "compose" || awaitsAiResult()) return false;
       const { sticker, attachments: files, mentions, replyToMessageId } = draft;
-      if (!sticker && draft.body.trim() === "" && files.length === 0) return false;
+      const isBlank = draft.body.trim() === "" && files.length === 0;
+      if (isBlank && !sticker) return false;
 
-      const body = sticker ? draft.body : insertReplyLinks(draft.body, app.resource(composerContent).quoteSources);
+      const body = insertReplyLinks(draft.body, app.resource(composerContent).quoteSources);
       const outgoing: Outgoing = {
-        ...(sticker ? { kind: "sticker", sticker } : { kind: "text", body, mentions, files }),
+        ...(isBlank && sticker ? { kind: "sticker", sticker } : { kind: "text", body, mentions, files }),
         replyTarget: composer.get().composerReplyTarget,
         clientRequestId: app.resource(draftStore).getConversation(conversationId)?.failedRequestId,
       };
       const clientRequestId = requestIdFor(conversationId, outgoing, replyToMessageId);
       const sent = send(conversationId, { ...outgoing, clientRequestId }, replyToMessageId);
-      return takeDraft(conversationId, sent, { ...draft, body, failedRequestId: clientRequestId }, Boolean(sticker));
+      return takeDraft(conversationId, sent, { ...draft, body, failedRequestId: clientRequestId });
     },
 
     async resendFailedMessage(messageId) {

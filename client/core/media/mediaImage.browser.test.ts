@@ -4,6 +4,7 @@ import { defaultEditRecipe } from "./editRecipe.ts";
 import { mediaThumbnailBlob, renderMediaFile } from "./mediaImage.ts";
 
 const GIF = "R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7";
+const EXIF_TURNED_RIGHT = "/+EAIkV4aWYAAE1NACoAAAAIAAEBEgADAAAAAQAGAAAAAAAA";
 
 /** 400 × 200: red on the left; on the right blue, or nothing. */
 async function picture(name: string, type: string, isOpaque = true): Promise<File> {
@@ -55,4 +56,15 @@ test("an animation goes untouched, and a broken picture holds up no other thumbn
   const [failed, next] = [mediaThumbnailBlob(broken), mediaThumbnailBlob(gif)];
   await expect(failed).rejects.toThrow("Можно отправить оригинальным файлом.");
   expect((await next).type).toBe("image/png");
+});
+
+test("a photo that its camera marks as turned goes upright, and a drawing in SVG gets its thumbnail", async () => {
+  const jpeg = await picture("a.jpg", "image/jpeg");
+  const turnedRight = Uint8Array.from(atob(EXIF_TURNED_RIGHT), (byte) => byte.charCodeAt(0));
+  const photo = new File([jpeg.slice(0, 2), turnedRight, jpeg.slice(2)], "a.jpg", { type: "image/jpeg" });
+  expect((await pixelsOf(await renderMediaFile(photo))).size).toEqual([200, 400]);
+
+  const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="320" height="80"/>';
+  const thumbnail = await mediaThumbnailBlob(new File([svg], "a.svg", { type: "image/svg+xml" }));
+  expect((await pixelsOf(thumbnail)).size).toEqual([160, 40]);
 });

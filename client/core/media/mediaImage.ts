@@ -1,21 +1,23 @@
 // From an attached file to pixels, and back to the file that is uploaded.
 import { isAnimatedImage } from "./animatedImage.ts";
 import { cloneFileAsAttachmentMode } from "./attachedFiles.ts";
-import { editDrawTransform, editOutputSize, type Size, TEXT_LINE_HEIGHT } from "./editGeometry.ts";
+import { encodeMediaImage, type EncodingOrder, type Picture } from "./editDrawing.ts";
 import { currentEditSource } from "./editHistory.ts";
-import { defaultEditRecipe, type ImageEditRecipe, type Stroke, type TextLayer } from "./editRecipe.ts";
+import { defaultEditRecipe, type ImageEditRecipe } from "./editRecipe.ts";
+import type { EncodingJob } from "./encodingWorker.ts";
+// Inline, so that a photo is prepared without the network too.
+// oxlint-disable-next-line import/default -- the bundler makes this export
+import EncodingWorker from "./encodingWorker.ts?worker&inline";
 import { editMetaOf, getFileEditMeta, setFileEditMeta } from "./fileEditMeta.ts";
 import { convertHeicToJpeg, isHeicFile } from "./heic.ts";
 
 /** Its owner has to dispose of it. */
-export interface DecodedImage extends Size {
-  image: HTMLImageElement;
+export interface DecodedImage extends Picture {
   url: string;
   editable: boolean;
   dispose(): void;
 }
 
-const EDIT_EXPORT_JPEG_QUALITY = 0.9;
 const THUMBNAIL_EDGE = 160;
 const UNREADABLE_TEXT = "Не удалось открыть изображение. Можно отправить оригинальным файлом.";
 
@@ -48,35 +50,12 @@ export async function decodeMediaImage(source: File): Promise<DecodedImage> {
   }
 }
 
-/** Gives the canvas the size of the edited picture, and draws that. */
-export function drawMediaImage(
-  canvas: HTMLCanvasElement,
-  picture: DecodedImage,
-  recipe: ImageEditRecipe,
-  maxEdge?: number,
-): CanvasRenderingContext2D {
-  const context = prepareCanvas(canvas, picture, recipe, maxEdge);
-  context.imageSmoothingQuality = "high";
-  context.drawImage(picture.image, 0, 0, picture.width, picture.height);
-  drawMarks(context, recipe, picture);
-  return context;
-}
-
-/** The strokes and texts alone, to lie over the picture while they change with every move of the pointer. */
-export function drawMediaMarks(canvas: HTMLCanvasElement, picture: Size, recipe: ImageEditRecipe): void {
-  drawMarks(prepareCanvas(canvas, picture, recipe), recipe, picture);
-}
-
 /** One at a time, so that a strip of large photos does not decode them all at once. */
 export function mediaThumbnailBlob(file: File): Promise<Blob> {
   return once(thumbnails, file, () => {
     const { source, recipe } = shownEditOf(file);
-    const job = thumbnailQueue.then(() =>
-      withPicture(source, (picture, canvas) => {
-        drawMediaImage(canvas, picture, recipe, THUMBNAIL_EDGE);
-        return encode(canvas, "image/png", "Превью недоступно");
-      }),
-    );
+    const order = { recipe, maxEdge: THUMBNAIL_EDGE, isPng: true };
+    const job = thumbnailQueue.then(() => encode(source, order, "Превью недоступно"));
     thumbnailQueue = Promise.allSettled([job]);
     return job;
   });
@@ -92,14 +71,17 @@ export async function renderMediaFile(file: File, asFile = editMetaOf(file).asFi
   if (asFile) return cloneFileAsAttachmentMode(file, true);
   const meta = editMetaOf(file);
   const source = currentEditSource(file);
-  const rendered = await withPicture(source, async (picture, canvas) => {
-    if (!picture.editable) return cloneFileAsAttachmentMode(file, false);
-    const context = drawMediaImage(canvas, picture, meta.recipe);
-    const isPng = source.type === "image/png" || (source.type === "image/webp" && hasTransparency(context));
-    const blob = await encode(canvas, isPng ? "image/png" : "image/jpeg", "Не удалось сохранить изображение");
-    const name = meta.original.name.replace(/\.[^.]*$/, "") + (isPng ? ".png" : ".jpg");
-    return new File([blob], name, { type: blob.type });
-  });
+  let rendered: File;
+  if (await isEditable(source).catch(() => false)) {
+    const isPng = source.type === "image/webp" ? "whenTransparent" : source.type === "image/png";
+    const blob = await encode(source, { recipe: meta.recipe, isPng }, "Не удалось сохранить изображение");
+    const name = meta.original.name.replace(/\.[^.]*$/, "") + (blob.type === "image/png" ? ".png" : ".jpg");
+    rendered = new File([blob], name, { type: blob.type });
+  } else {
+    // It goes unchanged, but only if it can be shown.
+    (await decodeMediaImage(source)).dispose();
+    rendered = cloneFileAsAttachmentMode(file, false);
+  }
   return setFileEditMeta(rendered, { ...meta, asFile: false, prepared: true });
 }
 
@@ -123,65 +105,30 @@ function once<T>(cache: WeakMap<File, Promise<T>>, file: File, make: () => Promi
   return made;
 }
 
-async function withPicture<T>(source: File, work: (picture: DecodedImage, canvas: HTMLCanvasElement) => Promise<T>) {
+/** The page takes over where the worker fails: it also opens an SVG or a photo cut short, and can say what is wrong. */
+async function encode(source: File, order: EncodingOrder, failure: string): Promise<Blob> {
+  const encoded = await encodeInWorker({ ...order, source: await displayableImageBlob(source) });
+  if (encoded) return encoded;
   const picture = await decodeMediaImage(source);
-  const canvas = document.createElement("canvas");
   try {
-    return await work(picture, canvas);
+    return await encodeMediaImage(picture, order);
+  } catch (cause) {
+    throw new Error(failure, { cause });
   } finally {
     picture.dispose();
-    canvas.width = canvas.height = 0;
   }
 }
 
-async function encode(canvas: HTMLCanvasElement, type: string, failure: string): Promise<Blob> {
-  const blob = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, type, EDIT_EXPORT_JPEG_QUALITY));
-  if (!blob) throw new Error(failure);
-  return blob;
-}
-
-function hasTransparency(context: CanvasRenderingContext2D): boolean {
-  const { data } = context.getImageData(0, 0, context.canvas.width, context.canvas.height);
-  for (let alpha = 3; alpha < data.length; alpha += 4) if (data[alpha] !== 255) return true;
-  return false;
-}
-
-/** Empty, of the edited picture's size, and drawn on in pixels of the source. */
-function prepareCanvas(canvas: HTMLCanvasElement, picture: Size, recipe: ImageEditRecipe, maxEdge?: number) {
-  const output = editOutputSize(picture, recipe, maxEdge);
-  Object.assign(canvas, output);
-  const context = canvas.getContext("2d");
-  if (!context) throw new Error("Редактор изображений недоступен");
-  context.setTransform(editDrawTransform(picture, recipe, output));
-  return context;
-}
-
-function drawMarks(context: CanvasRenderingContext2D, { strokes, texts }: ImageEditRecipe, picture: Size): void {
-  for (const stroke of strokes) drawStroke(context, stroke, picture);
-  for (const layer of texts) drawText(context, layer, picture);
-}
-
-function drawStroke(context: CanvasRenderingContext2D, stroke: Stroke, { width, height }: Size): void {
-  const [first, second] = stroke.points;
-  if (!first) return;
-  context.beginPath();
-  for (const { x, y } of stroke.points) context.lineTo(x * width, y * height);
-  // A path without length is not painted, and a single press should leave a dot.
-  if (!second) context.lineTo(first.x * width + 0.01, first.y * height + 0.01);
-  context.lineWidth = stroke.width * width;
-  context.strokeStyle = stroke.color;
-  context.lineCap = context.lineJoin = "round";
-  context.stroke();
-}
-
-function drawText(context: CanvasRenderingContext2D, layer: TextLayer, { width, height }: Size): void {
-  const size = layer.size * width;
-  context.save();
-  context.translate(layer.x * width, layer.y * height);
-  context.rotate(((layer.rotation ?? 0) * Math.PI) / 180);
-  context.font = `600 ${size}px Arial, sans-serif`;
-  context.textBaseline = "top";
-  context.fillStyle = layer.color;
-  layer.text.split("\n").forEach((line, index) => context.fillText(line, 0, index * size * TEXT_LINE_HEIGHT));
-  context.restore();
+/** A worker for each picture: its memory goes with it. */
+async function encodeInWorker(job: EncodingJob): Promise<Blob | null> {
+  const worker = new EncodingWorker();
+  try {
+    return await new Promise((resolve) => {
+      worker.addEventListener("message", ({ data }: MessageEvent<Blob | null>) => resolve(data));
+      worker.addEventListener("error", () => resolve(null));
+      worker.postMessage(job);
+    });
+  } finally {
+    worker.terminate();
+  }
 }

@@ -217,7 +217,9 @@ function composerPlaceholder(mode: ComposerFacts["mode"], hasAttachments: boolea
 function useResets({ conversationId, enabled, mode }: ComposerFacts, hasNothingToReview: boolean) {
   const view = useApp().slice(composerView);
   const opening = useSlice(openConversation, (state) => state.openWindow.generation);
-  useLayoutEffect(() => () => view.set(RESTING_COMPOSER), [view, conversationId, opening, enabled]);
+  useLayoutEffect(() => () => view.set(RESTING_COMPOSER), [view, conversationId, enabled]);
+  // Opening the same chat again, as a notification does, must not cost a post that is being drafted.
+  useLayoutEffect(() => () => view.set({ openPanel: "", isRecording: false }), [view, opening]);
   useLayoutEffect(() => () => view.set({ openPanel: "" }), [view, mode]);
   useLayoutEffect(() => {
     if (hasNothingToReview) view.set({ isMediaComposerOpen: false });
