@@ -1,13 +1,17 @@
 // The client's real endpoint operations against the local server, without a browser between them.
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { parseServerDiscovery } from "../../client/core/discovery/serverDiscovery.ts";
-import { apiListCalls } from "../../client/core/endpoints/calls.ts";
+import {
+  apiListCalls,
+  apiListFolders,
+  apiListSpaceFolders,
+  apiListSpaces,
+} from "../../client/core/endpoints/startReads.ts";
 import { apiListConferences } from "../../client/core/endpoints/conferences.ts";
 import * as contacts from "../../client/core/endpoints/contacts.ts";
 import * as conversations from "../../client/core/endpoints/conversations.ts";
 import { apiRegisterDevice, apiUpdateDeviceAppearance } from "../../client/core/endpoints/devices.ts";
 import { apiGetServerDiscovery } from "../../client/core/endpoints/discovery.ts";
-import { apiListFolders } from "../../client/core/endpoints/folders.ts";
 import { apiForwardMessages } from "../../client/core/endpoints/forwarding.ts";
 import * as groups from "../../client/core/endpoints/groups.ts";
 import * as messages from "../../client/core/endpoints/messages.ts";
@@ -17,8 +21,8 @@ import * as profile from "../../client/core/endpoints/profile.ts";
 import * as readState from "../../client/core/endpoints/readState.ts";
 import { apiSearchMessages, apiSearchSpaceMembers, apiSearchUsers } from "../../client/core/endpoints/search.ts";
 import * as signIn from "../../client/core/endpoints/signIn.ts";
-import { apiListSpaceFolders } from "../../client/core/endpoints/spaceFolders.ts";
-import { apiListSpaceMembers, apiListSpaces } from "../../client/core/endpoints/spaces.ts";
+import { apiListSpaceMembers } from "../../client/core/endpoints/spaces.ts";
+import * as startReads from "../../client/core/endpoints/startReads.ts";
 import * as statuses from "../../client/core/endpoints/statuses.ts";
 import { absoluteApiUrl } from "../../client/core/media/mediaUrl.ts";
 import { isEarlierReadPosition } from "../../client/core/reading/readPosition.ts";
@@ -189,8 +193,8 @@ test("a group is made, managed, read, muted and pinned", async () => {
   await groups.apiAddGroupMembers(pavel, id, [PEOPLE.anna.id, PEOPLE.ilya.id]);
   await groups.apiSetGroupMemberRole(pavel, id, PEOPLE.marina.id, "admin");
   await groups.apiRemoveGroupMember(marina, id, PEOPLE.ilya.id);
-  expect((await groups.apiGetGroup(marina, id)).members).toHaveLength(3);
-  const page = await groups.apiListConversationMembers(pavel, id, { query: PEOPLE.anna.name });
+  expect((await startReads.apiGetGroup(marina, id)).members).toHaveLength(3);
+  const page = await startReads.apiListConversationMembers(pavel, id, { query: PEOPLE.anna.name });
   expect(page.members).toMatchObject([{ user_id: PEOPLE.anna.id }]);
 
   const sent = await messages.apiSendMessage(pavel, id, { body: "Начинаем" });
@@ -234,6 +238,6 @@ test("the lists that a client reads at its start have the expected shape", async
   expect(await apiListFolders(pavel)).toMatchObject({ folders: list });
   expect(await apiListCalls(pavel)).toMatchObject({ calls: list });
   expect(await apiListConferences(pavel)).toMatchObject({ conferences: list });
-  expect(await groups.apiListPublicChannels(pavel)).toMatchObject({ channels: list });
+  expect(await startReads.apiListPublicChannels(pavel)).toMatchObject({ channels: list });
   expect(await contacts.apiListInvites(pavel)).toMatchObject({ remaining_invites: expect.any(Number) });
 });

@@ -2,6 +2,7 @@ import { mediaUrl } from "../../core/media/mediaUrl.ts";
 import type { Attachment } from "../../records/message.ts";
 import { decodeFileName } from "../contentTexts.ts";
 import { isSecureOfficeAttachment } from "../files/fileKinds.ts";
+import { acceptedToken } from "../media/acceptedToken.ts";
 import { originalOffer } from "../office/original/originalOfferRules.ts";
 import { downloadUrl } from "./downloads.ts";
 
@@ -14,7 +15,8 @@ export function isDownloadable(attachment: Attachment): boolean {
 }
 
 /** Saves them side by side, and tells whether all could be saved. */
-export async function downloadAttachments(attachments: readonly Attachment[], token: string): Promise<boolean> {
+export async function downloadAttachments(attachments: readonly Attachment[], heldToken: string): Promise<boolean> {
+  const token = await acceptedToken(heldToken);
   const outcomes = await Promise.allSettled(
     attachments
       .filter(isDownloadable)

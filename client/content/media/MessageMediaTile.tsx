@@ -42,10 +42,9 @@ export function MessageMediaTile({ overflowCount, style, onOpen, ...picture }: T
 
 function Picture({ attachment, accessToken, onSize }: PictureProps) {
   const address = useMediaAddress(attachment.thumbnail_url || attachment.url, accessToken);
-  const { url, error } = useHeicImageUrl(address.src, attachment.filename, attachment.mime_type);
-  const failed = address.failed || Boolean(error);
-  if (url && !failed) return <TileImage src={url} onSize={onSize} onError={address.onError} />;
-  return <TileNote icon={<ImageGlyph />} text={failed ? "Не удалось открыть" : "Загрузка…"} />;
+  const url = useHeicImageUrl(address, attachment.filename, attachment.mime_type);
+  if (url) return <TileImage src={url} onSize={onSize} onError={address.onError} />;
+  return <TileNote icon={<ImageGlyph />} text={address.failed ? "Не удалось открыть" : "Загрузка…"} />;
 }
 
 /** The server's preview picture where there is one, else the video's own first frame. */

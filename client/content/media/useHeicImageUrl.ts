@@ -1,45 +1,44 @@
-import { useEffect, useState } from "react";
+import { useEffect, useEffectEvent, useState } from "react";
 import { decodeHeic, isHeicAttachment } from "../../core/media/heic.ts";
 import { useApp } from "../../runtime/context.ts";
 import { defineResource } from "../../runtime/runtime.ts";
+import type { MediaAddress } from "./useMediaAddress.ts";
 
-export interface HeicImage {
-  /** Empty while a HEIC picture is being converted, and after a failure. */
-  readonly url: string;
-  readonly error: string;
-}
-
-const FAILED: HeicImage = { url: "", error: "Не удалось открыть HEIC-изображение." };
 const KEPT_CONVERSIONS = 12;
 
 /** A photo takes seconds to convert, and the viewer shows the one that its tile has just converted. */
 const conversions = defineResource("heicConversions", "account", () => new Map<string, Promise<Blob>>());
 
-/** An address that an image element can show. Any picture but a HEIC one keeps its own. */
-export function useHeicImageUrl(address: string | undefined, filename: string, mimeType: string): HeicImage {
+/**
+ * An address that an image element can show: empty while a HEIC picture is being converted, and after a failure. Any
+ * other picture keeps its own. A failed conversion is a failure of the address, and is tried again when that is.
+ */
+export function useHeicImageUrl({ src, failed, onError }: MediaAddress, filename: string, mimeType: string): string {
+  const address = failed ? undefined : src;
   const app = useApp();
   const heicAddress = isHeicAttachment({ filename, mimeType }) ? address : undefined;
-  const [converted, setConverted] = useState<HeicImage>();
+  const [converted, setConverted] = useState("");
+  const fail = useEffectEvent(onError);
 
   useEffect(() => {
     if (!heicAddress) return;
     let wanted = true;
     let url = "";
     convert(app.resource(conversions), heicAddress).then(
-      (jpeg) => wanted && setConverted({ url: (url = URL.createObjectURL(jpeg)), error: "" }),
+      (jpeg) => wanted && setConverted((url = URL.createObjectURL(jpeg))),
       (error: unknown) => {
         console.warn("Failed to render HEIC image", error);
-        if (wanted) setConverted(FAILED);
+        if (wanted) fail();
       },
     );
     return () => {
       wanted = false;
       URL.revokeObjectURL(url);
-      setConverted(undefined);
+      setConverted("");
     };
   }, [app, heicAddress]);
 
-  return heicAddress ? (converted ?? { url: "", error: "" }) : { url: address ?? "", error: "" };
+  return heicAddress ? converted : (address ?? "");
 }
 
 function convert(kept: Map<string, Promise<Blob>>, address: string): Promise<Blob> {

@@ -16,3 +16,12 @@ test("an address keeps its token until that fails, and a failure lasts until the
   await act(() => dispatchEvent(new Event("online")));
   expect(result.current.failed).toBe(false);
 });
+
+test("an address without a token in it fails at once, also after a renewal", async () => {
+  const { result, rerender, act } = await renderHook((token = "old") =>
+    useMediaAddress("https://elsewhere.example/cat.gif", String(token)),
+  );
+  await rerender("new");
+  await act(() => result.current.onError());
+  expect(result.current.failed).toBe(true);
+});

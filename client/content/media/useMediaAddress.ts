@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import { mediaUrl } from "../../core/media/mediaUrl.ts";
+import { acceptedToken } from "./acceptedToken.ts";
 
 export interface MediaAddress {
   readonly src: string | undefined;
@@ -25,10 +26,16 @@ export function useMediaAddress(url: string | undefined, token: string): MediaAd
     return () => removeEventListener("online", retry);
   }, [held]);
 
-  return {
-    src: mediaUrl(held.url, held.token),
-    failed: held.failed,
-    onError: () => setHeld({ ...held, failed: true }),
-    retry: () => setHeld(fresh),
-  };
+  const src = mediaUrl(held.url, held.token);
+
+  async function onError() {
+    if (mediaUrl(url, token) !== src) return setHeld(fresh);
+    // Also with a newer token: on the desktop it is not in the address, and no element loads the same one twice.
+    setHeld({ ...fresh, failed: true });
+    await acceptedToken(token);
+    // The try that a renewal brings about may have started before the host heard of it.
+    setHeld((now) => (now.failed && now.token !== token && now.url === url ? { ...now, failed: false } : now));
+  }
+
+  return { src, failed: held.failed, onError: () => void onError(), retry: () => setHeld(fresh) };
 }

@@ -1,4 +1,4 @@
-import type { ComponentType } from "react";
+import { useEffect, type ComponentType } from "react";
 import { lazyCode } from "../../frame/layout/lazyView.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { sessionState } from "../../session/sessionState.ts";
@@ -6,6 +6,7 @@ import { MediaViewer } from "./gallery/MediaViewer.tsx";
 import { MarkdownViewer } from "./MarkdownViewer.tsx";
 import { NoPreview } from "./NoPreview.tsx";
 import { PdfViewer } from "./PdfViewer.tsx";
+import { removalListeners } from "./removedMessages.ts";
 import type { ViewerProps } from "./ViewerFrame.tsx";
 import { attachmentViewer, type ViewerKind } from "./viewerState.ts";
 
@@ -21,7 +22,9 @@ const VIEWERS: Record<ViewerKind, ComponentType<ViewerProps>> = {
 };
 
 export function AttachmentViewer() {
-  const { openViewer, closeViewer } = useApp().do.viewer;
+  const app = useApp();
+  const { openViewer, closeViewer } = app.do.viewer;
+  useEffect(() => void app.resource(removalListeners), [app]);
   const viewer = useSlice(attachmentViewer, (state) => state.viewer);
   const assetToken = useSlice(sessionState, ({ session }) => session?.accessToken ?? "");
   const item = viewer?.items[viewer.index];
@@ -42,7 +45,7 @@ export function AttachmentViewer() {
 
   return (
     <Viewer
-      key={items[0]?.attachment.id}
+      key={kind === "media" ? kind : item.attachment.id}
       viewer={viewer}
       item={item}
       assetToken={assetToken}

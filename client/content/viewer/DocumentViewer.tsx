@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import type { MouseEvent, ReactNode } from "react";
 import { mediaUrl } from "../../core/media/mediaUrl.ts";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { DownloadGlyph, ExternalLinkGlyph } from "../../look/icons/glyphs.ts";
@@ -6,6 +6,7 @@ import { Banner } from "../../look/status/Banner.tsx";
 import { formatFileSize } from "../contentTexts.ts";
 import { attachmentKindLabel } from "../files/fileKinds.ts";
 import { FileMark } from "../files/FileMark.tsx";
+import { acceptedToken } from "../media/acceptedToken.ts";
 import { useDownload } from "./useDownload.ts";
 import { ViewerFrame, ViewerHeader, type ViewerProps } from "./ViewerFrame.tsx";
 
@@ -15,7 +16,14 @@ const OPEN_APART = "Открыть отдельно";
 export function DocumentViewer({ children, ...props }: ViewerProps & { children: ReactNode }) {
   const { attachment } = props.item;
   const download = useDownload(attachment, props.assetToken);
-  const address = URL.parse(mediaUrl(attachment.url, props.assetToken) ?? "about:blank", document.baseURI);
+  const addressWith = (token: string) => URL.parse(mediaUrl(attachment.url, token) ?? "about:blank", document.baseURI);
+  const address = addressWith(props.assetToken);
+
+  async function openApart(event: MouseEvent) {
+    event.preventDefault();
+    open(addressWith(await acceptedToken(props.assetToken))?.href, "_blank", "noreferrer");
+  }
+
   return (
     <ViewerFrame className="viewer-document" onClose={props.onClose}>
       <ViewerHeader
@@ -32,6 +40,7 @@ export function DocumentViewer({ children, ...props }: ViewerProps & { children:
             rel="noreferrer"
             aria-label={OPEN_APART}
             title={OPEN_APART}
+            onClick={openApart}
           >
             <ExternalLinkGlyph />
           </a>

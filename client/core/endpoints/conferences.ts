@@ -74,11 +74,6 @@ export function apiGetConference(token: string, conferenceId: string, joinLinkTo
   return apiRequest<ConferenceReply>(path, { token }).then(traced);
 }
 
-/** For guests, who have no token yet. */
-export function apiResolveConferenceLink(linkToken: string) {
-  return apiRequest<ConferenceReply>(route`/v1/conference-links/${linkToken}`);
-}
-
 export function apiJoinConference(token: string, conferenceId: string, join: ConferenceJoinInput = {}) {
   return postInTurn(token, conferenceId, "join", {
     password: join.password,

@@ -1,11 +1,6 @@
 import type { PersonalFolder } from "../../records/folder.ts";
-import { dedupedGet } from "../coalescing/InFlightReads.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
 import { route } from "./wire.ts";
-
-export function apiListFolders(token: string, signal?: AbortSignal) {
-  return dedupedGet<{ folders?: PersonalFolder[] }>("/v1/folders", { token, signal });
-}
 
 export function apiCreateFolder(token: string, { title }: { title: string }) {
   return apiRequest<PersonalFolder>("/v1/folders", { method: "POST", token, body: { title } });

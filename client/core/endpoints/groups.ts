@@ -1,10 +1,8 @@
-import type { ConversationSummary, MemberPage } from "../../records/conversation.ts";
+import type { ConversationSummary } from "../../records/conversation.ts";
 import type { ConversationActionResult, GroupDetails } from "../../records/conversationDetails.ts";
-import { dedupedGet } from "../coalescing/InFlightReads.ts";
-import { laneRequest } from "../coalescing/RefreshLane.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
 import { putPhoto } from "./putPhoto.ts";
-import { formQuery, route } from "./wire.ts";
+import { route } from "./wire.ts";
 
 export interface CreateGroupInput {
   title: string;
@@ -34,10 +32,6 @@ export function apiCreateGroup(token: string, group: CreateGroupInput) {
   });
 }
 
-export function apiGetGroup(token: string, conversationId: string, signal?: AbortSignal) {
-  return laneRequest<GroupDetails>(route`/v1/conversations/${conversationId}/group`, { token, signal });
-}
-
 export function apiUpdateGroup(
   token: string,
   conversationId: string,
@@ -52,20 +46,6 @@ export function apiUpdateGroup(
 
 export function apiUploadGroupPhoto(token: string, conversationId: string, file: File) {
   return putPhoto<GroupDetails>(route`/v1/conversations/${conversationId}/photo`, token, file);
-}
-
-export function apiListConversationMembers(
-  token: string,
-  conversationId: string,
-  options: { limit?: number; query?: string; cursor?: string; controllerKey?: string } = {},
-) {
-  const search = formQuery({
-    limit: options.limit ?? 50,
-    q: options.query?.trim(),
-    cursor: options.cursor?.trim(),
-    controller_key: options.controllerKey?.trim(),
-  });
-  return apiRequest<MemberPage>(route`/v1/conversations/${conversationId}/members` + search, { token });
 }
 
 export function apiAddGroupMembers(token: string, conversationId: string, memberIds: readonly string[]) {
@@ -96,10 +76,6 @@ export function apiRunGroupAction(
     token,
     body: { action, expected_owner_user_id: expectedOwnerUserId, target_user_id: targetUserId || undefined },
   });
-}
-
-export function apiListPublicChannels(token: string, signal?: AbortSignal) {
-  return dedupedGet<{ channels?: ConversationSummary[] }>("/v1/channels/public", { token, signal });
 }
 
 export function apiCreateChannel(token: string, channel: CreateChannelInput) {

@@ -1,12 +1,8 @@
-import type { ConversationMemo, MemoAccessScope, MemoEnrichTarget, MemoOperation } from "../../records/memo.ts";
+import type { MemoAccessScope, MemoEnrichTarget, MemoOperation } from "../../records/memo.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
 import { route } from "./wire.ts";
 
 export const MEMO_ENRICH_TIMEOUT_MS = 5 * 60_000;
-
-export function apiGetMemo(token: string, conversationId: string) {
-  return apiRequest<ConversationMemo>(memoPath(conversationId), { token });
-}
 
 export function apiSaveMemo(
   token: string,

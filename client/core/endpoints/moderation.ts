@@ -1,12 +1,6 @@
-import type {
-  ModerationAction,
-  ModerationReport,
-  ReportReason,
-  ReportStatus,
-  UserBlock,
-} from "../../records/moderation.ts";
+import type { ModerationAction, ModerationReport, ReportReason, ReportStatus } from "../../records/moderation.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
-import { formQuery, query, route } from "./wire.ts";
+import { formQuery, route } from "./wire.ts";
 
 export interface ReportInput {
   targetType: "message" | "user";
@@ -45,11 +39,6 @@ export function apiUpdateModerationReport(token: string, reportId: string, chang
 
 export function apiSetModerationUserStatus(token: string, userId: string, status: string, reason: string) {
   return apiRequest(route`/v1/moderation/users/${userId}/status`, { method: "PUT", token, body: { status, reason } });
-}
-
-export function apiListUserBlocks(token: string, cursor?: string) {
-  const path = `/v1/user-blocks${query({ cursor: cursor || undefined })}`;
-  return apiRequest<{ blocks?: UserBlock[]; next_cursor?: string }>(path, { token });
 }
 
 export function apiBlockUser(token: string, userId: string) {

@@ -1,22 +1,12 @@
 import type { SpaceFolder, SpaceFolderVisibility } from "../../records/folder.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
 import { newClientRequestId } from "../requests/clientRequestId.ts";
-import { NO_CACHE, query, route } from "./wire.ts";
+import { route } from "./wire.ts";
 
 export interface SpaceFolderSettings {
   title?: string;
   visibility?: SpaceFolderVisibility;
   member_ids?: readonly string[];
-}
-
-/** With a scope, the list holds the folders that the user manages instead of those that the user sees. */
-export function apiListSpaceFolders(
-  token: string,
-  spaceId: string,
-  { scope, fresh, signal }: { scope?: string; fresh?: boolean; signal?: AbortSignal } = {},
-) {
-  const path = route`/v1/spaces/${spaceId}/folders` + query({ scope: scope ? "manageable" : undefined });
-  return apiRequest<{ folders?: SpaceFolder[] }>(path, { token, headers: fresh ? NO_CACHE : undefined, signal });
 }
 
 /** A caller that may try again brings its own request id. */

@@ -7,17 +7,12 @@ import type {
   SpaceRoster,
   SpaceSnapshot,
 } from "../../records/space.ts";
-import { dedupedGet } from "../coalescing/InFlightReads.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
 import { putPhoto } from "./putPhoto.ts";
 import { route } from "./wire.ts";
 
 /** A chat, or a public folder of another space. */
 export type ChatLinkTarget = { conversation_id: string } | { public_space_id: string; public_space_folder_id?: string };
-
-export function apiListSpaces(token: string, signal?: AbortSignal) {
-  return dedupedGet<{ spaces?: Space[] }>("/v1/spaces", { token, signal });
-}
 
 export function apiCreateSpace(
   token: string,

@@ -1,11 +1,12 @@
+import type { ReactNode } from "react";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { SearchGlyph } from "../../look/icons/firstGlyphs.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 
-/** The search toggle; while messages are selected, the way out of that. */
-export function HeaderModeButton() {
+/** The search toggle and the buttons after it; while messages are selected, the way out of that. */
+export function HeaderModeButton({ children }: { children: ReactNode }) {
   const { threadModes } = useApp().do;
   const selecting = useSlice(openConversation, (open) => open.selectedMessages.length > 0);
   const searching = useSlice(openConversation, (open) => open.threadSearchOpen);
@@ -17,11 +18,14 @@ export function HeaderModeButton() {
     );
   }
   return (
-    <IconButton
-      icon={SearchGlyph}
-      label="Поиск по чату"
-      aria-pressed={searching}
-      onClick={() => threadModes.setThreadSearchOpen(!searching)}
-    />
+    <>
+      <IconButton
+        icon={SearchGlyph}
+        label="Поиск по чату"
+        aria-pressed={searching}
+        onClick={() => threadModes.setThreadSearchOpen(!searching)}
+      />
+      {children}
+    </>
   );
 }

@@ -62,8 +62,11 @@ export const ThreadHeader = memo(function ThreadHeader() {
           <button type="button" aria-label={`Открыть данные: ${title}`} onClick={onHeaderIdentityClick} />
         )}
       </div>
-      {activeConversation && <HeaderModeButton />}
-      {activeConversation && <CallButtons chat={activeConversation} />}
+      {activeConversation && (
+        <HeaderModeButton>
+          <CallButtons chat={activeConversation} />
+        </HeaderModeButton>
+      )}
       {activeConversation && <MemoButton key={`memo ${activeConversation.id}`} chat={activeConversation} />}
       {activeConversation?.type === "group" && (
         <OrganiserButton key={`organiser ${activeConversation.id}`} chat={activeConversation} />

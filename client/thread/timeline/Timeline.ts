@@ -95,10 +95,12 @@ export function renderMessageText(
 
 /** The target of a reply, or the source of a quote, may come with an older page; a target may change or go. */
 function dependenceOf(message: Message, window: readonly Message[]): HeldRow["fits"] {
-  const targetId = message.reply_preview ? undefined : message.reply_to_message_id;
-  if (!targetId && !message.parts && !QUOTE_LINE.test(message.body)) return undefined;
+  const targetId = message.reply_to_message_id;
+  const target = targetId ? window.findLast(({ id }) => id === targetId) : undefined;
+  // The server's preview has the words; only the small picture comes from the target.
+  const isTold = message.reply_preview && target && !target.gif && !target.attachments?.length;
+  if ((!targetId || isTold) && !message.parts && !QUOTE_LINE.test(message.body)) return undefined;
   const [first] = window;
-  const target = targetId && window.findLast(({ id }) => id === targetId);
   return (now) => now[0] === first && (!target || now.includes(target));
 }
 

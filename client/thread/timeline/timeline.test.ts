@@ -44,6 +44,16 @@ describe("rows", () => {
     expect(after.flatMap((block) => block.rows).filter((row) => !heldRows.includes(row))).toHaveLength(1);
   });
 
+  test("a reply's small picture comes with the page that holds its target, and goes with the target", () => {
+    const timeline = new Timeline(new MessageMarkdownCache());
+    const [first, photo] = [message(1), message(2, { gif: { url: "/cat.gif" } as Message["gif"] })];
+    const reply = message(4, { reply_to_message_id: photo.id, reply_preview: { message_id: photo.id } });
+    const pictureIn = (window: Message[]) =>
+      timeline.chaptersOf(window, 0, options).at(-1)?.rows.at(-1)?.rows.at(-1)?.replyPreview?.withFiles;
+    const windows = [[reply], [first, photo, reply], [first, reply]];
+    expect(windows.map(pictureIn)).toEqual([undefined, photo, undefined]);
+  });
+
   test("history that grows upwards page by page fills its chapters, and no block changes its chapter", () => {
     const timeline = new Timeline(new MessageMarkdownCache());
     const window = messages(1, 1200);

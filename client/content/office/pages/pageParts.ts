@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useState, type RefObject } from "react";
 import { apiGetSecurePreviewImage, apiGetSecurePreviewPage } from "../../../core/endpoints/attachments.ts";
 import type { PreviewTextRun } from "../../../records/securePreview.ts";
+import { acceptedToken } from "../../media/acceptedToken.ts";
 import { useRetry } from "../useRetry.ts";
 
 type Load<Part> = (token: string, endpoint: string, signal: AbortSignal) => Promise<Part>;
@@ -36,7 +37,11 @@ function usePagePart<Part>(endpoint: string | undefined, token: string, load: Lo
   const fetchPart = useEffectEvent((address: string, signal: AbortSignal) =>
     load(token, address, signal).then(
       (loaded) => signal.aborted || setPart(loaded),
-      (error: unknown) => signal.aborted || fail(error),
+      (error: unknown) => {
+        if (signal.aborted) return;
+        fail(error);
+        void acceptedToken(token);
+      },
     ),
   );
   useEffect(() => {

@@ -57,8 +57,8 @@ export function MediaViewer(props: ViewerProps) {
   const [positions] = useState(() => new Map<string, number>());
   const [speed, setSpeed] = useState(1);
   const address = useMediaAddress(videoPlaybackSource(attachment), assetToken);
-  const picture = useHeicImageUrl(isPicture ? address.src : undefined, attachment.filename, attachment.mime_type);
-  const shownUrl = address.failed ? "" : picture.url;
+  const { filename, mime_type: mimeType } = attachment;
+  const shownUrl = useHeicImageUrl({ ...address, src: isPicture ? address.src : undefined }, filename, mimeType);
   const view = usePictureView(stage, id, isPicture);
   const fullscreen = useFullscreen(card);
   const controls = useViewerControls(id, fullscreen.active);
@@ -76,9 +76,9 @@ export function MediaViewer(props: ViewerProps) {
   }
 
   function body() {
-    if (address.failed || picture.error) {
-      const title =
-        picture.error || (isPicture ? "Не удалось открыть изображение." : "Не удалось воспроизвести видео.");
+    if (address.failed) {
+      const picture = isHeicAttachment({ filename, mimeType }) ? "HEIC-изображение" : "изображение";
+      const title = isPicture ? `Не удалось открыть ${picture}.` : "Не удалось воспроизвести видео.";
       return <EmptyState role="alert" icon={AlertGlyph} title={title} text="Попробуйте скачать файл." />;
     }
     if (!isPicture) {
