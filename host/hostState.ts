@@ -66,6 +66,7 @@ export interface HostState extends HostFacts {
   pendingSourceId: string;
   /** What was last shared in a joined call, so that a share that broke off can start again without the picker. */
   activeCallScreenShare: { sourceId: string; sessionKey: string } | null;
+  readonly screenPickers: Set<BrowserWindow>;
   lastCaptureProbeAt: number;
 
   roomDeviceHost: RoomDeviceHost | null;
@@ -113,6 +114,7 @@ export function createHostState(facts: HostFacts): HostState {
     shownNotifications: new Map(),
     pendingSourceId: "",
     activeCallScreenShare: null,
+    screenPickers: new Set(),
     lastCaptureProbeAt: -Infinity,
     roomDeviceHost: null,
     remoteControlHost: null,

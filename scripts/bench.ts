@@ -20,6 +20,7 @@ import { measureOpenChat } from "./bench/openChat.ts";
 import { measureOpenMediaChat } from "./bench/openMediaChat.ts";
 import { measureSearch } from "./bench/search.ts";
 import { measureSharedMedia } from "./bench/sharedMedia.ts";
+import { measureSpacePage } from "./bench/spacePage.ts";
 import { measureStall } from "./bench/stall.ts";
 import { measureStart } from "./bench/start.ts";
 import { measureTyping } from "./bench/typing.ts";
@@ -47,6 +48,7 @@ const BENCHMARKS: Record<string, Benchmark> = {
   stall: { unit: "ms", goal: 1, measure: measureStall },
   openChat: { unit: "ms", goal: 1.5, measure: measureOpenChat },
   members: { unit: "ms", goal: 2, measure: measureMembers },
+  spacePage: { unit: "ms", goal: 1.5, measure: measureSpacePage },
   sharedMedia: { unit: "ms", goal: 1.3, measure: measureSharedMedia },
   openMediaChat: { unit: "ms", goal: 2, measure: measureOpenMediaChat },
   mediaShift: { unit: "px", goal: 1, measure: measureMediaShift },

@@ -27,7 +27,7 @@ function policyFor(html: string): string {
   );
   return [
     `script-src 'self' 'wasm-unsafe-eval' ${ownInlineScripts.join(" ")}`,
-    // The HEIC decoder makes its worker from a blob.
+    // The HEIC decoder and the export of photos make their workers from blobs.
     "worker-src 'self' blob:",
     "frame-src 'self' http: https: blob:",
     "object-src 'none'",

@@ -5,6 +5,7 @@ import { isAdmitted } from "../session/terms/termsState.ts";
 import { layout } from "../frame/layout/layoutState.ts";
 import { isConnected } from "../session/login.ts";
 import { refreshFoldersAndChannels } from "./folders/folderLoading.ts";
+import { refreshAllSpaceFolders } from "./spaceFolders/spaceFolderLoading.ts";
 
 const BROWSER_REFRESH_MS = 30_000;
 
@@ -21,6 +22,7 @@ export const disconnectedPollEffect: Effect = {
           listLoading.refreshConversationList(),
           listLoading.refreshSpaces(),
           refreshFoldersAndChannels(app),
+          refreshAllSpaceFolders(app),
         ]),
       () => history.refreshConversationMessages(),
     ].map((poll) => startPeriodicTask(poll, pollPauseMs, { immediate: false }));

@@ -168,6 +168,8 @@ export interface GroupMember {
   user_id: string;
   role?: "owner" | "admin" | "member";
   display_name?: string;
+  first_name?: string;
+  last_name?: string;
   phone_hint?: string;
   avatar_url?: string;
   avatar_version?: number | string;

@@ -53,3 +53,5 @@ export interface EmbedOrigin {
   label?: string;
   enabled: boolean;
 }
+
+export type SpaceSettingsTab = "members" | "groups" | "virtual" | "folders";

@@ -13,6 +13,8 @@ import { availabilityFeature } from "../session/availability/feature.ts";
 import { invitesFeature } from "../session/invites/feature.ts";
 import { safetyFeature } from "../session/safety/feature.ts";
 import { foldersFeature } from "../conversations/folders/feature.ts";
+import { spaceFoldersFeature } from "../conversations/spaceFolders/feature.ts";
+import { spaceFolderScreensFeature } from "../spaces/folders/feature.ts";
 import { chatMenuFeature } from "../chats/menu/feature.ts";
 import { discussionsFeature } from "../conversations/discussions/feature.ts";
 import { commentsFeature } from "../chats/comments/feature.ts";
@@ -26,6 +28,8 @@ import { sendingFeature } from "../conversations/sending/feature.ts";
 import { viewerFeature } from "../content/viewer/feature.ts";
 import { forwardPickerFeature } from "../thread/forwarding/feature.ts";
 import { scheduledFeature } from "../thread/scheduled/feature.ts";
+import { agentsFeature } from "../spaces/agents/feature.ts";
+import { spacesFeature } from "../spaces/feature.ts";
 import { threadFeature } from "../thread/feature.ts";
 import { performanceFeature } from "./performance/feature.ts";
 import { realtimeFeature } from "./realtime/feature.ts";
@@ -39,6 +43,7 @@ export const features: readonly Feature[] = [
   shellFeature,
   conversationsFeature,
   foldersFeature,
+  spaceFoldersFeature,
   chatMenuFeature,
   discussionsFeature,
   commentsFeature,
@@ -57,6 +62,9 @@ export const features: readonly Feature[] = [
   newChatFeature,
   memoFeature,
   organiserFeature,
+  spaceFolderScreensFeature,
+  spacesFeature,
+  agentsFeature,
   personalMediaFeature,
   personalMediaStores,
   callsFeature,

@@ -1,11 +1,14 @@
 import { readFileSync } from "node:fs";
 import { expect } from "vitest";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
-import { expectMedia, liveCaptures, usesExternalMedia, watchMedia } from "../harness/callMedia.ts";
+import { capturedTracks, expectMedia, liveCaptures, usesExternalMedia, watchMedia } from "../harness/callMedia.ts";
 import { chatRow, clickAndLeave, type DesktopWindow, MINI_WINDOW, test } from "../harness/desktop.ts";
+
+type PromptingWindow = Window & { answerPrompt?: (isAllowed: boolean) => Promise<void> };
 
 const { pavel, marina } = PEOPLE;
 const PATIENT = { timeout: 30_000 };
+const PICKER = /^data:/;
 const CLIP = new URL("../../platform/messenger/resources/attachments/samples/card-promo.mp4", import.meta.url);
 
 const button = ({ page }: DesktopWindow, name: string) => page.getByRole("button", { name, exact: true });
@@ -94,6 +97,58 @@ test.skipIf(usesExternalMedia)(
   },
 );
 
+test.skipIf(usesExternalMedia)(
+  "the compact window tells of a refused camera and a shared screen, and nothing outlasts what it shows",
+  async ({ server, openDesktop }) => {
+    const { app, main } = await openDesktop(pavel);
+    const { controls } = app;
+    await watchMedia(main.page);
+    await main.page.evaluate(holdCameraPrompts);
+    await controls.closeWindow(main.id);
+    await server.calls.start(marina.id, pavel.id, "audio");
+    const mini = await app.window(MINI_WINDOW);
+    await button(mini, "Аудио").click();
+    await captures(main).toEqual(["microphone"]);
+
+    const promptIsOpen = () => main.page.waitForFunction(() => "answerPrompt" in window, null, { polling: 50 });
+    const answerPrompt = (isAllowed: boolean) =>
+      main.page.evaluate((answer) => (window as PromptingWindow).answerPrompt?.(answer), isAllowed);
+    await button(mini, "Включить камеру").click();
+    await promptIsOpen();
+    await answerPrompt(false);
+    await mini.page.getByRole("alert").getByText("Нет доступа к камере").waitFor();
+
+    await button(mini, "Включить камеру").click();
+    await promptIsOpen();
+    await button(mini, "Выключить камеру").click();
+    await button(mini, "Включить камеру").waitFor();
+    await answerPrompt(true);
+    await expect.poll(() => capturedTracks(main.page), PATIENT).toContainEqual({ source: "camera", state: "ended" });
+
+    const shareNotice = mini.page.getByText("Вы показываете экран");
+    await button(mini, "Показать экран").click();
+    await clickAndLeave(button(await app.window(PICKER), "Экран 2"));
+    await shareNotice.waitFor();
+    await captures(main).toEqual(["microphone", "screen"]);
+    await server.media.goOffline();
+    await mini.page.getByText("Переподключаемся…").waitFor();
+    server.media.goOnline();
+    await mini.page.getByRole("alert").waitFor({ state: "detached" });
+    await shareNotice.waitFor();
+    await controls.chooseInMenu("tray", "Остановить показ экрана");
+    await shareNotice.waitFor({ state: "detached" });
+    await captures(main).toEqual(["microphone"]);
+
+    await expect.poll(() => controls.menuLabels("tray")).toContain("Показать экран");
+    await controls.chooseInMenu("tray", "Показать экран");
+    await app.window(PICKER);
+    await server.calls.leave(marina.id);
+    await main.page.locator(".callPanel").waitFor({ state: "detached" });
+    expect(await liveCaptures(main.page)).toEqual([]);
+    await expect.poll(controls.windows, PATIENT).toMatchObject([{ id: main.id, visible: true }]);
+  },
+);
+
 test("the video player goes on from where the video was, changes speed in place, and closes", async ({
   openDesktop,
 }) => {
@@ -120,3 +175,18 @@ test("the video player goes on from where the video was, changes speed in place,
   await clickAndLeave(button(player, "Закрыть Ролик.mp4"));
   await expect.poll(player.state).toBeUndefined();
 });
+
+function holdCameraPrompts(): void {
+  const own = window as PromptingWindow;
+  const capture = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices);
+  navigator.mediaDevices.getUserMedia = (constraints) => {
+    if (!constraints?.video) return capture(constraints);
+    return new Promise((resolve, reject) => {
+      own.answerPrompt = async (isAllowed) => {
+        delete own.answerPrompt;
+        if (isAllowed) resolve(await capture(constraints));
+        else reject(new DOMException("", "NotAllowedError"));
+      };
+    });
+  };
+}

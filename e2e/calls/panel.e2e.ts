@@ -11,7 +11,7 @@ test.skipIf(usesExternalMedia)(
   "during a call one mutes, shows a screen, adds a colleague and watches her screen in full",
   async ({ server, openPerson }) => {
     await server.calls.start(marina.id, pavel.id, "video");
-    const { page } = await openPerson(pavel, { viewport: { width: 1600, height: 900 } });
+    const { page } = await openPerson(pavel, { viewport: { width: 1440, height: 900 } });
     const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
     const captures = () => expect.poll(() => liveCaptures(page), PATIENT);
     const fullscreen = () => expect.poll(() => page.evaluate(() => document.fullscreenElement !== null), PATIENT);
@@ -30,6 +30,7 @@ test.skipIf(usesExternalMedia)(
 
     await press("Добавить участника");
     await page.getByRole("checkbox", { name: timur.name }).check();
+    expect(await page.getByRole("checkbox", { name: PEOPLE.vera.name }).count()).toBe(0);
     await press("Пригласить");
     await expect.poll(() => server.calls.current(timur.id), PATIENT).toBeDefined();
     await server.calls.answer(timur.id, { video: false });

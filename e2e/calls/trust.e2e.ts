@@ -4,7 +4,7 @@ import { expect } from "vitest";
 import type { MessengerServer } from "../../platform/messenger/server.ts";
 import { PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { capturedTracks, liveCaptures, watchMedia } from "../harness/callMedia.ts";
-import { chatRow, signOut } from "../harness/chatPage.ts";
+import { chatRow, openChat, signOut } from "../harness/chatPage.ts";
 import { test as flowTest } from "../harness/fixtures.ts";
 
 type Device = "audio" | "video";
@@ -89,6 +89,37 @@ test("a microphone that is allowed late obeys the mute, or the end of the call, 
   await live(page).toEqual([]);
   await press(page, "Включить микрофон");
   await live(page).toEqual(["microphone"]);
+});
+
+test("of two tabs only the one that answered, called or took the call over has the microphone", async ({
+  page,
+  server,
+}) => {
+  const other = await page.context().newPage();
+  const banner = other.locator("button.callStrip");
+  await watchMedia(other);
+  await other.goto("/");
+  await banner.click();
+  await other.getByRole("button", { name: "Принять" }).waitFor();
+  await press(page, "Только аудио");
+  await live(page).toEqual(["microphone"]);
+  await banner.getByText("Вернуться").waitFor();
+  await server.calls.leave(marina.id);
+  await banner.waitFor({ state: "detached" });
+
+  await openChat(page, marina.name);
+  await page.getByRole("button", { name: "Начать аудиозвонок" }).click();
+  await live(page).toEqual(["microphone"]);
+  await banner.getByText("Идёт вызов").waitFor();
+  expect(await capturedTracks(other)).toEqual([]);
+
+  await banner.click();
+  await page.getByText("Звонок продолжается в другой вкладке").waitFor();
+  await unended(page).toEqual([]);
+  await live(other).toEqual(["microphone"]);
+  await press(page, "Подключиться заново");
+  await live(page).toEqual(["microphone"]);
+  await unended(other).toEqual([]);
 });
 
 test("a refused, missing or busy device is told of with a next step, and works at the next press", async ({ page }) => {

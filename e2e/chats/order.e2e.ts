@@ -57,6 +57,8 @@ test("a folder is made from a chat, renamed, dragged to a place that it keeps, a
 
   await railPlace(page, "Вечером").hover();
   await page.mouse.down();
+  // The drag begins before the rail scrolls to its top.
+  await railPlace(page, "Вечером").hover({ position: { x: 12, y: 12 } });
   await expect
     .poll(async () => {
       await railPlace(page, "Северный банк").hover({ position: { x: 20 + Math.random() * 20, y: 4 } });
@@ -64,14 +66,14 @@ test("a folder is made from a chat, renamed, dragged to a place that it keeps, a
     })
     .toBe(1);
   await page.mouse.up();
-  await railTitles(page).toEqual(["Вечером", "Северный банк", "Срочное", "Запуск"]);
+  await railTitles(page).toEqual(["Вечером", "Северный банк", "Розница", "Срочное", "Запуск"]);
   await page.reload();
-  await railTitles(page).toEqual(["Вечером", "Северный банк", "Срочное", "Запуск"]);
+  await railTitles(page).toEqual(["Вечером", "Северный банк", "Розница", "Срочное", "Запуск"]);
 
   await railPlace(page, "Вечером").click({ button: "right" });
   await item(page, "Удалить папку").click();
   await button(page, "Удалить папку").click();
-  await railTitles(page).toEqual(["Северный банк", "Срочное", "Запуск"]);
+  await railTitles(page).toEqual(["Северный банк", "Розница", "Срочное", "Запуск"]);
 });
 
 test("the search finds a colleague by number, and a message without leaving the folder", async ({
@@ -105,7 +107,7 @@ test("a phone reaches folders through the picker, which the back gesture closes"
   // The closing dialog takes its own step of the history back, which would abort a reload.
   await expect.poll(() => page.evaluate(() => history.state?.dialogEntryId)).toBeUndefined();
   await page.reload();
-  await shortcuts().toEqual(["Запуск", "Северный банк", "Срочное"]);
+  await shortcuts().toEqual(["Запуск", "Северный банк", "Розница"]);
 
   await button(page, "Все пространства и папки").click();
   await picker.getByRole("searchbox").fill("chjx");

@@ -112,7 +112,7 @@ async function lookAtArrivals(milliseconds: number): Promise<ArrivingMedia> {
   const open = [...mediaWatch.connections].filter(({ connectionState }) => connectionState === "connected");
   const receivers = open.flatMap((connection) => connection.getReceivers());
   const videos = [...document.querySelectorAll("video")].filter((video) => {
-    const tracks = video.srcObject instanceof MediaStream ? video.srcObject.getVideoTracks() : [];
+    const tracks: MediaStreamTrack[] = video.srcObject instanceof MediaStream ? video.srcObject.getVideoTracks() : [];
     return video.checkVisibility() && receivers.some(({ track }) => tracks.includes(track));
   });
 

@@ -55,6 +55,25 @@ test("a file outlives reloads as a draft and as an unsent message, and arrives o
   ]);
 });
 
+test("a failed message shows in another tab and in its list, and leaves both when it is deleted", async ({
+  server,
+  openPerson,
+}) => {
+  const { page, context } = await openPerson(PEOPLE.pavel);
+  await openChat(page, DIRECT.title);
+  const other = await context.newPage();
+  await other.goto("/");
+  await openChat(other, DIRECT.title);
+  server.faults.drop(SEND);
+  await write(page, "Важные слова");
+  await resendButton(other).waitFor();
+  const mark = chatRow(other, DIRECT.title).getByText("Не отправлено: Важные слова");
+  await mark.waitFor();
+
+  await chooseFor(page, "Важные слова", "Удалить у меня");
+  await mark.waitFor({ state: "detached" });
+});
+
 test("a suspicious file is forwarded with a note, after a question", async ({ server, openPerson }) => {
   const { page } = await openPerson(PEOPLE.pavel);
   await openChat(page, DIRECT.title);

@@ -120,6 +120,13 @@ describe("screen capture", () => {
     expect([FakeWindow.all.length, FakeWindow.getAllWindows()]).toEqual([4, [main]]);
   });
 
+  test("an open picker closes when the share is given up, and with a sign-out", async () => {
+    const { main, bridge } = await launch();
+    expect(await capture(() => bridge.clearScreenShareRecoverySource())).toBeNull();
+    expect(await capture(() => bridge.setAuthToken(""))).toBeNull();
+    expect(FakeWindow.getAllWindows()).toEqual([main]);
+  });
+
   test("a share is recovered without asking only in the same call, on a source that still exists", async () => {
     const { bridge } = await launch();
     async function recovered(meanwhile: () => unknown) {

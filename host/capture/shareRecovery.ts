@@ -2,6 +2,7 @@ import { trimmedText } from "../../shared/untrusted.ts";
 import { joinedSessionKey } from "../calls/callPresence.ts";
 import type { HostState } from "../hostState.ts";
 import { listDesktopCaptureSources } from "./captureSources.ts";
+import { closeScreenPickers } from "./picker/pickerWindow.ts";
 
 export function setPendingSource(host: HostState, sourceId: unknown): void {
   host.pendingSourceId = trimmedText(sourceId);
@@ -28,6 +29,7 @@ export async function prepareScreenShareRecovery(host: HostState): Promise<{ ava
 export function clearScreenShareRecovery(host: HostState): void {
   host.remoteControlCapture = null;
   void host.remoteControlHost?.stop("sharing_stopped");
+  closeScreenPickers(host);
   forgetScreenSources(host);
 }
 

@@ -3,6 +3,7 @@ import { messageOf, trimmedText } from "../../shared/untrusted.ts";
 import { holdsPersonalSession, type Sender, trustedAccountSender, trustedMainSender } from "../bridge/senderTrust.ts";
 import { deliverCallPresence } from "../calls/callPresence.ts";
 import { syncMiniWindowVisibility } from "../calls/miniWindow.ts";
+import { closeScreenPickers } from "../capture/picker/pickerWindow.ts";
 import { forgetScreenSources } from "../capture/shareRecovery.ts";
 import type { HostState } from "../hostState.ts";
 import { closeAllNotifications } from "../notifications/notifications.ts";
@@ -40,6 +41,7 @@ function forgetUser(host: HostState): void {
   host.lastKnownCallPresence = null;
   host.remoteControlCapture = null;
   forgetScreenSources(host);
+  closeScreenPickers(host);
   discardVideoPlayer(host);
   closeAllNotifications(host);
   refreshTray(host);

@@ -23,8 +23,16 @@ test.each<[Partial<CallPresence>, string[]]>([
   [{ incoming: true }, ["Ответить с аудио", "Ответить с видео"]],
   [{ microphoneMuted: true, screenSharing: true }, ["Включить микрофон", "Включить камеру", "Остановить показ экрана"]],
   [
-    { cameraEnabled: true, screenSharing: true, screenShareLifecycleState: "needs_user_action" },
+    { cameraEnabled: true, screenShareLifecycleState: "needs_user_action" },
     ["Выключить микрофон", "Выключить камеру", "Возобновить показ экрана"],
+  ],
+  [
+    { screenSharing: true, screenShareLifecycleState: "needs_user_action" },
+    ["Выключить микрофон", "Включить камеру", "Остановить показ экрана"],
+  ],
+  [
+    { microphoneMuted: true, microphonePendingTargetMuted: false, cameraPendingTargetEnabled: true },
+    ["Выключить микрофон", "Выключить камеру", "Показать экран"],
   ],
 ])("a call with %o offers %o", async (state, controls) => {
   const { bridge } = await launchSignedIn();

@@ -55,15 +55,18 @@ export function callControls(presence: CallPresence | null): [string, CallAction
       ["Ответить с видео", "answer-video"],
     ];
   }
+  // A change that is under way counts as done, so that it can be taken back.
+  const isMuted = presence.microphonePendingTargetMuted ?? presence.microphoneMuted;
+  const isCameraOn = presence.cameraPendingTargetEnabled ?? presence.cameraEnabled;
   return [
-    [presence.microphoneMuted ? "Включить микрофон" : "Выключить микрофон", "toggle-microphone"],
-    [presence.cameraEnabled ? "Выключить камеру" : "Включить камеру", "toggle-camera"],
+    [isMuted ? "Включить микрофон" : "Выключить микрофон", "toggle-microphone"],
+    [isCameraOn ? "Выключить камеру" : "Включить камеру", "toggle-camera"],
     [screenShareLabel(presence), "toggle-screen-share"],
   ];
 }
 
 function screenShareLabel({ screenShareLifecycleState: state, screenSharing }: CallPresence): string {
   if (state === "recovering_publication" || state === "recovering_capture") return "Остановить восстановление показа";
-  if (state === "needs_user_action" || state === "failed") return "Возобновить показ экрана";
-  return screenSharing ? "Остановить показ экрана" : "Показать экран";
+  if (screenSharing) return "Остановить показ экрана";
+  return state === "needs_user_action" || state === "failed" ? "Возобновить показ экрана" : "Показать экран";
 }

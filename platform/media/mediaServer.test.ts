@@ -58,6 +58,7 @@ test("someone is put out by the room's administrator, not by a fellow member", a
   expect(await server.controls.members()).toHaveLength(1);
   await new RoomServiceClient(url, KEY, SECRET).removeParticipant("hall", "anna");
   expect(await server.controls.members()).toEqual([]);
+  await expect(connect(url, token)).rejects.toThrow("401");
 });
 
 test("a held join goes on when it is released, and closing ends both those inside and those who wait", async () => {

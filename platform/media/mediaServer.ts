@@ -3,11 +3,11 @@ import { createServer, type IncomingMessage, type Server, STATUS_CODES } from "n
 import type { AddressInfo, Socket } from "node:net";
 import { json } from "node:stream/consumers";
 import { isRecord } from "../../shared/untrusted.ts";
-import { administers, entrantOf } from "./admission.ts";
+import { administers, entrantOf, Removals } from "./admission.ts";
 import type { PlayedPart } from "./forwarder/PlayedMember.ts";
 import { ForwarderProcess } from "./ForwarderProcess.ts";
 import { createMediaControls, type Door, type MediaControls } from "./mediaControls.ts";
-import type { MediaCredentials } from "./mediaTokens.ts";
+import { type MediaCredentials, readMediaToken } from "./mediaTokens.ts";
 
 /** A media server on loopback. It costs nothing until its address is asked for, and little until a page comes. */
 export interface MediaServer {
@@ -31,6 +31,7 @@ export function createMediaServer(credentials: MediaCredentials, port = 0): Medi
   const played = new Map<string, PlayedPart[]>();
   const forwarder = new ForwarderProcess(() => played.forEach((parts, room) => sendParts(room, parts)));
   const sockets = new Set<Socket>();
+  const removals = new Removals();
   let listening: Promise<Server> | undefined;
   let closed = false;
 
@@ -50,7 +51,7 @@ export function createMediaServer(credentials: MediaCredentials, port = 0): Medi
         forwarder.start();
         return { status: 200 };
       case "/rtc/validate":
-        return { status: door.refusal ?? (entrantOf(credentials, tokenOf(request)) ? 200 : 401) };
+        return { status: door.refusal ?? (entrantOf(credentials, tokenOf(request), removals) ? 200 : 401) };
       case REMOVE_PARTICIPANT_PATH:
         return removeParticipant(tokenOf(request), await json(request).catch(() => undefined));
       default:
@@ -62,6 +63,8 @@ export function createMediaServer(credentials: MediaCredentials, port = 0): Medi
     const { room, identity } = isRecord(body) ? body : {};
     if (typeof room !== "string" || typeof identity !== "string") return { status: 400, body: { code: "malformed" } };
     if (!administers(credentials, token, room)) return { status: 401, body: { code: "unauthenticated" } };
+    // By the clock that dates the tokens: one that was handed out while this request travelled stays good.
+    removals.add(room, identity, readMediaToken(credentials, token)?.iat ?? Date.now() / 1000);
     const wasThere = forwarder.isRunning && (await forwarder.run("remove", room, identity));
     return wasThere ? { status: 200, body: {} } : { status: 404, body: { code: "not_found" } };
   }
@@ -73,7 +76,7 @@ export function createMediaServer(credentials: MediaCredentials, port = 0): Medi
     // A page that asks for a single connection ("/rtc/v1") comes back for the usual two after this answer.
     if (pathname !== "/rtc") return refuse(socket, 404);
     await door.opened;
-    const entrant = entrantOf(credentials, tokenOf(request));
+    const entrant = entrantOf(credentials, tokenOf(request), removals);
     if (closed || socket.destroyed) return;
     if (door.refusal || !entrant) return refuse(socket, door.refusal ?? 401);
     const autoSubscribe = searchParams.get("auto_subscribe") !== "0";

@@ -27,6 +27,7 @@ export interface MediaClaims {
   metadata?: string;
   video?: MediaGrant;
   /** In seconds. */
+  iat?: number;
   nbf?: number;
   exp: number;
 }

@@ -19,6 +19,7 @@ import type { StoredMessage } from "./organisation.ts";
 import type { ServerEvent } from "./realtime/hub.ts";
 import type { SocketGate } from "./realtime/socketGate.ts";
 import { type CallControls, createCallControls } from "./resources/calls/callControls.ts";
+import { suspendSpace } from "./resources/spaces/administration.ts";
 import { fillHistory } from "./sample/generated.ts";
 
 interface NewGroup {
@@ -64,6 +65,8 @@ export interface MessengerControls {
     extras?: { replyToId?: string; mentionIds?: string[] },
   ): Message;
   createGroup(group: NewGroup): { id: string; title: string };
+  /** As an unpaid bill would. */
+  suspendSpace(spaceId: string): void;
   messages(conversationId: string): readonly StoredMessage[];
   /** Any endpoint as any user, past faults and the record: `request(id, "PUT /v1/conversations/saved")`. */
   request<Answer = JsonRecord>(userId: string, route: string, body?: JsonRecord): Promise<Answer>;
@@ -149,6 +152,7 @@ export function createControls(messenger: Messenger, api: Api, gate: SocketGate,
       for (const seat of audience(messenger, group)) tellConversation(messenger, seat, "conversation.created");
       return { id: group.id, title };
     },
+    suspendSpace: (spaceId) => suspendSpace(messenger, spaceId),
     messages: (conversationId) => [...(organisation.conversations.get(conversationId)?.messages ?? [])],
     request,
     calls: createCallControls(messenger, request, DEVICE_ID),

@@ -33,6 +33,8 @@ export interface MessengerSettings {
 interface Happenings {
   posted: [Conversation, StoredMessage];
   edited: [Conversation, StoredMessage];
+  /** A chat was started with these users, or they were added to it. */
+  joined: [Conversation, User[]];
   sessionEnded: [];
   rung: [StoredCall, callee: User];
   callActivityChanged: [User];

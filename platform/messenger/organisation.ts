@@ -1,6 +1,8 @@
 import type { ExternalIdentity, PinState } from "../../client/records/conversation.ts";
 import type { AttachmentKind, MessageGif, MessagePart, MessagePreview, Sticker } from "../../client/records/message.ts";
+import type { StoredAgent } from "./resources/agents/storedAgent.ts";
 import type { StoredSchedule } from "./resources/scheduled/storedSchedule.ts";
+import type { SpaceLink, StoredSpaceFolder } from "./resources/spaceFolders/storedFolders.ts";
 
 // What the server stores. Times are milliseconds here and become texts only in answers.
 
@@ -54,6 +56,8 @@ export interface User extends HasPhoto {
   isVirtual: boolean;
   /** Names the program that runs an assistant with a job of its own. */
   controllerKey?: string;
+  /** Set for the AI agent of a space. */
+  agent?: StoredAgent;
   isModerator: boolean;
   profileCompletedAt?: number;
   acceptedTermsEdition: number;
@@ -88,7 +92,10 @@ export interface StoredSpace extends HasPhoto {
   ownerId: string;
   createdAt: number;
   roles: Map<string, Role>;
-  folders: Folder[];
+  /** For an unpaid bill. */
+  suspended?: boolean;
+  folders: StoredSpaceFolder[];
+  links?: SpaceLink[];
 }
 
 export interface Folder {
@@ -103,6 +110,8 @@ export interface Conversation extends HasPhoto {
   spaceId?: string;
   /** Everybody in its space belongs to it. */
   isPublic?: boolean;
+  /** Its space shows it only in folders. */
+  hiddenFromSpace?: boolean;
   /** Absent until a channel's settings are first set. */
   channel?: ChannelSettings;
   /** Set when it is the talk under a message of another chat, whose members it shares. */

@@ -1,4 +1,5 @@
 import type { Messenger } from "./messenger.ts";
+import { agents } from "./resources/agents/agents.ts";
 import { assistants } from "./resources/assistants/assistants.ts";
 import { bots } from "./resources/bots/bots.ts";
 import { imageEdits } from "./resources/ai/imageEdits.ts";
@@ -47,7 +48,10 @@ import { stickers } from "./resources/stickers/stickers.ts";
 import { search } from "./resources/chatList/search.ts";
 import { sessionTokens } from "./resources/signIn/sessionTokens.ts";
 import { sharedContent } from "./resources/sharedContent/sharedContent.ts";
-import { spaces } from "./resources/spaces/spaces.ts";
+import { chatLinks } from "./resources/spaceFolders/chatLinks.ts";
+import { spaceFolders } from "./resources/spaceFolders/spaceFolders.ts";
+import { spaceAdministration } from "./resources/spaces/administration.ts";
+import { spaceGroupRoutes } from "./resources/spaces/spaceGroups.ts";
 import { statuses } from "./resources/people/statuses.ts";
 import { eventRuns } from "./resources/eventRuns/eventRuns.ts";
 import { polls } from "./resources/polls/polls.ts";
@@ -95,7 +99,10 @@ export const RESOURCES: ((messenger: Messenger) => void)[] = [
   reactions,
   readPositions,
   search,
-  spaces,
+  spaceAdministration,
+  spaceGroupRoutes,
+  spaceFolders,
+  chatLinks,
   folders,
   memo,
   polls,
@@ -107,6 +114,7 @@ export const RESOURCES: ((messenger: Messenger) => void)[] = [
   callReports,
   callingColleague,
   emptyLists,
+  agents,
   assistants,
   bots,
   answers,

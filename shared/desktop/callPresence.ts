@@ -51,6 +51,8 @@ export interface CallPresence {
   cameraPendingTargetEnabled?: boolean;
   screenShareStoppedNoticeVisible?: boolean;
   screenShareFullscreen?: boolean;
+  /** A sentence for the user, for as long as something is wrong with the media. */
+  mediaFailure?: string;
   participantTiles?: MiniParticipantTile[];
   miniLiveKitUrl?: string;
   miniJoinToken?: string;
@@ -63,6 +65,7 @@ export type CallAction =
   | "toggle-microphone"
   | "toggle-camera"
   | "toggle-screen-share"
+  | "start-screen-share"
   | "hangup"
   | "return-to-call"
   | "open-main-window";

@@ -61,6 +61,8 @@ export class CallRoomEngine implements EngineHost {
   };
 
   update(input: CallRoomInput): void {
+    // A view is redrawn whenever somebody starts to speak, and has nothing new to tell then.
+    if (shallow(input, this.input)) return;
     this.input = input;
     this.facts = callFactsOf(input, this.facts);
     this.#sync();

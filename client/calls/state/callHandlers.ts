@@ -96,8 +96,20 @@ export function createCallHandlers(app: AppRuntime): CallHandlers {
     if (!action.isCurrent()) return undefined;
     choose(call.id, { videoEnabled, joined: true });
     if (!show(call)) return undefined;
+    leaveInterruptedCall(action);
     refreshCallAfterAnswer(call.id, action);
     return call;
+  }
+
+  /** A device is in one call at a time. The server may have seen to that already, so a refusal is no news for the user. */
+  function leaveInterruptedCall(login: Login) {
+    const { interruptedCallId } = app.slice(callView).get();
+    if (!interruptedCallId) return;
+    closeCallPanel(app, interruptedCallId);
+    app.resource(localCallMedia).delete(interruptedCallId);
+    apiLeaveCall(login.accessToken, interruptedCallId).catch((error: unknown) =>
+      console.warn("[call] the interrupted call was not left", error),
+    );
   }
 
   function refreshCallAfterAnswer(callId: string, action: Login) {

@@ -6,7 +6,7 @@ import { getDeviceId } from "../../session/record/deviceId.ts";
 import { invitationOutcomeReceipt } from "./callEngagementRules.ts";
 import { CallInvitationTracker } from "./CallInvitationTracker.ts";
 import { applyLocalCallMedia, mergeCall, withInvitationResolved, type LocalCallMedia } from "./callMerge.ts";
-import { calls, isLiveCall } from "./callState.ts";
+import { callActions, calls, isLiveCall } from "./callState.ts";
 import { callTitle } from "./callTexts.ts";
 import { closeCallPanel } from "./callView.ts";
 
@@ -24,7 +24,11 @@ export function upsertCallSnapshot(app: AppRuntime, snapshot: Call): void {
   const isResolved = outcome && app.resource(invitations).resolve(outcome);
 
   const incoming = applyLocalCallMedia(snapshot, app.resource(localCallMedia).get(snapshot.id), userId, getDeviceId());
-  storeCall(app, mergeCall(stored && isResolved ? withInvitationResolved(stored, outcome) : stored, incoming));
+  const call = mergeCall(stored && isResolved ? withInvitationResolved(stored, outcome) : stored, incoming);
+  // The tabs of a browser are one device to the server. Only the one that answered may open the microphone.
+  const hasJustJoined = call.current_device_state === "joined" && stored?.current_device_state !== "joined";
+  if (stored && hasJustJoined && !app.resource(callActions).lastByCall.has(call.id)) closeCallPanel(app, call.id);
+  storeCall(app, call);
   storeHistoryRow(app, historyRowOf(incoming, userId));
 }
 

@@ -1,5 +1,5 @@
 import { countOf } from "../../look/plural.ts";
-import type { Call, CallMember } from "../../records/call.ts";
+import { type Call, type CallMember, isFinishedCall } from "../../records/call.ts";
 
 export function callMemberName({ display_name, phone_hint, user_id }: CallMember): string {
   return display_name || phone_hint || user_id;
@@ -7,7 +7,11 @@ export function callMemberName({ display_name, phone_hint, user_id }: CallMember
 
 export function callTitle(call: Call, userId: string): string {
   const others = call.participants.filter(({ user_id }) => user_id !== userId);
-  return others.slice(0, 2).map(callMemberName).join(", ") || "Звонок";
+  const present = others.filter(({ state }) => state === "joined" || state === "ringing");
+  return (
+    (present.length > 0 && !isFinishedCall(call) ? present : others).slice(0, 2).map(callMemberName).join(", ") ||
+    "Звонок"
+  );
 }
 
 /** "Марина Ларина · видео" */

@@ -19,6 +19,7 @@ export interface CallUiState {
   screenShareLifecycleState: ScreenShareLifecycleState;
   screenShareStoppedNoticeVisible?: boolean;
   screenShareFullscreen: boolean;
+  mediaFailure?: string;
   joined: boolean;
   participantTiles: MiniParticipantTile[];
 }
@@ -43,6 +44,8 @@ export const callView = defineSlice("callView", "account", () => ({
   pictureInPictureState: "closed" as PictureInPictureState,
   /** Hung up here, and the server has not confirmed it yet. */
   leavingCallId: "",
+  /** The conversation that gave up the panel, and with it its media, so that this call could be looked at. */
+  interruptedCallId: "",
 }));
 
 export function selectActiveCall({ callsById, activeCallId }: CallsState): Call | undefined {
@@ -56,13 +59,19 @@ export function activeCallOf(app: AppRuntime): Call | undefined {
 /** An empty id closes the panel. */
 export function setActiveCall(app: AppRuntime, activeCallId: string): void {
   if (app.slice(calls).get().activeCallId === activeCallId) return;
+  const previous = activeCallOf(app);
+  const waiting =
+    previous?.current_device_state === "joined" ? previous.id : app.slice(callView).get().interruptedCallId;
+  const interruptedCallId = activeCallId && waiting !== activeCallId ? waiting : "";
   app.slice(calls).set({ activeCallId, callMinimized: false });
-  app.slice(callView).set(callView.initial());
+  app.slice(callView).set({ ...callView.initial(), interruptedCallId });
 }
 
-/** Leaves the panel alone when it has gone on to another call. */
+/** Leaves the panel alone when it has gone on to another call. A conversation that this call interrupted goes on. */
 export function closeCallPanel(app: AppRuntime, callId: string): void {
-  if (app.slice(calls).get().activeCallId === callId) setActiveCall(app, "");
+  const { interruptedCallId } = app.slice(callView).get();
+  if (app.slice(calls).get().activeCallId === callId) setActiveCall(app, interruptedCallId);
+  else if (interruptedCallId === callId) app.slice(callView).set({ interruptedCallId: "" });
 }
 
 export function updateCallUiState(app: AppRuntime, callId: string, callControls: CallUiState): void {

@@ -191,3 +191,27 @@ test("whoever is added to a running call is rung, and can add one more", async (
   expect(active()?.participants).toContainEqual(expect.objectContaining({ user_id: timur.id, state: "ringing" }));
   await until(() => !sound());
 });
+
+test("a conversation goes on after a look at a second call, unless that one is answered", async () => {
+  const { app, server, active, ring, errorText } = await withCalls();
+  const first = await ring();
+  await app.do.calls.answerCall(first, false);
+  // With a third person it outlives his going.
+  await app.do.calls.inviteCallParticipants(first, [PEOPLE.timur.id]);
+  await server.calls.answer(PEOPLE.timur.id, { video: false });
+  async function openSecond() {
+    const { id } = await server.calls.start(PEOPLE.olga.id, pavel.id, "audio");
+    await app.do.calls.openCall(id);
+    expect(active()?.id).toBe(id);
+    return id;
+  }
+
+  await app.do.calls.declineCall(await openSecond());
+  expect(active()?.id).toBe(first);
+
+  const second = await openSecond();
+  await app.do.calls.answerCall(second, false);
+  await app.do.calls.leaveCall(second);
+  expect([active(), errorText()]).toEqual([undefined, ""]);
+  await until(() => server.requests("POST /v1/calls/:id/leave").length === 2);
+});

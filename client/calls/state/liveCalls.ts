@@ -4,8 +4,9 @@ import { payloadOf } from "../../frame/realtime/payloads.ts";
 import type { Call, InvitationResolution } from "../../records/call.ts";
 import { defineResource, type AppRuntime, type Effect, type Feature } from "../../runtime/runtime.ts";
 import { currentLogin, currentUserId } from "../../session/login.ts";
+import { getDeviceId } from "../../session/record/deviceId.ts";
 import { currentSessionKey, isSignedIn } from "../../session/sessionState.ts";
-import { releaseAllCallRooms } from "../engine/room/callRoomRegistry.ts";
+import { releaseAllCallRooms, releaseParkedCallRoom } from "../engine/room/callRoomRegistry.ts";
 import { callConfiguration, keepCallConfigured } from "./callConfiguration.ts";
 import { applyInvitationResolution, isSameJson, localCallMedia, readCall, upsertCallSnapshot } from "./callIntake.ts";
 import { miniSubscriptionEffect, presenceEffect } from "./callPresence.ts";
@@ -32,7 +33,8 @@ const takeNewCall: RealtimeEventHandler = (app, event) => {
   upsertCallSnapshot(app, snapshot);
   const { activeCallId, callsById } = app.slice(calls).get();
   const call = callsById[snapshot.id];
-  if (!activeCallId && call && isLiveCall(call)) setActiveCall(app, call.id);
+  // A call that this device has placed is shown by the tab that placed it, and by no other.
+  if (!activeCallId && call && isLiveCall(call) && call.current_device_state !== "joined") setActiveCall(app, call.id);
 };
 
 const takeSignal: RealtimeEventHandler = (app, event) => {
@@ -52,6 +54,17 @@ const endWithSession: Effect = {
     return () => {
       if (!app.running || !isSignedIn(app) || !login.isCurrent()) dropCalls(app);
     };
+  },
+};
+
+/** The desktop keeps a room for a view that may come back. A call that has ended, or given way to another, will not. */
+const releaseWithPanel: Effect = {
+  id: "calls.releaseWithPanel",
+  inputs: (app) => [app.slice(calls).get().activeCallId],
+  run(app) {
+    const { activeCallId } = app.slice(calls).get();
+    const userId = currentUserId(app);
+    if (activeCallId) return () => releaseParkedCallRoom(activeCallId, userId, getDeviceId());
   },
 };
 
@@ -100,6 +113,7 @@ export const liveCalls: Feature = {
   },
   effects: [
     endWithSession,
+    releaseWithPanel,
     signsEffect,
     ringEffect,
     keepCallConfigured,

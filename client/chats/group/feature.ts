@@ -1,7 +1,7 @@
 import { lazyPage } from "../../frame/layout/lazyPage.tsx";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import { later } from "../../runtime/later.ts";
-import type { Feature } from "../../runtime/runtime.ts";
+import type { AppRuntime, Feature } from "../../runtime/runtime.ts";
 import { openGroupDetails, resetGroupPages as onClose, startGroupCreation } from "./groupOpeners.ts";
 import { shownGroupId } from "./groupState.ts";
 
@@ -21,6 +21,10 @@ const creationStep = {
   onClose,
 };
 const groupPage = { Page: lazyPage(async () => (await import("./page/GroupPage.tsx")).GroupPage), onClose };
+
+function followShownGroup(app: AppRuntime) {
+  if (shownGroupId(app)) void app.do.groupActions.followGroupChange();
+}
 
 export const groupsFeature: Feature = {
   handlers: {
@@ -44,6 +48,8 @@ export const groupsFeature: Feature = {
       if (id && id === event.conversation_id && event.group_details_changed)
         void app.do.groupActions.followGroupChange();
     },
+    "space.folders.updated": followShownGroup,
+    "space.chat_links.updated": followShownGroup,
   },
   hears: {
     conversationRemoved(app, { conversationId }) {

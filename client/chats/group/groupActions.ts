@@ -4,14 +4,14 @@ import { findConversation } from "../../conversations/list/conversationList.ts";
 import {
   apiAddGroupMembers,
   apiConvertGroupToChannel,
-  apiGetGroup,
   apiRemoveGroupMember,
   apiRunGroupAction,
   apiSetGroupMemberRole,
   apiUpdateGroup,
   apiUploadGroupPhoto,
 } from "../../core/endpoints/groups.ts";
-import { apiAddSpaceGroupMembers } from "../../core/endpoints/spaces.ts";
+import { apiGetGroup } from "../../core/endpoints/startReads.ts";
+import { apiAddSpaceGroupMembers, apiBecomeSpaceGroupAdmin } from "../../core/endpoints/spaces.ts";
 import { hasErrorCode, hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
@@ -36,8 +36,10 @@ export interface GroupActions {
   removeGroupMember(userId: string): Promise<boolean>;
   setGroupMemberRole(userId: string, role: "admin" | "member"): Promise<boolean>;
   transferGroupOwnership(userId: string): Promise<boolean>;
-  /** Rejects, for the dialog to say why. */
-  exitGroup(action: GroupExit): Promise<void>;
+  /** For a manager of its space who is not in the chat. */
+  joinSpaceChatSelf(): Promise<boolean>;
+  /** Also for a group whose page is not open. Rejects, for the dialog to say why. */
+  exitGroup(action: GroupExit, group?: ConversationSummary): Promise<void>;
   /** Rejects, for the dialog to say why. */
   convertGroupToChannel(): Promise<void>;
   /** Reads the group again within a second. */
@@ -58,7 +60,8 @@ const stored = defineResource("storedGroupDetails", "account", () => ({ count: 0
 /** The list always takes the answer, the page only while it still shows that group. */
 export function storeGroupDetails(app: AppRuntime, details: GroupDetails, upsert: (chat: ConversationSummary) => void) {
   const { conversation, members, member_count = members?.length } = details;
-  upsert({ ...conversation, member_count });
+  // A group that the user only manages is no chat of theirs.
+  if (!conversation.management_only) upsert({ ...conversation, member_count });
   if (shownGroupId(app) !== conversation.id) return;
   app.resource(stored).count++;
   app.slice(groupDetailsState).set({ groupDetails: details });
@@ -131,7 +134,8 @@ export function createGroupActions(app: AppRuntime): GroupActions {
       const picker = app.slice(navigation).get().detailsPanel;
       if (picker?.type !== "group-add-members" || ids.length === 0) return false;
       const added = await changeGroup("Не удалось добавить участников", async (token, group) => {
-        if (!group.space_id || !isPublicSpaceGroup(group)) return apiAddGroupMembers(token, group.id, ids);
+        const isRunBySpace = isPublicSpaceGroup(group) || group.management_only;
+        if (!group.space_id || !isRunBySpace) return apiAddGroupMembers(token, group.id, ids);
         await apiAddSpaceGroupMembers(token, group.space_id, group.id, ids);
         return apiGetGroup(token, group.id);
       });
@@ -156,8 +160,14 @@ export function createGroupActions(app: AppRuntime): GroupActions {
         return apiGetGroup(token, id);
       }),
 
-    async exitGroup(action) {
-      const [login, group] = [currentLogin(app), shownGroup()];
+    joinSpaceChatSelf: () =>
+      changeGroup("Не удалось присоединиться к чату", async (token, { id, space_id = "" }) => {
+        await apiBecomeSpaceGroupAdmin(token, space_id, id);
+        return apiGetGroup(token, id);
+      }),
+
+    async exitGroup(action, group = shownGroup()) {
+      const login = currentLogin(app);
       if (!login || !group) return;
       await apiRunGroupAction(login.accessToken, group.id, action).catch((error: unknown) => {
         // Gone already, or an earlier attempt arrived and only its answer was lost.

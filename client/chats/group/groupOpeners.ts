@@ -1,6 +1,7 @@
 import { returnContext } from "../../conversations/opening/returnContext.ts";
+import { scopeTarget } from "../../conversations/spaceFolders/spaceFolders.ts";
 import { CHANNELS_ENABLED } from "../../core/config/buildSettings.ts";
-import { apiGetGroup } from "../../core/endpoints/groups.ts";
+import { apiGetGroup } from "../../core/endpoints/startReads.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
@@ -28,14 +29,15 @@ export function resetGroupPages(app: AppRuntime): void {
 }
 
 export function startGroupCreation(app: AppRuntime, channel = false): void {
-  const scope = app.slice(navigation).get().sidebarScope;
-  const spaceId = scope?.kind === "space" ? scope.id : undefined;
+  const { spaceId, folder } = scopeTarget(app) ?? {};
   app.do.navigation.beginNavigationIntent();
   resetGroupPages(app);
   app.slice(returnContext).set({ dmReturnContext: null });
-  app
-    .slice(newGroupForm)
-    .set({ newGroupSpaceId: spaceId, newGroupIsChannel: channel && CHANNELS_ENABLED && !!spaceId });
+  app.slice(newGroupForm).set({
+    newGroupSpaceId: spaceId,
+    newGroupFolder: folder,
+    newGroupIsChannel: channel && CHANNELS_ENABLED && !!spaceId,
+  });
   app.do.navigation.openDetailsPanel({ type: spaceId ? "group-create-space-type" : "group-create-members" });
 }
 

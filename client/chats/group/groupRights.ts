@@ -22,6 +22,12 @@ export function groupRights({ group_capabilities: can = {}, capabilities, role }
   };
 }
 
+/** The way from a group's page into its chat: empty for one who only manages the group and may not join. */
+export function entranceLabel({ management_only, group_capabilities }: ConversationSummary): string {
+  if (!management_only) return "В чат";
+  return group_capabilities?.can_self_join ? "Присоединиться к чату" : "";
+}
+
 /** Every member of its space belongs to it. */
 export function isPublicSpaceGroup(chat: ConversationSummary): boolean {
   return Boolean(chat.space_id) && chat.space_group_visibility === "public";

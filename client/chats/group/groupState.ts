@@ -1,3 +1,4 @@
+import type { SpacePagePlace } from "../../conversations/opening/returnContext.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import type { GroupDetails } from "../../records/conversationDetails.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
@@ -14,6 +15,9 @@ export const groupDetailsState = defineSlice("groupDetails", "account", () => ({
 export const newGroupForm = defineSlice("newGroupForm", "account", () => ({
   /** Fixed at the start, so that the group goes where its pages said it would. */
   newGroupSpaceId: undefined as string | undefined,
+  newGroupFolder: undefined as { readonly id: string; readonly title: string } | undefined,
+  /** Where the first step leads back to, when it was begun on a space's page. */
+  returnToSpaceDetails: null as SpacePagePlace | null,
   newGroupIsChannel: false,
   newGroupVisibility: "private" as SpaceVisibility,
   newGroupTitle: "",

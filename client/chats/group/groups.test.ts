@@ -176,6 +176,16 @@ describe("finding the way", () => {
     expect(wayBack()).toBe("");
   });
 
+  test("a member's chat leads back to the page it was opened from, also when that is not the open chat's", async () => {
+    const { app, id, openChat, page } = await withGroupPages();
+    await openChat(CHATS.duty.id);
+    await app.do.groups.openGroupDetails(id);
+    await app.do.returns.openDirectChatFromHere(marina.id, { reopenGroupDetails: true });
+    app.do.returns.goBackFromChat();
+    await until(page);
+    expect(app.slice(navigation).get().detailsPanel).toEqual({ type: "group-details", conversationId: id });
+  });
+
   test("a shared group leads back to the person's page; their own chat and a closed page need no way back", async () => {
     const { app, id, idOf, openChat, page, wayBack } = await withGroupPages();
     await openChat(CHATS.pavelMarina.id);

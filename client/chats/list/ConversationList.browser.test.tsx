@@ -16,6 +16,7 @@ const viewer = {
   contacts: {},
   spaces: [{ id: "north", title: "Север" }],
   folderIdsByChat: new Map(),
+  spaceFoldersByChat: new Map(),
   hideThreadsFromChatLists: false,
 };
 

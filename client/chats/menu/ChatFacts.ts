@@ -1,8 +1,10 @@
 import type { PinScope } from "../../conversations/list/sidebarFilter.ts";
 import type { Command } from "../../frame/Command.ts";
+import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import type { Glyph } from "../../look/icons/glyph.tsx";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { ChatFolder } from "../../conversations/folders/personalFolders.ts";
+import type { SpaceChatFolder } from "../../conversations/spaceFolders/spaceFolders.ts";
 
 /** What the items of a chat's menu decide by. */
 export interface ChatFacts {
@@ -15,6 +17,10 @@ export interface ChatFacts {
   readonly pinScope: PinScope;
   /** In the order of the rail. */
   readonly folders: readonly ChatFolder[];
+  /** Those of the chat's own space. */
+  readonly spaceFolders: readonly SpaceChatFolder[];
+  /** Of the open group, when its header has no button for it. */
+  readonly organiserPage: DetailsPanel<"event-organizer"> | null;
 }
 
 export interface ChatCommand extends Command<ChatFacts> {
@@ -22,6 +28,8 @@ export interface ChatCommand extends Command<ChatFacts> {
   readonly hint?: string;
   /** Accessible name, when the label alone says too little. */
   readonly name?: string;
+  /** A second line. */
+  readonly note?: string;
 }
 
 /** An item that leads to further ones, in groups with a line between them. */

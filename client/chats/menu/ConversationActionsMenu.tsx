@@ -1,13 +1,17 @@
 import { Fragment } from "react";
 import { useRailArrangement } from "../../conversations/folders/railArrangement.ts";
+import { openConversation } from "../../conversations/history/openConversation.ts";
+import { useConversation } from "../../conversations/list/listViews.ts";
 import { currentPinScope } from "../../conversations/list/sidebarFilter.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import type { Anchor } from "../../look/overlays/floating.ts";
 import { Menu, MenuItem, MenuSeparator, Submenu } from "../../look/overlays/Menu.tsx";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
+import { organiserInMenu } from "../organiser/organiserInMenu.ts";
 import { CHAT_COMMANDS, DISCUSSION_COMMANDS } from "./chatCommands.ts";
 import type { ChatCommand, ChatFacts, ChatMenuGroups, ChatSubmenu } from "./ChatFacts.ts";
+import "./ConversationActionsMenu.css";
 
 interface ConversationActionsMenuProps extends Pick<ChatFacts, "place"> {
   chat: ConversationSummary;
@@ -15,10 +19,23 @@ interface ConversationActionsMenuProps extends Pick<ChatFacts, "place"> {
   onClose(): void;
 }
 
-export function ConversationActionsMenu({ chat, place, anchor, onClose }: ConversationActionsMenuProps) {
-  const { folders } = useRailArrangement();
+export function ConversationActionsMenu({ chat: given, place, anchor, onClose }: ConversationActionsMenuProps) {
+  const { folders, foldersOf } = useRailArrangement();
+  // The header's menu is that of the row through which the chat was opened.
+  const selectedListEntry = useConversation(useSlice(openConversation, (open) => open.activeListEntryId));
+  const chat = place === "header" && selectedListEntry?.open_conversation_id === given.id ? selectedListEntry : given;
+  const spaceFolders = foldersOf(chat.space_id ?? "");
   const pinScope = currentPinScope(useSlice(navigation, (state) => state.sidebarScope));
-  const facts = { chat, conversationId: chat.open_conversation_id || chat.id, place, pinScope, folders };
+  const organiserPage = useSlice(organiserInMenu, (state) => state.page);
+  const facts = {
+    chat,
+    conversationId: chat.open_conversation_id || chat.id,
+    place,
+    pinScope,
+    folders,
+    spaceFolders,
+    organiserPage,
+  };
   return (
     <Menu
       anchor={anchor}
@@ -70,6 +87,7 @@ function Item({ item, facts }: { item: ChatCommand | ChatSubmenu; facts: ChatFac
   return (
     <MenuItem icon={item.icon} danger={item.danger} title={item.hint} aria-label={item.name} onSelect={run}>
       {item.label(facts)}
+      {item.note && <small className="chatMenuNote"> {item.note}</small>}
     </MenuItem>
   );
 }

@@ -44,7 +44,10 @@ function labelsOf(groups: ChatMenuGroups, facts: ChatFacts): string[] {
 }
 
 test.each<[Partial<ConversationSummary>, string]>([
-  [{ type: "dm" }, "Отключить уведомления, Закрепить для меня, Очистить чат, Удалить чат у меня…"],
+  [
+    { type: "dm" },
+    "Отключить уведомления, Закрепить для меня, Добавить в пространство…, Очистить чат, Удалить чат у меня…",
+  ],
   [{ type: "saved" }, "Закрепить для меня, Очистить чат"],
   [{ type: "channel", muted: true, channel: {} }, "Включить уведомления, Закрепить для меня"],
   [
@@ -58,6 +61,8 @@ test.each<[Partial<ConversationSummary>, string]>([
     place: "list",
     pinScope: defaultPinScope,
     folders: [],
+    spaceFolders: [],
+    organiserPage: null,
   };
   const everywhere = ["Пометить непрочитанным", "Новая папка…"];
   expect(

@@ -2,7 +2,7 @@ import { useEffect, useMemo, useState } from "react";
 import { isExternalServiceChat } from "../../conversations/display/serviceChats.ts";
 import { spaceList } from "../../conversations/list/conversationList.ts";
 import { openGroupChanges } from "../../conversations/mentions/mentionState.ts";
-import { apiListConversationMembers } from "../../core/endpoints/groups.ts";
+import { apiListConversationMembers } from "../../core/endpoints/startReads.ts";
 import { layout } from "../../frame/layout/layoutState.ts";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { EnvelopeGlyph } from "../../look/icons/glyphs.ts";

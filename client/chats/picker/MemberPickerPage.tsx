@@ -22,6 +22,8 @@ import "./MemberPickerPage.css";
 interface MemberPickerPageProps extends PickerCandidates {
   title: string;
   subtitle: string;
+  /** Stands where the chosen people will, when they are not chosen for a group. */
+  hint?: string;
   /** Offers to look people up by a list of phone numbers. */
   takesNumbers: boolean;
   busy?: boolean;
@@ -92,7 +94,7 @@ export function MemberPickerPage(props: MemberPickerPageProps) {
             <p className="detailsNote">
               {allowEmptyConfirm
                 ? "Участников можно добавить сейчас или после создания группы."
-                : "Отметьте участников, которых хотите добавить в группу."}
+                : (props.hint ?? "Отметьте участников, которых хотите добавить в группу.")}
             </p>
           )}
         </div>

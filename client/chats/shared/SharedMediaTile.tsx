@@ -28,8 +28,8 @@ export function SharedMediaTile({
   const address = useMediaAddress(preview, token);
   // Most GIFs lie with their catalogue, not on our server.
   const src = message.gif && /^https?:/.test(preview) ? preview : address.src;
-  const { url, error } = useHeicImageUrl(src, attachment.filename, attachment.mime_type);
-  const failed = !src || address.failed || Boolean(error);
+  const url = useHeicImageUrl({ ...address, src }, attachment.filename, attachment.mime_type);
+  const failed = !src || address.failed;
   const duration = seconds > 0 ? formatElapsed(Math.floor(seconds) * 1000) : "";
 
   return (

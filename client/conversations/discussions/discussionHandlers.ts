@@ -1,5 +1,5 @@
 import { apiGetOrCreateDiscussion, apiRenameDiscussion } from "../../core/endpoints/discussions.ts";
-import { apiGetGroup } from "../../core/endpoints/groups.ts";
+import { apiGetGroup } from "../../core/endpoints/startReads.ts";
 import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import { isMessage, type Message } from "../../records/message.ts";

@@ -5,6 +5,7 @@ import { contactBook, type ContactsByUserId } from "../../session/contacts/conta
 import { currentSession, sessionState } from "../../session/sessionState.ts";
 import { personalFolders, type FolderIdsByChat } from "../folders/personalFolders.ts";
 import { spaceList } from "../list/conversationList.ts";
+import { spaceFolders, type SpaceFoldersByChat } from "../spaceFolders/spaceFolders.ts";
 
 /** What the names, pictures and lists of chats depend on besides the chats themselves. */
 export interface Viewer {
@@ -13,6 +14,7 @@ export interface Viewer {
   readonly contacts: ContactsByUserId;
   readonly spaces: readonly Space[];
   readonly folderIdsByChat: FolderIdsByChat;
+  readonly spaceFoldersByChat: SpaceFoldersByChat;
   readonly hideThreadsFromChatLists: boolean;
 }
 
@@ -27,6 +29,7 @@ export function viewerOf(app: AppRuntime): Viewer {
     contacts: app.slice(contactBook).get().contactsByUserId,
     spaces: app.slice(spaceList).get().spaces,
     folderIdsByChat: app.slice(personalFolders).get().folderIdsByChat,
+    spaceFoldersByChat: app.slice(spaceFolders).get().foldersByChat,
     hideThreadsFromChatLists: Boolean(session?.hideThreadsFromChatLists),
   };
   const last = app.resource(lastViewer);
@@ -41,5 +44,6 @@ export function useViewer(): Viewer {
   useSlice(contactBook, select);
   useSlice(spaceList, select);
   useSlice(personalFolders, select);
+  useSlice(spaceFolders, select);
   return useSlice(sessionState, select);
 }

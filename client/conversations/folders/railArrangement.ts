@@ -7,6 +7,7 @@ import { defineSlice } from "../../runtime/slice.ts";
 import { currentUserId } from "../../session/login.ts";
 import { spaceList } from "../list/conversationList.ts";
 import { personalFolders } from "./personalFolders.ts";
+import { spaceFolders } from "../spaceFolders/spaceFolders.ts";
 
 /** The user's own order, kept on this device. The compact rail has one list of keys, the expanded one lists of ids. */
 export interface RailOrderState {
@@ -23,15 +24,22 @@ export const railOrderKey = (userId: string) => `velmo.chat.rail-order.v1:${user
 
 export const railEntryKey = ({ kind, id }: SidebarScope) => `${kind}:${id}`;
 
-/** The spaces and the personal folders, each in the user's order. */
+/** The spaces, their folders and the personal folders, each in the user's order. */
 export function useRailArrangement() {
   const userId = currentUserId(useApp());
   const stored = useMemo(() => readRailOrderState(userId), [userId]);
   const order = useSlice(railOrder, (state) => state.changed) ?? stored;
   const spaces = useSlice(spaceList, (list) => list.spaces);
   const folders = useSlice(personalFolders, (state) => state.folders);
+  const shared = useSlice(spaceFolders, (state) => state.folders);
   return {
     order,
+    foldersOf: (spaceId: string) =>
+      applyStoredOrder(
+        shared.filter((folder) => folder.spaceId === spaceId),
+        keysIn(order.spaceFoldersBySpace[spaceId]),
+        ({ id }) => id,
+      ),
     spaces: applyStoredOrder(spaces, order.spaces, ({ id }) => id),
     folders: applyStoredOrder(folders, order.folders, ({ id }) => id),
   };

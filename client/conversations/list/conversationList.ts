@@ -1,3 +1,4 @@
+import { isOnPremiseMode } from "../../core/config/runtimeConfig.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { Space } from "../../records/space.ts";
 import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
@@ -22,6 +23,18 @@ export const conversationList = defineSlice("conversationList", "account", () =>
 }));
 
 export const spaceList = defineSlice("spaceList", "account", () => ({ spaces: [] as readonly Space[] }));
+
+export function findSpace(app: AppRuntime, spaceId: string): Space | undefined {
+  return app
+    .slice(spaceList)
+    .get()
+    .spaces.find(({ id }) => id === spaceId);
+}
+
+/** An organisation's own server bills nobody. */
+export function isSuspended(space: Space | undefined): boolean {
+  return space?.billing_status === "suspended" && !isOnPremiseMode();
+}
 
 /** Outlives the entries: a muted chat that has left the list stays quiet when a message brings it back. */
 export const muteStateByConversation = defineResource("muteState", "account", () => new Map<string, boolean>());

@@ -1,6 +1,6 @@
 import { CHANNELS_ENABLED } from "../../core/config/buildSettings.ts";
 import { apiListConversations } from "../../core/endpoints/conversations.ts";
-import { apiListSpaces } from "../../core/endpoints/spaces.ts";
+import { apiListSpaces } from "../../core/endpoints/startReads.ts";
 import { hasNewerReadState } from "../../core/reading/readPosition.ts";
 import { describeFailure, isNetworkErrorMessage } from "../../core/requests/networkErrors.ts";
 import { isConversationSummary, type ConversationSummary } from "../../records/conversation.ts";
@@ -17,6 +17,7 @@ import { keepIfSame } from "../../records/sameRecord.ts";
 import { soundConversation } from "../../records/soundRecords.ts";
 import { conversationList, spaceList } from "./conversationList.ts";
 import { listJournal, mergeFetchedList, type ListChange } from "./listJournal.ts";
+import { spaceFolders } from "../spaceFolders/spaceFolders.ts";
 
 export interface ListLoadOptions {
   /** Past every cache between here and the server. */
@@ -77,6 +78,12 @@ export function createListLoadingHandlers(app: AppRuntime): ListLoadingHandlers 
     const { activeConversationId, activeListEntryId } = app.slice(openConversation).get();
     const { byId } = list.get();
     const entries = mergeFetchedList(fetched, byId, changes);
+    // Some chats are told of only by the folder that holds them.
+    const listedIds = new Set(entries.map(({ id }) => id));
+    for (const id of app.slice(spaceFolders).get().foldersByChat.keys()) {
+      const held = byId.get(id);
+      if (held && !listedIds.has(id)) entries.push(held);
+    }
     const openEntry = byId.get(activeConversationId) ?? byId.get(activeListEntryId);
     const openChatIsGone = openEntry && !entries.some((entry) => entry.id === openEntry.id);
     if (openChatIsGone && keepOpenChat) entries.push(openEntry);

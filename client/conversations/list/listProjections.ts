@@ -8,6 +8,7 @@ import { keepIfSame } from "../../records/sameRecord.ts";
 import type { EntryChange, ListIndex } from "./listIndex.ts";
 import {
   currentPinScope,
+  isShownInChatLists,
   matchesSidebarFilter,
   matchesSidebarQuery,
   pinInScope,
@@ -26,6 +27,7 @@ export interface UnreadTotals {
   readonly total: number;
   readonly byFilter: Readonly<Record<SidebarFilter, number>>;
   readonly bySpace: Readonly<Partial<Record<string, number>>>;
+  /** Personal folders and those of spaces. */
   readonly byFolder: Readonly<Partial<Record<string, number>>>;
 }
 
@@ -94,6 +96,10 @@ export function unreadSums(viewer: Viewer): Projection<UnreadTotals> {
     let { byFolder } = totals;
     for (const folderId of viewer.folderIdsByChat.get(entry.id) ?? []) {
       if (!matchesSidebarFilter(entry, { filter: "all", scope: { kind: "folder", id: folderId } }, viewer)) continue;
+      byFolder = { ...byFolder, [folderId]: (byFolder[folderId] ?? 0) + amount };
+    }
+    for (const { id: folderId } of viewer.spaceFoldersByChat.get(entry.id) ?? []) {
+      if (!isShownInChatLists(entry, viewer.hideThreadsFromChatLists)) continue;
       byFolder = { ...byFolder, [folderId]: (byFolder[folderId] ?? 0) + amount };
     }
     // A link entry mirrors a chat that is counted already.

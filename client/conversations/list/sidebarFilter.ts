@@ -37,8 +37,10 @@ export function matchesSidebarFilter(
   if (scope) {
     if (hasServiceState(entry)) return false;
     if (scope.kind === "folder") return Boolean(viewer.folderIdsByChat.get(entry.id)?.includes(scope.id));
-    return scope.kind === "space" && entry.space_id === scope.id && !entry.hidden_from_space;
+    if (scope.kind === "space") return entry.space_id === scope.id && !entry.hidden_from_space;
+    return Boolean(viewer.spaceFoldersByChat.get(entry.id)?.some(({ id }) => id === scope.id));
   }
+  if (filter === "all" && isHiddenFromAllChats(entry, viewer)) return false;
   if (filter === "all" || filter === "calls") return !entry.space_link_id && isServiceChatVisible(entry, viewer.userId);
   if (hasServiceState(entry) || (entry.space_link_id && entry.hidden_from_space)) return false;
   switch (filter) {
@@ -51,6 +53,12 @@ export function matchesSidebarFilter(
     case "channel":
       return entry.type === "channel";
   }
+}
+
+function isHiddenFromAllChats({ id, space_id }: ConversationSummary, viewer: Viewer): boolean {
+  return !!viewer.spaceFoldersByChat
+    .get(id)
+    ?.some((folder) => folder.hiddenFromAllChats && folder.spaceId === space_id);
 }
 
 /** Worded once for each entry, not once for each keystroke. */

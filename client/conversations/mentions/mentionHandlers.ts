@@ -1,4 +1,4 @@
-import { apiListConversationMembers } from "../../core/endpoints/groups.ts";
+import { apiListConversationMembers } from "../../core/endpoints/startReads.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import type { GroupMember } from "../../records/conversation.ts";
 import { defineResource, type AppRuntime, type Effect } from "../../runtime/runtime.ts";

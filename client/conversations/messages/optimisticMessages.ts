@@ -1,4 +1,5 @@
 import { getFileEditMeta } from "../../core/media/fileEditMeta.ts";
+import { bodyWithoutSpoilers } from "../../core/messageText/spoilers.ts";
 import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import {
   isSignedByChannel,
@@ -116,7 +117,7 @@ export function buildReplyPreview(message: Message): MessagePreview {
   if (content_kind === "sticker" && sticker) return { ...preview, sticker_title: sticker.title };
   if (content_kind === "voice" && voice) return { ...preview, voice_label: "Голосовое сообщение" };
   if (content_kind === "gif" && gif) return { ...preview, gif_title: gif.title || "GIF" };
-  return { ...preview, body: message.body || (message.attachments?.length ? "Вложение" : "Сообщение") };
+  return { ...preview, body: bodyWithoutSpoilers(message) || (message.attachments?.length ? "Вложение" : "Сообщение") };
 }
 
 export function attachReplyPreview(message: Message, replyTarget: Message | null | undefined): Message {

@@ -1,4 +1,3 @@
-import { isOnPremiseMode } from "../../core/config/runtimeConfig.ts";
 import { apiEnsureSavedMessages, apiOpenDirectChat } from "../../core/endpoints/conversations.ts";
 import { parseAppMessageLink } from "../../core/links/linkReaders.ts";
 import type { MessageLinkTarget } from "../../core/links/messageLinks.ts";
@@ -10,7 +9,7 @@ import { navigation } from "../../frame/navigation/navigationState.ts";
 import { historyJournal } from "../history/historyJournal.ts";
 import { openConversation, type ThreadViewport } from "../history/openConversation.ts";
 import { threadCache } from "../history/threadCache.ts";
-import { conversationList, resolveOpenConversationId, spaceList } from "../list/conversationList.ts";
+import { conversationList, findSpace, isSuspended, resolveOpenConversationId } from "../list/conversationList.ts";
 import { entriesShowing } from "../list/listIndex.ts";
 import { currentLogin } from "../../session/login.ts";
 import { returnContext } from "./returnContext.ts";
@@ -66,14 +65,6 @@ export function createOpeningHandlers(app: AppRuntime): OpeningHandlers {
   const intentOf = (options: OpenOptions) =>
     options.messageNavigationIntent ?? app.do.navigation.beginNavigationIntent();
   const closeSidePage = () => app.slice(navigation).set({ sidePage: null });
-
-  function isSuspended(spaceId: string | undefined): boolean {
-    const space = app
-      .slice(spaceList)
-      .get()
-      .spaces.find(({ id }) => id === spaceId);
-    return space?.billing_status === "suspended" && !isOnPremiseMode();
-  }
 
   function refuse(notice: string): false {
     app.do.status.setNotice(notice);
@@ -133,16 +124,25 @@ export function createOpeningHandlers(app: AppRuntime): OpeningHandlers {
       if (!isCurrent(options.messageNavigationIntent)) return false;
       const entry = list.get().byId.get(entryId);
       if (entry?.open_target_user_id) {
-        if (entry.peer_virtual_available !== false) return opening.openDirectChat(entry.open_target_user_id, options);
+        if (entry.peer_virtual_available !== false) {
+          const isOpened = await opening.openDirectChat(entry.open_target_user_id, options);
+          // The row that was pressed is the link's.
+          if (isOpened) app.slice(openConversation).set({ activeListEntryId: entryId });
+          return isOpened;
+        }
         if (!entry.open_conversation_id) return refuse("AI-агент сейчас недоступен.");
-      } else if (isSuspended(entry?.space_id)) {
+      } else if (entry?.space_id && isSuspended(findSpace(app, entry.space_id))) {
+        announce(app, "spacePageWanted", { spaceId: entry.space_id });
         return refuse("Пространство приостановлено: оплатите текущий баланс, чтобы продолжить работу.");
       }
       opening.selectConversation(entryId, options);
-      app.slice(returnContext).set(({ dmReturnContext: chat, contactReturnContext: contact }) => ({
-        dmReturnContext: chat?.dmConversationId === openId() ? chat : null,
-        contactReturnContext: contact?.conversationId === openId() ? contact : null,
-      }));
+      app
+        .slice(returnContext)
+        .set(({ dmReturnContext: chat, contactReturnContext: contact, spaceReturnTarget: space }) => ({
+          spaceReturnTarget: space?.conversationId === openId() ? space : null,
+          dmReturnContext: chat?.dmConversationId === openId() ? chat : null,
+          contactReturnContext: contact?.conversationId === openId() ? contact : null,
+        }));
       app.do.reading.clearManualUnread(openId());
       app.do.status.setErrorText("");
       app.do.status.setNotice("");

@@ -1,3 +1,4 @@
+import type { SpaceSettingsTab } from "../../records/space.ts";
 import { defineSlice } from "../../runtime/slice.ts";
 import type { ThreadViewport } from "../history/openConversation.ts";
 
@@ -10,11 +11,24 @@ export interface ChatOrigin {
   readonly reopenGroupDetails?: boolean;
 }
 
+export interface SpacePagePlace {
+  readonly spaceId: string;
+  readonly tab?: SpaceSettingsTab;
+}
+
+declare module "../../runtime/runtime.ts" {
+  interface Announcements {
+    /** The way back from a chat, or a chat that cannot open, leads to its space's page. */
+    spacePageWanted: SpacePagePlace;
+  }
+}
+
 /** The ways back. Each holds while its chat is the open one, and goes when another is chosen from the list. */
 export const returnContext = defineSlice("returnContext", "account", () => ({
   dmReturnContext: null as (ChatOrigin & { readonly dmConversationId: string }) | null,
   /** The shared group that was opened from a person's page. */
   contactReturnContext: null as { userId: string; conversationId: string } | null,
+  spaceReturnTarget: null as (SpacePagePlace & { readonly conversationId: string }) | null,
 }));
 
 /** The empty text where the chat has no way back. */
@@ -22,5 +36,6 @@ export function contextBackLabel(ways: ReturnType<typeof returnContext.initial>,
   if (ways.dmReturnContext?.dmConversationId === conversationId) {
     return ways.dmReturnContext.reopenGroupDetails ? "К настройкам группы" : "Назад к чату";
   }
-  return ways.contactReturnContext?.conversationId === conversationId ? "К профилю контакта" : "";
+  if (ways.contactReturnContext?.conversationId === conversationId) return "К профилю контакта";
+  return ways.spaceReturnTarget?.conversationId === conversationId ? "К настройкам пространства" : "";
 }

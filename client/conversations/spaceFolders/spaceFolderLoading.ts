@@ -1,4 +1,4 @@
-import { apiListSpaceFolders } from "../../core/endpoints/spaceFolders.ts";
+import { apiListSpaceFolders } from "../../core/endpoints/startReads.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { SpaceFolder } from "../../records/folder.ts";
 import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";

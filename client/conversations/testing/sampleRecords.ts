@@ -8,6 +8,7 @@ export const VIEWER: Viewer = {
   contacts: {},
   spaces: [],
   folderIdsByChat: new Map(),
+  spaceFoldersByChat: new Map(),
   hideThreadsFromChatLists: false,
 };
 

@@ -1,5 +1,5 @@
 import { isDesktop } from "../../core/desktop/bridge.ts";
-import { apiResolveConferenceLink } from "../../core/endpoints/conferences.ts";
+import { apiResolveConferenceLink } from "../../core/endpoints/startReads.ts";
 import { conferenceDeepLink } from "../../core/links/appLinks.ts";
 import { readConferenceTokenFromUrl } from "../../core/links/linkReaders.ts";
 import type { AppRuntime, Effect } from "../../runtime/runtime.ts";

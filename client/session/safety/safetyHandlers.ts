@@ -1,4 +1,4 @@
-import { apiListUserBlocks } from "../../core/endpoints/moderation.ts";
+import { apiListUserBlocks } from "../../core/endpoints/startReads.ts";
 import type { UserBlock } from "../../records/moderation.ts";
 import { later } from "../../runtime/later.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";

@@ -3,18 +3,23 @@ import { userAvatarSrc } from "../../conversations/display/conversationAvatars.t
 import { useViewer } from "../../conversations/display/viewer.ts";
 import type { ChatFolder } from "../../conversations/folders/personalFolders.ts";
 import { applyStoredOrder, railEntryKey, useRailArrangement } from "../../conversations/folders/railArrangement.ts";
+import { isSuspended } from "../../conversations/list/conversationList.ts";
 import { useUnreadTotals } from "../../conversations/list/listViews.ts";
+import type { SpaceChatFolder } from "../../conversations/spaceFolders/spaceFolders.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { lazyMenu } from "../../frame/layout/lazyMenu.tsx";
 import { lazyView } from "../../frame/layout/lazyView.tsx";
 import { navigation, type SidebarScope } from "../../frame/navigation/navigationState.ts";
 import { FolderGlyph, HashGlyph } from "../../look/icons/firstGlyphs.ts";
 import type { Point } from "../../look/overlays/placement.ts";
+import type { Space } from "../../records/space.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { RailButton } from "./RailButton.tsx";
 import type { RailDrag, RailDragItem } from "./railDragging.ts";
 
 const FolderMenu = lazyMenu(async () => (await import("./FolderMenu.tsx")).FolderMenu);
+const SpaceMenu = lazyMenu(async () => (await import("./SpaceMenu.tsx")).SpaceMenu);
+const SpaceFolderMenu = lazyMenu(async () => (await import("./SpaceFolderMenu.tsx")).SpaceFolderMenu);
 const RailDropZone = lazyView(
   async () => (await import("./RailDropZone.tsx")).RailDropZone,
   null,
@@ -27,9 +32,11 @@ export function RailPlaces({ wide }: { wide: boolean }) {
   const viewer = useViewer();
   const unread = useUnreadTotals();
   const shown = useSlice(navigation, (place) => place.sidebarScope);
-  const { order, spaces, folders } = useRailArrangement();
+  const { order, spaces, folders, foldersOf } = useRailArrangement();
   const [drag, setDrag] = useState<RailDrag | null>(null);
   const [menu, setMenu] = useState<{ folder: ChatFolder; anchor: Point } | null>(null);
+  const [spaceMenu, setSpaceMenu] = useState<{ spaceId: string; anchor: Point } | null>(null);
+  const [sharedMenu, setSharedMenu] = useState<{ folder: SpaceChatFolder; anchor: Point } | null>(null);
   const list = useRef<HTMLDivElement>(null);
   // A folder that has just been made is the last one, and may lie below the edge.
   useEffect(() => {
@@ -59,15 +66,38 @@ export function RailPlaces({ wide }: { wide: boolean }) {
     setMenu({ folder, anchor: { x: event.clientX, y: event.clientY } });
   }
 
-  const spaceButtons = spaces.map((space) => (
+  const spaceFolderButtons = (space: Space) =>
+    foldersOf(space.id).map((folder) => (
+      <RailButton
+        key={railEntryKey({ kind: "spaceFolder", id: folder.id })}
+        className="railSpaceFolder"
+        label={wide ? folder.title : `${space.title}: ${folder.title}`}
+        caption={folder.title}
+        picture={wide ? <HashGlyph /> : <Avatar kind="space" title={space.title} src={userAvatarSrc(space, viewer)} />}
+        count={unread.byFolder[folder.id]}
+        onContextMenu={(event) => {
+          event.preventDefault();
+          setSharedMenu({ folder, anchor: { x: event.clientX, y: event.clientY } });
+        }}
+        {...entryProps({ kind: "spaceFolder", id: folder.id }, `space-folders:${space.id}`)}
+      />
+    ));
+  const spaceButtons = spaces.flatMap((space) => [
     <RailButton
       key={railEntryKey({ kind: "space", id: space.id })}
       label={space.title}
       picture={<Avatar kind="space" title={space.title} src={userAvatarSrc(space, viewer)} />}
       count={unread.bySpace[space.id]}
       {...entryProps({ kind: "space", id: space.id }, "spaces")}
-    />
-  ));
+      {...(isSuspended(space) && { className: "railSpace-suspended", "aria-description": "Приостановлено" })}
+      onClick={() => app.do.spaces.openSpaceSettings(space.id)}
+      onContextMenu={(event) => {
+        event.preventDefault();
+        setSpaceMenu({ spaceId: space.id, anchor: { x: event.clientX, y: event.clientY } });
+      }}
+    />,
+    ...spaceFolderButtons(space),
+  ]);
   const folderButtons = folders.map((folder) => (
     <RailButton
       key={railEntryKey({ kind: "folder", id: folder.id })}
@@ -84,8 +114,10 @@ export function RailPlaces({ wide }: { wide: boolean }) {
       {wide ? spaceButtons : applyStoredOrder([...spaceButtons, ...folderButtons], order.items, ({ key }) => key ?? "")}
       {wide && folders.length > 0 && <p className="railHeading">Личные папки</p>}
       {wide && folderButtons}
+      {spaceMenu && <SpaceMenu {...spaceMenu} onClose={() => setSpaceMenu(null)} />}
       {drag && <RailDropZone drag={drag} order={order} />}
       {menu && <FolderMenu {...menu} onClose={() => setMenu(null)} />}
+      {sharedMenu && <SpaceFolderMenu {...sharedMenu} onClose={() => setSharedMenu(null)} />}
     </div>
   );
 }

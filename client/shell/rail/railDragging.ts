@@ -4,7 +4,7 @@ import type { SidebarScope } from "../../frame/navigation/navigationState.ts";
 export interface RailDragItem extends SidebarScope {
   readonly key: string;
   /** Entries change places only within one. The compact rail is a single one. */
-  readonly scope: "rail" | "spaces" | "personal-folders";
+  readonly scope: "rail" | "spaces" | "personal-folders" | `space-folders:${string}`;
 }
 
 export interface RailDrag {
@@ -28,10 +28,15 @@ export function reorderRailItem(
   dragged: RailDragItem,
   { item: target, placement }: RailDropTarget,
 ): RailOrderState {
-  const list = ({ rail: "items", spaces: "spaces", "personal-folders": "folders" } as const)[dragged.scope];
-  const nameOf = (item: RailDragItem) => (list === "items" ? item.key : item.id);
+  const { scope } = dragged;
+  const nameOf = (item: RailDragItem) => (scope === "rail" ? item.key : item.id);
   const names = shown.filter((item) => isSameRailScope(item, dragged)).map(nameOf);
-  return { ...order, [list]: moveKeyInOrder(names, nameOf(dragged), nameOf(target), placement) };
+  const moved = moveKeyInOrder(names, nameOf(dragged), nameOf(target), placement);
+  if (scope === "rail") return { ...order, items: moved };
+  if (scope === "spaces") return { ...order, spaces: moved };
+  if (scope === "personal-folders") return { ...order, folders: moved };
+  const spaceId = scope.slice("space-folders:".length);
+  return { ...order, spaceFoldersBySpace: { ...order.spaceFoldersBySpace, [spaceId]: moved } };
 }
 
 export function moveKeyInOrder(

@@ -1,5 +1,6 @@
+import { spaceFolderDialogs, type SpaceChatFolder } from "../../conversations/spaceFolders/spaceFolders.ts";
 import { CHANNELS_ENABLED } from "../../core/config/buildSettings.ts";
-import { ChannelGlyph, ComposeGlyph, PeopleGlyph } from "../../look/icons/glyphs.ts";
+import { ChannelGlyph, ComposeGlyph, FolderGlyph, PeopleGlyph, SparkleGlyph } from "../../look/icons/glyphs.ts";
 import { Menu, MenuItem } from "../../look/overlays/Menu.tsx";
 import type { Space } from "../../records/space.ts";
 import { useApp } from "../../runtime/context.ts";
@@ -7,23 +8,62 @@ import { useApp } from "../../runtime/context.ts";
 interface SidebarCreateMenuProps {
   /** The one that the list is narrowed to. Channels exist only inside a space. */
   space: Space | undefined;
+  folder: SpaceChatFolder | undefined;
   anchor: Element;
   onClose(): void;
 }
 
-export function SidebarCreateMenu({ space, ...menu }: SidebarCreateMenuProps) {
-  const { newChat, groupCreation } = useApp().do;
+export function SidebarCreateMenu({ space, folder, ...menu }: SidebarCreateMenuProps) {
+  const app = useApp();
+  const { newChat, groupCreation } = app.do;
+  const where = folder ? `в папке ${folder.title}` : `в пространстве ${space?.title}`;
   return (
     <Menu label="Создать чат" align="end" {...menu}>
       <MenuItem icon={ComposeGlyph} onSelect={() => newChat.openNewChat()}>
         Новый чат
       </MenuItem>
       <MenuItem icon={PeopleGlyph} onSelect={() => groupCreation.startGroupCreation(false)}>
-        {space ? `Группа в пространстве ${space.title}` : "Группа"}
+        {space ? `Группа ${where}` : "Группа"}
       </MenuItem>
       {CHANNELS_ENABLED && space && (
         <MenuItem icon={ChannelGlyph} onSelect={() => groupCreation.startGroupCreation(true)}>
-          Канал в пространстве {space.title}
+          Канал {where}
+        </MenuItem>
+      )}
+      {space && (
+        <MenuItem
+          icon={FolderGlyph}
+          onSelect={() => app.slice(spaceFolderDialogs).set({ folderSettingsTarget: { spaceId: space.id } })}
+        >
+          Папка в пространстве {space.title}
+        </MenuItem>
+      )}
+      {space && !folder && (
+        <MenuItem
+          icon={SparkleGlyph}
+          onSelect={() =>
+            app.do.navigation.openDetailsPanel({
+              type: "space-ai-agent-editor",
+              spaceId: space.id,
+              returnTo: "previous",
+            })
+          }
+        >
+          AI-агент {where}
+        </MenuItem>
+      )}
+      {folder && (
+        <MenuItem
+          icon={SparkleGlyph}
+          onSelect={() =>
+            app.do.navigation.openDetailsPanel({
+              type: "space-folder-agent-picker",
+              spaceId: folder.spaceId,
+              folderId: folder.id,
+            })
+          }
+        >
+          Добавить AI-агента
         </MenuItem>
       )}
     </Menu>

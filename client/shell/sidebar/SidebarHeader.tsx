@@ -2,14 +2,16 @@ import { CallHelpButton } from "../../calls/screens/help/CallHelpButton.tsx";
 import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { conversationList } from "../../conversations/list/conversationList.ts";
+import { useScopeTarget } from "../../conversations/spaceFolders/spaceFolders.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { classNames } from "../../look/classNames.ts";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { ComposeGlyph, SparkleGlyph } from "../../look/icons/firstGlyphs.ts";
 import { Tooltip } from "../../look/overlays/Tooltip.tsx";
 import { useMenuButton } from "../../look/overlays/useMenuButton.ts";
-import { useSlice } from "../../runtime/context.ts";
+import { useApp, useSlice } from "../../runtime/context.ts";
 import { lazyMenu } from "../../frame/layout/lazyMenu.tsx";
+import { lazyView } from "../../frame/layout/lazyView.tsx";
 import { navigation, type SidebarFilter } from "../../frame/navigation/navigationState.ts";
 import { realtimeLink } from "../../frame/realtime/realtimeLink.ts";
 import { useConnectivityIndicator } from "../../conversations/connectivity/useConnectivityIndicator.ts";
@@ -17,23 +19,32 @@ import { useConnectivityIndicator } from "../../conversations/connectivity/useCo
 const SECTION_TITLES: Partial<Record<SidebarFilter, string>> = { calls: "Звонки", threads: "Треды", channel: "Каналы" };
 
 const CreateMenu = lazyMenu(async () => (await import("./SidebarCreateMenu.tsx")).SidebarCreateMenu);
+const SpaceTint = lazyView(
+  async () => (await import("../../spaces/tint/SpaceTint.tsx")).SpaceTint,
+  null,
+  () => null,
+);
 
 export function SidebarHeader() {
+  const { spaces } = useApp().do;
   const create = useMenuButton();
   const viewer = useViewer();
   const filter = useSlice(navigation, (place) => place.sidebarFilter);
-  const scope = useSlice(navigation, (place) => place.sidebarScope);
+  const { spaceId, folder } = useScopeTarget() ?? {};
   const { appConnectivityStatus, appConnectivityLabel, conversationListStatusLabel } = useConnectivityIndicator(
     useSlice(realtimeLink, (link) => link.realtimeStatus),
     useSlice(conversationList, (list) => list.conversationListStatus),
     "idle",
   );
   const connecting = appConnectivityStatus === "connecting";
-  const space = scope?.kind === "space" ? viewer.spaces.find(({ id }) => id === scope.id) : undefined;
+  const space = viewer.spaces.find(({ id }) => id === spaceId);
+  const title =
+    space && folder ? `${space.title}: ${folder.title}` : (space?.title ?? SECTION_TITLES[filter] ?? "Чаты");
+  const spacePhoto = space && userAvatarSrc(space, viewer);
   return (
     <header className="sidebarHeader">
       {space ? (
-        <Avatar kind="space" title={space.title} src={userAvatarSrc(space, viewer)} />
+        <Avatar kind="space" title={space.title} src={spacePhoto} />
       ) : (
         <Tooltip text={appConnectivityLabel}>
           {(trigger) => (
@@ -50,7 +61,20 @@ export function SidebarHeader() {
         </Tooltip>
       )}
       <div className="sidebarTitle">
-        <h1>{space?.title ?? SECTION_TITLES[filter] ?? "Чаты"}</h1>
+        <h1>
+          {space ? (
+            <button
+              type="button"
+              className="sidebarPlace"
+              title={title}
+              onClick={() => spaces.openSpaceSettings(space.id)}
+            >
+              {title}
+            </button>
+          ) : (
+            title
+          )}
+        </h1>
         <p aria-live="polite">{conversationListStatusLabel || (connecting ? appConnectivityLabel : "")}</p>
       </div>
       {filter === "calls" ? (
@@ -58,7 +82,8 @@ export function SidebarHeader() {
       ) : (
         <IconButton icon={ComposeGlyph} label="Открыть меню создания" {...create.button} />
       )}
-      {create.menu && <CreateMenu space={space} {...create.menu} />}
+      {create.menu && <CreateMenu space={space} folder={folder} {...create.menu} />}
+      {spacePhoto && <SpaceTint src={spacePhoto} />}
     </header>
   );
 }

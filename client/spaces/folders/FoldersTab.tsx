@@ -5,7 +5,7 @@ import { isShownInChatLists } from "../../conversations/list/sidebarFilter.ts";
 import { deletedFolderIds } from "../../conversations/spaceFolders/spaceFolderLoading.ts";
 import { spaceFolders } from "../../conversations/spaceFolders/spaceFolders.ts";
 import { SPACE_FOLDERS_TAB_ENABLED } from "../../core/config/buildSettings.ts";
-import { apiListSpaceFolders } from "../../core/endpoints/spaceFolders.ts";
+import { apiListSpaceFolders } from "../../core/endpoints/startReads.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { retryTransientRequest } from "../../core/requests/retryTransientRequest.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";

@@ -1,7 +1,7 @@
 import { useEffect, useId, useState, type FormEvent } from "react";
 import { useFormRequest } from "../../chats/details/useFormRequest.ts";
 import { findSpace } from "../../conversations/list/conversationList.ts";
-import { apiListSpaceFolders } from "../../core/endpoints/spaceFolders.ts";
+import { apiListSpaceFolders } from "../../core/endpoints/startReads.ts";
 import { apiGetSpace } from "../../core/endpoints/spaces.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { retryTransientRequest } from "../../core/requests/retryTransientRequest.ts";

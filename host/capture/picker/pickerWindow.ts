@@ -22,10 +22,17 @@ export async function selectDesktopScreenSource(
 
   const channel = `velmo-desktop:screen-source-selected:${Date.now()}:${randomBytes(12).toString("hex")}`;
   const window = createPickerWindow(host);
+  host.screenPickers.add(window);
   const id = await awaitChoice(host, window, channel, sources);
+  host.screenPickers.delete(window);
   ipcMain.removeAllListeners(channel);
   if (isAlive(window)) window.close();
   return sources.find((source) => source.id === id) ?? null;
+}
+
+/** Nobody waits for the choice any more, and an open picker keeps the main window from being used. */
+export function closeScreenPickers(host: HostState): void {
+  for (const window of host.screenPickers) if (isAlive(window)) window.close();
 }
 
 function createPickerWindow(host: HostState): BrowserWindow {

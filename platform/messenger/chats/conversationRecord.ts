@@ -2,6 +2,8 @@ import type { ConversationSummary } from "../../../client/records/conversation.t
 import { photoAddress } from "../accounts/photos.ts";
 import { displayName, nameFor, phoneHint, userById } from "../accounts/users.ts";
 import type { ChannelSettings, Organisation, User } from "../organisation.ts";
+import { isAgentActive } from "../resources/agents/storedAgent.ts";
+import { pictureAddress } from "../resources/attachments/storedAttachment.ts";
 import { visibleSchedules } from "../resources/scheduled/visibleSchedules.ts";
 import { allowsPolls } from "../resources/polls/storedPoll.ts";
 import { timeText } from "../timeText.ts";
@@ -44,7 +46,7 @@ export function conversationRecord(organisation: Organisation, seat: Seat): Conv
     pin_state: [...member.pins, ...(conversation.spacePins ?? [])],
     pinned_messages: conversation.pinnedMessages
       .filter((message) => isVisibleTo(member, message))
-      .map((message) => messagePreview(organisation, message)),
+      .map((message) => ({ ...messagePreview(organisation, message), image_thumbnail_url: pictureAddress(message) })),
     capabilities: {
       can_send: canSend(seat),
       can_pin: canSend(seat),
@@ -86,14 +88,14 @@ function lastMessageFields(organisation: Organisation, seat: Seat): Fields {
   };
 }
 
-function peerFields(peer: User): Fields {
+export function peerFields(peer: User): Fields {
   return {
     peer_user_id: peer.id,
     peer_display_name: displayName(peer),
     peer_phone_hint: phoneHint(peer),
     peer_is_virtual: peer.isVirtual,
     external_identities: peer.externalIdentities,
-    peer_virtual_available: peer.isVirtual ? true : undefined,
+    peer_virtual_available: peer.isVirtual ? isAgentActive(peer) : undefined,
     avatar_url: photoAddress("users", peer),
     avatar_version: peer.photo ? peer.photoVersion : 0,
   };
@@ -137,6 +139,7 @@ function spaceFields(organisation: Organisation, { conversation }: Seat): Fields
       space_title: space.title,
       space_avatar_url: photoAddress("spaces", space),
       space_avatar_version: space.photoVersion,
+      hidden_from_space: Boolean(conversation.hiddenFromSpace),
       space_group_visibility: conversation.isPublic ? "public" : "private",
     }
   );

@@ -3,6 +3,7 @@ import { areBlocked } from "../accounts/blocks.ts";
 import { Refusal } from "../http/replies.ts";
 import type { SignedRequest } from "../http/router.ts";
 import type { ChannelSettings, Conversation, Member, Organisation, Role, User } from "../organisation.ts";
+import { isAgentActive } from "../resources/agents/storedAgent.ts";
 
 /** A conversation as one of its members has it. */
 export interface Seat {
@@ -145,6 +146,7 @@ export function canSend(seat: Seat): boolean {
   const { user } = seat.member;
   const peer = peerOf(seat)?.user;
   if (user.suspended || (peer && areBlocked(user, peer))) return false;
+  if (!isAgentActive(user) || (peer && !isAgentActive(peer))) return false;
   return seat.conversation.type !== "channel" || canManage(seat);
 }
 

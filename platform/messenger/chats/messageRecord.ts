@@ -1,3 +1,4 @@
+import { bodyWithoutSpoilers } from "../../../client/core/messageText/spoilers.ts";
 import type {
   Message,
   MessageContentKind,
@@ -120,8 +121,11 @@ export function previewText(message: StoredMessage): string {
   if (message.gif) return "GIF";
   if (message.sticker) return "Стикер";
   if (message.voiceDurationMs) return VOICE_LABEL;
-  if (body || !attachments[0]) return body;
-  if (attachments.length > 1) return `${attachments.length} вложения`;
+  if (body || !attachments[0]) return bodyWithoutSpoilers(message);
+  if (attachments.length > 1) {
+    const form = new Intl.PluralRules("ru").select(attachments.length);
+    return `${attachments.length} ${form === "one" ? "вложение" : form === "few" ? "вложения" : "вложений"}`;
+  }
   return { image: "Фото", video: "Видео", file: "Файл" }[attachments[0].kind];
 }
 

@@ -1,7 +1,7 @@
 import { addUser, userById } from "../accounts/users.ts";
 import { addConversation, addMember } from "../chats/membership.ts";
 import { storeMessage } from "../chats/posting.ts";
-import type { Conversation, Organisation, User } from "../organisation.ts";
+import type { Conversation, Organisation, Role, User } from "../organisation.ts";
 import { addPictureHistory } from "../resources/sharedContent/sampleSharedContent.ts";
 import { PEOPLE, sampleId, type SampleChat } from "./facts.ts";
 
@@ -14,6 +14,8 @@ export interface GeneratedSize {
   folders?: number;
   /** How many members the first groups have in all, where they need more than the usual four. */
   crowds?: number[];
+  /** How many members each of his spaces has. */
+  spaces?: number[];
   /** How many pictures the first groups hold from earlier days, in tens. */
   pictures?: number[];
   /** The same seed gives the same texts. */
@@ -51,6 +53,10 @@ export function generatedChat(index: number): SampleChat {
   return { id: sampleId(`generated chat ${index}`), title: `${cycle(TEAMS, index)} ${index + 1}` };
 }
 
+export function generatedSpace(index: number): SampleChat {
+  return { id: sampleId(`generated space ${index}`), title: `Филиал ${index + 1}` };
+}
+
 export function generateChats(organisation: Organisation, size: GeneratedSize, now: number): void {
   const { chats, histories = [], folders = 0, seed = 1 } = size;
   const random = seededRandom(seed);
@@ -77,6 +83,15 @@ export function generateChats(organisation: Organisation, size: GeneratedSize, n
     while (conversation.members.size < (size.crowds?.[index] ?? 0)) {
       addMember(conversation, addEmployee(organisation, chats + organisation.users.size, now));
     }
+  }
+
+  for (const [index, members] of (size.spaces ?? []).entries()) {
+    const ownerId = PEOPLE.pavel.id;
+    const roles = new Map<string, Role>([[ownerId, "owner"]]);
+    while (roles.size < members)
+      roles.set(addEmployee(organisation, chats + organisation.users.size, now).id, "member");
+    const space = { ...generatedSpace(index), description: "", photoVersion: 0, ownerId, createdAt: now };
+    organisation.spaces.set(space.id, { ...space, roles, folders: [] });
   }
 }
 

@@ -20,7 +20,6 @@ import {
 
 const WATCHDOG_MS = 2500;
 const REPAIR_ATTEMPTS = 3;
-const LEVEL_METER_MS = 350;
 
 /** Holds what the user wants apart from what the room carries, and brings the second in line with the first. */
 export class Microphone implements EnginePart {
@@ -29,14 +28,12 @@ export class Microphone implements EnginePart {
   readonly #host: EngineHost;
   readonly #wish = new Reaction();
   readonly #microphoneWatchdog = new Reaction();
-  readonly #meter = new Reaction();
   #wantsMuted: boolean;
   /** The muted value of a request that has not finished. */
   #pending: boolean | null = null;
   /** Raised by every request. What an older one finds out no longer counts. */
   #requests = 0;
   #repairs = 0;
-  #level = 0;
 
   constructor(host: EngineHost) {
     this.#host = host;
@@ -53,7 +50,6 @@ export class Microphone implements EnginePart {
     // A microphone that is about to open by itself must not look muted: the user would rely on that.
     const isOpening = !isLive && !this.#wantsMuted && this.#mayOpen() && roomState !== "idle" && roomState !== "failed";
     return {
-      localAudioLevel: this.#level,
       selfMicrophoneMuted: !isLive,
       pendingMicrophoneMuted: this.#pending ?? (isOpening ? false : null),
       setMicrophoneMuted: this.setMuted,
@@ -102,11 +98,6 @@ export class Microphone implements EnginePart {
     const connectedRoom = joined && roomState === "connected" ? room : null;
     this.#microphoneWatchdog.to([connectedRoom, this.#wantsMuted], (signal) => {
       if (connectedRoom && !this.#wantsMuted) every(WATCHDOG_MS, signal, () => this.#repair(connectedRoom, signal));
-    });
-    this.#meter.to([connectedRoom], (signal) => {
-      this.#level = 0;
-      if (connectedRoom)
-        every(LEVEL_METER_MS, signal, () => this.#showLevel(connectedRoom.localParticipant.audioLevel));
     });
   }
 
@@ -214,13 +205,6 @@ export class Microphone implements EnginePart {
 
   #reportLive(room: Room): void {
     this.#host.report({ microphoneMuted: !isMicrophoneLive(room) });
-    this.#host.changed();
-  }
-
-  #showLevel(reported: number): void {
-    const level = Number.isFinite(reported) ? Math.min(1, Math.max(0, reported)) : 0;
-    if (level === this.#level) return;
-    this.#level = level;
     this.#host.changed();
   }
 

@@ -49,12 +49,10 @@ export class Participants implements EnginePart {
   }
 
   fields(): ParticipantFields {
-    const own = this.#host.room?.localParticipant.identity;
     return {
       participantMedia: this.#media,
       connectedParticipantIds: this.#connectedIds,
       activeSpeakerIdentities: this.#speakers,
-      remoteAudioActive: this.#speakers.some((identity) => identity !== own),
     };
   }
 
@@ -130,9 +128,10 @@ export class Participants implements EnginePart {
     run.on(RoomEvent.TrackSubscriptionStatusChanged, (_publication, _status, participant) => follow(participant));
     run.on(RoomEvent.TrackSubscriptionPermissionChanged, (_publication, _status, participant) => follow(participant));
     run.on(RoomEvent.ActiveSpeakersChanged, (speakers) => {
-      const identities = speakers.map(({ identity }) => identity);
-      this.#speakers = keepIfEqual(identities, this.#speakers);
-      this.#host.changed();
+      // They come loudest first and several times a second. Who is louder just now changes nothing on the screen.
+      const identities = keepIfEqual(speakers.map(({ identity }) => identity).sort(), this.#speakers);
+      if (identities !== this.#speakers) this.#host.changed();
+      this.#speakers = identities;
     });
     every(TICK_MS, run.signal, () => {
       if (!isConnected(run.room)) return;

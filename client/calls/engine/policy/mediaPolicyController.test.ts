@@ -115,7 +115,7 @@ test("the cautious start is not announced and hides nobody; a fall is announced 
     const row = { direction: "receive", media: "audio", transport: "udp", stream_count: 1 } as const;
     const samples = [{ ...row, packets_delta: 100, concealment_percent: 0, loss_percent }];
     let state = step("enforce", samples, at);
-    for (const end = at + seconds * 1000; at < end; ) state = step("enforce", samples, (at += 2000));
+    for (const end = at + seconds * 1000; at < end;) state = step("enforce", samples, (at += 2000));
     return [state.downlink, maxCameraSubscriptions(state, false), mediaPolicyNotice(state) !== ""];
   }
   expect([after(4, 0), after(8, 9), after(20, 0), after(20, 0)]).toEqual([

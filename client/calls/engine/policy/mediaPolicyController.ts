@@ -42,7 +42,8 @@ export function createMediaPolicyController(): MediaPolicyStep {
   return (mode, samples, now) => {
     if (mode !== state.mode) {
       windows = {};
-      state = mode === "off" ? defaultMediaPolicy : { mode, uplink: "reduced", downlink: "reduced", untried: mediaLinks };
+      state =
+        mode === "off" ? defaultMediaPolicy : { mode, uplink: "reduced", downlink: "reduced", untried: mediaLinks };
     }
     if (mode === "off") return state;
 

@@ -66,7 +66,6 @@ export interface ParticipantFields {
   /** The own identity comes first. */
   connectedParticipantIds: readonly string[];
   activeSpeakerIdentities: readonly string[];
-  remoteAudioActive: boolean;
 }
 
 export interface PresenterFields {
@@ -75,7 +74,6 @@ export interface PresenterFields {
 }
 
 export interface MicrophoneFields {
-  localAudioLevel: number;
   /** What the room really carries, not what was asked for. */
   selfMicrophoneMuted: boolean;
   pendingMicrophoneMuted: boolean | null;

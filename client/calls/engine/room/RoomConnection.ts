@@ -1,4 +1,4 @@
-import { ConnectionState, type Room, RoomEvent, type TrackPublication } from "livekit-client";
+import { ConnectionState, DisconnectReason, type Room, RoomEvent, type TrackPublication } from "livekit-client";
 import { isDesktop } from "../../../core/desktop/bridge.ts";
 import { logCallRoster, logCallStep } from "./callLog.ts";
 import type { RoomConnectionState } from "./CallRoomHandle.ts";
@@ -122,8 +122,9 @@ export class RoomConnection {
     this.#listen(run);
 
     let isFirstAttempt = true;
-    run.on(RoomEvent.Disconnected, () => {
+    run.on(RoomEvent.Disconnected, (reason) => {
       this.#log("room-disconnected");
+      if (reason === DisconnectReason.DUPLICATE_IDENTITY) return this.#giveWay(run);
       // A conference lets the failed attempt itself decide.
       if (!(isFirstAttempt && this.#host.facts.conference)) this.#handleLoss(run, step);
     });
@@ -219,6 +220,14 @@ export class RoomConnection {
     // Torn down only with the next step: a connect that is failing right now has yet to tell why.
     run.end();
     this.#reconnectSoon("Соединение с комнатой прервалось. Переподключаемся…", step);
+  }
+
+  /** Coming back by itself would put the other tab out in turn. */
+  #giveWay(run: RoomRun): void {
+    this.#tellParts((part) => part.roomLost?.(run.room));
+    this.#tellParts((part) => part.left?.());
+    this.#closeRoom({ stopScreenShare: true });
+    this.#become("failed", "Звонок продолжается в другой вкладке. Чтобы вернуть его сюда, нажмите «Заново».");
   }
 
   #reconnectSoon(message: string, step: AbortSignal): void {

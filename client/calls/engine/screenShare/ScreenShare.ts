@@ -138,8 +138,10 @@ export class ScreenShare implements EnginePart {
     publishScreenShareStopped(this.#host.room, this.#publicationIds);
     this.#endSharing();
     this.#become("stopping");
+    // Not in turn: it also closes the picker, for which the steps before may be waiting.
+    const sourceCleared = desktopClearScreenShareRecoverySource();
     return this.#append(async () => {
-      await desktopClearScreenShareRecoverySource();
+      await sourceCleared;
       this.#become("idle");
       this.#report({ eventType: "share_stopped", recoveryOutcome: "manual" });
       this.#finishReporter("manual");

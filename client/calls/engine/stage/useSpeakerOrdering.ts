@@ -8,6 +8,8 @@ export interface SpeakerOrderingInput {
   identities: readonly string[];
   speaking: readonly string[];
   enabled: boolean;
+  /** Whether anybody can be out of sight. */
+  isSelective: boolean;
   firstRow: number;
   /** Who would be on screen in that order; the first `firstRow` of them stand in the first row. */
   visible(order: readonly string[], cameraOff: ReadonlySet<string>): readonly string[];
@@ -45,8 +47,8 @@ export function useSpeakerOrdering(input: SpeakerOrderingInput): SpeakerOrdering
     if (!isSameRecord(published, next)) publish(next);
   });
 
-  // In a silent room nothing changes with time.
-  const isLively = enabled && (speaking.length > 0 || published.cameraOff.length > 0);
+  // Nothing changes with time in a silent room, or on a stage that shows everybody.
+  const isLively = enabled && input.isSelective && (speaking.length > 0 || published.cameraOff.length > 0);
   useEffect(() => {
     tick();
     if (!isLively) return;

@@ -6,6 +6,7 @@ import type { Glyph } from "../../../look/icons/glyph.tsx";
 import { ArrowUpRightGlyph, CloseGlyph, ScreenGlyph } from "../../../look/icons/glyphs.ts";
 import { Banner } from "../../../look/status/Banner.tsx";
 import { Spinner } from "../../../look/status/Spinner.tsx";
+import { CompactFailure } from "./CompactFailure.tsx";
 import "./CompactCall.css";
 
 interface CompactCallProps {
@@ -15,6 +16,7 @@ interface CompactCallProps {
   onReturn(): void;
   onHide(): void;
   notice: ReactNode;
+  failure?: string;
   controls: ReactNode;
   /** One tile. */
   children: ReactNode;
@@ -26,6 +28,7 @@ interface CompactControlProps {
   label: string;
   text?: string;
   look?: "on" | "off" | "answer" | "answerFirst" | "leave";
+  /** It stays pressable: a second press takes back what is under way. */
   busy?: boolean;
   disabled?: boolean;
   onClick(): void;
@@ -59,6 +62,7 @@ export function CompactCall(props: CompactCallProps) {
         <IconButton size="small" icon={CloseGlyph} label={props.hideLabel} onClick={props.onHide} />
       </header>
       {props.notice}
+      <CompactFailure sentence={props.failure} />
       <section className="compactCallStage" aria-label="Видео звонка">
         {props.children}
       </section>
@@ -79,7 +83,7 @@ export function CompactControl({ icon: Icon, label, text, look, busy, disabled, 
       aria-label={text ? undefined : label}
       aria-busy={busy || undefined}
       onClick={onClick}
-      {...useUnavailable(busy || disabled, {})}
+      {...useUnavailable(disabled, {})}
     >
       {busy ? <Spinner /> : <Icon />}
       {text}

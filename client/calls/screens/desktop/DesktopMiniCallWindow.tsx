@@ -5,6 +5,7 @@ import { getDesktopState } from "../../../core/desktop/desktopState.ts";
 import { desktopDispatchCallAction, desktopSetMiniWindowVisible } from "../../../core/desktop/windows.ts";
 import { HangupGlyph, MicrophoneGlyph, MicrophoneOffGlyph, ScreenGlyph } from "../../../look/icons/glyphs.ts";
 import { VideoCameraGlyph, VideoOffGlyph } from "../../../look/icons/glyphs.ts";
+import { Banner } from "../../../look/status/Banner.tsx";
 import { callParticipantCountLabel } from "../../state/callEngagementRules.ts";
 import { formatCallElapsed } from "../../state/callTexts.ts";
 import { CompactCall, CompactControl, CompactShareNotice } from "../compact/CompactCall.tsx";
@@ -52,13 +53,19 @@ export function DesktopMiniCallWindow() {
       onReturn={send("return-to-call")}
       onHide={() => void desktopSetMiniWindowVisible({ visible: false })}
       notice={
-        <CompactShareNotice
-          isRecovering={isRecovering}
-          isStopped={isResumable && presence?.screenShareStoppedNoticeVisible !== false}
-          resumeText="Возобновить показ экрана"
-          onResume={send("toggle-screen-share")}
-        />
+        // The own screen is not shown here, and this may be the only window that could tell of it.
+        presence?.screenShareLifecycleState === "active" ? (
+          <Banner icon={ScreenGlyph}>Вы показываете экран</Banner>
+        ) : (
+          <CompactShareNotice
+            isRecovering={isRecovering}
+            isStopped={isResumable && presence?.screenShareStoppedNoticeVisible !== false}
+            resumeText="Возобновить показ экрана"
+            onResume={send("start-screen-share")}
+          />
+        )
       }
+      failure={presence?.mediaFailure}
       controls={presence?.incoming ? <AnswerControls send={send} /> : <MediaControls presence={presence} send={send} />}
     >
       {tile ? (

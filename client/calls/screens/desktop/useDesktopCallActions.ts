@@ -10,7 +10,7 @@ interface DesktopCallActionInputs {
   toggleScreenShareFullscreen(): void;
 }
 
-/** Carries out what is pressed in the tray and in the compact window. They show the confirmed state, so that is toggled. */
+/** Carries out what is pressed in the tray and in the compact window. They show a change under way as done, so a press undoes it. */
 export function useDesktopCallActions(inputs: DesktopCallActionInputs): void {
   const perform = useEffectEvent((action: unknown) => {
     if (!isPanelAction(action)) return;
@@ -22,11 +22,13 @@ export function useDesktopCallActions(inputs: DesktopCallActionInputs): void {
     if (action === "toggle-fullscreen") {
       if (room.screenShareTrack && room.screenShareParticipant) inputs.toggleScreenShareFullscreen();
     } else if (action === "toggle-microphone") {
-      if (joined) room.setMicrophoneMuted(!room.selfMicrophoneMuted);
+      if (joined) room.setMicrophoneMuted(!(room.pendingMicrophoneMuted ?? room.selfMicrophoneMuted));
     } else if (joined && supportsVideoRoom) {
-      if (action === "toggle-camera") room.setVideoEnabled(!room.selfVideoEnabled);
+      if (action === "toggle-camera") room.setVideoEnabled(!(room.pendingVideoEnabled ?? room.selfVideoEnabled));
       else if (!isScreenSharing && !room.screenShareRecovering) void room.startScreenShare();
       else if (action === "toggle-screen-share") void room.stopScreenShare();
+      // Still captured, but the room would not take it.
+      else if (room.screenShareNeedsUserAction) void room.startScreenShare();
     }
   });
 

@@ -6,13 +6,16 @@ import type { ConversationSummary } from "../../../records/conversation.ts";
 /** The people of the user's direct chats, then those of the contacts, each once. Nobody rings an agent. */
 export function callInviteCandidates(chats: readonly ConversationSummary[], viewer: Viewer) {
   const labels = new Map<string, string>();
+  const unreachable = [viewer.userId];
   for (const chat of chats) {
-    if (chat.type !== "dm" || !chat.peer_user_id || chat.peer_is_virtual) continue;
+    if (chat.type !== "dm" || !chat.peer_user_id) continue;
+    if (chat.peer_is_virtual) unreachable.push(chat.peer_user_id);
     labels.set(chat.peer_user_id, conversationTitle(chat, viewer));
   }
   for (const [id, contact] of Object.entries(viewer.contacts)) {
     if (!labels.has(id)) labels.set(id, contactDisplayName(viewer, id, userDisplayName({ ...contact, user_id: id })));
   }
-  labels.delete(viewer.userId);
+  // The contacts list agents too, and only their chats tell them from people.
+  for (const id of unreachable) labels.delete(id);
   return Array.from(labels, ([user_id, display_label]) => ({ user_id, display_label }));
 }

@@ -18,7 +18,8 @@ export function FullCall() {
   const pinned = menuOpen || isUnsettled || pictureInPicture.isPromptOpen;
   const chrome = useCallChromeAutoHide({ enabled: flags.autoHideChrome, pinned });
 
-  const failure = describeMediaError(room.mediaError, room.roomState); // In a call of voices alone, a notice about the quality of video would only alarm.
+  const failure = describeMediaError(room.mediaError, room.roomState);
+  // In a call of voices alone, a notice about the quality of video would only alarm.
   const hasPictures = stage.tiles.some(({ cameraOn, sharing }) => cameraOn || sharing);
 
   return (

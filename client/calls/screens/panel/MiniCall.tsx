@@ -1,4 +1,6 @@
 import { ExternalLinkGlyph } from "../../../look/icons/glyphs.ts";
+import { CompactFailure } from "../compact/CompactFailure.tsx";
+import { compactFailureText } from "../compact/compactFailureText.ts";
 import { ConferenceControlButton, ConferenceLeaveButton, MediaButton } from "./chrome/controlButtons.tsx";
 import { ShareNotice } from "./chrome/ShareNotice.tsx";
 import { useCallPanel } from "./model/CallPanelModel.ts";
@@ -7,10 +9,11 @@ import { StageTile } from "./stage/StageTile.tsx";
 
 /** The call in a corner: one picture and the controls. */
 export function MiniCall() {
-  const { flags, controls, pictureInPicture } = useCallPanel();
+  const { room, flags, controls, pictureInPicture } = useCallPanel();
   return (
     <>
       <ShareNotice resumeLabel="Возобновить" />
+      <CompactFailure sentence={compactFailureText(room)} />
       <MiniStage />
       <div className="miniCallControls" role="toolbar" aria-label="Управление звонком">
         <MediaButton media="microphone" />

@@ -3,6 +3,7 @@ import { createPortal } from "react-dom";
 import { HangupGlyph, MicrophoneGlyph, MicrophoneOffGlyph, ScreenGlyph } from "../../../look/icons/glyphs.ts";
 import { VideoCameraGlyph, VideoOffGlyph } from "../../../look/icons/glyphs.ts";
 import { CompactCall, CompactControl, CompactShareNotice } from "../compact/CompactCall.tsx";
+import { compactFailureText } from "../compact/compactFailureText.ts";
 import { CompactStatusTile, CompactTile } from "../compact/CompactTile.tsx";
 import { useCallPanel } from "../panel/model/CallPanelModel.ts";
 import { participantLabel } from "../panel/tiles/tileFacts.ts";
@@ -41,6 +42,7 @@ function SeparateCall({ page }: { page: Document }) {
           onResume={() => void room.startScreenShare()}
         />
       }
+      failure={compactFailureText(room)}
       controls={
         <>
           <CompactControl

@@ -3,6 +3,7 @@ import type { DetailsPanel } from "../../../frame/navigation/navigationState.ts"
 import { ChevronRightGlyph, GlobeGlyph, LockGlyph } from "../../../look/icons/glyphs.ts";
 import { Card } from "../../../look/surfaces/Card.tsx";
 import { ListRow } from "../../../look/surfaces/ListRow.tsx";
+import { announce } from "../../../runtime/announce.ts";
 import { useApp, useSlice } from "../../../runtime/context.ts";
 import { EditPane } from "../../details/EditPane.tsx";
 import { ASK_FOR_ANYBODY, ASK_FOR_SPACE_MEMBER, MemberPickerPage } from "../../picker/MemberPickerPage.tsx";
@@ -49,12 +50,14 @@ export function GroupCreationPage({ panel }: { panel: DetailsPanel<Step> }) {
 
 function GroupTypePickerPage({ channel, spaceTitle }: { channel: boolean; spaceTitle: string }) {
   const app = useApp();
+  const origin = useSlice(newGroupForm, (form) => form.returnToSpaceDetails);
   const question = channel ? "Выберите, кому будет доступен канал" : "Выберите, как должна работать группа";
   return (
     <EditPane
       title={channel ? "Участники канала" : "Тип группы в пространстве"}
       subtitle={`${question} в пространстве «${spaceTitle}».`}
       backLabel="Назад"
+      onBack={origin ? () => announce(app, "spacePageWanted", origin) : undefined}
     >
       <div className="detailsColumn">
         <Card list className="groupTypes">

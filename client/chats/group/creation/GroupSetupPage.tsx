@@ -22,6 +22,7 @@ const GROUP_TEXTS = {
   title: "Название группы",
   public: "Публичная группа для всех участников пространства",
   private: "Стандартная группа с ручным выбором участников",
+  inFolder: "Группа будет видна в этой папке и скрыта из общего списка пространства.",
   into: "В группу",
   inside: "В группе",
   create: "Создать группу",
@@ -31,6 +32,7 @@ const CHANNEL_TEXTS = {
   title: "Название канала",
   public: "Канал для всех участников пространства",
   private: "Канал для выбранных участников",
+  inFolder: "Канал будет виден в этой папке и скрыт из общего списка пространства.",
   into: "В канал",
   inside: "В канале",
   create: "Создать канал",
@@ -46,6 +48,7 @@ export function GroupSetupPage({ heading, space, onBack }: { heading: string; sp
   const preview = usePreview(form.newGroupAvatarDraft);
   const texts = form.newGroupIsChannel ? CHANNEL_TEXTS : GROUP_TEXTS;
   const title = form.newGroupTitle.trim();
+  const folder = form.newGroupFolder;
   const isPublic = form.newGroupVisibility === "public";
 
   function submit(event: FormEvent) {
@@ -104,11 +107,11 @@ export function GroupSetupPage({ heading, space, onBack }: { heading: string; sp
           />
         </Card>
         {space && (
-          <Card list heading="Пространство" className="groupPlace">
+          <Card list heading={folder ? "Папка пространства" : "Пространство"} className="groupPlace">
             <ListRow
               start={<Avatar kind="space" title={space.title} src={userAvatarSrc(space, viewer)} />}
-              title={space.title}
-              subtitle={texts[form.newGroupVisibility]}
+              title={folder?.title ?? space.title}
+              subtitle={folder ? `Пространство «${space.title}». ${texts.inFolder}` : texts[form.newGroupVisibility]}
             />
           </Card>
         )}

@@ -1,3 +1,4 @@
+import { loadSpaceFolderList } from "../../../conversations/spaceFolders/spaceFolderLoading.ts";
 import { apiCreateChannel, apiCreateGroup, apiUploadGroupPhoto } from "../../../core/endpoints/groups.ts";
 import { normalizeProfilePhoto } from "../../../core/media/profilePhoto.ts";
 import { describeFailure } from "../../../core/requests/networkErrors.ts";
@@ -47,7 +48,8 @@ export async function createGroupFromForm(app: AppRuntime): Promise<void> {
       .get()
       .selectedGroupMembers.map(({ id }) => id),
     spaceId: form.newGroupSpaceId,
-    hideFromSpace: false,
+    spaceFolderId: form.newGroupFolder?.id,
+    hideFromSpace: Boolean(form.newGroupFolder),
     spaceGroupVisibility: form.newGroupSpaceId && form.newGroupVisibility,
   };
   const upsertAnswer = conversations.expectConversation();
@@ -68,6 +70,10 @@ export async function createGroupFromForm(app: AppRuntime): Promise<void> {
     upsertAnswer(made.chat);
     if (app.slice(navigation).get().detailsPanel === page) {
       app.do.opening.selectConversation(made.chat.id, { messageNavigationIntent });
+    }
+    if (form.newGroupFolder && form.newGroupSpaceId) {
+      void loadSpaceFolderList(app, form.newGroupSpaceId, true);
+      status.setStatusText(`Группа «${made.chat.title}» создана в папке «${form.newGroupFolder.title}».`);
     }
     if ("photoFailure" in made)
       status.setErrorText(`Группа создана, но фото не удалось загрузить: ${made.photoFailure}`);

@@ -2,6 +2,7 @@ import { useState } from "react";
 import { conversationAvatarSrc } from "../../../conversations/display/conversationAvatars.ts";
 import { memberCountText } from "../../../conversations/display/conversationTexts.ts";
 import { useViewer } from "../../../conversations/display/viewer.ts";
+import { Card } from "../../../look/surfaces/Card.tsx";
 import { useApp } from "../../../runtime/context.ts";
 import { ChannelMigrationDialog } from "../../channel/ChannelMigrationDialog.tsx";
 import { ContentTabs } from "../../details/ContentTabs.tsx";
@@ -9,22 +10,25 @@ import { DetailsStickyHeader } from "../../details/DetailsStickyHeader.tsx";
 import { EditPane } from "../../details/EditPane.tsx";
 import { useCollapsingDetailsHeader } from "../../details/useCollapsingDetailsHeader.ts";
 import { SharedContentProvider } from "../../shared/SharedContentProvider.tsx";
+import { entranceLabel } from "../groupRights.ts";
 import { GroupCare } from "./GroupCare.tsx";
 import { GroupExitDialog } from "./GroupExitDialog.tsx";
 import type { GroupFacts } from "./GroupFacts.ts";
 import { GroupHero } from "./GroupHero.tsx";
 import { GroupMenu, type GroupQuestion } from "./GroupMenu.tsx";
 import { GROUP_TABS } from "./groupTabs.ts";
+import { MembersTab } from "./MembersTab.tsx";
 import "./GroupDetailsPage.css";
 
 export function GroupDetailsPage({ group }: { group: GroupFacts }) {
-  const { navigation, opening } = useApp().do;
+  const { navigation, opening, groupActions } = useApp().do;
   const viewer = useViewer();
   const { chat, memberCount, rights } = group;
   const { heroRef, collapsed, showHero } = useCollapsingDetailsHeader();
   const [question, ask] = useState<GroupQuestion | null>(null);
   const [transferring, setTransferring] = useState(false);
-  const openChat = () => void opening.openListConversation(chat.id);
+  const openChat = () =>
+    void (chat.management_only ? groupActions.joinSpaceChatSelf() : opening.openListConversation(chat.id));
   const dismiss = () => ask(null);
 
   return (
@@ -35,8 +39,8 @@ export function GroupDetailsPage({ group }: { group: GroupFacts }) {
         subtitle={[memberCountText(memberCount), chat.space_title].filter(Boolean).join(" · ")}
         kind={chat.type}
         avatarSrc={conversationAvatarSrc(chat, viewer)}
-        action="В чат"
-        disabled={group.busy}
+        action={entranceLabel(chat) || "В чат"}
+        disabled={group.busy || !entranceLabel(chat)}
         onBack={navigation.closeDetailsPanel}
         onTop={showHero}
         onAction={openChat}
@@ -57,7 +61,13 @@ export function GroupDetailsPage({ group }: { group: GroupFacts }) {
           }}
           onLeave={() => ask("leave")}
         />
-        <GroupContent group={group} />
+        {chat.management_only ? (
+          <Card list heading="Участники">
+            <MembersTab group={group} />
+          </Card>
+        ) : (
+          <GroupContent group={group} />
+        )}
       </div>
       {question === "convert" && <ChannelMigrationDialog onClose={dismiss} />}
       {question && question !== "convert" && <GroupExitDialog chat={chat} action={question} onClose={dismiss} />}

@@ -28,7 +28,7 @@ export function GroupExitDialog({ chat, action, onClose }: GroupExitDialogProps)
     // The second half of a double click is no answer to the second question.
     if (event.detail > 1) return;
     if (step + 1 < questions.length) setStep(step + 1);
-    else void run(() => groupActions.exitGroup(action));
+    else void run(() => groupActions.exitGroup(action, chat));
   }
 
   return (

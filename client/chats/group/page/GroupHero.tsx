@@ -18,6 +18,7 @@ import {
 import type { ConversationSummary } from "../../../records/conversation.ts";
 import { useApp } from "../../../runtime/context.ts";
 import { memberSelection } from "../../picker/memberSelection.ts";
+import { entranceLabel } from "../groupRights.ts";
 import { PhotoPicker } from "../PhotoPicker.tsx";
 import type { GroupFacts } from "./GroupFacts.ts";
 import "../../details/placeHero.css";
@@ -38,6 +39,7 @@ export function GroupHero({ ref, group: { chat, memberCount, rights, busy }, men
   const whose = isChannel ? "канала" : "группы";
   const title = chat.title || "Группа";
   const avatarSrc = conversationAvatarSrc(chat, viewer);
+  const entrance = entranceLabel(chat);
   const editing = draft !== null;
   const isBlank = draft?.trim() === "";
 
@@ -106,9 +108,11 @@ export function GroupHero({ ref, group: { chat, memberCount, rights, busy }, men
         </div>
       )}
       <div className="placeActions">
-        <Button variant="primary" icon={SpeechGlyph} disabled={busy} onClick={onOpenChat}>
-          В чат
-        </Button>
+        {entrance && (
+          <Button variant="primary" icon={SpeechGlyph} disabled={busy} onClick={onOpenChat}>
+            {entrance}
+          </Button>
+        )}
         {rights.manageMembers && (
           <Button icon={PersonAddGlyph} disabled={busy} onClick={addMembers}>
             Добавить участника

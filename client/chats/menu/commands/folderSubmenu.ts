@@ -1,5 +1,8 @@
 import { folderDialog, type ChatFolder } from "../../../conversations/folders/personalFolders.ts";
-import { CheckGlyph, FolderGlyph, PlusGlyph } from "../../../look/icons/glyphs.ts";
+import { handleAddToSpaceFolder } from "../../../conversations/spaceFolders/spaceFolderHandlers.ts";
+import type { SpaceChatFolder } from "../../../conversations/spaceFolders/spaceFolders.ts";
+import { CheckGlyph, EyeOffGlyph, FolderGlyph, PlusGlyph } from "../../../look/icons/glyphs.ts";
+import type { ConversationSummary } from "../../../records/conversation.ts";
 import type { ChatCommand, ChatSubmenu } from "../ChatFacts.ts";
 
 const addToNewFolder: ChatCommand = {
@@ -15,7 +18,13 @@ export const folderSubmenu: ChatSubmenu = {
   title: "В папку",
   emptyText: "Папок пока нет",
   isOffered: () => true,
-  groups: ({ folders, conversationId }) => [folders.map((folder) => addTo(folder, conversationId)), [addToNewFolder]],
+  groups: ({ chat, folders, spaceFolders, conversationId }) => [
+    [
+      ...folders.map((folder) => addTo(folder, conversationId)),
+      ...spaceFolders.flatMap((folder) => addToShared(folder, chat)),
+    ],
+    [addToNewFolder],
+  ],
 };
 
 function addTo({ id, title, chatIds }: ChatFolder, conversationId: string): ChatCommand {
@@ -28,4 +37,20 @@ function addTo({ id, title, chatIds }: ChatFolder, conversationId: string): Chat
     isOffered: () => true,
     run: (app) => app.do.folders.addChatToFolder(conversationId, id),
   };
+}
+
+function addToShared(folder: SpaceChatFolder, chat: ConversationSummary): ChatCommand[] {
+  const title = chat.space_title ? `${chat.space_title} / ${folder.title}` : folder.title;
+  const plain = addTo({ ...folder, title }, chat.id);
+  return [
+    { ...plain, run: (app) => handleAddToSpaceFolder(app, chat, folder) },
+    {
+      ...plain,
+      icon: EyeOffGlyph,
+      name: `В папку «${title}» и скрыть в пространстве`,
+      hint: "Добавить и скрыть в пространстве",
+      note: "и скрыть в пространстве",
+      run: (app) => handleAddToSpaceFolder(app, chat, folder, { hideFromSpace: true }),
+    },
+  ];
 }

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useRef, useState, type ReactNode } from "react";
 import {
   layoutTolerantQueryVariants,
   matchesQueryVariants,
@@ -8,6 +8,8 @@ import { IconButton } from "../../../look/controls/IconButton.tsx";
 import { SearchField } from "../../../look/controls/SearchField.tsx";
 import {
   CheckGlyph,
+  ChevronDownGlyph,
+  ChevronUpGlyph,
   FolderGlyph,
   PinFillGlyph,
   PinGlyph,
@@ -37,7 +39,12 @@ export function PhoneDestinationPicker(picker: PickerProps) {
   const { destinations, onClose } = picker;
   const [query, setQuery] = useState("");
   const variants = layoutTolerantQueryVariants(query);
-  const found = destinations.filter(({ title }) => matchesQueryVariants(title, variants));
+  // A space is listed for the sake of its folders too.
+  const matching = destinations.filter(({ title, subtitle, parentSpaceId }) =>
+    matchesQueryVariants(parentSpaceId ? `${title} ${subtitle}` : title, variants),
+  );
+  const foldersOf = ({ id }: PhoneDestination) => matching.filter(({ parentSpaceId }) => parentSpaceId === id);
+  const found = destinations.filter((place) => matching.includes(place) || foldersOf(place).length > 0);
   const list = useRef<HTMLDivElement>(null);
   useBackStep("chat-destinations", onClose);
   useEffect(() => {
@@ -61,7 +68,13 @@ export function PhoneDestinationPicker(picker: PickerProps) {
               <section key={kind} aria-label={heading}>
                 <h3>{heading}</h3>
                 {listed.map((destination) => (
-                  <DestinationRow key={destination.key} destination={destination} {...picker} />
+                  <DestinationGroup
+                    key={destination.key}
+                    destination={destination}
+                    folders={foldersOf(destination)}
+                    searching={query.trim() !== ""}
+                    {...picker}
+                  />
                 ))}
               </section>
             )
@@ -82,16 +95,46 @@ export function PhoneDestinationPicker(picker: PickerProps) {
   );
 }
 
-function DestinationRow({ destination, ...picker }: PickerProps & { destination: PhoneDestination }) {
+interface RowProps extends PickerProps {
+  destination: PhoneDestination;
+  children?: ReactNode;
+}
+
+function DestinationGroup({
+  folders,
+  searching,
+  ...row
+}: RowProps & { folders: PhoneDestination[]; searching: boolean }) {
+  const { destination, selectedKey } = row;
+  const [expanded, setExpanded] = useState([destination, ...folders].some(({ key }) => key === selectedKey));
+  return (
+    <>
+      <DestinationRow {...row}>
+        {folders.length > 0 && !searching && (
+          <IconButton
+            icon={expanded ? ChevronUpGlyph : ChevronDownGlyph}
+            label={`${expanded ? "Свернуть" : "Развернуть"} ${destination.title}`}
+            aria-expanded={expanded}
+            onClick={() => setExpanded(!expanded)}
+          />
+        )}
+      </DestinationRow>
+      {(expanded || searching) &&
+        folders.map((folder) => <DestinationRow key={folder.key} {...row} destination={folder} />)}
+    </>
+  );
+}
+
+function DestinationRow({ destination, children, ...picker }: RowProps) {
   const { key, kind, title, subtitle, avatarUrl, unreadCount } = destination;
   const isSelected = key === picker.selectedKey;
   const isPinned = picker.pinnedKeys.includes(key);
   return (
-    <div className="destinationRow">
+    <div className="destinationRow" data-kind={kind}>
       <ListRow
         aria-label={`Выбрать ${title}`}
         aria-current={isSelected ? "page" : undefined}
-        icon={kind === "folder" ? FolderGlyph : undefined}
+        icon={kind === "space" ? undefined : FolderGlyph}
         start={<Avatar kind="space" title={title} src={avatarUrl} />}
         title={title}
         subtitle={subtitle}
@@ -106,6 +149,7 @@ function DestinationRow({ destination, ...picker }: PickerProps & { destination:
           picker.onClose();
         }}
       />
+      {children}
       <IconButton
         className={isPinned ? "destinationPinned" : undefined}
         icon={isPinned ? PinFillGlyph : PinGlyph}

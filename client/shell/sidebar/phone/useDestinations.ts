@@ -6,6 +6,7 @@ import { useUnreadTotals } from "../../../conversations/list/listViews.ts";
 import { readStoredJson, writeStored } from "../../../core/storage/webStorage.ts";
 import { navigation, type SidebarScope } from "../../../frame/navigation/navigationState.ts";
 import { showAlert } from "../../../look/overlays/questions.tsx";
+import { countOf } from "../../../look/plural.ts";
 import { useApp, useSlice } from "../../../runtime/context.ts";
 import { defineSlice } from "../../../runtime/slice.ts";
 import {
@@ -22,6 +23,7 @@ export interface PhoneDestination extends SidebarScope {
   readonly subtitle: string;
   readonly avatarUrl?: string;
   readonly unreadCount: number;
+  readonly parentSpaceId?: string;
 }
 
 export type Destinations = ReturnType<typeof useDestinations>;
@@ -71,17 +73,26 @@ export function useDestinations() {
 
 function usePhoneDestinations(): PhoneDestination[] {
   const viewer = useViewer();
-  const { spaces, folders } = useRailArrangement();
+  const { spaces, folders, foldersOf } = useRailArrangement();
   const { bySpace, byFolder } = useUnreadTotals();
   const place = (kind: SidebarScope["kind"], id: string) => ({ kind, id, key: railEntryKey({ kind, id }) });
   return [
-    ...spaces.map((space) => ({
-      ...place("space", space.id),
-      title: space.title,
-      subtitle: "Пространство",
-      avatarUrl: userAvatarSrc(space, viewer),
-      unreadCount: bySpace[space.id] ?? 0,
-    })),
+    ...spaces.flatMap((space) => [
+      {
+        ...place("space", space.id),
+        title: space.title,
+        subtitle: countOf(foldersOf(space.id).length, ["папка", "папки", "папок"]),
+        avatarUrl: userAvatarSrc(space, viewer),
+        unreadCount: bySpace[space.id] ?? 0,
+      },
+      ...foldersOf(space.id).map(({ id, title }) => ({
+        ...place("spaceFolder", id),
+        title,
+        subtitle: space.title,
+        unreadCount: byFolder[id] ?? 0,
+        parentSpaceId: space.id,
+      })),
+    ]),
     ...folders.map(({ id, title }) => ({
       ...place("folder", id),
       title,

@@ -82,5 +82,5 @@ export class MediaRooms {
 
 function validity(since: number, seconds: number) {
   const start = Math.floor(since / 1000);
-  return { nbf: start - CLOCK_SLACK_SECONDS, exp: start + seconds };
+  return { iat: since / 1000, nbf: start - CLOCK_SLACK_SECONDS, exp: start + seconds };
 }

@@ -123,6 +123,22 @@ test("calling each other makes one call, and answering another leaves it", async
   expect((await hers.read(call)).status).toBe("ended");
 });
 
+test("the key of a device that has left stops working, and it gets a new one when it comes back", async () => {
+  const { server, hers, call } = await ringingCall();
+  const { join_token: first } = (await hers.act(call, "answer")).call;
+  await (await device(server, marina)).act(call, "answer");
+  const { config } = await hers.request<{ config: { livekit_url: string } }>("GET /v1/calls/config");
+  const url = config.livekit_url;
+  const statusOf = async (token = "") =>
+    (await fetch(`${url.replace("ws", "http")}/rtc/validate?access_token=${token}`)).status;
+  expect(await statusOf(first)).toBe(200);
+
+  await hers.act(call, "leave");
+  await expect.poll(() => statusOf(first)).toBe(401);
+  const { join_token: second } = (await hers.act(call, "answer")).call;
+  expect([await statusOf(first), await statusOf(second)]).toEqual([401, 200]);
+});
+
 test("groups, assistants and people behind a block cannot be called", async () => {
   const server = await testServer();
   const his = await device(server, pavel);

@@ -5,6 +5,7 @@ import { listedSeats, seatIn, type Seat } from "../../chats/membership.ts";
 import { Refusal } from "../../http/replies.ts";
 import type { Messenger } from "../../messenger.ts";
 import { timeText } from "../../timeText.ts";
+import { pinLink, unpinLink } from "../spaceFolders/chatLinks.ts";
 
 const SCOPES = ["all", "folder", "space", "space_folder"] as const;
 
@@ -36,12 +37,16 @@ export function chatPins(messenger: Messenger): void {
   }
 
   messenger.route("POST /v1/chat-pins", ({ user, body }) => {
-    const seat = seatIn(organisation, body.text("conversation_id"), user.id);
     const scope_type = SCOPES.find((scope) => scope === body.text("scope_type"));
     const scope_id = body.text("scope_id");
     const pin_kind = body.text("pin_kind") === "space_wide" ? "space_wide" : "personal";
     const pinned_at = timeText(Date.now());
     const pin: PinState | undefined = scope_type && { id: randomUUID(), pin_kind, scope_type, scope_id, pinned_at };
+    if (pin && body.text("space_link_id")) {
+      pinLink(messenger, user, body.text("space_link_id"), pin);
+      return pin;
+    }
+    const seat = seatIn(organisation, body.text("conversation_id"), user.id);
     if (!pin || !fitsScope(seat, pin)) throw new Refusal(400, "invalid_pin", "В этом списке закрепить чат нельзя.");
     const isElsewhere = (held: PinState) => held.scope_type !== scope_type || held.scope_id !== scope_id;
     changePins(seat, pin_kind, (pins) => [...pins.filter(isElsewhere), pin]);
@@ -53,6 +58,6 @@ export function chatPins(messenger: Messenger): void {
       const pin = [...seat.member.pins, ...(seat.conversation.spacePins ?? [])].find(({ id }) => id === param("pin"));
       if (pin) return changePins(seat, pin.pin_kind, (pins) => pins.filter((other) => other !== pin));
     }
-    throw new Refusal(404, "pin_not_found", "Чат уже откреплён.");
+    if (!unpinLink(messenger, user, param("pin"))) throw new Refusal(404, "pin_not_found", "Чат уже откреплён.");
   });
 }

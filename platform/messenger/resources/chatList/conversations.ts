@@ -8,6 +8,7 @@ import {
   findSeat,
   listedSeats,
   peerOf,
+  requireRight,
   seatIn,
   type Seat,
 } from "../../chats/membership.ts";
@@ -19,6 +20,8 @@ import type { User } from "../../organisation.ts";
 import { timeText } from "../../timeText.ts";
 import { blockUser } from "../people/blocks.ts";
 import { removeFromFolder } from "./folders.ts";
+import { canFindAgent } from "../agents/storedAgent.ts";
+import { isLinkedFor, linkRecord, visibleLinks } from "../spaceFolders/linkRecord.ts";
 
 export function conversations(messenger: Messenger): void {
   const { organisation } = messenger;
@@ -31,9 +34,11 @@ export function conversations(messenger: Messenger): void {
     let seat = findSeat(organisation, user.directChatIds.get(peer.id) ?? "", user.id);
     if (seat?.member.listed) return conversationRecord(organisation, seat);
     if (!seat) {
+      requireRight(canFindAgent(organisation, user, peer) || isLinkedFor(organisation, peer, user));
       const conversation = addConversation(organisation, { type: peer === user ? "saved" : "dm" }, [user, peer]);
       for (const member of conversation.members.values()) member.listed = false;
       seat = seatIn(organisation, conversation.id, user.id);
+      messenger.happenings.emit("joined", conversation, [user, peer]);
     }
     seat.member.listed = true;
     return tellConversation(messenger, seat, "conversation.created");
@@ -48,7 +53,8 @@ export function conversations(messenger: Messenger): void {
   messenger.route("GET /v1/conversations", ({ user, query }) => ({
     conversations: listedSeats(organisation, user)
       .filter(({ conversation }) => !conversation.discussion || query.get("include_threads") === "true")
-      .map((seat) => conversationRecord(organisation, seat)),
+      .map((seat) => conversationRecord(organisation, seat))
+      .concat(visibleLinks(organisation, user).map((placed) => linkRecord(organisation, user, placed))),
   }));
 
   // Everyone in a space is a member of its public channels.

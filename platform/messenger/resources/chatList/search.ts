@@ -1,3 +1,4 @@
+import { bodyWithoutSpoilers } from "../../../../client/core/messageText/spoilers.ts";
 import { photoAddress } from "../../accounts/photos.ts";
 import { areAcquainted, displayName, personRecord, userById } from "../../accounts/users.ts";
 import { conversationTitle } from "../../chats/conversationRecord.ts";
@@ -10,6 +11,7 @@ import type { Messenger } from "../../messenger.ts";
 import type { Organisation, StoredMessage, User } from "../../organisation.ts";
 import { searchForm } from "../../searchForm.ts";
 import { timeText } from "../../timeText.ts";
+import { canFindAgent } from "../agents/storedAgent.ts";
 
 const SNIPPET_LEAD = 16;
 const SNIPPET_LENGTH = 160;
@@ -26,7 +28,8 @@ export function search(messenger: Messenger): void {
   messenger.route("GET /v1/search/users", ({ user, query }) => {
     const words = wordsOf(query);
     const phone = `+${(query.get("q") ?? "").replace(/\D/g, "").replace(/^8(?=\d{10}$)/, "7")}`;
-    const isKnown = (other: User) => holdsAll(displayName(other), words) && areAcquainted(organisation, user, other);
+    const isKnown = (other: User) =>
+      holdsAll(displayName(other), words) && (other.agent ? canFindAgent : areAcquainted)(organisation, user, other);
     return findPeople(user, query, (other) => other.phone === phone || isKnown(other));
   });
 
@@ -68,7 +71,9 @@ function holdsAll(text: string, words: string[]): boolean {
 
 function hitRecord(organisation: Organisation, seat: Seat, message: StoredMessage, [firstWord = ""]: string[]) {
   const sender = userById(organisation, message.senderId);
-  const text = message.body.replace(/[*`~|]/g, "").replace(/\s+/g, " ");
+  const text = bodyWithoutSpoilers(message)
+    .replace(/[*`~|]/g, "")
+    .replace(/\s+/g, " ");
   const start = text.lastIndexOf(" ", searchForm(text).indexOf(firstWord) - SNIPPET_LEAD) + 1;
   return {
     message_id: message.id,

@@ -8,7 +8,7 @@ import { Refusal } from "../../http/replies.ts";
 import type { RequestBody } from "../../http/requestBody.ts";
 import type { SignedRequest } from "../../http/router.ts";
 import type { Messenger } from "../../messenger.ts";
-import type { Member, Organisation } from "../../organisation.ts";
+import type { Conversation, Member, Organisation, User } from "../../organisation.ts";
 
 const MAX_TITLE_LENGTH = 200;
 
@@ -59,4 +59,10 @@ export function titleOf(body: RequestBody): string {
     throw new Refusal(400, "invalid_title", `Введите название не длиннее ${MAX_TITLE_LENGTH} символов.`);
   }
   return title;
+}
+
+/** Only agents are added to a public group, or removed from it. */
+export function requireHandPicked({ isPublic }: Conversation, users: User[]): void {
+  if (!isPublic || users.every((user) => user.isVirtual)) return;
+  throw new Refusal(403, "public_group", "Здесь состоят все участники пространства. Измените состав пространства.");
 }

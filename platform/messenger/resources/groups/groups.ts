@@ -2,20 +2,24 @@ import type { ConversationActionResult } from "../../../../client/records/conver
 import { setPhoto, uploadedPhoto } from "../../accounts/photos.ts";
 import { displayName, userById } from "../../accounts/users.ts";
 import { announceGroupDetails } from "../../chats/announcements.ts";
-import { addMember, callerSeat, canLeave, findSeat, seatIn, type Seat } from "../../chats/membership.ts";
+import { addMember, callerSeat, canLeave, findSeat, requireRight, type Seat } from "../../chats/membership.ts";
 import { Refusal } from "../../http/replies.ts";
 import type { RequestBody } from "../../http/requestBody.ts";
 import { pageLimit, type SignedRequest } from "../../http/router.ts";
 import type { Messenger } from "../../messenger.ts";
-import type { Conversation, User } from "../../organisation.ts";
+import type { Conversation } from "../../organisation.ts";
+import { canFindAgent } from "../agents/storedAgent.ts";
 import { searchForm } from "../../searchForm.ts";
 import { timeText } from "../../timeText.ts";
+import { managedGroupRecord } from "../spaces/spaceRecords.ts";
+import { tellOutsideManagers } from "../spaces/spaceRules.ts";
 import {
   canReceiveOwnership,
   detailsRecord,
   dismissMember,
   groupSeat,
   memberRecord,
+  requireHandPicked,
   requireManager,
   requireOwner,
   titleOf,
@@ -32,6 +36,7 @@ export function groups(messenger: Messenger): void {
       requireManager(seat);
       change(seat, request);
       announceGroupDetails(messenger, seat.conversation);
+      tellOutsideManagers(messenger, seat.conversation);
       return detailsRecord(organisation, seat);
     });
   }
@@ -42,10 +47,13 @@ export function groups(messenger: Messenger): void {
     return seat;
   }
 
-  function addMembers(conversation: Conversation, body: RequestBody) {
+  function addMembers(conversation: Conversation, { user: adder, body }: SignedRequest) {
     const users = body.texts("member_ids").map((id) => userById(organisation, id));
     requireHandPicked(conversation, users);
+    requireRight(users.every((user) => canFindAgent(organisation, adder, user)));
+    const newcomers = users.filter(({ id }) => !conversation.members.has(id));
     for (const user of users) addMember(conversation, user);
+    messenger.happenings.emit("joined", conversation, newcomers);
   }
 
   function transferOwnership(seat: Seat, body: RequestBody) {
@@ -75,8 +83,11 @@ export function groups(messenger: Messenger): void {
     for (const member of conversation.members.values()) dismissMember(messenger, { conversation, member });
   }
 
-  messenger.route("GET /v1/conversations/:id/group", (request) =>
-    detailsRecord(organisation, groupSeat(organisation, request)),
+  messenger.route(
+    "GET /v1/conversations/:id/group",
+    (request) =>
+      managedGroupRecord(organisation, request.param("id"), request.user) ??
+      detailsRecord(organisation, groupSeat(organisation, request)),
   );
 
   messenger.route("GET /v1/conversations/:id/members", (request) => {
@@ -105,7 +116,7 @@ export function groups(messenger: Messenger): void {
     setPhoto(conversation, uploadedPhoto(messenger.files, body));
   });
 
-  managerRoute("POST /v1/conversations/:id/members", ({ conversation }, { body }) => addMembers(conversation, body));
+  managerRoute("POST /v1/conversations/:id/members", ({ conversation }, request) => addMembers(conversation, request));
 
   managerRoute("PATCH /v1/conversations/:id/members/:user", (seat, { param, body }) => {
     requireOwner(seat);
@@ -132,6 +143,7 @@ export function groups(messenger: Messenger): void {
     else if (action === "delete_for_all") deleteForAll(seat);
     else throw new Refusal(400, "invalid_group_action", "Такого действия нет.");
     announceGroupDetails(messenger, seat.conversation);
+    tellOutsideManagers(messenger, seat.conversation);
     const isDeleted = action === "delete_for_all";
     return {
       conversation_id: seat.conversation.id,
@@ -141,29 +153,4 @@ export function groups(messenger: Messenger): void {
       conversation_status: isDeleted ? "deleted" : "active",
     };
   });
-
-  // The same group, reached through its space.
-  function spaceGroupSeat({ user, param }: SignedRequest): Seat {
-    const seat = seatIn(organisation, param("id"), user.id);
-    if (seat.conversation.spaceId !== param("space")) throw new Refusal(404, "group_not_found", "Группа не найдена.");
-    return seat;
-  }
-
-  messenger.route("GET /v1/spaces/:space/groups/:id", (request) =>
-    detailsRecord(organisation, spaceGroupSeat(request)),
-  );
-
-  messenger.route("POST /v1/spaces/:space/groups/:id/members", (request) => {
-    const seat = spaceGroupSeat(request);
-    requireManager(seat);
-    addMembers(seat.conversation, request.body);
-    announceGroupDetails(messenger, seat.conversation);
-    return { groups: [detailsRecord(organisation, seat)] };
-  });
-}
-
-/** Only agents are added to a public group, or removed from it. */
-function requireHandPicked({ isPublic }: Conversation, users: User[]): void {
-  if (!isPublic || users.every((user) => user.isVirtual)) return;
-  throw new Refusal(403, "public_group", "Здесь состоят все участники пространства. Измените состав пространства.");
 }

@@ -46,7 +46,8 @@ export function useCallPanelModel({ props, room, panel, width, onCameraDemand }:
     fullscreen,
     pictureInPicture,
     presentation,
-    compact: props.isPhoneLayout || (width > 0 && width < WIDE_CONTROLS_FROM_PX[flags.conference ? "conference" : "call"]),
+    compact:
+      props.isPhoneLayout || (width > 0 && width < WIDE_CONTROLS_FROM_PX[flags.conference ? "conference" : "call"]),
     title: panelTitle(call),
     subtitle: panelSubtitle(call, flags.incoming, count, room.roomState),
     stoppedNoticeVisible,

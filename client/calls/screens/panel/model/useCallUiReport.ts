@@ -1,6 +1,7 @@
 import { useEffect, useRef } from "react";
 import { isSameRecord } from "../../../../records/sameRecord.ts";
 import type { CallUiState } from "../../../state/callView.ts";
+import { compactFailureText } from "../../compact/compactFailureText.ts";
 import { buildMiniParticipantTiles } from "../tiles/tileRules.ts";
 import type { CallPanelModel } from "./CallPanelModel.ts";
 
@@ -19,6 +20,7 @@ export function useCallUiReport({ props, room, stage, fullscreen, stoppedNoticeV
       screenShareLifecycleState: room.screenShareLifecycleState,
       screenShareStoppedNoticeVisible: stoppedNoticeVisible,
       screenShareFullscreen: fullscreen.target?.kind === "screen-share",
+      mediaFailure: compactFailureText(room),
       joined: room.joined,
       participantTiles: buildMiniParticipantTiles(stage.tiles),
     };

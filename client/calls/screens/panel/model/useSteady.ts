@@ -2,9 +2,9 @@ import { useCallback, useLayoutEffect, useRef, useState } from "react";
 import { isSameRecord } from "../../../../records/sameRecord.ts";
 
 /** The value of the last drawing for as long as the new one says the same. */
-export function useSteady<T>(value: T, isSame: (held: T, next: T) => boolean = isSameRecord): T {
+export function useSteady<T>(value: T): T {
   const [held, hold] = useState(value);
-  if (isSame(held, value)) return held;
+  if (isSameRecord(held, value)) return held;
   hold(value);
   return value;
 }

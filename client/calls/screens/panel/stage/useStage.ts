@@ -59,6 +59,7 @@ export function useStage({ props, room, flags, fullscreen, presentation, panel, 
     identities,
     speaking: room.activeSpeakerIdentities,
     enabled: !manualBrowsing && presentation === "full",
+    isSelective: flags.hasSharedScreen || hideNonVideo || identities.length > capacity,
     firstRow: flags.hasSharedScreen ? Math.max(1, inStripView.length) : columns,
     visible: (tried, keptWithoutCamera) =>
       flags.hasSharedScreen

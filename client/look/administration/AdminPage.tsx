@@ -1,0 +1,84 @@
+import { useEffect, useRef, type KeyboardEvent, type ReactNode } from "react";
+import { classNames } from "../classNames.ts";
+import { IconButton } from "../controls/IconButton.tsx";
+import { ArrowLeftGlyph } from "../icons/glyphs.ts";
+import "./kit.css";
+
+interface AdminPageProps {
+  /** The name of the region. */
+  label: string;
+  /** Escape, unless it was pressed in a field. Leave it out where leaving would lose typed text. */
+  onEscape?: () => void;
+  children: ReactNode;
+}
+
+interface PageHeadProps {
+  title: ReactNode;
+  subtitle?: ReactNode;
+  picture?: ReactNode;
+  backLabel?: string;
+  onBack: () => void;
+  /** The controls of the whole page. */
+  children?: ReactNode;
+}
+
+interface PageSectionProps {
+  title: ReactNode;
+  hint?: ReactNode;
+  /** Usually the button that creates. */
+  action?: ReactNode;
+  className?: string;
+  children?: ReactNode;
+}
+
+/** Fills the main panel, scrolls as a whole, and folds by its own width. */
+export function AdminPage({ label, onEscape, children }: AdminPageProps) {
+  const page = useRef<HTMLElement>(null);
+  // What had the focus has left with the thread.
+  useEffect(() => {
+    const first = page.current?.querySelector<HTMLElement>("[data-autofocus]") ?? page.current;
+    first?.focus({ preventScroll: true });
+  }, []);
+
+  function handleKey({ key, defaultPrevented, target, currentTarget }: KeyboardEvent) {
+    if (key !== "Escape" || defaultPrevented || !(target instanceof Element)) return;
+    // React also brings the keys of menus and dialogs, which stand elsewhere in the document.
+    if (currentTarget.contains(target) && !target.closest("form, dialog, input, textarea, select")) onEscape?.();
+  }
+
+  return (
+    <section ref={page} className="adminPage scrolls" aria-label={label} tabIndex={-1} onKeyDown={handleKey}>
+      <div className="adminColumn">{children}</div>
+    </section>
+  );
+}
+
+export function PageHead({ title, subtitle, picture, backLabel = "Назад", onBack, children }: PageHeadProps) {
+  return (
+    <header className="pageHead">
+      <IconButton icon={ArrowLeftGlyph} label={backLabel} onClick={() => onBack()} />
+      {picture}
+      <div className="pageTitle">
+        <h2>{title}</h2>
+        {subtitle && <p>{subtitle}</p>}
+      </div>
+      {children && <div className="pageActions">{children}</div>}
+    </header>
+  );
+}
+
+/** Its name stands on the paper, its content lies in one card. */
+export function PageSection({ title, hint, action, className, children }: PageSectionProps) {
+  return (
+    <section className={classNames("pageSection", className)}>
+      <header className="sectionHead">
+        <div>
+          <h3>{title}</h3>
+          {hint && <p>{hint}</p>}
+        </div>
+        {action}
+      </header>
+      {children}
+    </section>
+  );
+}

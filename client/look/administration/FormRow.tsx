@@ -1,0 +1,97 @@
+import { useId, type ComponentProps, type ReactNode } from "react";
+import { classNames } from "../classNames.ts";
+import { FieldError } from "../controls/Field.tsx";
+import { LockGlyph } from "../icons/glyphs.ts";
+import "./kit.css";
+
+interface RowTexts {
+  label: ReactNode;
+  hint?: ReactNode;
+  /** Says what to do. */
+  error?: ReactNode;
+  /** The name stands above the control. */
+  stacked?: boolean;
+}
+
+interface ControlProps {
+  id: string;
+  className: string;
+  "aria-invalid": true | undefined;
+  "aria-describedby": string | undefined;
+}
+
+/** One setting: its name at the left, its control at the right. The error takes the hint's place under the control. */
+export function FormRow({
+  label,
+  hint,
+  error,
+  stacked,
+  children,
+}: RowTexts & { children(control: ControlProps): ReactNode }) {
+  const id = useId();
+  const noteId = `${id}-note`;
+  return (
+    <div className={classNames("formRow", stacked && "formRow-stacked")}>
+      <label className="formLabel" htmlFor={id}>
+        {label}
+      </label>
+      <span className="formControl">
+        {children({
+          id,
+          className: "input",
+          "aria-invalid": error ? true : undefined,
+          "aria-describedby": error || hint ? noteId : undefined,
+        })}
+        {error ? (
+          <FieldError id={noteId}>{error}</FieldError>
+        ) : (
+          hint && (
+            <span className="fieldHint" id={noteId}>
+              {hint}
+            </span>
+          )
+        )}
+      </span>
+    </div>
+  );
+}
+
+/** Several controls under one name. The hint stands under that name. */
+export function FormGroup({ label, hint, error, stacked, children }: RowTexts & { children: ReactNode }) {
+  const id = useId();
+  return (
+    <div className={classNames("formRow", stacked && "formRow-stacked")} role="group" aria-labelledby={id}>
+      <span className="formLabel">
+        <span id={id}>{label}</span>
+        {hint && <small>{hint}</small>}
+      </span>
+      <div className="formControl">
+        {children}
+        {error && <FieldError>{error}</FieldError>}
+      </div>
+    </div>
+  );
+}
+
+/** Written and never read back, so it has a lock and no eye. `stored`: the server holds one already. */
+export function SecretInput({ stored, ...input }: ComponentProps<"input"> & { stored?: boolean }) {
+  return (
+    <span className={classNames("secretField", stored && "secretField-stored")}>
+      <LockGlyph size="small" />
+      <input className="input" {...input} type="password" autoComplete="new-password" spellCheck={false} />
+    </span>
+  );
+}
+
+/** A read-only value that selects itself. `once`: it will not be shown again. */
+export function CopyValue({ once, ...input }: ComponentProps<"input"> & { once?: boolean }) {
+  return (
+    <input
+      {...input}
+      className={classNames("copyValue", once && "copyValue-once")}
+      readOnly
+      autoComplete="off"
+      onFocus={(event) => event.target.select()}
+    />
+  );
+}

@@ -1,0 +1,99 @@
+import { memberSelection } from "../chats/picker/memberSelection.ts";
+import { findSpace } from "../conversations/list/conversationList.ts";
+import type { SpacePagePlace } from "../conversations/opening/returnContext.ts";
+import type { RealtimeEventHandler } from "../frame/contributions.ts";
+import { lazyDialog } from "../frame/layout/lazyDialog.tsx";
+import { lazyPage } from "../frame/layout/lazyPage.tsx";
+import { navigation } from "../frame/navigation/navigationState.ts";
+import { payloadOf } from "../frame/realtime/payloads.ts";
+import type { ConversationSummary } from "../records/conversation.ts";
+import type { SpaceSettingsTab } from "../records/space.ts";
+import { later } from "../runtime/later.ts";
+import type { AppRuntime, Feature } from "../runtime/runtime.ts";
+import { closeSpacePages, createSpaceDialog, shownSpaceId } from "./spaceState.ts";
+
+declare module "../frame/navigation/navigationState.ts" {
+  interface DetailsPanels {
+    "space-details": SpacePagePlace;
+    "space-add-members": { readonly spaceId: string };
+    "space-group-add-members": { readonly spaceId: string; readonly conversationId: string };
+  }
+}
+
+declare module "../runtime/runtime.ts" {
+  interface Handlers {
+    spaces: {
+      /** Also narrows the chat list to that space. */
+      openSpaceSettings(spaceId: string, tab?: SpaceSettingsTab): void;
+    };
+  }
+}
+
+function openSpaceSettings(app: AppRuntime, spaceId: string, tab?: SpaceSettingsTab) {
+  app.do.navigation.beginNavigationIntent();
+  app.do.status.setErrorText("");
+  app.slice(navigation).set({ sidebarFilter: "all", sidebarScope: { kind: "space", id: spaceId }, sidePage: null });
+  app.do.navigation.openDetailsPanel({ type: "space-details", spaceId, tab });
+}
+
+const followSpace: RealtimeEventHandler = (app, event) =>
+  void app.do.spaceFollowing.followSpace(payloadOf<{ space_id: string }>(event, "space_id").space_id);
+
+const followGroup: RealtimeEventHandler = (app, event) => {
+  const chat = payloadOf<ConversationSummary>(event, "id", "type");
+  if (shownSpaceId(app)) void app.do.spaceFollowing.followGroup(chat.id, chat);
+  // The chats of a space may be the first that one hears of having joined it.
+  if (event.type === "conversation.created" && chat.space_id && !findSpace(app, chat.space_id)) {
+    void app.do.listLoading.refreshSpaces();
+  }
+};
+
+const picker = {
+  Page: lazyPage(async () => (await import("./members/SpacePickerPage.tsx")).SpacePickerPage),
+  onClose(app: AppRuntime) {
+    closeSpacePages(app);
+    app.slice(memberSelection).set(memberSelection.initial());
+  },
+};
+
+export const spacesFeature: Feature = {
+  handlers: {
+    spaces: (app) => ({ openSpaceSettings: (spaceId, tab) => openSpaceSettings(app, spaceId, tab) }),
+    spaceActions: later(async () => (await import("./spaceActions.ts")).createSpaceActions),
+    spaceFollowing: later(async () => (await import("./spaceFollowing.ts")).createSpaceFollowing),
+  },
+  detailsPages: {
+    "space-details": {
+      Page: lazyPage(async () => (await import("./page/SpaceDetailsPage.tsx")).SpaceDetailsPage),
+      keyOf: ({ spaceId }) => `space:${spaceId}`,
+      onClose: closeSpacePages,
+    },
+    "space-add-members": picker,
+    "space-group-add-members": picker,
+  },
+  dialogs: [
+    lazyDialog({
+      slice: createSpaceDialog,
+      isOpen: ({ open }) => open,
+      load: async () => (await import("./lifecycle/CreateSpaceDialog.tsx")).CreateSpaceDialog,
+      close: (app) => app.slice(createSpaceDialog).set({ open: false }),
+    }),
+  ],
+  events: {
+    "conversation.created": followGroup,
+    "conversation.updated": followGroup,
+    "space.folders.updated": followSpace,
+    "space.chat_links.updated": followSpace,
+    "space.agent.updated": followSpace,
+  },
+  hears: {
+    spacePageWanted: (app, { spaceId, tab }) => openSpaceSettings(app, spaceId, tab),
+    conversationRemoved(app, { conversationId }) {
+      if (shownSpaceId(app)) void app.do.spaceFollowing.followGroup(conversationId, null);
+    },
+  },
+  async catchUp(app, keys) {
+    const spaceId = shownSpaceId(app);
+    if (spaceId && keys.has("all")) await app.do.spaceFollowing.followSpace(spaceId);
+  },
+};

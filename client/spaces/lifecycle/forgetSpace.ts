@@ -1,0 +1,15 @@
+import { spaceList } from "../../conversations/list/conversationList.ts";
+import { returnContext } from "../../conversations/opening/returnContext.ts";
+import { scopeTarget } from "../../conversations/spaceFolders/spaceFolders.ts";
+import { navigation } from "../../frame/navigation/navigationState.ts";
+import type { AppRuntime } from "../../runtime/runtime.ts";
+import { shownSpaceId } from "../spaceState.ts";
+
+/** For a space that the user no longer has: nothing leads to it any more. */
+export function forgetSpace(app: AppRuntime, spaceId: string): void {
+  if (shownSpaceId(app) === spaceId) app.do.navigation.closeDetailsPanel();
+  if (scopeTarget(app)?.spaceId === spaceId) app.slice(navigation).set({ sidebarScope: null, sidebarFilter: "all" });
+  const ways = app.slice(returnContext);
+  if (ways.get().spaceReturnTarget?.spaceId === spaceId) ways.set({ spaceReturnTarget: null });
+  app.slice(spaceList).set(({ spaces }) => ({ spaces: spaces.filter(({ id }) => id !== spaceId) }));
+}

@@ -1,0 +1,84 @@
+import { Activity, useLayoutEffect, useRef, useState } from "react";
+import { isSuspended } from "../../conversations/list/conversationList.ts";
+import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
+import { AdminPage } from "../../look/administration/AdminPage.tsx";
+import { SectionStatus } from "../../look/administration/SectionStatus.tsx";
+import { Tabs } from "../../look/controls/Tabs.tsx";
+import { Banner } from "../../look/status/Banner.tsx";
+import type { SpaceSettingsTab } from "../../records/space.ts";
+import { useApp } from "../../runtime/context.ts";
+import { SpaceHead } from "./SpaceHead.tsx";
+import type { SpaceTab } from "./SpaceTab.ts";
+import { SPACE_TABS } from "./spaceTabs.ts";
+import { useLazySectionLoad } from "./useLazySectionLoad.ts";
+import { useSpaceFacts, type SpaceFacts } from "./useSpaceFacts.ts";
+import "./SpaceDetailsPage.css";
+
+export function SpaceDetailsPage({ panel }: { panel: DetailsPanel<"space-details"> }) {
+  const { navigation } = useApp().do;
+  const facts = useSpaceFacts(panel.spaceId);
+  const { roster } = facts;
+  const tabs = SPACE_TABS.filter((tab) => tab.isOffered?.(facts) ?? true);
+  // The user's choice holds until the page is sent to a tab again.
+  const [choice, setChoice] = useState<{ tab: SpaceSettingsTab; panel: typeof panel } | null>(null);
+  const wanted = choice && (choice.panel === panel || !panel.tab) ? choice.tab : panel.tab;
+  const shown = tabs.find(({ id }) => id === wanted)?.id ?? "members";
+  const [visited, setVisited] = useState<readonly SpaceSettingsTab[]>([]);
+  if (!visited.includes(shown)) setVisited([...visited, shown]);
+
+  const bar = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    bar.current?.querySelector('[aria-selected="true"]')?.scrollIntoView({ block: "nearest", inline: "nearest" });
+  }, [shown]);
+
+  return (
+    <AdminPage label="Настройки пространства" onEscape={navigation.closeDetailsPanel}>
+      <SpaceHead {...facts} />
+      {isSuspended(facts.space) && (
+        <Banner variant="warning" className="spaceSuspension">
+          Пространство приостановлено: оплатите текущий баланс, чтобы продолжить работу.
+        </Banner>
+      )}
+      <div ref={bar} className="spaceTabBar">
+        <Tabs
+          className="pageTabs"
+          label="Разделы пространства"
+          options={tabs.map(({ id, label, Count }) => ({ value: id, label, count: <Count {...facts} /> }))}
+          value={shown}
+          onChange={(tab) => setChoice({ tab, panel })}
+        />
+      </div>
+      {roster.loaded ? (
+        tabs
+          .filter(({ id }) => visited.includes(id))
+          .map((tab) => (
+            <Activity key={tab.id} mode={tab.id === shown ? "visible" : "hidden"}>
+              <TabPanel tab={tab} facts={facts} />
+            </Activity>
+          ))
+      ) : (
+        <div className="adminBody">
+          <SectionStatus
+            waitingText="Загрузка пространства…"
+            error={roster.error}
+            retryLabel="Повторить загрузку"
+            onRetry={roster.retry}
+          />
+        </div>
+      )}
+    </AdminPage>
+  );
+}
+
+function TabPanel({ tab: { label, load, Section }, facts }: { tab: SpaceTab; facts: SpaceFacts }) {
+  const { loaded, error, retry } = useLazySectionLoad(load?.run, facts.spaceId);
+  return (
+    <div className="adminBody" role="tabpanel" aria-label={label}>
+      {loaded || !load ? (
+        <Section {...facts} />
+      ) : (
+        <SectionStatus waitingText={load.waitingText} retryLabel={load.retryLabel} error={error} onRetry={retry} />
+      )}
+    </div>
+  );
+}

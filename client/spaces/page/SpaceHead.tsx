@@ -1,0 +1,147 @@
+import { useRef, useState, type KeyboardEvent } from "react";
+import { PhotoPicker } from "../../chats/group/PhotoPicker.tsx";
+import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
+import { memberCountText } from "../../conversations/display/conversationTexts.ts";
+import { useViewer } from "../../conversations/display/viewer.ts";
+import { Avatar } from "../../core/avatars/Avatar.tsx";
+import { normalizeProfilePhoto } from "../../core/media/profilePhoto.ts";
+import { RowMenu } from "../../look/administration/RecordRow.tsx";
+import { Button } from "../../look/controls/Button.tsx";
+import { IconButton } from "../../look/controls/IconButton.tsx";
+import { ArrowLeftGlyph, SignOutGlyph, TrashGlyph } from "../../look/icons/glyphs.ts";
+import { MenuItem } from "../../look/overlays/Menu.tsx";
+import { useApp } from "../../runtime/context.ts";
+import { DeleteSpaceDialog } from "../lifecycle/DeleteSpaceDialog.tsx";
+import { handleLeaveSpace } from "../lifecycle/spaceLifecycle.ts";
+import { ROLE_NAMES } from "../members/memberRules.ts";
+import { shownSpaceId } from "../spaceState.ts";
+import type { SpaceFacts } from "./useSpaceFacts.ts";
+
+export function SpaceHead({ space, members, role, isManager, busy, roster }: SpaceFacts) {
+  const app = useApp();
+  const { spaceActions } = app.do;
+  const viewer = useViewer();
+  const [deleting, setDeleting] = useState(false);
+  // Null outside an edit. A refused title stays in its field, and so does one whose author has lost the right to it.
+  const [draft, setDraft] = useState<string | null>(null);
+  const { preview, upload } = usePhotoUpload(space.id);
+  const toggle = useRef<HTMLButtonElement>(null);
+  const editing = draft !== null;
+  const avatarSrc = preview ?? userAvatarSrc(space, viewer);
+
+  function stop() {
+    setDraft(null);
+    toggle.current?.focus();
+  }
+
+  async function save() {
+    if (!draft?.trim()) return;
+    if (draft === space.title || (await spaceActions.handleSaveSpaceTitle(draft))) stop();
+  }
+
+  function handleKey(event: KeyboardEvent) {
+    if (event.nativeEvent.isComposing) return;
+    if (event.key === "Escape") stop();
+    if (event.key !== "Enter") return;
+    // The focus may move to the toggle while the key is still down.
+    event.preventDefault();
+    void save();
+  }
+
+  return (
+    <header className="pageHead pageHead-place canvas">
+      <IconButton icon={ArrowLeftGlyph} label="Назад к списку" onClick={app.do.navigation.closeDetailsPanel} />
+      {editing ? (
+        <PhotoPicker
+          label="Фото пространства"
+          kind="space"
+          title={space.title}
+          src={avatarSrc}
+          disabled={busy}
+          onFile={(file) => void upload(file)}
+        />
+      ) : (
+        <Avatar kind="space" title={space.title} src={avatarSrc} />
+      )}
+      <div className="pageTitle">
+        {editing ? (
+          <input
+            className="input"
+            aria-label="Название пространства"
+            autoComplete="off"
+            autoFocus
+            readOnly={busy}
+            value={draft}
+            onChange={(event) => setDraft(event.target.value)}
+            onKeyDown={handleKey}
+          />
+        ) : (
+          <h2>{space.title}</h2>
+        )}
+        <p>Пространство</p>
+        <p>{roster.loaded ? `${memberCountText(members.length)} · ${ROLE_NAMES[role]}` : "…"}</p>
+      </div>
+      <div className="pageActions">
+        {(isManager || editing) && (
+          <Button ref={toggle} disabled={busy} onClick={editing ? stop : () => setDraft(space.title)}>
+            {editing ? "Готово" : "Редактировать"}
+          </Button>
+        )}
+        <RowMenu label="Дополнительные действия" menuLabel="Действия пространства" disabled={busy}>
+          {role === "owner" ? (
+            <MenuItem icon={TrashGlyph} danger onSelect={() => setDeleting(true)}>
+              Удалить пространство
+            </MenuItem>
+          ) : (
+            <MenuItem icon={SignOutGlyph} danger onSelect={() => void handleLeaveSpace(app, space.id)}>
+              Покинуть пространство
+            </MenuItem>
+          )}
+        </RowMenu>
+      </div>
+      {editing && (
+        <div className="buttonRow spaceEditActions">
+          {avatarSrc && (
+            <Button
+              variant="quiet"
+              className="spacePhotoRemoval"
+              disabled={busy}
+              onClick={() => void spaceActions.handleDeleteSpacePhoto()}
+            >
+              Удалить фото
+            </Button>
+          )}
+          <Button variant="quiet" disabled={busy} onClick={stop}>
+            Отмена
+          </Button>
+          <Button variant="primary" disabled={busy || !draft.trim()} onClick={() => void save()}>
+            Сохранить
+          </Button>
+        </div>
+      )}
+      {deleting && <DeleteSpaceDialog space={space} onClose={() => setDeleting(false)} />}
+    </header>
+  );
+}
+
+/** The chosen photo shows while it uploads, and no longer: a refused one must not pass for the space's. */
+function usePhotoUpload(spaceId: string) {
+  const app = useApp();
+  const { status, spaceActions } = app.do;
+  const [preview, setPreview] = useState<string>();
+
+  async function upload(file: File) {
+    const photo = await status
+      .whileBusy(() => normalizeProfilePhoto(file))
+      .catch((error: unknown) => status.showError(error, "Не удалось подготовить изображение"));
+    if (!photo || shownSpaceId(app) !== spaceId) return;
+    const address = URL.createObjectURL(photo);
+    setPreview(address);
+    await spaceActions.handleUpdateSpacePhoto(photo).finally(() => {
+      setPreview(undefined);
+      URL.revokeObjectURL(address);
+    });
+  }
+
+  return { preview, upload };
+}

@@ -1,0 +1,153 @@
+import { memberSelection } from "../chats/picker/memberSelection.ts";
+import { openConversation } from "../conversations/history/openConversation.ts";
+import { returnContext } from "../conversations/opening/returnContext.ts";
+import {
+  apiAddSpaceGroupMembers,
+  apiAddSpaceMembers,
+  apiBecomeSpaceGroupAdmin,
+  apiDeleteSpacePhoto,
+  apiRemoveSpaceMember,
+  apiSetSpaceGroupMemberRole,
+  apiSetSpaceMemberRole,
+  apiTakeSpaceGroupOwnership,
+  apiUpdateSpace,
+  apiUploadSpacePhoto,
+} from "../core/endpoints/spaces.ts";
+import { hasErrorStatus } from "../core/requests/ApiRequestError.ts";
+import { navigation } from "../frame/navigation/navigationState.ts";
+import { statusLine } from "../frame/status/statusLine.ts";
+import type { SpaceSettingsTab, SpaceSnapshot } from "../records/space.ts";
+import type { AppRuntime } from "../runtime/runtime.ts";
+import { currentLogin, currentUserId } from "../session/login.ts";
+import { applySpaceSnapshot, expectSpaceGroup, spaceFetches, withSpaceSnapshotCapture } from "./spaceSnapshot.ts";
+import { shownSpaceId } from "./spaceState.ts";
+
+type GivenRole = "admin" | "member";
+
+/** What can be done to the space whose page is open. Each tells whether it was done; a failure is in the error line. */
+export interface SpaceActions {
+  handleSaveSpaceTitle(title: string): Promise<boolean>;
+  handleUpdateSpacePhoto(file: File): Promise<boolean>;
+  handleDeleteSpacePhoto(): Promise<boolean>;
+  /** Adds those who are picked to the picker's space or group, and returns to the space's page. */
+  addPickedMembers(): Promise<boolean>;
+  handleSetSpaceMemberRole(userId: string, role: GivenRole): Promise<boolean>;
+  handleRemoveSpaceMember(userId: string): Promise<boolean>;
+  handleTakeSpaceGroupOwnership(conversationId: string): Promise<boolean>;
+  handleBecomeSpaceGroupAdmin(conversationId: string): Promise<boolean>;
+  handleSetSpaceGroupMemberRole(conversationId: string, userId: string, role: GivenRole): Promise<boolean>;
+  /** The chat with a member or an agent, whose header leads back to that tab. */
+  openChatFromSpace(userId: string, tab: SpaceSettingsTab): Promise<boolean>;
+}
+
+declare module "../runtime/runtime.ts" {
+  interface Handlers {
+    spaceActions: SpaceActions;
+  }
+}
+
+type Change = (token: string, spaceId: string) => Promise<SpaceSnapshot>;
+
+export function createSpaceActions(app: AppRuntime): SpaceActions {
+  const { status } = app.do;
+  const shownPanel = () => app.slice(navigation).get().detailsPanel;
+
+  async function changeSpace(failureText: string, change: Change, groupId?: string): Promise<boolean> {
+    const [login, spaceId] = [currentLogin(app), shownSpaceId(app)];
+    // A second press may come before the buttons have been disabled.
+    if (!login || !spaceId || app.slice(statusLine).get().busy) return false;
+    const listGroup = groupId ? expectSpaceGroup(app, groupId) : undefined;
+    status.setErrorText("");
+    try {
+      const snapshot = await status.whileBusy(() =>
+        withSpaceSnapshotCapture(app, () => change(login.accessToken, spaceId)),
+      );
+      if (!login.isCurrent()) return false;
+      app.resource(spaceFetches).changes++;
+      applySpaceSnapshot(app, snapshot);
+      listGroup?.(snapshot);
+      return true;
+    } catch (error) {
+      if (!login.isCurrent()) return false;
+      status.showFailedAction(error, failureText);
+      // The page has offered something that the server no longer allows, so it is behind.
+      if (hasErrorStatus(error, 403, 404, 409)) void app.do.spaceFollowing.followSpace(spaceId);
+      return false;
+    }
+  }
+
+  return {
+    handleSaveSpaceTitle: (title) =>
+      changeSpace("Не удалось обновить пространство", (token, id) => apiUpdateSpace(token, id, { title })),
+
+    handleUpdateSpacePhoto: (file) =>
+      changeSpace("Не удалось обновить фото пространства", (token, id) => apiUploadSpacePhoto(token, id, file)),
+
+    handleDeleteSpacePhoto: () => changeSpace("Не удалось удалить фото пространства", apiDeleteSpacePhoto),
+
+    async addPickedMembers() {
+      const selection = app.slice(memberSelection);
+      const ids = selection.get().selectedGroupMembers.map(({ id }) => id);
+      const picker = shownPanel();
+      if (ids.length === 0 || (picker?.type !== "space-add-members" && picker?.type !== "space-group-add-members"))
+        return false;
+      const groupId = "conversationId" in picker ? picker.conversationId : undefined;
+      const added = await (groupId
+        ? changeSpace(
+            "Не удалось добавить участников в группу пространства",
+            (token, id) => apiAddSpaceGroupMembers(token, id, groupId, ids),
+            groupId,
+          )
+        : changeSpace("Не удалось добавить участников в пространство", (token, id) =>
+            apiAddSpaceMembers(token, id, ids),
+          ));
+      if (added && shownPanel() === picker) {
+        selection.set(memberSelection.initial());
+        app.do.spaces.openSpaceSettings(picker.spaceId, groupId ? "groups" : "members");
+      }
+      return added;
+    },
+
+    handleSetSpaceMemberRole: (userId, role) =>
+      changeSpace("Не удалось обновить роль участника пространства", (token, id) =>
+        apiSetSpaceMemberRole(token, id, userId, role),
+      ),
+
+    handleRemoveSpaceMember: (userId) =>
+      changeSpace("Не удалось удалить участника из пространства", (token, id) =>
+        apiRemoveSpaceMember(token, id, userId),
+      ),
+
+    handleTakeSpaceGroupOwnership: (groupId) =>
+      changeSpace(
+        "Не удалось взять ownership группы",
+        (token, id) => apiTakeSpaceGroupOwnership(token, id, groupId),
+        groupId,
+      ),
+
+    handleBecomeSpaceGroupAdmin: (groupId) =>
+      changeSpace(
+        "Не удалось присоединиться к чату",
+        (token, id) => apiBecomeSpaceGroupAdmin(token, id, groupId),
+        groupId,
+      ),
+
+    handleSetSpaceGroupMemberRole: (groupId, userId, role) =>
+      changeSpace(
+        "Не удалось обновить роль участника группы пространства",
+        (token, id) => apiSetSpaceGroupMemberRole(token, id, groupId, userId, role),
+        groupId,
+      ),
+
+    async openChatFromSpace(userId, tab) {
+      const spaceId = shownSpaceId(app);
+      if (userId === currentUserId(app) || !(await app.do.opening.openDirectChat(userId))) return false;
+      const conversationId = app.slice(openConversation).get().activeConversationId;
+      if (spaceId)
+        app
+          .slice(returnContext)
+          .set({ ...returnContext.initial(), spaceReturnTarget: { spaceId, conversationId, tab } });
+      return true;
+    },
+  };
+}

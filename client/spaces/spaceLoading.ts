@@ -1,0 +1,29 @@
+import { apiGetSpace, apiListSpaceGroups, apiListSpaceMembers } from "../core/endpoints/spaces.ts";
+import type { SpaceSnapshot } from "../records/space.ts";
+import type { AppRuntime } from "../runtime/runtime.ts";
+import { currentLogin } from "../session/login.ts";
+import { applySpaceSnapshot, spaceFetches, withSpaceSnapshotCapture } from "./spaceSnapshot.ts";
+
+/** Rejects, for the page to say why. An aborted load changes nothing. */
+export type SpaceLoader = (app: AppRuntime, spaceId: string, signal: AbortSignal) => Promise<void>;
+
+export const loadWholeSpace = loaderOf(apiGetSpace);
+
+export const loadSpaceRoster = loaderOf(apiListSpaceMembers);
+
+export const loadSpaceGroupsSection = loaderOf(async (token, spaceId, signal) => {
+  const { space, groups = [], channels = [] } = await apiListSpaceGroups(token, spaceId, signal);
+  return { space, groups, channels };
+});
+
+function loaderOf(read: (token: string, spaceId: string, signal: AbortSignal) => Promise<SpaceSnapshot>): SpaceLoader {
+  return async function load(app, spaceId, signal): Promise<void> {
+    const login = currentLogin(app);
+    if (!login) return;
+    const { changes } = app.resource(spaceFetches);
+    const answer = await withSpaceSnapshotCapture(app, () => read(login.accessToken, spaceId, signal));
+    if (signal.aborted || !login.isCurrent()) return;
+    if (changes === app.resource(spaceFetches).changes) applySpaceSnapshot(app, answer);
+    else await load(app, spaceId, signal);
+  };
+}

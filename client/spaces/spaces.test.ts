@@ -1,0 +1,161 @@
+import { describe, expect, test } from "vitest";
+import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
+import { BANK_SPACE_ID } from "../../platform/messenger/sample/groupScripts.ts";
+import { groupsFeature } from "../chats/group/feature.ts";
+import { groupDetailsState } from "../chats/group/groupState.ts";
+import { memberSelection } from "../chats/picker/memberSelection.ts";
+import { findSpace, spaceList } from "../conversations/list/conversationList.ts";
+import { startClient, startServer, until } from "../conversations/testing/runningClient.ts";
+import { navigation } from "../frame/navigation/navigationState.ts";
+import { statusLine } from "../frame/status/statusLine.ts";
+import type { ConversationSummary } from "../records/conversation.ts";
+import type { SpaceSnapshot } from "../records/space.ts";
+import { spacesFeature } from "./feature.ts";
+import { openSpaceGroupFromSettings } from "./groups/groupOpeners.ts";
+import { findGroupEntry, orderedGroups } from "./groups/groupRules.ts";
+import { handleDeleteSpace } from "./lifecycle/spaceLifecycle.ts";
+import { openSpacePicker } from "./members/openSpacePicker.ts";
+import { loadSpaceGroupsSection, loadSpaceRoster } from "./spaceLoading.ts";
+import { openSpace } from "./spaceState.ts";
+
+const { pavel, marina, olga, anna, sergey } = PEOPLE;
+const BANK = `/v1/spaces/${BANK_SPACE_ID}`;
+const { signal } = new AbortController();
+
+async function withSpacePage(personId: string = pavel.id) {
+  const { server } = await startServer();
+  const client = await startClient(server, { personId });
+  const { app } = client;
+  app.add(groupsFeature);
+  app.add(spacesFeature);
+  app.do.spaces.openSpaceSettings(BANK_SPACE_ID);
+  await loadSpaceRoster(app, BANK_SPACE_ID, signal);
+  return {
+    ...client,
+    server,
+    snapshot: () => app.slice(openSpace).get().spaceSnapshot,
+    place: () => app.slice(navigation).get(),
+    errorText: () => app.slice(statusLine).get().errorText,
+  };
+}
+
+describe("the open space", () => {
+  test("groups renamed, made and lost during two loads are laid over both answers", async () => {
+    const { app, server, list, snapshot } = await withSpacePage();
+    // With its listener loaded, the news comes before the answers.
+    await app.do.spaceFollowing.followGroup("", null);
+    const held = server.faults.hold("GET /v1/spaces/:id/groups");
+    const loads = [1, 2].map(() => loadSpaceGroupsSection(app, BANK_SPACE_ID, signal));
+    await held.next();
+    await held.next();
+    await server.request(anna.id, `PATCH /v1/conversations/${CHATS.duty.id}/group`, { title: "Ночная смена" });
+    await server.request(sergey.id, `DELETE /v1/conversations/${CHATS.committee.id}/members/${pavel.id}`);
+    const made = await server.request<ConversationSummary>(olga.id, "POST /v1/conversations/channel", {
+      title: "Дизайн",
+      space_id: BANK_SPACE_ID,
+      space_group_visibility: "public",
+    });
+    await until(() => list().byId.has(made.id));
+    held.remove();
+    await Promise.all(loads);
+
+    const titles = orderedGroups(snapshot()).map(({ conversation }) => conversation.title);
+    expect(titles).toEqual(expect.arrayContaining(["Ночная смена", "Дизайн", CHATS.news.title]));
+    expect(titles).not.toContain(CHATS.committee.title);
+    expect(titles).not.toContain(CHATS.duty.title);
+  });
+
+  test("a late roster undoes no change, and a late change is not shown on another space's page", async () => {
+    const { app, server, snapshot } = await withSpacePage();
+    const roster = server.faults.hold("GET /v1/spaces/:id/members", { times: 1 });
+    const loading = loadSpaceRoster(app, BANK_SPACE_ID, signal);
+    await roster.next();
+    await app.do.spaceActions.handleRemoveSpaceMember(olga.id);
+    roster.remove();
+    await loading;
+    expect(snapshot()?.members?.map(({ user_id }) => user_id)).not.toContain(olga.id);
+
+    const { space } = await server.request<SpaceSnapshot>(pavel.id, "POST /v1/spaces", { title: "Филиал" });
+    const rename = server.faults.hold("PATCH /v1/spaces/:id");
+    const saving = app.do.spaceActions.handleSaveSpaceTitle("Банк");
+    await rename.next();
+    app.do.spaces.openSpaceSettings(space.id);
+    await loadSpaceRoster(app, space.id, signal);
+    rename.remove();
+    await saving;
+    expect([snapshot()?.space.title, findSpace(app, BANK_SPACE_ID)?.title]).toEqual(["Филиал", "Банк"]);
+  });
+
+  test("a lost connection keeps the picked people and says so; a double press sends once", async () => {
+    const { app, server, place, errorText } = await withSpacePage();
+    const ADD = "POST /v1/spaces/:id/members";
+    await app.do.spaceActions.handleRemoveSpaceMember(olga.id);
+    openSpacePicker(app, BANK_SPACE_ID);
+    app.slice(memberSelection).set({ selectedGroupMembers: [{ id: olga.id, label: olga.name }] });
+    const cut = server.faults.drop(ADD);
+    await app.do.spaceActions.addPickedMembers();
+    expect(errorText()).toContain("Не удалось добавить участников в пространство");
+    cut.remove();
+    const before = server.requests(ADD).length;
+    await Promise.all([app.do.spaceActions.addPickedMembers(), app.do.spaceActions.addPickedMembers()]);
+    expect(server.requests(ADD)).toHaveLength(before + 1);
+    expect(place().detailsPanel?.type).toBe("space-details");
+  });
+
+  test("an administrator follows a new title and a lost role, and loses the last space with its page", async () => {
+    const { app, server, list, snapshot, place } = await withSpacePage(marina.id);
+    await server.request(pavel.id, `PATCH ${BANK}`, { title: "Банк" });
+    await server.request(pavel.id, `PATCH ${BANK}/members/${marina.id}`, { role: "member" });
+    await until(() => snapshot()?.current_user_role === "member" && findSpace(app, BANK_SPACE_ID)?.title === "Банк");
+    await server.request(pavel.id, `DELETE ${BANK}/members/${marina.id}`);
+    await until(() => app.slice(spaceList).get().spaces.length === 0);
+    expect(place()).toMatchObject({ detailsPanel: null, sidebarScope: null });
+    expect(list().byId.has(CHATS.launch.id)).toBe(false);
+  });
+
+  test("a group that is only managed is followed, and stays out of the chat list until it is joined", async () => {
+    const { app, server, list, snapshot } = await withSpacePage(marina.id);
+    await loadSpaceGroupsSection(app, BANK_SPACE_ID, signal);
+    await server.request(anna.id, `PATCH /v1/conversations/${CHATS.duty.id}/group`, { title: "Ночная смена" });
+    await until(() => findGroupEntry(snapshot(), CHATS.duty.id)?.conversation.title === "Ночная смена");
+    const entry = findGroupEntry(snapshot(), CHATS.duty.id);
+    expect(entry?.conversation).not.toHaveProperty("last_message_preview");
+    if (entry) openSpaceGroupFromSettings(app, BANK_SPACE_ID, entry);
+    await until(() => app.slice(groupDetailsState).get().groupDetails?.members?.length);
+    expect(list().byId.has(CHATS.duty.id)).toBe(false);
+    await app.do.groupActions.joinSpaceChatSelf();
+    expect(list().byId.get(CHATS.duty.id)?.role).toBe("admin");
+  });
+
+  test("a deletion whose answer was lost ends well at the next press", async () => {
+    const { app, server, list, place } = await withSpacePage();
+    const cut = server.faults.drop("POST /v1/spaces/:id/delete", { lose: "answer" });
+    await expect(handleDeleteSpace(app, BANK_SPACE_ID)).rejects.toThrow(Error);
+    cut.remove();
+    await handleDeleteSpace(app, BANK_SPACE_ID);
+    expect([findSpace(app, BANK_SPACE_ID), place().detailsPanel]).toEqual([undefined, null]);
+    expect(list().conversations.filter(({ space_id }) => space_id === BANK_SPACE_ID)).toEqual([]);
+  });
+});
+
+test("the server refuses what a role does not allow", async () => {
+  const { server } = await startServer();
+  const duty = `${BANK}/groups/${CHATS.duty.id}`;
+  const refused = [
+    [olga, `PATCH ${BANK}`, { title: "Моё" }, 403],
+    [olga, `POST ${BANK}/members`, { user_ids: [] }, 403],
+    [olga, `DELETE ${BANK}/members/${anna.id}`, undefined, 403],
+    [olga, `GET ${duty}`, undefined, 404],
+    [olga, `GET /v1/conversations/${CHATS.duty.id}/group`, undefined, 404],
+    [anna, `POST ${BANK}/groups/${CHATS.launch.id}/become-admin`, undefined, 403],
+    [marina, `PATCH ${BANK}/members/${olga.id}`, { role: "admin" }, 403],
+    [marina, `DELETE ${BANK}/members/${pavel.id}`, undefined, 403],
+    [marina, `POST ${BANK}/delete`, undefined, 403],
+    [marina, `POST ${duty}/take-ownership`, undefined, 403],
+    [marina, `PATCH ${duty}/members/${anna.id}`, { role: "member" }, 403],
+    [pavel, `POST ${BANK}/leave`, undefined, 409],
+  ] as const;
+  for (const [person, route, body, status] of refused) {
+    await expect(server.request(person.id, route, body), route).rejects.toMatchObject({ status });
+  }
+});

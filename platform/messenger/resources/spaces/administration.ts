@@ -1,0 +1,173 @@
+import { randomUUID } from "node:crypto";
+import { preferencesOf } from "../../accounts/ownProfile.ts";
+import { setPhoto, uploadedPhoto } from "../../accounts/photos.ts";
+import { userById } from "../../accounts/users.ts";
+import { announceGroupDetails, audience, tellConversation } from "../../chats/announcements.ts";
+import { addMember } from "../../chats/membership.ts";
+import { Refusal } from "../../http/replies.ts";
+import type { SignedRequest } from "../../http/router.ts";
+import type { Messenger } from "../../messenger.ts";
+import type { StoredSpace, User } from "../../organisation.ts";
+import { dismissMember, titleOf } from "../groups/groupRules.ts";
+import { rosterRecord, snapshotRecord, spaceGroups, spaceRecord } from "./spaceRecords.ts";
+import { callerSpace, requireSpaceManager, requireSpaceOwner, tellSpace } from "./spaceRules.ts";
+
+export function suspendSpace(messenger: Messenger, spaceId: string): void {
+  const space = messenger.organisation.spaces.get(spaceId);
+  if (!space) throw new Error(`There is no space ${spaceId}`);
+  space.suspended = true;
+  tellSpace(messenger, space, "space.folders.updated");
+}
+
+/** A space itself and who is in it. */
+export function spaceAdministration(messenger: Messenger): void {
+  const { organisation } = messenger;
+
+  /** Who sees which folder follows from the space and its roles, so this is how devices learn of either. */
+  const announceSpace = (space: StoredSpace, userIds?: Iterable<string>) =>
+    tellSpace(messenger, space, "space.folders.updated", {}, userIds);
+
+  function managerRoute(pattern: string, change: (space: StoredSpace, request: SignedRequest) => void): void {
+    messenger.route(pattern, (request) => {
+      const space = callerSpace(organisation, request);
+      requireSpaceManager(space, request.user.id);
+      change(space, request);
+      announceSpace(space);
+      return snapshotRecord(organisation, space, request.user);
+    });
+  }
+
+  function admit(space: StoredSpace, users: User[]) {
+    const newcomers = users.filter(({ id }) => !space.roles.has(id));
+    for (const { id } of newcomers) space.roles.set(id, "member");
+    for (const group of spaceGroups(organisation, space).filter(({ isPublic }) => isPublic)) {
+      const joining = newcomers.filter(({ id, isVirtual }) => !isVirtual && !group.members.has(id));
+      for (const user of joining) addMember(group, user);
+      for (const member of joining.flatMap(({ id }) => group.members.get(id) ?? [])) {
+        member.muted = preferencesOf(messenger, member.user).mute_new_public_space_groups;
+        tellConversation(messenger, { conversation: group, member }, "conversation.created");
+      }
+      announceGroupDetails(messenger, group);
+    }
+  }
+
+  /** The groups that the leaver owned go to the owner of the space. */
+  function dismiss(space: StoredSpace, userId: string) {
+    space.roles.delete(userId);
+    for (const conversation of spaceGroups(organisation, space)) {
+      const member = conversation.members.get(userId);
+      if (!member) continue;
+      dismissMember(messenger, { conversation, member });
+      if (member.role === "owner") {
+        addMember(conversation, userById(organisation, space.ownerId));
+        const heir = conversation.members.get(space.ownerId);
+        if (heir) heir.role = "owner";
+      }
+      announceGroupDetails(messenger, conversation);
+    }
+    announceSpace(space, [userId]);
+  }
+
+  function otherMember(space: StoredSpace, { user, param }: SignedRequest): string {
+    const id = param("user");
+    if (!space.roles.has(id)) throw new Refusal(404, "member_not_found", "Этот человек уже не участник пространства.");
+    if (id === space.ownerId || id === user.id) {
+      throw new Refusal(403, "forbidden", "С владельцем пространства и с собой этого сделать нельзя.");
+    }
+    return id;
+  }
+
+  /** Every chat of the space bears its title and photo. */
+  function announceLook(space: StoredSpace) {
+    for (const group of spaceGroups(organisation, space)) {
+      for (const seat of audience(messenger, group)) tellConversation(messenger, seat);
+    }
+  }
+
+  messenger.route("GET /v1/spaces", ({ user }) => ({
+    spaces: [...organisation.spaces.values()].filter(({ roles }) => roles.has(user.id)).map(spaceRecord),
+  }));
+
+  messenger.route("POST /v1/spaces", ({ user, body }) => {
+    const members = body.texts("member_ids").map((id) => userById(organisation, id));
+    const space: StoredSpace = {
+      id: randomUUID(),
+      title: titleOf(body),
+      description: "",
+      ownerId: user.id,
+      createdAt: Date.now(),
+      photoVersion: 0,
+      roles: new Map([[user.id, "owner"]]),
+      folders: [],
+    };
+    organisation.spaces.set(space.id, space);
+    admit(space, members);
+    announceSpace(space);
+    return snapshotRecord(organisation, space, user);
+  });
+
+  messenger.route("GET /v1/spaces/:id", (request) =>
+    snapshotRecord(organisation, callerSpace(organisation, request), request.user),
+  );
+
+  messenger.route("GET /v1/spaces/:id/members", (request) =>
+    rosterRecord(organisation, callerSpace(organisation, request), request.user),
+  );
+
+  managerRoute("PATCH /v1/spaces/:id", (space, { body }) => {
+    if (body.has("title")) space.title = titleOf(body);
+    if (body.has("description")) space.description = body.text("description");
+    announceLook(space);
+  });
+
+  managerRoute("PUT /v1/spaces/:id/photo", (space, { body }) => {
+    setPhoto(space, uploadedPhoto(messenger.files, body));
+    announceLook(space);
+  });
+
+  managerRoute("DELETE /v1/spaces/:id/photo", (space) => {
+    setPhoto(space, undefined);
+    announceLook(space);
+  });
+
+  managerRoute("POST /v1/spaces/:id/members", (space, { body }) =>
+    admit(
+      space,
+      body.texts("user_ids").map((id) => userById(organisation, id)),
+    ),
+  );
+
+  managerRoute("PATCH /v1/spaces/:id/members/:user", (space, request) => {
+    requireSpaceOwner(space, request.user.id);
+    const role = request.body.text("role");
+    if (role !== "admin" && role !== "member") throw new Refusal(400, "invalid_role", "Такой роли нет.");
+    space.roles.set(otherMember(space, request), role);
+  });
+
+  managerRoute("DELETE /v1/spaces/:id/members/:user", (space, request) => dismiss(space, otherMember(space, request)));
+
+  messenger.route("POST /v1/spaces/:id/leave", (request) => {
+    const space = callerSpace(organisation, request);
+    if (space.ownerId === request.user.id) {
+      throw new Refusal(
+        409,
+        "owner_cannot_leave",
+        "Владелец не может покинуть пространство: его можно только удалить.",
+      );
+    }
+    dismiss(space, request.user.id);
+    announceSpace(space);
+    return { space: spaceRecord(space) };
+  });
+
+  messenger.route("POST /v1/spaces/:id/delete", (request) => {
+    const space = callerSpace(organisation, request);
+    requireSpaceOwner(space, request.user.id);
+    for (const conversation of spaceGroups(organisation, space)) {
+      for (const member of conversation.members.values()) dismissMember(messenger, { conversation, member });
+    }
+    organisation.spaces.delete(space.id);
+    announceSpace(space);
+    return { space: spaceRecord(space) };
+  });
+}
