@@ -9,6 +9,7 @@ import { applyLocalCallMedia, mergeCall, withInvitationResolved, type LocalCallM
 import { callActions, calls, isLiveCall } from "./callState.ts";
 import { callTitle } from "./callTexts.ts";
 import { closeCallPanel } from "./callView.ts";
+import { ownInvitationGeneration } from "./ringingRules.ts";
 
 export const localCallMedia = defineResource("localCallMedia", "account", () => new Map<string, LocalCallMedia>());
 const invitations = defineResource("callInvitations", "account", () => new CallInvitationTracker());
@@ -16,11 +17,16 @@ const invitations = defineResource("callInvitations", "account", () => new CallI
 /** The one door for every snapshot of a call, whether an event, a reply or a poll has brought it. */
 export function upsertCallSnapshot(app: AppRuntime, snapshot: Call): void {
   const userId = currentUserId(app);
-  const stored = app.slice(calls).get().callsById[snapshot.id];
+  let stored = app.slice(calls).get().callsById[snapshot.id];
   // A reply that was on its way while the call ended must not bring it back.
   if (stored && isFinishedCall(stored) && isLiveCall(snapshot)) return;
   if (!app.resource(invitations).acceptSnapshot(snapshot, userId)) return;
   const outcome = invitationOutcomeReceipt(snapshot, userId);
+  // The server may have dropped this device, say while it slept. Its earlier answer is no answer to a new invitation.
+  if (stored && !outcome && invitationNumber(snapshot, userId) > invitationNumber(stored, userId)) {
+    app.resource(localCallMedia).delete(snapshot.id);
+    stored = { ...stored, join_token: "", current_device_state: undefined };
+  }
   const isResolved = outcome && app.resource(invitations).resolve(outcome);
 
   const incoming = applyLocalCallMedia(snapshot, app.resource(localCallMedia).get(snapshot.id), userId, getDeviceId());
@@ -56,6 +62,10 @@ export async function readCall(app: AppRuntime, callId: string, login: Login, si
 
 export function isSameJson(one: unknown, other: unknown): boolean {
   return JSON.stringify(one) === JSON.stringify(other);
+}
+
+function invitationNumber(call: Call, userId: string): number {
+  return ownInvitationGeneration(call, userId) ?? 1;
 }
 
 function storeCall(app: AppRuntime, call: Call): void {

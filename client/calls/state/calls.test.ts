@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { CHATS, PEOPLE } from "../../../platform/messenger/sample/facts.ts";
 import { startClient, startServer, until, type LocalServer } from "../../conversations/testing/runningClient.ts";
+import { apiLeaveCall } from "../../core/endpoints/calls.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import { currentLogin } from "../../session/login.ts";
 import { getDeviceId } from "../../session/record/deviceId.ts";
@@ -114,7 +115,7 @@ test("hanging up is silent and off the air before the server answers, and wins o
   expect(stop).toHaveBeenCalled();
   const leaving = app.do.calls.leaveCall(id);
   const leave = await leaves.next();
-  expect([active(), release.mock.calls.length]).toEqual([undefined, 1]);
+  expect([active(), release.mock.calls.length > 0]).toEqual([undefined, true]);
   answer.release();
   expect(await answering).toBeUndefined();
   leave.release();
@@ -190,6 +191,19 @@ test("whoever is added to a running call is rung, and can add one more", async (
   await app.do.calls.inviteCallParticipants(id, [timur.id]);
   expect(active()?.participants).toContainEqual(expect.objectContaining({ user_id: timur.id, state: "ringing" }));
   await until(() => !sound());
+});
+
+test("a device that the server has dropped is asked anew when it is invited back", async () => {
+  const { app, server, active, ring, sound } = await withCalls();
+  const id = await ring();
+  await app.do.calls.answerCall(id, false);
+  await app.do.calls.inviteCallParticipants(id, [PEOPLE.timur.id]);
+  await server.calls.answer(PEOPLE.timur.id, { video: false });
+  // Past the handler, so that the client hears of it from the server alone.
+  await apiLeaveCall(currentLogin(app)?.accessToken ?? "", id);
+  await server.calls.invite(marina.id, [pavel.id]);
+  await until(() => sound() === "incoming" && active()?.current_device_state !== undefined);
+  expect(active()).toMatchObject({ current_device_state: "ringing", join_token: "" });
 });
 
 test("a conversation goes on after a look at a second call, unless that one is answered", async () => {

@@ -38,6 +38,8 @@ export interface CallRoomInput {
   liveKitUrl: string;
   configurationPending?: boolean;
   configurationError?: string;
+  /** The user wants to connect again, and there is no address to connect to. */
+  onConfigurationRetry?: () => unknown;
   resumeMedia?: ResumeMediaRequest;
   onResumeMediaApplied?: (key: string) => void;
   visibleVideoIdentities?: readonly string[];

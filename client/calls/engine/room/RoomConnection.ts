@@ -55,6 +55,7 @@ export class RoomConnection {
 
   readonly retry = (): void => {
     if (!this.#host.joined) return;
+    if (!this.address) this.#host.input.onConfigurationRetry?.();
     this.#usedRetries.delete("signalling");
     this.#closeRoom();
     this.#host.clearError();

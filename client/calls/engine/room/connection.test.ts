@@ -1,5 +1,5 @@
 import { ConnectionError, ConnectionState } from "livekit-client";
-import { describe, expect, test } from "vitest";
+import { describe, expect, test, vi } from "vitest";
 import { CONFERENCE, endpointOf, ME, type ScriptedCall, scriptedCall } from "../testing/scriptedCall.ts";
 import { releaseAllCallRooms, releaseParkedCallRoom } from "./callRoomRegistry.ts";
 
@@ -36,10 +36,13 @@ describe("joining", () => {
   });
 
   test("waits for the configuration, and says so when there is none", async () => {
-    const call = await scriptedCall({ liveKitUrl: "", configurationPending: true });
+    const onConfigurationRetry = vi.fn();
+    const call = await scriptedCall({ liveKitUrl: "", configurationPending: true, onConfigurationRetry });
     expect(call.handle).toMatchObject({ roomState: "connecting", mediaError: "Загружаем настройки соединения…" });
     await call.update({ configurationPending: false, configurationError: "Нет связи" });
     expect(call.handle).toMatchObject({ roomState: "failed", mediaError: "Нет связи" });
+    call.handle.retryConnection();
+    expect(onConfigurationRetry).toHaveBeenCalledOnce();
     await call.update({ liveKitUrl: "ws://localhost:7880" });
     expect(call.handle).toMatchObject({ roomState: "connecting", mediaError: "" });
     expect(call.room.address).toBe("wss://velmo.example:7880/");

@@ -14,7 +14,7 @@ import { callStatusText, miniControlsState, pickFeaturedTile } from "./miniCallR
 import { useMiniCallRoom, useMiniPreview } from "./useMiniCallRoom.ts";
 import "./DesktopMiniCallWindow.css";
 
-type Send = (action: CallAction) => () => void;
+type Send = (action: CallAction, turnOn?: boolean) => () => void;
 
 /** A page of its own. The call lives in the main window: this one shows what the host passes on, and sends presses back. */
 export function DesktopMiniCallWindow() {
@@ -38,8 +38,13 @@ export function DesktopMiniCallWindow() {
     };
   }, []);
 
-  const send: Send = (action) => () =>
-    void desktopDispatchCallAction({ action, sessionId: presence?.sessionId, sessionType: presence?.sessionType });
+  const send: Send = (action, turnOn) => () =>
+    void desktopDispatchCallAction({
+      action,
+      turnOn,
+      sessionId: presence?.sessionId,
+      sessionType: presence?.sessionType,
+    });
 
   return (
     <CompactCall
@@ -61,7 +66,7 @@ export function DesktopMiniCallWindow() {
             isRecovering={isRecovering}
             isStopped={isResumable && presence?.screenShareStoppedNoticeVisible !== false}
             resumeText="Возобновить показ экрана"
-            onResume={send("start-screen-share")}
+            onResume={send("toggle-screen-share", true)}
           />
         )
       }
@@ -121,20 +126,20 @@ function MediaControls({ presence, send }: { presence: CallPresence | null; send
         label={isMuted ? "Включить микрофон" : "Выключить микрофон"}
         look={isMuted ? "off" : "on"}
         busy={presence?.microphonePending}
-        onClick={send("toggle-microphone")}
+        onClick={send("toggle-microphone", isMuted)}
       />
       <CompactControl
         icon={isCameraOn ? VideoCameraGlyph : VideoOffGlyph}
         label={isCameraOn ? "Выключить камеру" : "Включить камеру"}
         look={isCameraOn ? "on" : "off"}
         busy={presence?.cameraPending}
-        onClick={send("toggle-camera")}
+        onClick={send("toggle-camera", !isCameraOn)}
       />
       <CompactControl
         icon={ScreenGlyph}
         label={isSharing ? "Остановить демонстрацию" : isResumable ? "Возобновить демонстрацию" : "Показать экран"}
         look={isSharing ? "on" : undefined}
-        onClick={send("toggle-screen-share")}
+        onClick={send("toggle-screen-share", !isSharing)}
       />
       <CompactControl icon={HangupGlyph} label="Выйти из звонка" text="Выйти" look="leave" onClick={send("hangup")} />
     </>

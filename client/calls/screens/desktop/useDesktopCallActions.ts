@@ -10,30 +10,31 @@ interface DesktopCallActionInputs {
   toggleScreenShareFullscreen(): void;
 }
 
-/** Carries out what is pressed in the tray and in the compact window. They show a change under way as done, so a press undoes it. */
+/** Carries out what is pressed in the tray and in the compact window. */
 export function useDesktopCallActions(inputs: DesktopCallActionInputs): void {
-  const perform = useEffectEvent((action: unknown) => {
+  const perform = useEffectEvent(({ action, turnOn }: Record<string, unknown>) => {
     if (!isPanelAction(action)) return;
     const { callId, room, supportsVideoRoom } = inputs;
     const { joined, isScreenSharing, roomState } = room;
     const facts = { action, joined, supportsVideoRoom, isScreenSharing, roomState, callId };
     console.info(`[desktop-qa] call panel action received ${JSON.stringify(facts)}`);
+    const wantsOn = (isOn: boolean) => (typeof turnOn === "boolean" ? turnOn : !isOn);
 
     if (action === "toggle-fullscreen") {
       if (room.screenShareTrack && room.screenShareParticipant) inputs.toggleScreenShareFullscreen();
     } else if (action === "toggle-microphone") {
-      if (joined) room.setMicrophoneMuted(!(room.pendingMicrophoneMuted ?? room.selfMicrophoneMuted));
+      if (joined) room.setMicrophoneMuted(!wantsOn(!room.selfMicrophoneMuted));
     } else if (joined && supportsVideoRoom) {
-      if (action === "toggle-camera") room.setVideoEnabled(!(room.pendingVideoEnabled ?? room.selfVideoEnabled));
-      else if (!isScreenSharing && !room.screenShareRecovering) void room.startScreenShare();
-      else if (action === "toggle-screen-share") void room.stopScreenShare();
-      // Still captured, but the room would not take it.
-      else if (room.screenShareNeedsUserAction) void room.startScreenShare();
+      const isSharing = isScreenSharing || room.screenShareRecovering;
+      if (action === "toggle-camera") room.setVideoEnabled(wantsOn(room.selfVideoEnabled));
+      else if (action === "toggle-screen-share" && !wantsOn(isSharing)) void room.stopScreenShare();
+      // A screen that the room would not take is still captured, and waits to be resumed.
+      else if (!isSharing || room.screenShareNeedsUserAction) void room.startScreenShare();
     }
   });
 
   useEffect(() => {
-    const listener = (event: Event) => event instanceof CustomEvent && perform(asRecord(event.detail).action);
+    const listener = (event: Event) => event instanceof CustomEvent && perform(asRecord(event.detail));
     window.addEventListener(DESKTOP_CALL_ACTION_EVENT, listener);
     return () => window.removeEventListener(DESKTOP_CALL_ACTION_EVENT, listener);
   }, []);

@@ -9,7 +9,7 @@ import type { AppRuntime } from "../../../runtime/runtime.ts";
 import { getDeviceId } from "../../../session/record/deviceId.ts";
 import { useVideoEffectInputs } from "../../engine/effects/useVideoEffectInputs.ts";
 import type { ParticipantUpdate } from "../../engine/room/CallRoomHandle.ts";
-import { callConfiguration } from "../../state/callConfiguration.ts";
+import { callConfiguration, refreshCallConfig } from "../../state/callConfiguration.ts";
 import { calls } from "../../state/callState.ts";
 import { callTitle } from "../../state/callTexts.ts";
 import { callView, closeCallPanel, updateCallUiState } from "../../state/callView.ts";
@@ -96,6 +96,7 @@ function panelActions(app: AppRuntime, callId: string) {
     onRestore: () => returnToCall(app),
     onAddParticipants: (userIds: readonly string[]) => void handlers.inviteCallParticipants(callId, userIds),
     onUpdateParticipant: (change: ParticipantUpdate) => void handlers.updateCallParticipantMedia(callId, change),
+    onConfigurationRetry: () => void refreshCallConfig(app),
     onDesktopMediaStateChange: (report: CallUiState) => updateCallUiState(app, callId, report),
     onPictureInPictureStateChange: (pictureInPictureState: PictureInPictureState) =>
       app.slice(callView).set({ pictureInPictureState }),

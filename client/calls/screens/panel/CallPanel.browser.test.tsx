@@ -172,6 +172,10 @@ test("a microphone that is still opening can be closed again, and a stopped shar
     vi.advanceTimersByTime(1);
     await expect.element(notice).not.toBeInTheDocument();
   }
+  await panel.change({
+    room: { screenShareNeedsUserAction: true, screenShareLifecycleState: "failed", isScreenSharing: true },
+  });
+  await expect.element(notice).toBeVisible();
 });
 
 test("controls fade when left alone, but not under the pointer or while the call reconnects; a tap only reveals", async () => {

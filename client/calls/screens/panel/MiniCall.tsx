@@ -23,6 +23,7 @@ export function MiniCall() {
           <ConferenceControlButton
             icon={ExternalLinkGlyph}
             title="Открыть отдельное окно"
+            active={pictureInPicture.isOpen}
             onClick={pictureInPicture.open}
           />
         )}

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { Call } from "../../../records/call.ts";
+import { attendanceLabel, selectAttendance } from "./model/attendanceRules.ts";
 import { type CallFlags, callFlags } from "./model/flagRules.ts";
 import { followGalleryPlace, resolveShareStripPlacement } from "./stage/layoutRules.ts";
 import { type RosterSources, stageRoster } from "./stage/rosterRules.ts";
@@ -82,4 +83,19 @@ test.for([
 ] as const)("the strip, set to %s, at %i px of a %s stands: %s", ([preference, width, kind, placement]) => {
   const situation = { width, conference: kind === "conference", isPhoneLayout: width < 720 };
   expect(resolveShareStripPlacement(preference, situation)).toBe(placement);
+});
+
+test("a conference counts connected people, not devices, and says when that is in doubt", () => {
+  const call = callWith(["anna", "boris"]);
+  call.endpoints?.push(device("me:phone"), device("gone:pc:desktop-mini"));
+  const connectedParticipantIds = ["me:pc", "me:phone", "anna:pc", "gone:pc:desktop-mini"];
+  const seen = selectAttendance(call, roomOf(call, { connectedParticipantIds }));
+  const away = roomOf(call, { roomState: "reconnecting" });
+  const attendances = [
+    selectAttendance({ ...call, endpoints: undefined }, away),
+    selectAttendance(call, away),
+    seen,
+    selectAttendance(call, away, seen),
+  ];
+  expect(attendances.map(attendanceLabel)).toEqual(["— · уточняется", "3 · не подтверждено", "2", "2 · обновляется"]);
 });

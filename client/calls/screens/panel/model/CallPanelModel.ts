@@ -21,6 +21,8 @@ export interface CallPanelModel {
   presentation: CallPresentation;
   /** There is no room for every button. */
   compact: boolean;
+  /** In a conference the people who are connected, and how sure that is; in a call the devices on the stage. */
+  headcount: string;
   title: string;
   subtitle: string;
   stoppedNoticeVisible: boolean;

@@ -14,7 +14,7 @@ export function panelTitle({ kind, status }: Call): string {
   return status === "ringing" ? "Аудиозвонок" : "Аудиоразговор";
 }
 
-export function panelSubtitle({ status }: Call, incoming: boolean, count: number, room: RoomConnectionState): string {
+export function panelSubtitle({ status }: Call, incoming: boolean, count: string, room: RoomConnectionState): string {
   // Also when the others are talking already: for this person it still rings.
   if (incoming) return "Входящий звонок";
   if (status === "ringing") return "Идёт вызов…";

@@ -6,10 +6,12 @@ import { usePictureInPicture } from "../../pictureInPicture/usePictureInPicture.
 import type { CallPanelProps } from "../CallPanelProps.ts";
 import { type CameraDemand, useCameraDemand } from "../stage/useCameraDemand.ts";
 import { useStage } from "../stage/useStage.ts";
+import { attendanceLabel } from "./attendanceRules.ts";
 import { callControls } from "./callControls.ts";
 import type { CallPanelModel } from "./CallPanelModel.ts";
 import { callFlags } from "./flagRules.ts";
 import { panelSubtitle, panelTitle } from "./panelTexts.ts";
+import { useAttendance } from "./useAttendance.ts";
 import { useCallUiReport } from "./useCallUiReport.ts";
 import { useFullscreen } from "./useFullscreen.ts";
 import { useStoppedNotice } from "./useStoppedNotice.ts";
@@ -35,7 +37,8 @@ export function useCallPanelModel({ props, room, panel, width, onCameraDemand }:
   const pictureInPicture = usePictureInPicture(props, room, flags, stage.featured);
   const stoppedNoticeVisible = useStoppedNotice(room);
   const [playbackChoice, choosePlayback] = useState(true);
-  const count = Math.max(stage.tiles.length, Number(room.joined));
+  const attendance = useAttendance(call, room);
+  const headcount = attendance ? attendanceLabel(attendance) : `${Math.max(stage.tiles.length, Number(room.joined))}`;
 
   const model: CallPanelModel = {
     props,
@@ -48,8 +51,9 @@ export function useCallPanelModel({ props, room, panel, width, onCameraDemand }:
     presentation,
     compact:
       props.isPhoneLayout || (width > 0 && width < WIDE_CONTROLS_FROM_PX[flags.conference ? "conference" : "call"]),
+    headcount,
     title: panelTitle(call),
-    subtitle: panelSubtitle(call, flags.incoming, count, room.roomState),
+    subtitle: panelSubtitle(call, flags.incoming, headcount, room.roomState),
     stoppedNoticeVisible,
     // A laptop that only shows its screen stands in a room that has loudspeakers of its own.
     playbackMuted: call.presentation_only === true && playbackChoice,

@@ -4,7 +4,8 @@ import type { CallRoomHandle, ScreenShareLifecycleState } from "../../../engine/
 const NOTICE_MS = 10_000;
 
 /** Whether to say that the own share has stopped: for a while after each way in which it did. */
-export function useStoppedNotice({ screenShareLifecycleState, screenShareNeedsUserAction }: CallRoomHandle): boolean {
+export function useStoppedNotice(room: CallRoomHandle): boolean {
+  const { screenShareLifecycleState, screenShareNeedsUserAction, isScreenSharing } = room;
   const [dismissed, dismiss] = useState<ScreenShareLifecycleState | null>(null);
   useEffect(() => {
     if (!screenShareNeedsUserAction) return;
@@ -14,5 +15,6 @@ export function useStoppedNotice({ screenShareLifecycleState, screenShareNeedsUs
       dismiss(null);
     };
   }, [screenShareLifecycleState, screenShareNeedsUserAction]);
-  return screenShareNeedsUserAction && dismissed !== screenShareLifecycleState;
+  // A screen that is still captured looks shared, though nobody sees it, and the notice is the only way to resume it.
+  return screenShareNeedsUserAction && (isScreenSharing || dismissed !== screenShareLifecycleState);
 }

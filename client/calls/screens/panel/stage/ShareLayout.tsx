@@ -74,10 +74,9 @@ function ShareStrip({ tiles, overflow }: Strip) {
 }
 
 function ShareDock({ children }: { children: ReactNode }) {
-  const { tiles } = useCallPanel().stage;
+  const { headcount } = useCallPanel();
   const { ref, style, grip } = useDraggablePosition();
   const [collapsed, setCollapsed] = useState(false);
-  const count = new Set(tiles.filter(({ isRoom }) => !isRoom).map(({ userId }) => userId)).size;
   return (
     <div ref={ref} className="shareDock" style={style}>
       <div className="shareDockHandle">
@@ -88,7 +87,7 @@ function ShareDock({ children }: { children: ReactNode }) {
           title="Переместить · клавиши со стрелками"
           {...grip}
         >
-          Участники · {count}
+          Участники · {headcount}
         </button>
         <Button
           variant="quiet"
@@ -98,7 +97,7 @@ function ShareDock({ children }: { children: ReactNode }) {
           aria-expanded={!collapsed}
           onClick={() => setCollapsed(!collapsed)}
         >
-          {collapsed && count}
+          {collapsed && headcount}
           {collapsed ? <ChevronUpGlyph /> : <ChevronDownGlyph />}
         </Button>
       </div>

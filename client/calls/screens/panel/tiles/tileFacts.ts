@@ -18,7 +18,6 @@ export function tileFacts(entry: ListedEndpoint, call: Call, room: CallRoomHandl
   const saysVideo = entry.publishing_video || (entry.video_enabled && (isSelf || !entry.camera_muted));
   return {
     identity,
-    userId: entry.user_id,
     label,
     personName: entry.display_name || label,
     avatarUrl: absoluteApiUrl(entry.avatar_url || person?.avatar_url) ?? "",

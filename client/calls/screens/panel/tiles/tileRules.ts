@@ -4,7 +4,6 @@ import type { MiniParticipantTile } from "../../../../../shared/desktop/callPres
 /** What a tile shows. Flat, so that a tile is redrawn only when one of its own values changes. */
 export interface TileFacts {
   identity: string;
-  userId: string;
   label: string;
   /** The name that gives initials and colour: the same on each of a person's devices. */
   personName: string;
