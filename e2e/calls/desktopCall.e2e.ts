@@ -39,7 +39,11 @@ test.skipIf(usesExternalMedia)(
     await mini.page.waitForFunction(() => (document.querySelector("img")?.naturalWidth ?? 0) > 0);
     expect(server.sockets.count(pavel.id)).toBe(1);
 
-    await button(mini, "Выключить микрофон").click();
+    // An impatient second press, made before the main window has answered the first, must not undo it.
+    await button(mini, "Выключить микрофон").evaluate((mute: HTMLElement) => {
+      mute.click();
+      mute.click();
+    });
     await captures(main).toEqual(["camera"]);
     await button(mini, "Включить микрофон").waitFor();
     await controls.chooseInMenu("tray", "Выключить камеру");

@@ -6,6 +6,8 @@ import type { HostState } from "../hostState.ts";
 import { showMainWindow } from "../windows/showMainWindow.ts";
 import { appMenuTemplate, SEPARATOR, updateCheckEntry } from "./appMenu.ts";
 
+type CallEntry = [label: string, action: CallAction, turnOn?: boolean];
+
 export function buildTrayMenu(host: HostState): Menu {
   const { unreadCount, hasActiveCall } = host.lastKnownTrayState;
   const presence = host.lastKnownCallPresence;
@@ -30,12 +32,12 @@ export function buildTrayMenu(host: HostState): Menu {
 function callEntries(host: HostState, presence: CallPresence): MenuItemConstructorOptions[] {
   // In a menu a single "&" marks the next letter as a shortcut.
   const activeCallLabel = host.lastKnownTrayState.activeCallLabel.replaceAll("&", "&&");
-  const entry = ([label, action]: [string, CallAction]) => ({
+  const entry = ([label, action, turnOn]: CallEntry) => ({
     label,
     click() {
       // The call of the moment of the click, not the one for which the menu was built.
       const { sessionId, sessionType } = host.lastKnownCallPresence ?? {};
-      dispatchCallAction(host, { action, sessionId, sessionType });
+      dispatchCallAction(host, { action, turnOn, sessionId, sessionType });
     },
   });
   return [
@@ -46,8 +48,8 @@ function callEntries(host: HostState, presence: CallPresence): MenuItemConstruct
   ];
 }
 
-/** The entries that depend on the state of the call, as label and action. */
-export function callControls(presence: CallPresence | null): [string, CallAction][] {
+/** The entries that depend on the state of the call. */
+export function callControls(presence: CallPresence | null): CallEntry[] {
   if (!presence?.sessionId) return [];
   if (presence.incoming) {
     return [
@@ -59,14 +61,17 @@ export function callControls(presence: CallPresence | null): [string, CallAction
   const isMuted = presence.microphonePendingTargetMuted ?? presence.microphoneMuted;
   const isCameraOn = presence.cameraPendingTargetEnabled ?? presence.cameraEnabled;
   return [
-    [isMuted ? "Включить микрофон" : "Выключить микрофон", "toggle-microphone"],
-    [isCameraOn ? "Выключить камеру" : "Включить камеру", "toggle-camera"],
-    [screenShareLabel(presence), "toggle-screen-share"],
+    [isMuted ? "Включить микрофон" : "Выключить микрофон", "toggle-microphone", isMuted],
+    [isCameraOn ? "Выключить камеру" : "Включить камеру", "toggle-camera", !isCameraOn],
+    screenShareEntry(presence),
   ];
 }
 
-function screenShareLabel({ screenShareLifecycleState: state, screenSharing }: CallPresence): string {
-  if (state === "recovering_publication" || state === "recovering_capture") return "Остановить восстановление показа";
-  if (screenSharing) return "Остановить показ экрана";
-  return state === "needs_user_action" || state === "failed" ? "Возобновить показ экрана" : "Показать экран";
+function screenShareEntry({ screenShareLifecycleState: state, screenSharing }: CallPresence): CallEntry {
+  const action = "toggle-screen-share";
+  if (state === "recovering_publication" || state === "recovering_capture")
+    return ["Остановить восстановление показа", action, false];
+  if (screenSharing) return ["Остановить показ экрана", action, false];
+  const isResumable = state === "needs_user_action" || state === "failed";
+  return [isResumable ? "Возобновить показ экрана" : "Показать экран", action, true];
 }

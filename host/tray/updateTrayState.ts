@@ -21,7 +21,7 @@ export function updateTrayState(host: HostState, request: unknown): Outcome {
   if ("callPresence" in update) replaceCallPresence(host, update.callPresence);
   const presence = host.lastKnownCallPresence;
 
-  // The controls are toggles: under a stale label, "Выключить микрофон" would switch it on.
+  // Each control does what its label says, so a stale one would offer no way back.
   const controlsChanged = !isDeepStrictEqual(callControls(presenceBefore), callControls(presence));
   if (controlsChanged || !isDeepStrictEqual(stateBefore, host.lastKnownTrayState)) refreshTray(host);
   if (!isDeepStrictEqual(presenceBefore, presence)) deliverCallPresence(host);

@@ -65,13 +65,14 @@ export type CallAction =
   | "toggle-microphone"
   | "toggle-camera"
   | "toggle-screen-share"
-  | "start-screen-share"
   | "hangup"
   | "return-to-call"
   | "open-main-window";
 
 export interface CallActionRequest {
   action: CallAction;
+  /** Of a toggle: what its label promised. Presses that pile up before a busy main window must not undo one another. */
+  turnOn?: boolean;
   sessionId?: string;
   sessionType?: CallSessionType;
   /** Set by the host: the session id of a call, empty for a conference. */
