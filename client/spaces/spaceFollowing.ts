@@ -4,10 +4,11 @@ import { hasErrorStatus } from "../core/requests/ApiRequestError.ts";
 import type { ConversationSummary } from "../records/conversation.ts";
 import type { AppRuntime } from "../runtime/runtime.ts";
 import { currentLogin } from "../session/login.ts";
+import { findGroupEntry } from "./groups/groupRules.ts";
 import { forgetSpace } from "./lifecycle/forgetSpace.ts";
 import { loadWholeSpace } from "./spaceLoading.ts";
 import { applyConversationToSpaceSnapshot, noteGroupChange } from "./spaceSnapshot.ts";
-import { shownSpaceId } from "./spaceState.ts";
+import { openSpace, shownSpaceId } from "./spaceState.ts";
 
 /** Keeps the list of spaces and the open pages up with what others do. */
 export interface SpaceFollowing {
@@ -41,11 +42,17 @@ export function createSpaceFollowing(app: AppRuntime): SpaceFollowing {
     }
   }
 
+  const followSpace = async (spaceId: string) =>
+    runInSessionLane(app, `spacePage:${spaceId}`, () => reloadSpace(spaceId));
+
   return {
-    followSpace: async (spaceId) => runInSessionLane(app, `spacePage:${spaceId}`, () => reloadSpace(spaceId)),
+    followSpace,
     async followGroup(conversationId, chat) {
-      if (chat) applyConversationToSpaceSnapshot(app, chat);
-      else noteGroupChange(app, conversationId, null);
+      if (chat) return applyConversationToSpaceSnapshot(app, chat);
+      const spaceId = findGroupEntry(app.slice(openSpace).get().spaceSnapshot, conversationId)?.conversation.space_id;
+      noteGroupChange(app, conversationId, null);
+      // A manager of the space who has left a group still manages it.
+      if (spaceId) await followSpace(spaceId);
     },
   };
 }

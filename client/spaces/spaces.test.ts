@@ -9,14 +9,14 @@ import { startClient, startServer, until } from "../conversations/testing/runnin
 import { navigation } from "../frame/navigation/navigationState.ts";
 import { statusLine } from "../frame/status/statusLine.ts";
 import type { ConversationSummary } from "../records/conversation.ts";
-import type { SpaceSnapshot } from "../records/space.ts";
+import type { Space, SpaceSnapshot } from "../records/space.ts";
 import { spacesFeature } from "./feature.ts";
 import { openSpaceGroupFromSettings } from "./groups/groupOpeners.ts";
 import { findGroupEntry, orderedGroups } from "./groups/groupRules.ts";
-import { handleDeleteSpace } from "./lifecycle/spaceLifecycle.ts";
+import { handleCreateSpace, handleDeleteSpace } from "./lifecycle/spaceLifecycle.ts";
 import { openSpacePicker } from "./members/openSpacePicker.ts";
 import { loadSpaceGroupsSection, loadSpaceRoster } from "./spaceLoading.ts";
-import { openSpace } from "./spaceState.ts";
+import { createSpaceDialog, openSpace } from "./spaceState.ts";
 
 const { pavel, marina, olga, anna, sergey } = PEOPLE;
 const BANK = `/v1/spaces/${BANK_SPACE_ID}`;
@@ -127,6 +127,37 @@ describe("the open space", () => {
     expect(list().byId.get(CHATS.duty.id)?.role).toBe("admin");
   });
 
+  test("a space whose answer was lost is found, not made again", async () => {
+    const { app, server, snapshot } = await withSpacePage();
+    const title = findSpace(app, BANK_SPACE_ID)?.title ?? "";
+    app.slice(createSpaceDialog).set({ title: ` ${title} ` });
+    server.faults.drop("POST /v1/spaces", { lose: "answer" });
+    server.faults.drop("GET /v1/spaces");
+    await expect(handleCreateSpace(app)).rejects.toThrow(Error);
+    await expect(handleCreateSpace(app)).rejects.toThrow(Error);
+    server.faults.clear();
+    await handleCreateSpace(app);
+    const { spaces } = await server.request<{ spaces: Space[] }>(pavel.id, "GET /v1/spaces");
+    expect(spaces.map(({ id }) => id)).toEqual([BANK_SPACE_ID, snapshot()?.space.id]);
+  });
+
+  test("a new administrator manages the groups she is in, and still does after leaving one", async () => {
+    const { app, server, snapshot } = await withSpacePage(olga.id);
+    const { id } = await server.request<ConversationSummary>(anna.id, "POST /v1/conversations/group", {
+      title: "Дизайн",
+      space_id: BANK_SPACE_ID,
+      member_ids: [olga.id],
+    });
+    const chat = () => findGroupEntry(snapshot(), id)?.conversation;
+    await loadSpaceGroupsSection(app, BANK_SPACE_ID, signal);
+    expect(chat()?.group_capabilities?.can_manage_members).toBe(false);
+    await server.request(pavel.id, `PATCH ${BANK}/members/${olga.id}`, { role: "admin" });
+    await until(() => chat()?.group_capabilities?.can_manage_members);
+    await server.request(olga.id, `POST /v1/conversations/${id}/members`, { member_ids: [sergey.id] });
+    await app.do.groupActions.exitGroup("leave", chat());
+    await until(() => chat()?.management_only);
+  });
+
   test("a deletion whose answer was lost ends well at the next press", async () => {
     const { app, server, list, place } = await withSpacePage();
     const cut = server.faults.drop("POST /v1/spaces/:id/delete", { lose: "answer" });
@@ -153,6 +184,7 @@ test("the server refuses what a role does not allow", async () => {
     [marina, `POST ${BANK}/delete`, undefined, 403],
     [marina, `POST ${duty}/take-ownership`, undefined, 403],
     [marina, `PATCH ${duty}/members/${anna.id}`, { role: "member" }, 403],
+    [olga, `PATCH ${BANK}/groups/${CHATS.news.id}/members/${olga.id}`, { role: "admin" }, 403],
     [pavel, `POST ${BANK}/leave`, undefined, 409],
   ] as const;
   for (const [person, route, body, status] of refused) {

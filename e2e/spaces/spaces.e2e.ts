@@ -26,6 +26,7 @@ test("a space is founded, gets a person, a group, a photo and a new title, and i
   await button(page, "Добавить выбранных").click();
   await chooseFromMenu(page, `Действия участника ${viktor.name}`, "Назначить админом");
   await space.getByText("Администратор").waitFor();
+  expect(await page.locator(":focus").getAttribute("aria-label")).toBe(`Действия участника ${viktor.name}`);
 
   await spaceTab(page, "Группы").click();
   await button(page, "Создать группу").click();

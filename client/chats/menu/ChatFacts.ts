@@ -46,3 +46,8 @@ export type ChatMenuGroups = readonly (readonly (ChatCommand | ChatSubmenu)[])[]
 export function isGroupLike({ type }: ConversationSummary): boolean {
   return type === "group" || type === "channel";
 }
+
+/** A link has no chat behind it until the user has first opened it. */
+export function hasChat({ space_link_id, open_conversation_id }: ConversationSummary): boolean {
+  return !space_link_id || Boolean(open_conversation_id);
+}

@@ -1,19 +1,24 @@
-import { conversationList } from "../../conversations/list/conversationList.ts";
-import { apiCreateSpace, apiDeleteSpace, apiLeaveSpace } from "../../core/endpoints/spaces.ts";
-import { hasErrorCode } from "../../core/requests/ApiRequestError.ts";
+import { conversationList, spaceList } from "../../conversations/list/conversationList.ts";
+import { apiCreateSpace, apiDeleteSpace, apiGetSpace, apiLeaveSpace } from "../../core/endpoints/spaces.ts";
+import { apiListSpaces } from "../../core/endpoints/startReads.ts";
+import { hasErrorCode, hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
-import type { AppRuntime } from "../../runtime/runtime.ts";
-import { currentLogin, isConnected } from "../../session/login.ts";
+import type { Space, SpaceSnapshot } from "../../records/space.ts";
+import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
+import { currentLogin, currentUserId, isConnected } from "../../session/login.ts";
 import { applySpaceSnapshot } from "../spaceSnapshot.ts";
 import { createSpaceDialog } from "../spaceState.ts";
 import { forgetSpace } from "./forgetSpace.ts";
+
+/** The titles that were asked for without a yes or a no coming back, each with the spaces that were there before. */
+const unconfirmedSpaces = defineResource("unconfirmedSpaces", "account", () => new Map<string, readonly Space[]>());
 
 /** Rejects, for the dialog to say why. */
 export async function handleCreateSpace(app: AppRuntime): Promise<void> {
   const login = currentLogin(app);
   if (!login) return;
   const dialog = app.slice(createSpaceDialog);
-  const snapshot = await apiCreateSpace(login.accessToken, { title: dialog.get().title });
+  const snapshot = await createSpaceOnce(app, login.accessToken, dialog.get().title);
   if (!login.isCurrent()) return;
   dialog.set(createSpaceDialog.initial());
   app.do.spaces.openSpaceSettings(snapshot.space.id);
@@ -49,6 +54,34 @@ export async function handleDeleteSpace(app: AppRuntime, spaceId: string): Promi
     else app.do.opening.removeConversationLocally(entry.id);
   }
   void app.do.listLoading.refreshConversationListAnew();
+}
+
+/** The server cannot tell a repeated request from a new one, so a space whose answer was lost is looked for first. */
+async function createSpaceOnce(app: AppRuntime, token: string, title: string): Promise<SpaceSnapshot> {
+  const [unconfirmed, userId, wanted] = [app.resource(unconfirmedSpaces), currentUserId(app), title.trim()];
+  const before = unconfirmed.get(wanted) ?? app.slice(spaceList).get().spaces;
+
+  async function findMade(): Promise<SpaceSnapshot | undefined> {
+    const { spaces = [] } = await apiListSpaces(token);
+    const made = spaces.find(
+      (space) => space.owner_user_id === userId && space.title === wanted && !before.some(({ id }) => id === space.id),
+    );
+    return made && apiGetSpace(token, made.id);
+  }
+
+  async function create(): Promise<SpaceSnapshot> {
+    try {
+      return await apiCreateSpace(token, { title });
+    } catch (error) {
+      if (hasErrorStatus(error, 400, 401, 403, 404, 409, 422)) throw error;
+      unconfirmed.set(wanted, before);
+      return (await findMade().catch(() => undefined)) ?? Promise.reject(error);
+    }
+  }
+
+  const snapshot = (unconfirmed.has(wanted) && (await findMade())) || (await create());
+  unconfirmed.delete(wanted);
+  return snapshot;
 }
 
 /** Gone already, or an earlier attempt arrived and only its answer was lost. */

@@ -34,9 +34,11 @@ export function SpaceDetailsPage({ panel }: { panel: DetailsPanel<"space-details
   return (
     <AdminPage label="Настройки пространства" onEscape={navigation.closeDetailsPanel}>
       <SpaceHead {...facts} />
-      {isSuspended(facts.space) && (
+      {isSuspended(facts.space) && roster.loaded && (
         <Banner variant="warning" className="spaceSuspension">
-          Пространство приостановлено: оплатите текущий баланс, чтобы продолжить работу.
+          {facts.isManager
+            ? "Пространство приостановлено до оплаты текущего баланса"
+            : "Пространство приостановлено. Попросите владельца оплатить текущий баланс, чтобы продолжить работу."}
         </Banner>
       )}
       <div ref={bar} className="spaceTabBar">

@@ -26,6 +26,7 @@ export function SpaceHead({ space, members, role, isManager, busy, roster }: Spa
   const [draft, setDraft] = useState<string | null>(null);
   const { preview, upload } = usePhotoUpload(space.id);
   const toggle = useRef<HTMLButtonElement>(null);
+  const titleField = useRef<HTMLInputElement>(null);
   const editing = draft !== null;
   const avatarSrc = preview ?? userAvatarSrc(space, viewer);
 
@@ -37,6 +38,12 @@ export function SpaceHead({ space, members, role, isManager, busy, roster }: Spa
   async function save() {
     if (!draft?.trim()) return;
     if (draft === space.title || (await spaceActions.handleSaveSpaceTitle(draft))) stop();
+  }
+
+  async function removePhoto() {
+    // Its button goes with the photo.
+    titleField.current?.focus();
+    await spaceActions.handleDeleteSpacePhoto();
   }
 
   function handleKey(event: KeyboardEvent) {
@@ -66,6 +73,7 @@ export function SpaceHead({ space, members, role, isManager, busy, roster }: Spa
       <div className="pageTitle">
         {editing ? (
           <input
+            ref={titleField}
             className="input"
             aria-label="Название пространства"
             autoComplete="off"
@@ -102,12 +110,7 @@ export function SpaceHead({ space, members, role, isManager, busy, roster }: Spa
       {editing && (
         <div className="buttonRow spaceEditActions">
           {avatarSrc && (
-            <Button
-              variant="quiet"
-              className="spacePhotoRemoval"
-              disabled={busy}
-              onClick={() => void spaceActions.handleDeleteSpacePhoto()}
-            >
+            <Button variant="quiet" className="spacePhotoRemoval" disabled={busy} onClick={() => void removePhoto()}>
               Удалить фото
             </Button>
           )}

@@ -1,5 +1,5 @@
 import { TrashGlyph } from "../../../look/icons/glyphs.ts";
-import { isGroupLike, type ChatCommand, type ChatSubmenu } from "../ChatFacts.ts";
+import { hasChat, isGroupLike, type ChatCommand, type ChatSubmenu } from "../ChatFacts.ts";
 import { chatQuestion } from "../chatQuestion.ts";
 
 const deleteForMe: ChatCommand = {
@@ -15,6 +15,6 @@ export const deleteSubmenu: ChatSubmenu = {
   icon: TrashGlyph,
   title: "Удалить…",
   danger: true,
-  isOffered: ({ chat }) => !isGroupLike(chat) && chat.type !== "saved",
+  isOffered: ({ chat }) => hasChat(chat) && !isGroupLike(chat) && chat.type !== "saved",
   groups: () => [[deleteForMe]],
 };

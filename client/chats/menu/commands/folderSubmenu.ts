@@ -3,12 +3,12 @@ import { handleAddToSpaceFolder } from "../../../conversations/spaceFolders/spac
 import type { SpaceChatFolder } from "../../../conversations/spaceFolders/spaceFolders.ts";
 import { CheckGlyph, EyeOffGlyph, FolderGlyph, PlusGlyph } from "../../../look/icons/glyphs.ts";
 import type { ConversationSummary } from "../../../records/conversation.ts";
-import type { ChatCommand, ChatSubmenu } from "../ChatFacts.ts";
+import { hasChat, type ChatCommand, type ChatSubmenu } from "../ChatFacts.ts";
 
 const addToNewFolder: ChatCommand = {
   icon: PlusGlyph,
   label: () => "Новая папка…",
-  isOffered: () => true,
+  isOffered: ({ chat }) => hasChat(chat),
   run: (app, { conversationId }) =>
     app.slice(folderDialog).set({ question: { kind: "create", seedConversationId: conversationId } }),
 };
@@ -20,7 +20,7 @@ export const folderSubmenu: ChatSubmenu = {
   isOffered: () => true,
   groups: ({ chat, folders, spaceFolders, conversationId }) => [
     [
-      ...folders.map((folder) => addTo(folder, conversationId)),
+      ...(hasChat(chat) ? folders : []).map((folder) => addTo(folder, conversationId)),
       ...spaceFolders.flatMap((folder) => addToShared(folder, chat)),
     ],
     [addToNewFolder],

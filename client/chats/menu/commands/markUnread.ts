@@ -1,9 +1,9 @@
 import { UnreadBubbleGlyph } from "../../../look/icons/glyphs.ts";
-import type { ChatCommand } from "../ChatFacts.ts";
+import { hasChat, type ChatCommand } from "../ChatFacts.ts";
 
 export const markUnread: ChatCommand = {
   icon: UnreadBubbleGlyph,
   label: () => "Пометить непрочитанным",
-  isOffered: () => true,
+  isOffered: ({ chat }) => hasChat(chat),
   run: (app, { conversationId }) => app.do.reading.markChatUnread(conversationId),
 };

@@ -1,10 +1,10 @@
 import { BellGlyph, BellOffGlyph } from "../../../look/icons/glyphs.ts";
-import type { ChatCommand } from "../ChatFacts.ts";
+import { hasChat, type ChatCommand } from "../ChatFacts.ts";
 
 export const mute: ChatCommand = {
   icon: BellOffGlyph,
   label: () => "Отключить уведомления",
-  isOffered: ({ chat }) => chat.type !== "saved" && !chat.muted,
+  isOffered: ({ chat }) => chat.type !== "saved" && hasChat(chat) && !chat.muted,
   run: (app, { conversationId }) => app.do.chatActions.setConversationMuted(conversationId, true),
 };
 

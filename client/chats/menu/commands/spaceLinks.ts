@@ -4,7 +4,7 @@ import {
   startAddToSpace,
 } from "../../../conversations/spaceFolders/spaceFolderHandlers.ts";
 import { CubeGlyph, FolderGlyph } from "../../../look/icons/glyphs.ts";
-import { isGroupLike, type ChatCommand, type ChatFacts } from "../ChatFacts.ts";
+import { hasChat, isGroupLike, type ChatCommand, type ChatFacts } from "../ChatFacts.ts";
 
 /** For the folder that the sidebar shows. */
 export const removeFromSpaceFolder: ChatCommand = {
@@ -20,9 +20,7 @@ export const removeFromSpaceFolder: ChatCommand = {
 export const addToSpace: ChatCommand = {
   icon: CubeGlyph,
   label: () => "Добавить в пространство…",
-  // A link opens nothing until the user has written to that person.
-  isOffered: ({ chat }) =>
-    !isGroupLike(chat) && chat.type !== "saved" && (!chat.space_link_id || Boolean(chat.open_conversation_id)),
+  isOffered: ({ chat }) => !isGroupLike(chat) && chat.type !== "saved" && hasChat(chat),
   run: (app, { chat }) => startAddToSpace(app, chat.id),
 };
 

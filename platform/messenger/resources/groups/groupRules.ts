@@ -1,14 +1,23 @@
 import type { GroupMember } from "../../../../client/records/conversation.ts";
 import type { GroupDetails } from "../../../../client/records/conversationDetails.ts";
-import { personRecord } from "../../accounts/users.ts";
+import { personRecord, userById } from "../../accounts/users.ts";
 import { tell } from "../../chats/announcements.ts";
 import { conversationRecord } from "../../chats/conversationRecord.ts";
-import { callerSeat, canManage, isGroup, removeMember, type Seat } from "../../chats/membership.ts";
+import {
+  addMember,
+  callerSeat,
+  canManage,
+  isGroup,
+  removeMember,
+  requireRight,
+  type Seat,
+} from "../../chats/membership.ts";
 import { Refusal } from "../../http/replies.ts";
 import type { RequestBody } from "../../http/requestBody.ts";
 import type { SignedRequest } from "../../http/router.ts";
 import type { Messenger } from "../../messenger.ts";
 import type { Conversation, Member, Organisation, User } from "../../organisation.ts";
+import { canFindAgent } from "../agents/storedAgent.ts";
 
 const MAX_TITLE_LENGTH = 200;
 
@@ -65,4 +74,18 @@ export function titleOf(body: RequestBody): string {
 export function requireHandPicked({ isPublic }: Conversation, users: User[]): void {
   if (!isPublic || users.every((user) => user.isVirtual)) return;
   throw new Refusal(403, "public_group", "Здесь состоят все участники пространства. Измените состав пространства.");
+}
+
+export function addMembers(
+  messenger: Messenger,
+  conversation: Conversation,
+  { user: adder, body }: SignedRequest,
+): void {
+  const { organisation } = messenger;
+  const users = body.texts("member_ids").map((id) => userById(organisation, id));
+  requireHandPicked(conversation, users);
+  requireRight(users.every((user) => canFindAgent(organisation, adder, user)));
+  const newcomers = users.filter(({ id }) => !conversation.members.has(id));
+  for (const user of users) addMember(conversation, user);
+  messenger.happenings.emit("joined", conversation, newcomers);
 }

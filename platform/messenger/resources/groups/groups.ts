@@ -1,19 +1,19 @@
 import type { ConversationActionResult } from "../../../../client/records/conversationDetails.ts";
 import { setPhoto, uploadedPhoto } from "../../accounts/photos.ts";
-import { displayName, userById } from "../../accounts/users.ts";
+import { displayName } from "../../accounts/users.ts";
 import { announceGroupDetails } from "../../chats/announcements.ts";
-import { addMember, callerSeat, canLeave, findSeat, requireRight, type Seat } from "../../chats/membership.ts";
+import { callerSeat, canAddMembers, canLeave, findSeat, type Seat } from "../../chats/membership.ts";
 import { Refusal } from "../../http/replies.ts";
 import type { RequestBody } from "../../http/requestBody.ts";
 import { pageLimit, type SignedRequest } from "../../http/router.ts";
 import type { Messenger } from "../../messenger.ts";
 import type { Conversation } from "../../organisation.ts";
-import { canFindAgent } from "../agents/storedAgent.ts";
 import { searchForm } from "../../searchForm.ts";
 import { timeText } from "../../timeText.ts";
 import { managedGroupRecord } from "../spaces/spaceRecords.ts";
 import { tellOutsideManagers } from "../spaces/spaceRules.ts";
 import {
+  addMembers,
   canReceiveOwnership,
   detailsRecord,
   dismissMember,
@@ -30,10 +30,14 @@ export function groups(messenger: Messenger): void {
   const { organisation } = messenger;
 
   /** A change that takes a manager of the group, and that all members hear of. */
-  function managerRoute(pattern: string, change: (seat: Seat, request: SignedRequest) => void): void {
+  function managerRoute(
+    pattern: string,
+    change: (seat: Seat, request: SignedRequest) => void,
+    requireAllowed = requireManager,
+  ): void {
     messenger.route(pattern, (request) => {
       const seat = callerSeat(organisation, request);
-      requireManager(seat);
+      requireAllowed(seat);
       change(seat, request);
       announceGroupDetails(messenger, seat.conversation);
       tellOutsideManagers(messenger, seat.conversation);
@@ -45,15 +49,6 @@ export function groups(messenger: Messenger): void {
     const seat = findSeat(organisation, conversation.id, userId);
     if (!seat) throw new Refusal(404, "member_not_found", "Этот человек уже не участник.");
     return seat;
-  }
-
-  function addMembers(conversation: Conversation, { user: adder, body }: SignedRequest) {
-    const users = body.texts("member_ids").map((id) => userById(organisation, id));
-    requireHandPicked(conversation, users);
-    requireRight(users.every((user) => canFindAgent(organisation, adder, user)));
-    const newcomers = users.filter(({ id }) => !conversation.members.has(id));
-    for (const user of users) addMember(conversation, user);
-    messenger.happenings.emit("joined", conversation, newcomers);
   }
 
   function transferOwnership(seat: Seat, body: RequestBody) {
@@ -116,7 +111,11 @@ export function groups(messenger: Messenger): void {
     setPhoto(conversation, uploadedPhoto(messenger.files, body));
   });
 
-  managerRoute("POST /v1/conversations/:id/members", ({ conversation }, request) => addMembers(conversation, request));
+  managerRoute(
+    "POST /v1/conversations/:id/members",
+    ({ conversation }, request) => addMembers(messenger, conversation, request),
+    (seat) => canAddMembers(organisation, seat) || requireManager(seat),
+  );
 
   managerRoute("PATCH /v1/conversations/:id/members/:user", (seat, { param, body }) => {
     requireOwner(seat);

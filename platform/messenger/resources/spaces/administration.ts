@@ -141,7 +141,13 @@ export function spaceAdministration(messenger: Messenger): void {
     requireSpaceOwner(space, request.user.id);
     const role = request.body.text("role");
     if (role !== "admin" && role !== "member") throw new Refusal(400, "invalid_role", "Такой роли нет.");
-    space.roles.set(otherMember(space, request), role);
+    const userId = otherMember(space, request);
+    space.roles.set(userId, role);
+    // What the person may do in each group follows the role.
+    for (const conversation of spaceGroups(organisation, space)) {
+      const member = conversation.members.get(userId);
+      if (member) tellConversation(messenger, { conversation, member });
+    }
   });
 
   managerRoute("DELETE /v1/spaces/:id/members/:user", (space, request) => dismiss(space, otherMember(space, request)));

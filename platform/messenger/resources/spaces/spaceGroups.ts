@@ -1,11 +1,10 @@
-import { userById } from "../../accounts/users.ts";
 import { announceGroupDetails } from "../../chats/announcements.ts";
 import { addMember } from "../../chats/membership.ts";
 import { Refusal } from "../../http/replies.ts";
 import type { SignedRequest } from "../../http/router.ts";
 import type { Messenger } from "../../messenger.ts";
 import type { Conversation, Member, StoredSpace } from "../../organisation.ts";
-import { requireHandPicked } from "../groups/groupRules.ts";
+import { addMembers } from "../groups/groupRules.ts";
 import { groupListsRecord, groupWithMembers, snapshotRecord, spaceGroups } from "./spaceRecords.ts";
 import {
   callerSpace,
@@ -51,18 +50,15 @@ export function spaceGroupRoutes(messenger: Messenger): void {
     return groupWithMembers(organisation, space, group, request.user);
   });
 
-  changeRoute("POST /v1/spaces/:id/groups/:group/members", (place, { user, body }) => {
-    requireEitherManager(place, user.id);
-    const users = body.texts("member_ids").map((id) => userById(organisation, id));
-    requireHandPicked(place.group, users);
-    for (const added of users) addMember(place.group, added);
+  changeRoute("POST /v1/spaces/:id/groups/:group/members", (place, request) => {
+    requireEitherManager(place, request.user.id);
+    addMembers(messenger, place.group, request);
   });
 
   changeRoute("PATCH /v1/spaces/:id/groups/:group/members/:user", (place, { user, param, body }) => {
+    requireEitherManager(place, user.id);
     const target = memberOf(place.group, param("user"));
     const role = body.text("role");
-    const stepsDown = target.user === user && role === "member";
-    if (!stepsDown && place.group.members.get(user.id)?.role !== "owner") requireSpaceManager(place.space, user.id);
     if (target.role === "owner") throw new Refusal(403, "forbidden", "Сначала передайте владение другому участнику.");
     if (role !== "admin" && role !== "member") throw new Refusal(400, "invalid_role", "Такой роли нет.");
     target.role = role;
