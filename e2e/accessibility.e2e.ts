@@ -6,15 +6,18 @@ import { test as flowTest } from "./harness/fixtures.ts";
 import { mainScreens, SUBJECTS_VARIABLE } from "./harness/mainScreens.ts";
 import { settle } from "./harness/screen.ts";
 
-// The window is the cost, so all screens share one. Each has a server of its own, and with it an empty storage.
+// The window is the cost, so screens share one. Each has a server of its own, and with it an empty storage.
+// A page keeps memory of those that were loaded before it, so after some screens the window is replaced.
+const SCREENS_IN_A_WINDOW = 8;
 let shared: PersonWindow | undefined;
+let checked = 0;
 
 const test = flowTest.extend<{ page: Page }>({
   page: async ({ browser, server, task }, provide) => {
     const { page, context, errors } = (shared ??= await preparePerson(browser, server, null));
     await provide(page);
     const uncaught = errors.splice(0);
-    if (task.result?.state === "fail" || context.pages().length > 1) {
+    if (++checked % SCREENS_IN_A_WINDOW === 0 || task.result?.state === "fail" || context.pages().length > 1) {
       shared = undefined;
       await context.close();
     } else {

@@ -108,7 +108,7 @@ test("a request that never arrived is given up only much later; a sign-out leave
   await storedJobs(page).toBe(0);
   const answered = page.waitForResponse(/image-edits$/);
   late.release();
-  await (await answered).finished();
+  await answered;
   await page.waitForLoadState("networkidle");
   await storedJobs(page).toBe(0);
 });

@@ -70,7 +70,7 @@ export async function openBareCallee(stage: Stage): Promise<Callee> {
   const { accessToken } = server.mintSession(pavel.id);
   const { config } = await callerAs(server, pavel)<{ config: CallConfig }>("GET /v1/calls/config");
   const page = await openBareCallPage(stage.browser, server.origin);
-  await page.addStyleTag({ content: "video { width: 376px; height: 212px } .speaks { outline: 2px solid green }" });
+  await page.addStyleTag({ content: "video { width: 380px; height: 380px } .speaks { outline: 2px solid green }" });
   await page.evaluate(installFrameWatch);
   return {
     page,

@@ -30,10 +30,11 @@ export function describeCaptureError(
   }
   if (cameraEnabled && BUSY.test(text))
     return "Не удалось включить камеру. Возможно, она занята другим приложением или временно недоступна. Закройте другие приложения с камерой и попробуйте снова.";
-  if (cameraRefused)
-    return "Нет доступа к камере. Разрешите доступ к камере в настройках системы и перезапустите приложение.";
+  // Only the desktop reports on access. In a browser it is the site that was refused.
+  const remedy = access ? "в настройках системы и перезапустите приложение" : "в настройках сайта и попробуйте ещё раз";
+  if (cameraRefused) return `Нет доступа к камере. Разрешите доступ к камере ${remedy}.`;
   if (microphoneEnabled && (REFUSED.test(text) || deniedDetail.includes("microphone=")))
-    return "Нет доступа к микрофону. Разрешите доступ к микрофону в настройках системы и перезапустите приложение.";
+    return `Нет доступа к микрофону. Разрешите доступ к микрофону ${remedy}.`;
 
   const devices = [cameraEnabled && "camera", microphoneEnabled && "microphone"].filter(Boolean).join(" + ");
   return `Media capture failed for ${devices || "device"}${text ? ` (${text})` : ""}`;
