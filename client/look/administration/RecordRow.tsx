@@ -78,7 +78,13 @@ export function RowMenu({
   const { button, menu } = useMenuButton();
   return (
     <>
-      <IconButton icon={MoreGlyph} label={label} disabled={disabled} {...button} />
+      {/* Never truly disabled: the chosen item makes the page busy just as the focus comes back from the menu. */}
+      <IconButton
+        icon={MoreGlyph}
+        label={label}
+        {...button}
+        {...(disabled && { "aria-disabled": true, onClick: undefined })}
+      />
       {menu && (
         <Menu label={menuLabel} align="end" {...menu}>
           {children}

@@ -10,6 +10,7 @@ import { timeText } from "../timeText.ts";
 import { commentMentionFields, discussionBlock } from "./discussionFields.ts";
 import { isVisibleTo, lastMessage } from "./history.ts";
 import {
+  canAddMembers,
   allowsComments,
   canLeave,
   canManage,
@@ -62,7 +63,7 @@ export function conversationRecord(organisation: Organisation, seat: Seat): Conv
     ...activityState(seat),
     ...lastMessageFields(organisation, seat),
     ...(peer && peerFields(peer)),
-    ...(isGroup(conversation) && groupFields(seat)),
+    ...(isGroup(conversation) && groupFields(organisation, seat)),
     ...spaceFields(organisation, seat),
   };
 }
@@ -101,7 +102,7 @@ export function peerFields(peer: User): Fields {
   };
 }
 
-function groupFields(seat: Seat): Fields {
+function groupFields(organisation: Organisation, seat: Seat): Fields {
   const { conversation, member } = seat;
   const owns = member.role === "owner";
   return {
@@ -110,7 +111,7 @@ function groupFields(seat: Seat): Fields {
     avatar_version: conversation.photoVersion,
     group_capabilities: {
       can_manage_settings: canManage(seat),
-      can_manage_members: canManage(seat),
+      can_manage_members: canAddMembers(organisation, seat),
       can_manage_admins: owns,
       can_transfer_ownership: owns,
       can_delete_for_all: owns,

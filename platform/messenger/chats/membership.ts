@@ -142,6 +142,12 @@ export function canManage({ member }: Seat): boolean {
   return member.role !== "member";
 }
 
+/** The managers of a space bring people into every group of it, whatever they are in the group itself. */
+export function canAddMembers({ spaces }: Organisation, seat: Seat): boolean {
+  const spaceRole = spaces.get(seat.conversation.spaceId ?? "")?.roles.get(seat.member.user.id);
+  return canManage(seat) || spaceRole === "owner" || spaceRole === "admin";
+}
+
 export function canSend(seat: Seat): boolean {
   const { user } = seat.member;
   const peer = peerOf(seat)?.user;

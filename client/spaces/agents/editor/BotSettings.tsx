@@ -1,0 +1,109 @@
+import { useFormRequest } from "../../../chats/details/useFormRequest.ts";
+import { apiRotateVirtualUserCredentials } from "../../../core/endpoints/agents.ts";
+import { CopyValue, FormRow } from "../../../look/administration/FormRow.tsx";
+import { Button } from "../../../look/controls/Button.tsx";
+import { Switch } from "../../../look/controls/Choice.tsx";
+import { Field, FieldError } from "../../../look/controls/Field.tsx";
+import { KeyGlyph } from "../../../look/icons/glyphs.ts";
+import { askToConfirm } from "../../../look/overlays/questions.tsx";
+import type { VirtualUser } from "../../../records/agent.ts";
+import { useApp } from "../../../runtime/context.ts";
+import { currentLogin } from "../../../session/login.ts";
+import { isValidBotName, type AgentFormProps } from "./agentForm.ts";
+
+/** The token is held by the view that shows it, and nowhere else. */
+export interface TelegramBotConnection {
+  readonly token: string;
+  readonly host: string;
+}
+
+interface BotSettingsProps extends AgentFormProps {
+  agent: VirtualUser | undefined;
+  userId: string;
+  onToken(connection: TelegramBotConnection): void;
+}
+
+const NAME_RULE = "От 5 до 32 латинских букв, цифр и знаков _. Начинается с буквы и заканчивается на bot.";
+
+export function botApiHost(agent: VirtualUser): string {
+  return agent.telegram?.api_host || location.origin;
+}
+
+export function BotSettings({ form, edit, locked, agent, userId, onToken }: BotSettingsProps) {
+  const app = useApp();
+  const rotation = useFormRequest("Не удалось заменить токен");
+  const name = form.telegramUsername;
+
+  async function rotateTelegramBotToken(bot: VirtualUser) {
+    const isConfirmed = await askToConfirm({
+      title: "Заменить токен?",
+      text: "Текущий токен сразу перестанет работать.",
+      confirmLabel: "Заменить",
+      danger: true,
+      signal: app.account?.signal,
+    });
+    const login = currentLogin(app);
+    if (!isConfirmed || !login) return;
+    await rotation.run(async () => {
+      const { credential } = await apiRotateVirtualUserCredentials(login.accessToken, bot.virtual_user.user_id);
+      if (!credential?.token) throw new Error("The answer holds no token");
+      onToken({ token: credential.token, host: botApiHost(bot) });
+    });
+  }
+
+  return (
+    <>
+      {agent && <FormRow label="Адрес API">{({ id }) => <CopyValue id={id} value={botApiHost(agent)} />}</FormRow>}
+      <FormRow label="Имя бота" hint={NAME_RULE}>
+        {(control) => (
+          <input
+            {...control}
+            aria-invalid={(name !== "" && !isValidBotName(name)) || undefined}
+            placeholder="example_bot"
+            autoCapitalize="none"
+            spellCheck={false}
+            value={name}
+            disabled={locked}
+            onChange={(event) => edit({ telegramUsername: event.target.value })}
+          />
+        )}
+      </FormRow>
+      <Switch
+        label="Только команды и ответы в группах"
+        checked={form.telegramPrivacy}
+        disabled={locked}
+        onChange={(telegramPrivacy) => edit({ telegramPrivacy })}
+      />
+      {agent?.virtual_user.creator_user_id === userId && (
+        <div className="buttonRow">
+          <Button
+            icon={KeyGlyph}
+            busy={rotation.saving}
+            disabled={locked}
+            onClick={() => void rotateTelegramBotToken(agent)}
+          >
+            Заменить токен
+          </Button>
+        </div>
+      )}
+      {rotation.error && <FieldError>Не удалось заменить токен</FieldError>}
+    </>
+  );
+}
+
+export function BotConnection({ token, host, onDone }: TelegramBotConnection & { onDone(): void }) {
+  return (
+    <section className="card formCard">
+      <h3>Подключение Telegram bot</h3>
+      <Field label="Адрес API">{({ id }) => <CopyValue id={id} value={host} />}</Field>
+      <Field label="Токен · сохраните до закрытия">
+        {({ id }) => <CopyValue id={id} once autoFocus value={token} />}
+      </Field>
+      <div className="buttonRow buttonRow-end">
+        <Button variant="primary" onClick={() => onDone()}>
+          Готово
+        </Button>
+      </div>
+    </section>
+  );
+}

@@ -1,0 +1,48 @@
+import { useEffect, useRef } from "react";
+import { useFormRequest } from "../../chats/details/useFormRequest.ts";
+import { useApp } from "../../runtime/context.ts";
+import { currentLogin } from "../../session/login.ts";
+import { loadSpaceAgents } from "./agentLoading.ts";
+
+interface Save<Answer> {
+  request(token: string): Promise<Answer>;
+  savedText: string;
+  failureText: string;
+  /** Said when the save has worked, but the lists could not be read again. */
+  staleText: string;
+  onSaved(answer: Answer): void;
+}
+
+/** Saves an agent, a skill or a tool server, one at a time, and reads the space's lists again. */
+export function useSave(spaceId: string) {
+  const app = useApp();
+  const { saving, error, run } = useFormRequest("Не удалось сохранить");
+  const isShown = useRef(false);
+  useEffect(() => {
+    isShown.current = true;
+    return () => void (isShown.current = false);
+  }, []);
+
+  function save<Answer>({ request, savedText, failureText, staleText, onSaved }: Save<Answer>): void {
+    const login = currentLogin(app);
+    if (!login) return;
+    const { status } = app.do;
+    void run(async () => {
+      status.setErrorText("");
+      const answer = await request(login.accessToken).catch((failure: unknown) => {
+        if (!isShown.current && login.isCurrent()) status.showFailedAction(failure, failureText);
+        throw failure;
+      });
+      // From here on it is saved: calling it a failure would invite a second copy.
+      await loadSpaceAgents(app, spaceId).catch((failure: unknown) => {
+        console.warn("[agents] the lists were not read after a save", failure);
+        if (login.isCurrent()) status.setErrorText(staleText);
+      });
+      if (!login.isCurrent()) return;
+      status.setStatusText(savedText);
+      onSaved(answer);
+    }, failureText);
+  }
+
+  return { saving, error, save };
+}
