@@ -3,7 +3,10 @@ import { ApiRequestError } from "../core/requests/ApiRequestError.ts";
 import { accountDeletionUrl } from "./account/accountDeletionUrl.ts";
 import { describeOAuthConnectionsError, describeOAuthConnectionUsage } from "./connections/connectionTexts.ts";
 import { devicePlatformLabel, formatLastActivityRu } from "./devices/deviceTexts.ts";
-import { standardVideoBackgroundById, resolveVideoBackgroundImageUrl } from "../calls/engine/effects/videoBackgrounds.ts";
+import {
+  standardVideoBackgroundById,
+  resolveVideoBackgroundImageUrl,
+} from "../calls/engine/effects/videoBackgrounds.ts";
 
 afterEach(() => vi.unstubAllGlobals());
 

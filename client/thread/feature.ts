@@ -3,7 +3,7 @@ import { threadCache } from "../conversations/history/threadCache.ts";
 import { conversationList } from "../conversations/list/conversationList.ts";
 import type { AppRuntime, Effect, Feature } from "../runtime/runtime.ts";
 import { messageMarkdownCache } from "../content/markdown/messageMarkdown.ts";
-import { tailWindowSize } from "./timeline/tailWindow.ts";
+import { tailWindowSize } from "./timeline/tailWindowRules.ts";
 import { renderMessageText } from "./timeline/Timeline.ts";
 
 const LIKELY_NEXT_CHATS = 8;

@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import { apiListDiscussionMoveTargets } from "../../core/endpoints/discussions.ts";
-import { messagePlainText } from "../../core/messageText/messagePreview.ts";
+import { messagePlainText } from "../../core/messageText/messagePreviewRules.ts";
 import { newClientRequestId } from "../../core/requests/clientRequestId.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { Button } from "../../look/controls/Button.tsx";

@@ -1,8 +1,8 @@
 import { useEffect, useState } from "react";
 import { lastSeenText } from "../../conversations/display/presenceTexts.ts";
-import { avatarTone } from "../../core/avatars/avatarLook.ts";
+import { avatarTone } from "../../core/avatars/avatarLookRules.ts";
 import { AvatarWithPresenceDot } from "../../core/avatars/AvatarWithPresenceDot.tsx";
-import { onCallLabel } from "../../core/avatars/presence.ts";
+import { onCallLabel } from "../../core/avatars/presenceRules.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { ArrowLeftGlyph, InfoCircleGlyph, PhoneGlyph, SpeechGlyph, VideoCameraGlyph } from "../../look/icons/glyphs.ts";

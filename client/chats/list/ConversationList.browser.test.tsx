@@ -8,7 +8,7 @@ import { AppContext } from "../../runtime/context.ts";
 import { createAppRuntime } from "../../runtime/runtime.ts";
 import { defaultPinScope } from "../marks/pins.ts";
 import { ConversationList, type ConversationListProps } from "./ConversationList.tsx";
-import { ROW_PITCH } from "./listLayout.ts";
+import { ROW_PITCH } from "./listLayoutRules.ts";
 
 const viewer = {
   userId: "me",

@@ -1,12 +1,12 @@
 import { useMemo, useRef, useState, type KeyboardEvent } from "react";
 import { flushSync } from "react-dom";
 import type { Viewer } from "../../conversations/display/viewer.ts";
-import type { PinScope } from "../../conversations/list/sidebarFilter.ts";
+import type { PinScope } from "../../conversations/list/sidebarFilterRules.ts";
 import { useToday } from "../../core/dates/useToday.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import { ConversationRow, type RowActions } from "./ConversationRow.tsx";
-import { findRow, HEADER_HEIGHT, layOutList, ROW_PITCH, type ListSection } from "./listLayout.ts";
-import { groupConversationsByResponsibility } from "./responsibility.ts";
+import { findRow, HEADER_HEIGHT, layOutList, ROW_PITCH, type ListSection } from "./listLayoutRules.ts";
+import { groupConversationsByResponsibility } from "./responsibilityRules.ts";
 import { RowKeys } from "./RowKeys.ts";
 import { useRowWindow } from "./useRowWindow.ts";
 import "./ConversationList.css";

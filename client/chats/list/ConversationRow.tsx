@@ -11,11 +11,11 @@ import {
   conversationTitle,
 } from "../../conversations/display/conversationTexts.ts";
 import type { Viewer } from "../../conversations/display/viewer.ts";
-import type { PinScope } from "../../conversations/list/sidebarFilter.ts";
+import type { PinScope } from "../../conversations/list/sidebarFilterRules.ts";
 import { mentionState } from "../../conversations/mentions/mentionState.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { AvatarWithPresenceDot } from "../../core/avatars/AvatarWithPresenceDot.tsx";
-import { formatConversationTime } from "../../core/dates/shortDate.ts";
+import { formatConversationTime } from "../../core/dates/shortDateRules.ts";
 import { classNames } from "../../look/classNames.ts";
 import { BellOffGlyph, PinFillGlyph, ThreadGlyph } from "../../look/icons/firstGlyphs.ts";
 import type { Point } from "../../look/overlays/placement.ts";
@@ -25,7 +25,7 @@ import { useSlice } from "../../runtime/context.ts";
 import { BridgeBadge } from "../marks/BridgeBadge.tsx";
 import { showsPinMark } from "../marks/pins.ts";
 import { ConversationRowPreview } from "./ConversationRowPreview.tsx";
-import { isOwnSpaceServiceChat } from "./responsibility.ts";
+import { isOwnSpaceServiceChat } from "./responsibilityRules.ts";
 import { ConversationInlineBadgeGlyph, RowCallBadge, RowCounters, ServiceChips } from "./RowMarks.tsx";
 import { usePeerPresence } from "./usePeerPresence.ts";
 import "./ConversationRow.css";

@@ -1,8 +1,8 @@
 import { useMemo } from "react";
 import { useDraftPreview } from "../../conversations/drafts/useDraftPreview.ts";
 import { failedSends } from "../../conversations/sending/outbox.ts";
-import { messagePreviewText } from "../../core/messageText/messagePreview.ts";
-import { markdownPlainText } from "../../core/messageText/plainText.ts";
+import { messagePreviewText } from "../../core/messageText/messagePreviewRules.ts";
+import { markdownPlainText } from "../../core/messageText/plainTextRules.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import { useSlice } from "../../runtime/context.ts";
 

@@ -6,7 +6,7 @@ import { Badge } from "../../look/status/Badge.tsx";
 import { Chip } from "../../look/status/Chip.tsx";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import { useSlice } from "../../runtime/context.ts";
-import { responsibilityOf, serviceQueueLabel, serviceResponsibleLabel } from "./responsibility.ts";
+import { responsibilityOf, serviceQueueLabel, serviceResponsibleLabel } from "./responsibilityRules.ts";
 
 interface InlineBadge {
   kind: "lock" | "external" | "space";

@@ -3,7 +3,11 @@ import { useViewer } from "../../conversations/display/viewer.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { conversationList } from "../../conversations/list/conversationList.ts";
 import { useVisibleConversations } from "../../conversations/list/listViews.ts";
-import { currentPinScope, sidebarEmptyState, type SidebarSelection } from "../../conversations/list/sidebarFilter.ts";
+import {
+  currentPinScope,
+  sidebarEmptyState,
+  type SidebarSelection,
+} from "../../conversations/list/sidebarFilterRules.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { AlertGlyph, ChatGlyph, SearchGlyph } from "../../look/icons/firstGlyphs.ts";
 import type { Point } from "../../look/overlays/placement.ts";

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState, type RefObject } from "react";
 import { flushSync } from "react-dom";
-import { driftAt, ROW_PITCH, type ListLayout } from "./listLayout.ts";
+import { driftAt, ROW_PITCH, type ListLayout } from "./listLayoutRules.ts";
 
 /** A list this short stands in the document whole, where the browser's find in page sees it. */
 const WHOLE_LIST_LIMIT = 50;

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { PinScope } from "../../conversations/list/sidebarFilter.ts";
+import type { PinScope } from "../../conversations/list/sidebarFilterRules.ts";
 import type { PinState } from "../../records/conversation.ts";
 import { bridgeProviderTitle, normalizeBridgeProvider } from "./bridgeProviders.ts";
 import { defaultPinScope, findSpaceWidePin, showsPinMark } from "./pins.ts";

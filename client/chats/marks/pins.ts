@@ -1,4 +1,4 @@
-import { currentPinScope, type PinScope } from "../../conversations/list/sidebarFilter.ts";
+import { currentPinScope, type PinScope } from "../../conversations/list/sidebarFilterRules.ts";
 import type { ConversationSummary, PinState } from "../../records/conversation.ts";
 
 type PinnedChat = Pick<ConversationSummary, "space_id" | "pin_state">;

@@ -1,4 +1,4 @@
-import type { PinScope } from "../../conversations/list/sidebarFilter.ts";
+import type { PinScope } from "../../conversations/list/sidebarFilterRules.ts";
 import type { Command } from "../../frame/Command.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import type { Glyph } from "../../look/icons/glyph.tsx";

@@ -2,7 +2,7 @@ import { Fragment } from "react";
 import { useRailArrangement } from "../../conversations/folders/railArrangement.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { useConversation } from "../../conversations/list/listViews.ts";
-import { currentPinScope } from "../../conversations/list/sidebarFilter.ts";
+import { currentPinScope } from "../../conversations/list/sidebarFilterRules.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import type { Anchor } from "../../look/overlays/floating.ts";
 import { Menu, MenuItem, MenuSeparator, Submenu } from "../../look/overlays/Menu.tsx";

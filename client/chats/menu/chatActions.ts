@@ -1,6 +1,6 @@
 import { changeOnServer } from "../../conversations/list/changeOnServer.ts";
 import { findConversation } from "../../conversations/list/conversationList.ts";
-import { currentPinScope } from "../../conversations/list/sidebarFilter.ts";
+import { currentPinScope } from "../../conversations/list/sidebarFilterRules.ts";
 import {
   apiClearConversationHistory,
   apiDeleteChat,

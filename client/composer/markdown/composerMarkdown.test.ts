@@ -11,7 +11,7 @@ import {
   type TextNode,
 } from "lexical";
 import { describe, expect, test } from "vitest";
-import { markdownPlainText } from "../../core/messageText/plainText.ts";
+import { markdownPlainText } from "../../core/messageText/plainTextRules.ts";
 import { descendants, readMarkdown } from "../../core/messageText/readMarkdown.ts";
 import { AWKWARD_TEXTS } from "../../content/markdown/awkwardTexts.ts";
 import { applyMentionLinks } from "../../content/markdown/mentionLinks.ts";

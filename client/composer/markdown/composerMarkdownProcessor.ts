@@ -1,7 +1,7 @@
 import type { Link, Literal, Parents, PhrasingContent, Root, Text } from "mdast";
 import { gfmToMarkdown } from "mdast-util-gfm";
 import { defaultHandlers, toMarkdown, type Info, type Options, type State } from "mdast-util-to-markdown";
-import { parseMarkdown } from "../../core/messageText/markdownParser.ts";
+import { parseMarkdown } from "../../core/messageText/markdownParserRules.ts";
 import { isolateAddresses } from "./isolateAddresses.ts";
 
 /** Markdown that is written as it stands. */

@@ -12,7 +12,7 @@ import {
   type TextFormatType,
 } from "lexical";
 import type { Definition, ListItem, Nodes, Root, RootContent } from "mdast";
-import { parseMarkdown, unescapeMarkdown } from "../../core/messageText/markdownParser.ts";
+import { parseMarkdown, unescapeMarkdown } from "../../core/messageText/markdownParserRules.ts";
 import type { ComposerSnapshot, MentionedUser } from "../../core/messageText/composerSnapshot.ts";
 import { createMentionNode } from "../nodes/MentionNode.ts";
 import { rawTextNodes } from "../nodes/rawTextNodes.ts";

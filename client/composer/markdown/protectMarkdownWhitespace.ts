@@ -1,6 +1,6 @@
 import type { Nodes, Parents, Root } from "mdast";
-import { hasMarkdownSigns, parseMarkdown } from "../../core/messageText/markdownParser.ts";
-import { escapeListPlusMarker } from "../../core/messageText/plusMarkers.ts";
+import { hasMarkdownSigns, parseMarkdown } from "../../core/messageText/markdownParserRules.ts";
+import { escapeListPlusMarker } from "../../core/messageText/plusMarkersRules.ts";
 import { restoreLiteralSigns } from "./literalSigns.ts";
 import { sourceRange, walkTree } from "./syntaxTree.ts";
 

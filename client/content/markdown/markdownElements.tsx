@@ -1,7 +1,7 @@
 import type { Code, Definition, Heading, List, ListItem, Nodes, Parents, Root, Table } from "mdast";
 import { createElement, Fragment, type ElementType, type ReactNode } from "react";
-import { avatarTone } from "../../core/avatars/avatarLook.ts";
-import { findMessageLinks, parseMessageLink } from "../../core/links/messageLinks.ts";
+import { avatarTone } from "../../core/avatars/avatarLookRules.ts";
+import { findMessageLinks, parseMessageLink } from "../../core/links/messageLinksRules.ts";
 import type { Mention } from "../../records/message.ts";
 import { decodeReplyLinkId, REPLY_LINK_SCHEME } from "../../core/messageText/citations.ts";
 import { descendants } from "../../core/messageText/readMarkdown.ts";

@@ -1,6 +1,6 @@
 import { renderToStaticMarkup } from "react-dom/server";
 import { afterEach, describe, expect, test, vi } from "vitest";
-import { markdownPlainText } from "../../core/messageText/plainText.ts";
+import { markdownPlainText } from "../../core/messageText/plainTextRules.ts";
 import { message } from "../../conversations/testing/sampleRecords.ts";
 import { quoteSourceMessageIds } from "../../core/messageText/citations.ts";
 import { AWKWARD_TEXTS } from "./awkwardTexts.ts";

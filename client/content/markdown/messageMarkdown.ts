@@ -1,5 +1,5 @@
 import { createElement, type ReactNode } from "react";
-import { hasMarkdownSigns, MESSAGE_BUDGET, unescapeMarkdown } from "../../core/messageText/markdownParser.ts";
+import { hasMarkdownSigns, MESSAGE_BUDGET, unescapeMarkdown } from "../../core/messageText/markdownParserRules.ts";
 import { readMarkdown } from "../../core/messageText/readMarkdown.ts";
 import type { Mention } from "../../records/message.ts";
 import { defineResource } from "../../runtime/runtime.ts";

@@ -1,4 +1,4 @@
-import { changeOutsideFences, escapeMarkdownForPreview } from "../../core/messageText/plusMarkers.ts";
+import { changeOutsideFences, escapeMarkdownForPreview } from "../../core/messageText/plusMarkersRules.ts";
 import type { Mention } from "../../records/message.ts";
 import { stripCitationMarkers } from "../../core/messageText/citations.ts";
 import { applyMentionLinks } from "./mentionLinks.ts";

@@ -1,5 +1,5 @@
-import { onCallLabel } from "../../core/avatars/presence.ts";
-import { formatClockTime, isSameLocalDay } from "../../core/dates/shortDate.ts";
+import { onCallLabel } from "../../core/avatars/presenceRules.ts";
+import { formatClockTime, isSameLocalDay } from "../../core/dates/shortDateRules.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { PeerStatus } from "../../records/status.ts";
 

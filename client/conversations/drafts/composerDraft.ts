@@ -1,5 +1,5 @@
 import { type ComposerSnapshot, sameSnapshot } from "../../core/messageText/composerSnapshot.ts";
-import { markdownPlainText } from "../../core/messageText/plainText.ts";
+import { markdownPlainText } from "../../core/messageText/plainTextRules.ts";
 import type { Message, Sticker } from "../../records/message.ts";
 
 /** Messages on their way into a chat. The draft that holds them is their note. */

@@ -1,4 +1,4 @@
-import { applyReadReceipt } from "../../core/messageText/readReceipts.ts";
+import { applyReadReceipt } from "../../core/messageText/readReceiptsRules.ts";
 import type {
   ConversationReactionState,
   ConversationReadState,

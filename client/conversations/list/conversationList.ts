@@ -3,7 +3,7 @@ import type { ConversationSummary } from "../../records/conversation.ts";
 import type { Space } from "../../records/space.ts";
 import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
-import { emptyListIndex, entriesShowing } from "./listIndex.ts";
+import { emptyListIndex, entriesShowing } from "./listIndexRules.ts";
 
 /** "loading" and "retrying" appear only once a load has taken three seconds; "stale" follows a failure that may pass. */
 export type HistoryLoadStatus = "idle" | "loading" | "stale" | "retrying";

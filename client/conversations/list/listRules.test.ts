@@ -2,11 +2,11 @@ import { describe, expect, test } from "vitest";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { Message } from "../../records/message.ts";
 import { at, chat, idsOf, message, unsent, VIEWER } from "../testing/sampleRecords.ts";
-import { withIncomingMessage, withOwnMessage } from "./lastMessage.ts";
-import { emptyListIndex, withEntries, withEntry } from "./listIndex.ts";
+import { withIncomingMessage, withOwnMessage } from "./lastMessageRules.ts";
+import { emptyListIndex, withEntries, withEntry } from "./listIndexRules.ts";
 import { mergeFetchedList } from "./listJournal.ts";
-import { followList, unreadSums, visibleConversations } from "./listProjections.ts";
-import type { SidebarSelection } from "./sidebarFilter.ts";
+import { followList, unreadSums, visibleConversations } from "./listProjectionsRules.ts";
+import type { SidebarSelection } from "./sidebarFilterRules.ts";
 import { mergeConversationSummary } from "./summaryMerge.ts";
 
 type Fields = Partial<ConversationSummary>;

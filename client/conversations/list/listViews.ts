@@ -6,7 +6,7 @@ import { navigation } from "../../frame/navigation/navigationState.ts";
 import { useViewer, viewerOf } from "../display/viewer.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { conversationList, findConversation } from "./conversationList.ts";
-import { followList, unreadSums, visibleConversations, type UnreadTotals } from "./listProjections.ts";
+import { followList, unreadSums, visibleConversations, type UnreadTotals } from "./listProjectionsRules.ts";
 
 /** The chats of the sidebar's filter and scope that match the query, pinned ones first. */
 export function useVisibleConversations(query = ""): readonly ConversationSummary[] {

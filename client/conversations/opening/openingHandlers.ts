@@ -1,6 +1,6 @@
 import { apiEnsureSavedMessages, apiOpenDirectChat } from "../../core/endpoints/conversations.ts";
 import { parseAppMessageLink } from "../../core/links/linkReaders.ts";
-import type { MessageLinkTarget } from "../../core/links/messageLinks.ts";
+import type { MessageLinkTarget } from "../../core/links/messageLinksRules.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import type { ConversationDiscussion, ConversationSummary } from "../../records/conversation.ts";
 import { announce } from "../../runtime/announce.ts";
@@ -10,7 +10,7 @@ import { historyJournal } from "../history/historyJournal.ts";
 import { openConversation, type ThreadViewport } from "../history/openConversation.ts";
 import { threadCache } from "../history/threadCache.ts";
 import { conversationList, findSpace, isSuspended, resolveOpenConversationId } from "../list/conversationList.ts";
-import { entriesShowing } from "../list/listIndex.ts";
+import { entriesShowing } from "../list/listIndexRules.ts";
 import { currentLogin } from "../../session/login.ts";
 import { returnContext } from "./returnContext.ts";
 

@@ -6,7 +6,7 @@ import type { ConversationSummary } from "../../records/conversation.ts";
 import type { SpaceFolder } from "../../records/folder.ts";
 import { viewerOf } from "../display/viewer.ts";
 import { unreadTotals } from "../list/listViews.ts";
-import { matchesSidebarFilter } from "../list/sidebarFilter.ts";
+import { matchesSidebarFilter } from "../list/sidebarFilterRules.ts";
 import { LIST, until, withGroup } from "../testing/runningClient.ts";
 import { spaceFoldersFeature } from "./feature.ts";
 import {

@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
 import { render } from "vitest-browser-react";
 import { Avatar } from "./Avatar.tsx";
-import { avatarInitials, avatarTone } from "./avatarLook.ts";
+import { avatarInitials, avatarTone } from "./avatarLookRules.ts";
 import { AvatarWithPresenceDot } from "./AvatarWithPresenceDot.tsx";
-import type { Presence } from "./presence.ts";
+import type { Presence } from "./presenceRules.ts";
 
 const call_activity = { kind: "on_call" };
 const badgesIn = (root: Element) =>

@@ -2,8 +2,8 @@ import { useState, type CSSProperties } from "react";
 import { classNames } from "../../look/classNames.ts";
 import { BookmarkGlyph, SpaceGlyph } from "../../look/icons/firstGlyphs.ts";
 import { AvailabilityStatusIcon } from "./AvailabilityStatusIcon.tsx";
-import { avatarInitials, avatarTone } from "./avatarLook.ts";
-import { availabilityBadgeKind, availabilityLabel, type Presence } from "./presence.ts";
+import { avatarInitials, avatarTone } from "./avatarLookRules.ts";
+import { availabilityBadgeKind, availabilityLabel, type Presence } from "./presenceRules.ts";
 import "./Avatar.css";
 
 export interface AvatarBadge {

@@ -1,5 +1,5 @@
 import { Avatar, type AvatarBadge, type AvatarProps } from "./Avatar.tsx";
-import { isOnCall } from "./presence.ts";
+import { isOnCall } from "./presenceRules.ts";
 
 const ONLINE_DOT: AvatarBadge[] = [{ kind: "status-online" }];
 

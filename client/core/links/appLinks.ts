@@ -1,7 +1,7 @@
 import { publicAppUrlOrDefault } from "../config/runtimeConfig.ts";
 import { desktopBridgePublicAppUrl } from "../desktop/bridge.ts";
 import { resolveApiBaseUrl } from "../requests/apiBaseUrl.ts";
-import type { MessageLinkTarget } from "./messageLinks.ts";
+import type { MessageLinkTarget } from "./messageLinksRules.ts";
 
 export type CommentTarget = Pick<MessageLinkTarget, "discussionId" | "commentId">;
 

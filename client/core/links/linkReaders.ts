@@ -7,7 +7,7 @@ import {
   type MessageLinkTarget,
   parseMessageLink,
   splitTrailingPunctuation,
-} from "./messageLinks.ts";
+} from "./messageLinksRules.ts";
 
 export function parseLinkUrl(link = ""): URL | undefined {
   return URL.parse(link || pageAddress()) ?? undefined;

@@ -8,7 +8,7 @@ import {
   readConversationIdFromUrl,
   readMessageIdFromUrl,
 } from "./linkReaders.ts";
-import { findMessageLinks } from "./messageLinks.ts";
+import { findMessageLinks } from "./messageLinksRules.ts";
 
 const MESSAGE = { conversationId: "c", messageId: "m" };
 const COMMENT = { ...MESSAGE, discussionId: "d", commentId: "k" };

@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
 import type { Attachment } from "../../records/message.ts";
-import { hasMarkdownSigns, parseMarkdown } from "./markdownParser.ts";
-import { messagePlainText, messagePreviewText, type PreviewedMessage } from "./messagePreview.ts";
-import { markdownPlainText } from "./plainText.ts";
-import { escapeMarkdownForPreview } from "./plusMarkers.ts";
+import { hasMarkdownSigns, parseMarkdown } from "./markdownParserRules.ts";
+import { messagePlainText, messagePreviewText, type PreviewedMessage } from "./messagePreviewRules.ts";
+import { markdownPlainText } from "./plainTextRules.ts";
+import { escapeMarkdownForPreview } from "./plusMarkersRules.ts";
 
 const spoiler = (offset: number, length: number) => ({ type: "spoiler", offset, length });
 const ONLY_MARKS = "<!-- velmo-cite:a.1 -->\n[↩](velmo-message:1)";

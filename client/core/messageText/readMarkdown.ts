@@ -1,5 +1,5 @@
 import type { Definition, Nodes, Root } from "mdast";
-import { parseMarkdown } from "./markdownParser.ts";
+import { parseMarkdown } from "./markdownParserRules.ts";
 
 const ADDRESS = /^(?:[a-z][\w+.-]*:|[/#])/i;
 /** Every other word of a text can be a link that repeats it. */

@@ -1,5 +1,5 @@
 import { AvailabilityStatusIcon } from "../../core/avatars/AvailabilityStatusIcon.tsx";
-import { isOnCall, type Presence } from "../../core/avatars/presence.ts";
+import { isOnCall, type Presence } from "../../core/avatars/presenceRules.ts";
 import { classNames } from "../../look/classNames.ts";
 import "./StatusMark.css";
 

@@ -1,4 +1,4 @@
-import { onCallLabel } from "../../core/avatars/presence.ts";
+import { onCallLabel } from "../../core/avatars/presenceRules.ts";
 import { MenuItem } from "../../look/overlays/Menu.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { ownStatus, useOwnPresence } from "./ownStatus.ts";

@@ -1,4 +1,4 @@
-import { onCallLabel } from "../../core/avatars/presence.ts";
+import { onCallLabel } from "../../core/avatars/presenceRules.ts";
 import { ChevronRightGlyph } from "../../look/icons/glyphs.ts";
 import { ListRow } from "../../look/surfaces/ListRow.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";

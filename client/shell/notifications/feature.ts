@@ -5,7 +5,7 @@ import { openConversation } from "../../conversations/history/openConversation.t
 import { findConversation, muteStateByConversation } from "../../conversations/list/conversationList.ts";
 import { isDesktop } from "../../core/desktop/bridge.ts";
 import { commentDeepLink, conversationDeepLink } from "../../core/links/appLinks.ts";
-import { messagePlainText } from "../../core/messageText/messagePreview.ts";
+import { messagePlainText } from "../../core/messageText/messagePreviewRules.ts";
 import type { ConversationDiscussion } from "../../records/conversation.ts";
 import { isOwnMessage, isSignedByChannel, type Message } from "../../records/message.ts";
 import { defineResource, type AppRuntime, type Feature } from "../../runtime/runtime.ts";

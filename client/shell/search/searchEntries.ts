@@ -1,4 +1,4 @@
-import { previewSource } from "../../core/messageText/plainText.ts";
+import { previewSource } from "../../core/messageText/plainTextRules.ts";
 import { conversationAvatarSrc, userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import {
   authorName,
@@ -8,7 +8,7 @@ import {
 } from "../../conversations/display/conversationTexts.ts";
 import { layoutTolerantQueryVariants, matchesQueryVariants } from "../../conversations/display/layoutTolerantQuery.ts";
 import type { Viewer } from "../../conversations/display/viewer.ts";
-import { matchesSidebarQuery } from "../../conversations/list/sidebarFilter.ts";
+import { matchesSidebarQuery } from "../../conversations/list/sidebarFilterRules.ts";
 import type { ChatTarget } from "../../conversations/opening/openingHandlers.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { FoundUser, MessageSearchHit } from "../../records/search.ts";

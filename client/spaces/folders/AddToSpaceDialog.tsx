@@ -4,7 +4,7 @@ import { conversationAvatarSrc, userAvatarSrc } from "../../conversations/displa
 import { conversationSubtitle, conversationTitle } from "../../conversations/display/conversationTexts.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { conversationList } from "../../conversations/list/conversationList.ts";
-import { entriesShowing } from "../../conversations/list/listIndex.ts";
+import { entriesShowing } from "../../conversations/list/listIndexRules.ts";
 import { addChatToSpace } from "../../conversations/spaceFolders/spaceFolderHandlers.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { Button } from "../../look/controls/Button.tsx";

@@ -1,7 +1,7 @@
 import { useEffect, useState, type FormEvent } from "react";
 import { useFormRequest } from "../../chats/details/useFormRequest.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
-import { isShownInChatLists } from "../../conversations/list/sidebarFilter.ts";
+import { isShownInChatLists } from "../../conversations/list/sidebarFilterRules.ts";
 import { deletedFolderIds } from "../../conversations/spaceFolders/spaceFolderLoading.ts";
 import { spaceFolders } from "../../conversations/spaceFolders/spaceFolders.ts";
 import { SPACE_FOLDERS_TAB_ENABLED } from "../../core/config/buildSettings.ts";

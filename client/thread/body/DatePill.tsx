@@ -1,6 +1,6 @@
 import { useEffect, useImperativeHandle, useRef, useState, type Ref } from "react";
 import type { ThreadScrollController } from "../scroll/ThreadScrollController.ts";
-import { formatDayLabel } from "../timeline/messageTime.ts";
+import { formatDayLabel } from "../timeline/messageTimeRules.ts";
 
 export interface DatePillHandle {
   onScroll(): void;

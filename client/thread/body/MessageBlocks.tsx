@@ -1,6 +1,6 @@
 import { memo, useCallback, type ReactNode, type Ref } from "react";
 import type { RowSetting } from "../message/messageContent.ts";
-import type { Chapter, RowBlock } from "../timeline/rowBlocks.ts";
+import type { Chapter, RowBlock } from "../timeline/rowBlocksRules.ts";
 import type { ShownRow } from "../timeline/Timeline.ts";
 import { GuardedRow } from "./GuardedRow.tsx";
 

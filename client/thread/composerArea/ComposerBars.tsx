@@ -3,7 +3,7 @@ import { useViewer } from "../../conversations/display/viewer.ts";
 import { formatMessageSender } from "../../conversations/display/conversationTexts.ts";
 import { useOpenConversation } from "../../conversations/list/listViews.ts";
 import { buildReplyPreview } from "../../conversations/messages/optimisticMessages.ts";
-import { avatarTone } from "../../core/avatars/avatarLook.ts";
+import { avatarTone } from "../../core/avatars/avatarLookRules.ts";
 import { TextButton } from "../../look/controls/Button.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { CloseGlyph, PencilGlyph } from "../../look/icons/firstGlyphs.ts";

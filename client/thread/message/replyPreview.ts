@@ -1,5 +1,5 @@
 import { buildReplyPreview } from "../../conversations/messages/optimisticMessages.ts";
-import { markdownPlainText } from "../../core/messageText/plainText.ts";
+import { markdownPlainText } from "../../core/messageText/plainTextRules.ts";
 import type { Message, MessagePreview } from "../../records/message.ts";
 
 export interface ReplyPreview extends MessagePreview {

@@ -1,7 +1,7 @@
 import { useMemo, type CSSProperties } from "react";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { mediaUrl } from "../../core/media/mediaUrl.ts";
-import { markdownPlainText } from "../../core/messageText/plainText.ts";
+import { markdownPlainText } from "../../core/messageText/plainTextRules.ts";
 import type { PinnedMessagePreview } from "../../records/conversation.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { ThreadSubjectContext, useThreadInput } from "../threadInputs.ts";

@@ -1,6 +1,6 @@
 import type { FormEvent } from "react";
 import { composerContent, composerState } from "../../conversations/drafts/composerState.ts";
-import { markdownPlainText } from "../../core/messageText/plainText.ts";
+import { markdownPlainText } from "../../core/messageText/plainTextRules.ts";
 import { classNames } from "../../look/classNames.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { SelectField, TextField } from "../../look/controls/Field.tsx";

@@ -1,6 +1,6 @@
 import { composerContent } from "../../conversations/drafts/composerState.ts";
 import { writableConversationId } from "../../conversations/drafts/draftBinding.ts";
-import { markdownPlainText } from "../../core/messageText/plainText.ts";
+import { markdownPlainText } from "../../core/messageText/plainTextRules.ts";
 import { TextButton } from "../../look/controls/Button.tsx";
 import { ClockGlyph } from "../../look/icons/glyphs.ts";
 import { askToConfirm } from "../../look/overlays/questions.tsx";

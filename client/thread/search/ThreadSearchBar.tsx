@@ -1,10 +1,10 @@
 import { useEffect, useRef, useState, type KeyboardEvent } from "react";
-import { previewSource } from "../../core/messageText/plainText.ts";
+import { previewSource } from "../../core/messageText/plainTextRules.ts";
 import { useStore } from "zustand";
 import { authorName } from "../../conversations/display/conversationTexts.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { useConversation } from "../../conversations/list/listViews.ts";
-import { formatShortDate } from "../../core/dates/shortDate.ts";
+import { formatShortDate } from "../../core/dates/shortDateRules.ts";
 import { TextButton } from "../../look/controls/Button.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { SearchField } from "../../look/controls/SearchField.tsx";

@@ -5,8 +5,8 @@ import { quoteSourceMessageIds } from "../../core/messageText/citations.ts";
 import type { MessageMarkdownCache } from "../../content/markdown/messageMarkdown.ts";
 import { messageText } from "../../core/messageText/messageText.ts";
 import { resolveReplyPreview, type ReplyPreview } from "../message/replyPreview.ts";
-import { regroup, regroupChapters, type Chapter } from "./rowBlocks.ts";
-import { buildMessageTimelineRows, type MessageTimelineRow, type TimelineOptions } from "./timelineRows.ts";
+import { regroup, regroupChapters, type Chapter } from "./rowBlocksRules.ts";
+import { buildMessageTimelineRows, type MessageTimelineRow, type TimelineOptions } from "./timelineRowsRules.ts";
 
 /** A row with all that it needs from other messages, so that drawing it depends on nothing else. */
 export interface ShownRow {

@@ -3,10 +3,10 @@ import { message, messages } from "../../conversations/testing/sampleRecords.ts"
 import type { Message } from "../../records/message.ts";
 import { MessageMarkdownCache } from "../../content/markdown/messageMarkdown.ts";
 import { findUnreadAnchor, remainingUnreadIds } from "../reading/unreadMessages.ts";
-import { regroup } from "./rowBlocks.ts";
-import { fitTailWindow, growTailWindow, tailStart, unopenedTail } from "./tailWindow.ts";
+import { regroup } from "./rowBlocksRules.ts";
+import { fitTailWindow, growTailWindow, tailStart, unopenedTail } from "./tailWindowRules.ts";
 import { Timeline } from "./Timeline.ts";
-import { buildMessageTimelineRows } from "./timelineRows.ts";
+import { buildMessageTimelineRows } from "./timelineRowsRules.ts";
 
 const options = { currentUserId: "me", dividerId: "", formatMessageSender: () => "Анна" };
 const own = (number: number) => message(number, { sender_id: "me" });

@@ -1,7 +1,14 @@
 import { useMemo, useState } from "react";
 import { landingMessageId } from "../scroll/landing.ts";
 import type { ThreadHistory } from "../threadInputs.ts";
-import { fitTailWindow, growTailWindow, tailStart, tailWindowSize, unopenedTail, wholeWindow } from "./tailWindow.ts";
+import {
+  fitTailWindow,
+  growTailWindow,
+  tailStart,
+  tailWindowSize,
+  unopenedTail,
+  wholeWindow,
+} from "./tailWindowRules.ts";
 
 export function useTailWindow(history: ThreadHistory, following: boolean) {
   const { messages, focusMessageId, focusMessageAnchorId } = history;

@@ -1,5 +1,5 @@
 import { Avatar } from "../../../core/avatars/Avatar.tsx";
-import { avatarTone } from "../../../core/avatars/avatarLook.ts";
+import { avatarTone } from "../../../core/avatars/avatarLookRules.ts";
 import { classNames } from "../../../look/classNames.ts";
 import { MicrophoneGlyph, MicrophoneOffGlyph, ScreenGlyph, VideoCameraGlyph } from "../../../look/icons/glyphs.ts";
 import { useAttachedVideoTrack, type VideoTrack } from "../panel/tiles/videoBinding.ts";

@@ -3,7 +3,7 @@ import { conversationAvatarSrc, spaceAvatarSrc } from "../../../conversations/di
 import { memberCountText } from "../../../conversations/display/conversationTexts.ts";
 import { useViewer } from "../../../conversations/display/viewer.ts";
 import { Avatar } from "../../../core/avatars/Avatar.tsx";
-import { avatarTone } from "../../../core/avatars/avatarLook.ts";
+import { avatarTone } from "../../../core/avatars/avatarLookRules.ts";
 import { Button } from "../../../look/controls/Button.tsx";
 import { FieldError } from "../../../look/controls/Field.tsx";
 import { IconButton } from "../../../look/controls/IconButton.tsx";

@@ -2,7 +2,7 @@ import { useState } from "react";
 import { userAvatarSrc } from "../../../conversations/display/conversationAvatars.ts";
 import { useViewer } from "../../../conversations/display/viewer.ts";
 import { Avatar } from "../../../core/avatars/Avatar.tsx";
-import { avatarTone } from "../../../core/avatars/avatarLook.ts";
+import { avatarTone } from "../../../core/avatars/avatarLookRules.ts";
 import { IconButton } from "../../../look/controls/IconButton.tsx";
 import { MoreGlyph, ShieldGlyph, TrashGlyph } from "../../../look/icons/glyphs.ts";
 import { Menu, MenuItem } from "../../../look/overlays/Menu.tsx";

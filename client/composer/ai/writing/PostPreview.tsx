@@ -2,7 +2,7 @@ import { type ReactNode, useCallback, useState } from "react";
 import { mediaBubbleWidth } from "../../../content/media/albumLayout.ts";
 import { fitMediaSize, mediaMaxWidthPx, mediaTextMinWidthPx } from "../../../content/media/mediaSize.ts";
 import { Avatar } from "../../../core/avatars/Avatar.tsx";
-import { avatarTone } from "../../../core/avatars/avatarLook.ts";
+import { avatarTone } from "../../../core/avatars/avatarLookRules.ts";
 import "./PostPreview.css";
 
 export interface PostPlace {

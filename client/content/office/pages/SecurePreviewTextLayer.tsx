@@ -1,5 +1,5 @@
 import { useMemo, type CSSProperties, type MouseEvent } from "react";
-import { parseMessageLink } from "../../../core/links/messageLinks.ts";
+import { parseMessageLink } from "../../../core/links/messageLinksRules.ts";
 import { askToConfirm } from "../../../look/overlays/questions.tsx";
 import type { PreviewTextRun } from "../../../records/securePreview.ts";
 import { splitAtHits } from "../search/searchRules.ts";

@@ -1,5 +1,5 @@
 import { AvatarWithPresenceDot } from "../../../core/avatars/AvatarWithPresenceDot.tsx";
-import { onCallLabel } from "../../../core/avatars/presence.ts";
+import { onCallLabel } from "../../../core/avatars/presenceRules.ts";
 import type { OwnStatusInput } from "../../../core/endpoints/statuses.ts";
 import { PhoneGlyph } from "../../../look/icons/glyphs.ts";
 import { Banner } from "../../../look/status/Banner.tsx";

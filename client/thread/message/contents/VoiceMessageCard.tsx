@@ -1,7 +1,7 @@
 import { canRetryTranscript, transcriptReasonText } from "../../../content/voice/transcriptTexts.ts";
 import { VoicePlayer } from "../../../content/voice/VoicePlayer.tsx";
 import { retryVoiceTranscription } from "../../../conversations/messages/retryVoiceTranscription.ts";
-import { avatarTone } from "../../../core/avatars/avatarLook.ts";
+import { avatarTone } from "../../../core/avatars/avatarLookRules.ts";
 import { TextButton } from "../../../look/controls/Button.tsx";
 import { isOwnMessage, type Message } from "../../../records/message.ts";
 import { useApp } from "../../../runtime/context.ts";

@@ -1,4 +1,4 @@
-import { formatMessageTime } from "../../timeline/messageTime.ts";
+import { formatMessageTime } from "../../timeline/messageTimeRules.ts";
 import type { ContentProps } from "../messageContent.ts";
 
 /** How the viewer says where a file came from. */

@@ -1,6 +1,6 @@
 import { memo, type MouseEvent, useEffect, useRef } from "react";
 import { Avatar } from "../../../../core/avatars/Avatar.tsx";
-import { avatarTone } from "../../../../core/avatars/avatarLook.ts";
+import { avatarTone } from "../../../../core/avatars/avatarLookRules.ts";
 import { classNames } from "../../../../look/classNames.ts";
 import { IconButton } from "../../../../look/controls/IconButton.tsx";
 import { CollapseGlyph, ExpandGlyph, MicrophoneOffGlyph, ScreenGlyph } from "../../../../look/icons/glyphs.ts";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { formatConversationTime, formatShortDate } from "./shortDate.ts";
+import { formatConversationTime, formatShortDate } from "./shortDateRules.ts";
 
 const now = "2026-12-21T15:00";
 

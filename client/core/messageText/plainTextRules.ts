@@ -1,6 +1,6 @@
 import type { Nodes, Parents } from "mdast";
-import { hasMarkdownSigns, MESSAGE_BUDGET, unescapeMarkdown } from "./markdownParser.ts";
-import { escapeMarkdownForPreview } from "./plusMarkers.ts";
+import { hasMarkdownSigns, MESSAGE_BUDGET, unescapeMarkdown } from "./markdownParserRules.ts";
+import { escapeMarkdownForPreview } from "./plusMarkersRules.ts";
 import { readMarkdown } from "./readMarkdown.ts";
 
 const CITATION_COMMENT = /^\s*<!--\s*velmo-cite:[A-Za-z0-9._:-]+\s*-->\s*$/;

@@ -1,5 +1,5 @@
 import { isOwnMessage, type Message } from "../../records/message.ts";
-import { dayKey, formatDayLabel, isSameSenderGroup } from "./messageTime.ts";
+import { dayKey, formatDayLabel, isSameSenderGroup } from "./messageTimeRules.ts";
 
 export type GroupPosition = "single" | "first" | "middle" | "last";
 

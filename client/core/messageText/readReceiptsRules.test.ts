@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { Message } from "../../records/message.ts";
-import { applyReadReceipt, applyReadReceipts } from "./readReceipts.ts";
+import { applyReadReceipt, applyReadReceipts } from "./readReceiptsRules.ts";
 
 const LATER = "2026-05-14T10:00:00.5Z";
 

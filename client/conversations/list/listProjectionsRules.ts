@@ -5,7 +5,7 @@ import { isServiceChatForMe } from "../display/serviceChats.ts";
 import type { Viewer } from "../display/viewer.ts";
 import { exchangeSorted } from "../ordering.ts";
 import { keepIfSame } from "../../records/sameRecord.ts";
-import type { EntryChange, ListIndex } from "./listIndex.ts";
+import type { EntryChange, ListIndex } from "./listIndexRules.ts";
 import {
   currentPinScope,
   isShownInChatLists,
@@ -14,7 +14,7 @@ import {
   pinInScope,
   pinnedFirst,
   type SidebarSelection,
-} from "./sidebarFilter.ts";
+} from "./sidebarFilterRules.ts";
 
 /** Something derived from the list that can follow it one changed entry at a time. */
 export interface Projection<T> {

@@ -1,6 +1,6 @@
 import { countOf } from "../../look/plural.ts";
 import type { Message } from "../../records/message.ts";
-import { markdownPlainText } from "./plainText.ts";
+import { markdownPlainText } from "./plainTextRules.ts";
 import { bodyWithoutSpoilers } from "./spoilers.ts";
 
 export type PreviewedMessage = Partial<

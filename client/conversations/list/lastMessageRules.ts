@@ -1,4 +1,4 @@
-import { messagePreviewText } from "../../core/messageText/messagePreview.ts";
+import { messagePreviewText } from "../../core/messageText/messagePreviewRules.ts";
 import { isEarlierReadPosition } from "../../core/reading/readPosition.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import { isOwnMessage, isUnsentMessage, isVisibleMessage, type Message } from "../../records/message.ts";
