@@ -1,6 +1,6 @@
 import { useId, type ComponentProps, type ReactNode } from "react";
 import { classNames } from "../classNames.ts";
-import { FieldError } from "../controls/Field.tsx";
+import { DescribedControl, FieldError, type ControlProps } from "../controls/Field.tsx";
 import { LockGlyph } from "../icons/glyphs.ts";
 import "./kit.css";
 
@@ -13,13 +13,6 @@ interface RowTexts {
   stacked?: boolean;
 }
 
-interface ControlProps {
-  id: string;
-  className: string;
-  "aria-invalid": true | undefined;
-  "aria-describedby": string | undefined;
-}
-
 /** One setting: its name at the left, its control at the right. The error takes the hint's place under the control. */
 export function FormRow({
   label,
@@ -29,28 +22,15 @@ export function FormRow({
   children,
 }: RowTexts & { children(control: ControlProps): ReactNode }) {
   const id = useId();
-  const noteId = `${id}-note`;
   return (
     <div className={classNames("formRow", stacked && "formRow-stacked")}>
       <label className="formLabel" htmlFor={id}>
         {label}
       </label>
       <span className="formControl">
-        {children({
-          id,
-          className: "input",
-          "aria-invalid": error ? true : undefined,
-          "aria-describedby": error || hint ? noteId : undefined,
-        })}
-        {error ? (
-          <FieldError id={noteId}>{error}</FieldError>
-        ) : (
-          hint && (
-            <span className="fieldHint" id={noteId}>
-              {hint}
-            </span>
-          )
-        )}
+        <DescribedControl id={id} hint={hint} error={error}>
+          {children}
+        </DescribedControl>
       </span>
     </div>
   );

@@ -12,7 +12,7 @@ interface FieldTexts {
   className?: string;
 }
 
-interface ControlProps {
+export interface ControlProps {
   id: string;
   className: string;
   "aria-invalid": true | undefined;
@@ -51,14 +51,30 @@ export function Field({
 }: FieldTexts & { id?: string; children: (control: ControlProps) => ReactNode }) {
   const ownId = useId();
   const controlId = id ?? ownId;
-  const noteId = `${ownId}-note`;
   return (
     <div className={classNames("field", className)}>
       <label className="fieldLabel" htmlFor={controlId}>
         {label}
       </label>
+      <DescribedControl id={controlId} hint={hint} error={error}>
+        {children}
+      </DescribedControl>
+    </div>
+  );
+}
+
+/** A control with its hint below it, or its error in the hint's place. */
+export function DescribedControl({
+  id,
+  hint,
+  error,
+  children,
+}: Pick<FieldTexts, "hint" | "error"> & { id: string; children: (control: ControlProps) => ReactNode }) {
+  const noteId = `${id}-note`;
+  return (
+    <>
       {children({
-        id: controlId,
+        id,
         className: "input",
         "aria-invalid": error ? true : undefined,
         "aria-describedby": error || hint ? noteId : undefined,
@@ -72,7 +88,7 @@ export function Field({
           </span>
         )
       )}
-    </div>
+    </>
   );
 }
 

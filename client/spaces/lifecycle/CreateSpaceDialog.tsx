@@ -2,7 +2,7 @@ import { useId, useState, type SubmitEvent } from "react";
 import { useFormRequest } from "../../chats/details/useFormRequest.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { TextField } from "../../look/controls/Field.tsx";
-import { Dialog } from "../../look/overlays/Dialog.tsx";
+import { ActionDialog } from "../../look/overlays/ActionDialog.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { createSpaceDialog } from "../spaceState.ts";
 import { handleCreateSpace } from "./spaceLifecycle.ts";
@@ -22,20 +22,15 @@ export function CreateSpaceDialog() {
   }
 
   return (
-    <Dialog
+    <ActionDialog
       title="Новое пространство"
       label="Создать пространство"
-      dismissible={!saving}
+      busy={saving}
       onClose={close}
-      footer={
-        <>
-          <Button variant="quiet" disabled={saving} onClick={close}>
-            Отмена
-          </Button>
-          <Button variant="primary" type="submit" form={formId} busy={saving}>
-            Создать
-          </Button>
-        </>
+      actions={
+        <Button variant="primary" type="submit" form={formId} busy={saving}>
+          Создать
+        </Button>
       }
     >
       <form id={formId} onSubmit={submit}>
@@ -49,6 +44,6 @@ export function CreateSpaceDialog() {
           onChange={(event) => app.slice(createSpaceDialog).set({ title: event.target.value })}
         />
       </form>
-    </Dialog>
+    </ActionDialog>
   );
 }

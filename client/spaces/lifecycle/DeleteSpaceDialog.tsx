@@ -2,7 +2,7 @@ import { useId, useState, type SubmitEvent } from "react";
 import { useFormRequest } from "../../chats/details/useFormRequest.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { TextField } from "../../look/controls/Field.tsx";
-import { Dialog } from "../../look/overlays/Dialog.tsx";
+import { ActionDialog } from "../../look/overlays/ActionDialog.tsx";
 import type { Space } from "../../records/space.ts";
 import { useApp } from "../../runtime/context.ts";
 import { handleDeleteSpace } from "./spaceLifecycle.ts";
@@ -21,20 +21,15 @@ export function DeleteSpaceDialog({ space, onClose }: { space: Space; onClose: (
   }
 
   return (
-    <Dialog
+    <ActionDialog
       title="Удалить пространство?"
       label="Подтверждение удаления пространства"
-      dismissible={!saving}
+      busy={saving}
       onClose={onClose}
-      footer={
-        <>
-          <Button variant="quiet" disabled={saving} onClick={onClose}>
-            Отмена
-          </Button>
-          <Button variant="dangerSolid" type="submit" form={formId} disabled={!isConfirmed} busy={saving}>
-            Удалить пространство
-          </Button>
-        </>
+      actions={
+        <Button variant="dangerSolid" type="submit" form={formId} disabled={!isConfirmed} busy={saving}>
+          Удалить пространство
+        </Button>
       }
     >
       <p>Пространство «{space.title}» исчезнет для всех пользователей, а чаты внутри него больше не будут показаны.</p>
@@ -49,6 +44,6 @@ export function DeleteSpaceDialog({ space, onClose }: { space: Space; onClose: (
           onChange={(event) => setTyped(event.target.value)}
         />
       </form>
-    </Dialog>
+    </ActionDialog>
   );
 }

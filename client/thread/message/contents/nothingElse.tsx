@@ -6,6 +6,7 @@ const KIND_NAMES: Partial<Record<string, string>> = {
   voice: "Голосовое сообщение",
   sticker: "Стикер",
   gif: "GIF",
+  poll: "Опрос",
 };
 
 /** An answer that has not begun, a message whose record came without its content, or a kind of a later version. */
