@@ -1,5 +1,5 @@
 import { expect } from "vitest";
-import type { VirtualUser } from "../../client/records/agent.ts";
+import type { AgentCapabilities, VirtualUser } from "../../client/records/agent.ts";
 import { RISK_ANALYST } from "../../platform/messenger/resources/agents/sampleAgents.ts";
 import { PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { BANK_SPACE_ID } from "../../platform/messenger/sample/groupScripts.ts";
@@ -42,7 +42,28 @@ test("a skill and an agent are proposed from their titles, and the agent answers
   await editAgent(page, "Юрист");
   expect(await page.getByLabel("Permanent token").inputValue()).toBe("");
   expect(await page.getByLabel("Permanent token").getAttribute("placeholder")).toContain("Оставьте пустым");
-  await button(page, "Отмена").click();
+
+  // A token that a colleague replaces meanwhile is the one that my save keeps.
+  await page.getByLabel("Base URL").fill("https://tasks.example");
+  const lawyer = async () =>
+    (await server.request<Listed>(pavel.id, `GET ${AGENTS}`)).virtual_users.find(
+      (one) => one.virtual_user.user?.display_name === "Юрист",
+    );
+  const made = await lawyer();
+  const replaced = await server.request<VirtualUser>(
+    marina.id,
+    `PATCH /v1/virtual-users/${made?.virtual_user.user_id}`,
+    {
+      model_tier: "large",
+      tool_attachments: [{ ...made?.tool_attachments?.[0], credential: { secret_values: { token: "perm-other" } } }],
+    },
+  );
+  await expect.poll(() => page.getByLabel("LLM-модель").inputValue()).toBe("large");
+  await saveButton(page).click();
+  await editor(page).waitFor({ state: "detached" });
+  expect((await lawyer())?.tool_attachments).toEqual([
+    { ...replaced.tool_attachments?.[0], config: { base_url: "https://tasks.example" } },
+  ]);
 
   await button(page, /^Юрист/).click();
   await bubbles(page, "Здравствуйте! Я Юрист.").waitFor();
@@ -119,6 +140,51 @@ test("a bot's token is shown once and can be replaced; tool servers are edited i
   await page.getByLabel("Статус", { exact: true }).selectOption("disabled");
   await page.getByRole("form", { name: "MCP-сервер" }).getByRole("button", { name: "Сохранить" }).click();
   await page.getByRole("listitem").filter({ hasText: "Курсы валют" }).getByText("Выключен").waitFor();
+});
+
+test("what was made without an answer is found and finished, not made again", async ({ server, openPerson }) => {
+  const { page } = await openPerson(pavel);
+  const title = page.getByLabel("Название", { exact: true });
+  const submit = button(page, /^Создать$/);
+  await showAgentsTab(page);
+
+  async function createAfterLoss(route: string, listRoute: string) {
+    server.faults.drop(route, { lose: "answer" });
+    server.faults.drop(listRoute);
+    await title.fill("Черновик");
+    await submit.click();
+    await page.getByRole("alert").getByText("Нет связи с сервером").waitFor();
+    server.faults.clear();
+    await title.fill("Чистовик");
+    await submit.click();
+    await title.waitFor({ state: "detached" });
+  }
+
+  await button(page, "Добавить MCP").click();
+  await page.getByLabel("Server URL").fill("https://rates.example");
+  await createAfterLoss("POST /v1/spaces/:id/agent-mcp-servers", "GET /v1/agent-capabilities");
+  await button(page, "Добавить навык").click();
+  await createAfterLoss("POST /v1/spaces/:id/agent-skills", "GET /v1/agent-capabilities");
+  await button(page, "Создать ИИ-агента").click();
+  await page.getByLabel("Тип агента").selectOption("telegram_bot");
+  await page.getByLabel("Имя бота").fill("sever_desk_bot");
+  await createAfterLoss("POST /v1/virtual-users", "GET /v1/virtual-users");
+
+  await page.getByText("Бот создан, но его токен не дошёл").waitFor();
+  await button(page, "Заменить токен").click();
+  await page.getByRole("alertdialog").getByRole("button", { name: "Заменить" }).click();
+  await page.getByLabel("Токен · сохраните до закрытия").waitFor();
+
+  const { virtual_users } = await server.request<Listed>(pavel.id, `GET ${AGENTS}`);
+  const { skills = [], mcp_servers = [] } = await server.request<AgentCapabilities>(
+    pavel.id,
+    `GET /v1/agent-capabilities?space_id=${BANK_SPACE_ID}`,
+  );
+  const titles = [
+    ...virtual_users.map(({ virtual_user }) => virtual_user.user?.display_name),
+    ...[...skills, ...mcp_servers].map((one) => one.title),
+  ];
+  expect(titles.filter((one) => one?.endsWith("овик"))).toEqual(["Чистовик", "Чистовик", "Чистовик"]);
 });
 
 test("a plain member makes an agent from the create menu, and may change only that one", async ({ openPerson }) => {

@@ -1,11 +1,13 @@
 import { useRef, useState, type ChangeEvent, type FormEvent, type MouseEvent } from "react";
-import { apiCreateAgentMcpServer, apiUpdateAgentMcpServer } from "../../core/endpoints/agentCapabilities.ts";
+import { apiUpdateAgentMcpServer } from "../../core/endpoints/agentCapabilities.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { RecordRow, StatusPill } from "../../look/administration/RecordRow.tsx";
 import { Button } from "../../look/controls/Button.tsx";
 import { FieldError, SelectField, TextField } from "../../look/controls/Field.tsx";
 import { PlusGlyph, ServerGlyph } from "../../look/icons/glyphs.ts";
 import type { McpServer } from "../../records/agent.ts";
+import { createOnce } from "../createOnce.ts";
+import { toolServerCreation } from "./creations.ts";
 import { useSave } from "./useSave.ts";
 
 interface ToolServersSectionProps {
@@ -16,6 +18,7 @@ interface ToolServersSectionProps {
 
 interface ToolServerFormProps {
   spaceId: string;
+  servers: readonly McpServer[];
   /** Absent for a new one. */
   server: McpServer | undefined;
   onClose(): void;
@@ -54,6 +57,7 @@ export function ToolServersSection({ spaceId, servers, busy }: ToolServersSectio
             <ToolServerForm
               key={opened.turn}
               spaceId={spaceId}
+              servers={servers}
               server={opened.server}
               onClose={() => close(opened.turn)}
             />
@@ -96,7 +100,7 @@ function bringIntoView(form: HTMLElement | null) {
   form?.scrollIntoView({ block: "nearest" });
 }
 
-function ToolServerForm({ spaceId, server, onClose }: ToolServerFormProps) {
+function ToolServerForm({ spaceId, servers, server, onClose }: ToolServerFormProps) {
   const { saving, error, save } = useSave(spaceId);
   const [form, setForm] = useState({
     title: server?.title ?? "",
@@ -125,10 +129,10 @@ function ToolServerForm({ spaceId, server, onClose }: ToolServerFormProps) {
     event.preventDefault();
     if (!isComplete) return;
     save({
-      request: (token) =>
+      request: (token, unanswered) =>
         server
           ? apiUpdateAgentMcpServer(token, spaceId, server.id, input)
-          : apiCreateAgentMcpServer(token, spaceId, input),
+          : createOnce(unanswered, toolServerCreation(token, spaceId, input, servers)),
       savedText: server ? "MCP-сервер обновлён." : `MCP-сервер «${input.title}» создан.`,
       failureText: server ? "Не удалось обновить MCP-сервер" : "Не удалось создать MCP-сервер",
       staleText: "MCP-сервер сохранён. Не удалось обновить список.",

@@ -2,10 +2,12 @@ import { useEffect, useRef } from "react";
 import { useFormRequest } from "../../chats/details/useFormRequest.ts";
 import { useApp } from "../../runtime/context.ts";
 import { currentLogin } from "../../session/login.ts";
+import type { Unanswered } from "../createOnce.ts";
 import { loadSpaceAgents } from "./agentLoading.ts";
 
 interface Save<Answer> {
-  request(token: string): Promise<Answer>;
+  /** `unanswered` is for `createOnce`, and lasts as long as the form. */
+  request(token: string, unanswered: Unanswered[]): Promise<Answer>;
   savedText: string;
   failureText: string;
   /** Said when the save has worked, but the lists could not be read again. */
@@ -17,6 +19,7 @@ interface Save<Answer> {
 export function useSave(spaceId: string) {
   const app = useApp();
   const { saving, error, run } = useFormRequest("Не удалось сохранить");
+  const unanswered = useRef<Unanswered[]>([]);
   const isShown = useRef(false);
   useEffect(() => {
     isShown.current = true;
@@ -29,7 +32,7 @@ export function useSave(spaceId: string) {
     const { status } = app.do;
     void run(async () => {
       status.setErrorText("");
-      const answer = await request(login.accessToken).catch((failure: unknown) => {
+      const answer = await request(login.accessToken, unanswered.current).catch((failure: unknown) => {
         if (!isShown.current && login.isCurrent()) status.showFailedAction(failure, failureText);
         throw failure;
       });
@@ -44,5 +47,5 @@ export function useSave(spaceId: string) {
     }, failureText);
   }
 
-  return { saving, error, save };
+  return { saving, error, save, isShown: () => isShown.current };
 }

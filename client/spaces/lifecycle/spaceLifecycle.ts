@@ -1,17 +1,18 @@
 import { conversationList, spaceList } from "../../conversations/list/conversationList.ts";
 import { apiCreateSpace, apiDeleteSpace, apiGetSpace, apiLeaveSpace } from "../../core/endpoints/spaces.ts";
 import { apiListSpaces } from "../../core/endpoints/startReads.ts";
-import { hasErrorCode, hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
+import { hasErrorCode } from "../../core/requests/ApiRequestError.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
-import type { Space, SpaceSnapshot } from "../../records/space.ts";
+import type { SpaceSnapshot } from "../../records/space.ts";
 import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin, currentUserId, isConnected } from "../../session/login.ts";
+import { createOnce, type Unanswered } from "../createOnce.ts";
 import { applySpaceSnapshot } from "../spaceSnapshot.ts";
 import { createSpaceDialog } from "../spaceState.ts";
 import { forgetSpace } from "./forgetSpace.ts";
 
-/** The titles that were asked for without a yes or a no coming back, each with the spaces that were there before. */
-const unconfirmedSpaces = defineResource("unconfirmedSpaces", "account", () => new Map<string, readonly Space[]>());
+/** By title: another title is another space. */
+const unconfirmedSpaces = defineResource("unconfirmedSpaces", "account", () => new Map<string, Unanswered[]>());
 
 /** Rejects, for the dialog to say why. */
 export async function handleCreateSpace(app: AppRuntime): Promise<void> {
@@ -56,32 +57,17 @@ export async function handleDeleteSpace(app: AppRuntime, spaceId: string): Promi
   void app.do.listLoading.refreshConversationListAnew();
 }
 
-/** The server cannot tell a repeated request from a new one, so a space whose answer was lost is looked for first. */
-async function createSpaceOnce(app: AppRuntime, token: string, title: string): Promise<SpaceSnapshot> {
+function createSpaceOnce(app: AppRuntime, token: string, title: string): Promise<SpaceSnapshot> {
   const [unconfirmed, userId, wanted] = [app.resource(unconfirmedSpaces), currentUserId(app), title.trim()];
-  const before = unconfirmed.get(wanted) ?? app.slice(spaceList).get().spaces;
-
-  async function findMade(): Promise<SpaceSnapshot | undefined> {
-    const { spaces = [] } = await apiListSpaces(token);
-    const made = spaces.find(
-      (space) => space.owner_user_id === userId && space.title === wanted && !before.some(({ id }) => id === space.id),
-    );
-    return made && apiGetSpace(token, made.id);
-  }
-
-  async function create(): Promise<SpaceSnapshot> {
-    try {
-      return await apiCreateSpace(token, { title });
-    } catch (error) {
-      if (hasErrorStatus(error, 400, 401, 403, 404, 409, 422)) throw error;
-      unconfirmed.set(wanted, before);
-      return (await findMade().catch(() => undefined)) ?? Promise.reject(error);
-    }
-  }
-
-  const snapshot = (unconfirmed.has(wanted) && (await findMade())) || (await create());
-  unconfirmed.delete(wanted);
-  return snapshot;
+  const unanswered = unconfirmed.get(wanted) ?? [];
+  unconfirmed.set(wanted, unanswered);
+  return createOnce(unanswered, {
+    title: wanted,
+    before: app.slice(spaceList).get().spaces,
+    create: () => apiCreateSpace(token, { title }),
+    list: async () => ((await apiListSpaces(token)).spaces ?? []).filter((space) => space.owner_user_id === userId),
+    adopt: ({ id }) => apiGetSpace(token, id),
+  });
 }
 
 /** Gone already, or an earlier attempt arrived and only its answer was lost. */

@@ -1,6 +1,5 @@
 import { useState, type ChangeEvent } from "react";
 import {
-  apiCreateAgentSkill,
   apiSuggestAgentSkill,
   apiUpdateAgentSkill,
   type AgentSkillInput,
@@ -14,9 +13,11 @@ import { useApp } from "../../runtime/context.ts";
 import { currentLogin } from "../../session/login.ts";
 import { isWebSearchTool, spaceSkillLabel } from "../agents/agentLabels.ts";
 import { ChosenChips, withChoice } from "../agents/choices.tsx";
+import { skillCreation } from "../agents/creations.ts";
 import { BACK_TO_SPACE, EditorFrame, SaveBar, type EditorProps } from "../agents/EditorFrame.tsx";
 import { useProposal } from "../agents/useProposal.ts";
 import { useSave } from "../agents/useSave.ts";
+import { createOnce } from "../createOnce.ts";
 import { suggestSkillDefaults, type SkillSuggestion } from "./skillTemplates.ts";
 
 type SkillForm = Required<Omit<AgentSkillInput, "key">>;
@@ -35,7 +36,7 @@ export function AgentSkillEditor({ panel }: { panel: DetailsPanel<"space-skill-e
 
 function SkillEditor({ facts: { spaceId, space }, agents, edited: skill, onBack }: EditorProps<AgentSkill>) {
   const app = useApp();
-  const { tools } = agents.capabilities;
+  const { tools, skills } = agents.capabilities;
   const { saving, error, save } = useSave(spaceId);
   // Only what was touched is held here, so the rest follows a colleague's save.
   const [edits, setEdits] = useState<Partial<SkillForm>>({});
@@ -74,8 +75,10 @@ function SkillEditor({ facts: { spaceId, space }, agents, edited: skill, onBack 
       status,
     };
     save({
-      request: (token) =>
-        skill ? apiUpdateAgentSkill(token, spaceId, skill.id, input) : apiCreateAgentSkill(token, spaceId, input),
+      request: (token, unanswered) =>
+        skill
+          ? apiUpdateAgentSkill(token, spaceId, skill.id, input)
+          : createOnce(unanswered, skillCreation(token, spaceId, input, skills)),
       savedText: skill ? "Навык обновлён." : `Навык «${title}» создан.`,
       failureText: skill ? "Не удалось обновить навык" : "Не удалось создать навык",
       staleText: "Навык сохранён. Не удалось обновить список навыков.",

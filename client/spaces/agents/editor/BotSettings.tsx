@@ -1,5 +1,7 @@
+import { useState } from "react";
 import { useFormRequest } from "../../../chats/details/useFormRequest.ts";
 import { apiRotateVirtualUserCredentials } from "../../../core/endpoints/agents.ts";
+import { isRetryableError } from "../../../core/requests/ApiRequestError.ts";
 import { CopyValue, FormRow } from "../../../look/administration/FormRow.tsx";
 import { Button } from "../../../look/controls/Button.tsx";
 import { Switch } from "../../../look/controls/Choice.tsx";
@@ -13,8 +15,9 @@ import { isValidBotName, type AgentFormProps } from "./agentForm.ts";
 
 /** The token is held by the view that shows it, and nowhere else. */
 export interface TelegramBotConnection {
-  readonly token: string;
-  readonly host: string;
+  readonly bot: VirtualUser;
+  /** Absent when the answer that held it was lost. */
+  readonly token: string | undefined;
 }
 
 interface BotSettingsProps extends AgentFormProps {
@@ -23,33 +26,25 @@ interface BotSettingsProps extends AgentFormProps {
   onToken(connection: TelegramBotConnection): void;
 }
 
+interface TokenReplacementProps {
+  bot: VirtualUser;
+  disabled?: boolean;
+  onToken(connection: TelegramBotConnection): void;
+}
+
+interface BotConnectionProps extends TelegramBotConnection {
+  onToken(connection: TelegramBotConnection): void;
+  onDone(): void;
+}
+
 const NAME_RULE = "От 5 до 32 латинских букв, цифр и знаков _. Начинается с буквы и заканчивается на bot.";
 
-export function botApiHost(agent: VirtualUser): string {
+function botApiHost(agent: VirtualUser): string {
   return agent.telegram?.api_host || location.origin;
 }
 
 export function BotSettings({ form, edit, locked, agent, userId, onToken }: BotSettingsProps) {
-  const app = useApp();
-  const rotation = useFormRequest("Не удалось заменить токен");
   const name = form.telegramUsername;
-
-  async function rotateTelegramBotToken(bot: VirtualUser) {
-    const isConfirmed = await askToConfirm({
-      title: "Заменить токен?",
-      text: "Текущий токен сразу перестанет работать.",
-      confirmLabel: "Заменить",
-      danger: true,
-      signal: app.account?.signal,
-    });
-    const login = currentLogin(app);
-    if (!isConfirmed || !login) return;
-    await rotation.run(async () => {
-      const { credential } = await apiRotateVirtualUserCredentials(login.accessToken, bot.virtual_user.user_id);
-      if (!credential?.token) throw new Error("The answer holds no token");
-      onToken({ token: credential.token, host: botApiHost(bot) });
-    });
-  }
 
   return (
     <>
@@ -75,35 +70,84 @@ export function BotSettings({ form, edit, locked, agent, userId, onToken }: BotS
         onChange={(telegramPrivacy) => edit({ telegramPrivacy })}
       />
       {agent?.virtual_user.creator_user_id === userId && (
-        <div className="buttonRow">
-          <Button
-            icon={KeyGlyph}
-            busy={rotation.saving}
-            disabled={locked}
-            onClick={() => void rotateTelegramBotToken(agent)}
-          >
-            Заменить токен
-          </Button>
-        </div>
+        <TokenReplacement bot={agent} disabled={locked} onToken={onToken} />
       )}
-      {rotation.error && <FieldError>Не удалось заменить токен</FieldError>}
     </>
   );
 }
 
-export function BotConnection({ token, host, onDone }: TelegramBotConnection & { onDone(): void }) {
+export function BotConnection({ bot, token, onToken, onDone }: BotConnectionProps) {
   return (
     <section className="card formCard">
       <h3>Подключение Telegram bot</h3>
-      <Field label="Адрес API">{({ id }) => <CopyValue id={id} value={host} />}</Field>
-      <Field label="Токен · сохраните до закрытия">
-        {({ id }) => <CopyValue id={id} once autoFocus value={token} />}
-      </Field>
+      <Field label="Адрес API">{({ id }) => <CopyValue id={id} value={botApiHost(bot)} />}</Field>
+      {token ? (
+        <Field label="Токен · сохраните до закрытия">
+          {({ id }) => <CopyValue id={id} once autoFocus value={token} />}
+        </Field>
+      ) : (
+        <>
+          <FieldError>
+            Бот создан, но его токен не дошёл из-за сбоя связи. Замените токен, чтобы получить новый.
+          </FieldError>
+          <TokenReplacement bot={bot} onToken={onToken} />
+        </>
+      )}
       <div className="buttonRow buttonRow-end">
         <Button variant="primary" onClick={() => onDone()}>
           Готово
         </Button>
       </div>
     </section>
+  );
+}
+
+function TokenReplacement({ bot, disabled, onToken }: TokenReplacementProps) {
+  const app = useApp();
+  const rotation = useFormRequest("Не удалось заменить токен");
+  // Without a yes or a no, the server may have replaced it all the same.
+  const [isInDoubt, setInDoubt] = useState(false);
+
+  async function rotateTelegramBotToken() {
+    const isConfirmed = await askToConfirm({
+      title: "Заменить токен?",
+      text: "Текущий токен сразу перестанет работать.",
+      confirmLabel: "Заменить",
+      danger: true,
+      signal: app.account?.signal,
+    });
+    const login = currentLogin(app);
+    if (!isConfirmed || !login) return;
+    await rotation.run(async () => {
+      const { credential } = await apiRotateVirtualUserCredentials(login.accessToken, bot.virtual_user.user_id).catch(
+        (error: unknown) => {
+          if (isRetryableError(error)) setInDoubt(true);
+          throw error;
+        },
+      );
+      if (!login.isCurrent()) return;
+      if (!credential?.token) throw new Error("The answer holds no token");
+      onToken({ bot, token: credential.token });
+    });
+  }
+
+  return (
+    <>
+      <div className="buttonRow">
+        <Button
+          icon={KeyGlyph}
+          busy={rotation.saving}
+          disabled={disabled}
+          onClick={() => void rotateTelegramBotToken()}
+        >
+          Заменить токен
+        </Button>
+      </div>
+      {rotation.error && (
+        <FieldError>
+          Не удалось заменить токен{isInDoubt && ". Прежний мог перестать работать: замените токен ещё раз."}
+        </FieldError>
+      )}
+    </>
   );
 }

@@ -17,9 +17,10 @@ import {
 interface IntegrationProps extends AgentFormProps {
   agent: VirtualUser | undefined;
   capabilities: Capabilities;
+  editTool(toolId: string, fields: Partial<ToolAttachmentForm>): void;
 }
 
-type ToolsProps = AgentFormProps & { tools: readonly AgentTool[] };
+type ToolsProps = IntegrationProps & { tools: readonly AgentTool[] };
 type Typing = ChangeEvent<HTMLInputElement | HTMLTextAreaElement>;
 
 /** The settings that the chosen skills and tools call for. */
@@ -48,6 +49,7 @@ function BitrixBlock({ form, edit, locked, agent, capabilities }: IntegrationPro
   return (
     <Block
       label="Bitrix24"
+      stacked
       hint={bitrixAuthHandlerHint(desktopBridgePublicAppUrl() || location.origin, capabilities, form.controllerKey)}
     >
       <TextField label="Portal" placeholder="Например, company.bitrix24.ru" {...field("bitrixPortal")} />
@@ -149,7 +151,7 @@ function KnowledgeBaseBlock({ tools, ...props }: ToolsProps) {
   );
 }
 
-function Block(group: { label: string; hint: string; children: ReactNode }) {
+function Block(group: { label: string; hint: string; stacked?: boolean; children: ReactNode }) {
   return (
     <>
       <hr />
@@ -158,13 +160,12 @@ function Block(group: { label: string; hint: string; children: ReactNode }) {
   );
 }
 
-function fieldsOf(toolId: string, { form: { toolForms }, edit, locked }: AgentFormProps) {
+function fieldsOf(toolId: string, { form: { toolForms }, editTool, locked }: IntegrationProps) {
   const held = toolForms[toolId] ?? emptyToolAttachmentForm;
   return (name: Exclude<keyof ToolAttachmentForm, "credentialId">) => ({
     value: held[name],
     disabled: locked,
     spellCheck: false,
-    onChange: (event: Typing) =>
-      edit({ toolForms: { ...toolForms, [toolId]: { ...held, [name]: event.target.value } } }),
+    onChange: (event: Typing) => editTool(toolId, { [name]: event.target.value }),
   });
 }

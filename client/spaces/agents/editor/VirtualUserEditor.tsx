@@ -1,13 +1,15 @@
 import { Activity, useEffect, useRef, useState } from "react";
-import { apiCreateVirtualUser, apiUpdateVirtualUser } from "../../../core/endpoints/agents.ts";
+import { apiUpdateVirtualUser } from "../../../core/endpoints/agents.ts";
 import type { DetailsPanel } from "../../../frame/navigation/navigationState.ts";
 import { AdminPage, PageHead } from "../../../look/administration/AdminPage.tsx";
 import { Switch } from "../../../look/controls/Choice.tsx";
 import type { VirtualUser } from "../../../records/agent.ts";
 import { useApp } from "../../../runtime/context.ts";
 import { currentLogin } from "../../../session/login.ts";
+import { createOnce } from "../../createOnce.ts";
 import { virtualUserDisplayName } from "../agentLabels.ts";
 import { canManageAgent } from "../agentRows.ts";
+import { agentCreation } from "../creations.ts";
 import { BACK_TO_SPACE, EditorFrame, SaveBar, type EditorProps } from "../EditorFrame.tsx";
 import { FaceOf } from "../FaceOf.tsx";
 import { useProposal } from "../useProposal.ts";
@@ -24,9 +26,10 @@ import {
   type AgentForm,
 } from "./agentForm.ts";
 import { BehaviourSwitches, IdentityRows, ModelRows } from "./AgentSettings.tsx";
-import { botApiHost, BotConnection, BotSettings, type TelegramBotConnection } from "./BotSettings.tsx";
+import { BotConnection, BotSettings, type TelegramBotConnection } from "./BotSettings.tsx";
 import { CapabilityChoices } from "./CapabilityChoices.tsx";
 import { IntegrationBlocks } from "./IntegrationBlocks.tsx";
+import { withToolEdits, type ToolEdits } from "./integrations.ts";
 import { suggestAgentContent } from "./suggestAgentContent.ts";
 import { VirtualUserMarkdownField } from "./VirtualUserMarkdownField.tsx";
 
@@ -59,13 +62,15 @@ function AgentEditor({ facts, agents, edited: agent, onBack }: EditorProps<Virtu
   const app = useApp();
   const { spaceId } = facts;
   const { capabilities } = agents;
-  const { saving, error, save } = useSave(spaceId);
+  const { saving, error, save, isShown } = useSave(spaceId);
   // Only what was touched is held here, so the rest follows a colleague's save.
   const [edits, setEdits] = useState<Partial<AgentForm>>({});
+  const [toolEdits, setToolEdits] = useState<ToolEdits>({});
   const [connection, setConnection] = useState<TelegramBotConnection | null>(null);
   const { expanded, setExpanded, card } = useExpandedField();
 
-  const own = { ...loadVirtualUserIntoForm(agent, capabilities), ...edits };
+  const stored = loadVirtualUserIntoForm(agent, capabilities);
+  const own = { ...stored, ...edits, toolForms: withToolEdits(stored.toolForms, toolEdits) };
   const controllers = offeredControllers(agents.agentControllers);
   const allows = gatesOf(controllers, own.controllerKey);
   const canManage = !agent || canManageAgent(agent, facts);
@@ -82,6 +87,13 @@ function AgentEditor({ facts, agents, edited: agent, onBack }: EditorProps<Virtu
   const heading = form.title.trim() || (agent ? virtualUserDisplayName(agent) : "Новый AI-агент");
   const isComplete = form.title.trim() !== "" && (!isBot(form) || isValidBotName(form.telegramUsername));
 
+  function showConnection(made: TelegramBotConnection) {
+    if (isShown()) return setConnection(made);
+    app.do.status.setErrorText(
+      `Токен бота «${heading}» не показан: его страница уже закрыта. Откройте бота и нажмите «Заменить токен».`,
+    );
+  }
+
   function submitVirtualUser() {
     const input = virtualUserInput(form, capabilities, allows);
     if (agent) {
@@ -94,15 +106,12 @@ function AgentEditor({ facts, agents, edited: agent, onBack }: EditorProps<Virtu
       });
     }
     save({
-      request: (token) => apiCreateVirtualUser(token, spaceId, input),
+      request: (token, unanswered) => createOnce(unanswered, agentCreation(token, facts, input, agents.virtualUsers)),
       savedText: `Агент «${heading}» создан.`,
       failureText: "Не удалось создать AI Agent",
       staleText: "Агент создан. Не удалось обновить список агентов.",
-      onSaved(made) {
-        const token = made.telegram && made.credential?.token;
-        if (token) setConnection({ token, host: botApiHost(made) });
-        else onBack();
-      },
+      onSaved: ({ agent: made, botToken }) =>
+        made.telegram ? showConnection({ bot: made, token: botToken }) : onBack(),
     });
   }
 
@@ -123,7 +132,7 @@ function AgentEditor({ facts, agents, edited: agent, onBack }: EditorProps<Virtu
   );
 
   const back = expanded ? () => setExpanded(null) : onBack;
-  const wouldLoseSomething = !expanded && (connection !== null || Object.keys(edits).length > 0);
+  const wouldLoseSomething = !expanded && (connection !== null || Object.keys({ ...edits, ...toolEdits }).length > 0);
   // The form stays mounted behind an expanded text, with its open lists and its search.
   const formMode = expanded ? "hidden" : "visible";
   return (
@@ -149,13 +158,13 @@ function AgentEditor({ facts, agents, edited: agent, onBack }: EditorProps<Virtu
       </PageHead>
       <div className="adminBody">
         {connection ? (
-          <BotConnection {...connection} onDone={onBack} />
+          <BotConnection {...connection} onToken={showConnection} onDone={onBack} />
         ) : (
           <div ref={card} className="card formCard agentForm" tabIndex={-1}>
             <Activity mode={formMode}>
               <IdentityRows {...parts} controllers={controllers} isNew={!agent} />
               {isBot(form) ? (
-                <BotSettings {...parts} agent={agent} userId={facts.userId} onToken={setConnection} />
+                <BotSettings {...parts} agent={agent} userId={facts.userId} onToken={showConnection} />
               ) : (
                 <ModelRows {...parts} allows={allows} />
               )}
@@ -166,7 +175,12 @@ function AgentEditor({ facts, agents, edited: agent, onBack }: EditorProps<Virtu
                 <>
                   <BehaviourSwitches {...parts} allows={allows} />
                   <CapabilityChoices {...parts} allows={allows} capabilities={capabilities} />
-                  <IntegrationBlocks {...parts} agent={agent} capabilities={capabilities} />
+                  <IntegrationBlocks
+                    {...parts}
+                    agent={agent}
+                    capabilities={capabilities}
+                    editTool={(id, fields) => setToolEdits((held) => ({ ...held, [id]: { ...held[id], ...fields } }))}
+                  />
                 </>
               )}
               {form.visibilityMode === "private" && <AccessChoice {...parts} members={facts.members} />}

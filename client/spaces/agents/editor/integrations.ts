@@ -15,6 +15,9 @@ export interface ToolAttachmentForm {
 
 export type ToolAttachmentForms = Readonly<Record<string, ToolAttachmentForm | undefined>>;
 
+/** By tool id, the fields that were touched. */
+export type ToolEdits = Readonly<Record<string, Partial<ToolAttachmentForm>>>;
+
 export const emptyToolAttachmentForm: ToolAttachmentForm = {
   baseUrl: "",
   token: "",
@@ -51,6 +54,15 @@ export function toolAttachmentFormState(agent: VirtualUser): ToolAttachmentForms
       },
     ]),
   );
+}
+
+/** Field by field, so that a token which a colleague replaces meanwhile is the one that a save keeps. */
+export function withToolEdits(stored: ToolAttachmentForms, edits: ToolEdits): ToolAttachmentForms {
+  const touched = Object.entries(edits).map(([id, fields]) => [
+    id,
+    { ...emptyToolAttachmentForm, ...stored[id], ...fields },
+  ]);
+  return { ...stored, ...Object.fromEntries(touched) };
 }
 
 export function buildYouTrackToolAttachment(toolId: string, form: ToolAttachmentForm): AgentToolAttachment | undefined {

@@ -1,0 +1,51 @@
+import { hasErrorStatus } from "../core/requests/ApiRequestError.ts";
+
+export interface Listed {
+  readonly id: string;
+  readonly title: string;
+}
+
+/** A request that got neither a yes nor a no, with what was there before it. */
+export interface Unanswered {
+  readonly title: string;
+  readonly before: readonly Listed[];
+}
+
+export interface Creation<Made, Found extends Listed = Listed> extends Unanswered {
+  create(): Promise<Made>;
+  /** Asks the server for everything that such a request could have made. */
+  list(): Promise<readonly Found[]>;
+  /** Takes the place of `create` when it turns out to be made already. */
+  adopt(found: Found): Promise<Made>;
+}
+
+/**
+ * For what the server makes without a request id, so that it cannot tell a repeated request from a new one: whatever
+ * lost its answer is looked for first. The caller keeps `unanswered` from one attempt to the next.
+ */
+export async function createOnce<Made, Found extends Listed>(
+  unanswered: Unanswered[],
+  creation: Creation<Made, Found>,
+): Promise<Made> {
+  const findMade = async () =>
+    (await creation.list()).find((one) =>
+      unanswered.some(({ title, before }) => one.title === title && !before.some(({ id }) => id === one.id)),
+    );
+
+  async function create(): Promise<Made> {
+    try {
+      return await creation.create();
+    } catch (error) {
+      if (hasErrorStatus(error, 400, 401, 403, 404, 409, 422)) throw error;
+      unanswered.push({ title: creation.title, before: creation.before });
+      const found = await findMade().catch(() => undefined);
+      if (!found) throw error;
+      return creation.adopt(found);
+    }
+  }
+
+  const earlier = unanswered.length > 0 && (await findMade());
+  const made = await (earlier ? creation.adopt(earlier) : create());
+  unanswered.length = 0;
+  return made;
+}
