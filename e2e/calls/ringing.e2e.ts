@@ -78,10 +78,17 @@ test("a call is declined, missed, found after a reload, and answered on another 
     await page.getByRole("button", { name: "Принять" }).waitFor();
   };
   await openChat(page, marina.name);
+  const composer = page.locator(".composerRichInput");
+  await composer.pressSequentially(":30");
+  await page.keyboard.press("Home");
+  await page.keyboard.type("1");
   await ring();
   await press(page, "Отклонить");
   await surface(page).waitFor({ state: "detached" });
   await page.locator(".composerRichInput:focus").waitFor();
+  // The caret is where the call found it.
+  await page.keyboard.type("5");
+  await expect.poll(() => composer.textContent(), PATIENT).toBe("15:30");
   expect(server.calls.current(marina.id)).toBeUndefined();
 
   await ring();

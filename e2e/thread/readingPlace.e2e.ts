@@ -110,8 +110,9 @@ test("a list that could not be loaded is not made up of the chats that events br
   await failure.waitFor();
   await expect.poll(() => server.sockets.count(pavel.id)).toBe(1);
   const { id } = server.createGroup(GROUP);
-  server.post(marina.id, id, "Новое");
-  await expect.poll(() => page.title()).toMatch(/1/);
+  // More than the chats of the space's folders, which are counted too.
+  for (let count = 0; count < 20; count++) server.post(marina.id, id, "Новое");
+  await expect.poll(() => page.title()).toMatch(/^\(2\d\)/);
   expect([await failure.isVisible(), await page.locator(".chatRow").count()]).toEqual([true, 0]);
 
   refusal.remove();

@@ -64,7 +64,9 @@ export function WebCallMiniFrame({ presentation, title, subtitle, onReturn, onHi
     const surface = frame.current;
     const holder = document.activeElement;
     const isLost = holder === document.body || holder?.closest("[inert]");
-    if (presentation === "full" && isLost) surface?.focus({ preventScroll: true });
+    if (presentation !== "full") return;
+    if (isLost) surface?.focus({ preventScroll: true });
+    dropCoveredCaret();
   }, [presentation]);
 
   function startDrag(event: PointerEvent<HTMLElement>) {
@@ -137,6 +139,12 @@ export function WebCallMiniFrame({ presentation, title, subtitle, onReturn, onHi
       {children}
     </section>
   );
+}
+
+/** For a caret in an inert part the browser seeks a place anew whenever the clock turns. The composer remembers its own. */
+function dropCoveredCaret(): void {
+  const selection = getSelection();
+  if (selection?.anchorNode?.parentElement?.closest("[inert]")) selection.removeAllRanges();
 }
 
 function viewport() {

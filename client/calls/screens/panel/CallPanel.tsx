@@ -4,6 +4,7 @@ import { useCallRoom } from "../../engine/useCallRoom.ts";
 import type { CallPanelProps } from "./CallPanelProps.ts";
 import { CallPanelView } from "./CallPanelView.tsx";
 import type { CameraDemand } from "./stage/useCameraDemand.ts";
+import { useQuietLiveMedia } from "./tiles/useQuietLiveMedia.ts";
 
 /** The one view of a live call. It holds the media room for as long as it is mounted, whatever it shows. */
 export function CallPanel(props: CallPanelProps) {
@@ -13,5 +14,6 @@ export function CallPanel(props: CallPanelProps) {
   });
   const onCameraDemand = useCallback((next: CameraDemand) => setDemand((held) => keepIfSame(held, next)), []);
   const room = useCallRoom({ ...props, ...demand });
+  useQuietLiveMedia();
   return <CallPanelView {...props} room={room} onCameraDemand={onCameraDemand} />;
 }
