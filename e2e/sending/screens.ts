@@ -6,6 +6,8 @@ export const screens: readonly MainScreen[] = [
   {
     name: "forward-picker",
     person: PEOPLE.pavel,
+    // A row is named by its chat and space, without its second line.
+    waivedRule: "label-content-name-mismatch",
     async reach(page) {
       await showChat(page, CHATS.pavelMarina.title);
       await chooseFor(page, "", "Переслать");
