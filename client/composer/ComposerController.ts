@@ -18,6 +18,7 @@ import {
   mergeRegister,
   type RangeSelection,
   SELECTION_CHANGE_COMMAND,
+  SKIP_SCROLL_INTO_VIEW_TAG,
   type UpdateListenerPayload,
 } from "lexical";
 import { createStore } from "zustand/vanilla";
@@ -191,7 +192,9 @@ export class ComposerController implements RichComposerHandle {
     if (!element) return;
     const wanted = mode === "end" ? null : (selection ?? this.#savedSelection);
     element.focus({ preventScroll: true });
-    this.editor.update(() => this.#select(wanted), { discrete: true });
+    // An empty field has nowhere to scroll, and measuring its caret would lay the page out in the middle of an opening.
+    const tag = this.#untouched ? SKIP_SCROLL_INTO_VIEW_TAG : undefined;
+    this.editor.update(() => this.#select(wanted), { discrete: true, tag });
   }
 
   closeToolbar(): void {

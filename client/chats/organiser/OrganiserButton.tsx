@@ -5,8 +5,9 @@ import { openGroupChanges } from "../../conversations/mentions/mentionState.ts";
 import { apiListConversationMembers } from "../../core/endpoints/startReads.ts";
 import { layout } from "../../frame/layout/layoutState.ts";
 import { IconButton } from "../../look/controls/IconButton.tsx";
-import { EnvelopeGlyph } from "../../look/icons/glyphs.ts";
+import { EnvelopeGlyph } from "../../look/icons/firstGlyphs.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
+import { afterPaint } from "../../runtime/afterPaint.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { currentLogin } from "../../session/login.ts";
 import { organiserInMenu } from "./organiserInMenu.ts";
@@ -23,10 +24,14 @@ export function OrganiserButton({ chat }: { chat: ConversationSummary }) {
   useEffect(() => {
     const login = currentLogin(app);
     if (!login || !mayHaveOne) return;
-    apiListConversationMembers(login.accessToken, conversationId, { limit: 1, controllerKey: "event_organizer" }).then(
-      ({ members }) => setVirtualUserId(members?.[0]?.user_id),
-      (error: unknown) => console.warn("[organiser] not looked up", error),
-    );
+    const lookUp = async () => {
+      await afterPaint();
+      if (!login.isCurrent()) return;
+      const query = { limit: 1, controllerKey: "event_organizer" };
+      const { members } = await apiListConversationMembers(login.accessToken, conversationId, query);
+      setVirtualUserId(members?.[0]?.user_id);
+    };
+    lookUp().catch((error: unknown) => console.warn("[organiser] not looked up", error));
   }, [app, conversationId, mayHaveOne, revision]);
 
   const page = useMemo(

@@ -1,4 +1,5 @@
 import type { ConversationSummary } from "../../records/conversation.ts";
+import { afterPaint } from "../../runtime/afterPaint.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { findConversation } from "../list/conversationList.ts";
 import { isTransientRequestError } from "../loadFailure.ts";
@@ -42,6 +43,11 @@ async function refreshWindow(app: AppRuntime, login: Login, fresh: boolean, sign
   if (destination) open.set({ loadingMessages: true });
 
   try {
+    // A chat that opens where it should from the cache is drawn first, and checked with the server then.
+    if (destination === "unread" && open.get().presentationReady && !open.get().cachedHistoryUnconfirmed) {
+      await afterPaint();
+      if (!isCurrent()) return;
+    }
     const prefetch = app.resource(prefetchInFlight).current;
     const reusable = !fresh && prefetch?.intentKey === historyIntentKey(conversationId, chat, intent);
     const loaded =
