@@ -59,6 +59,14 @@ describe("writing", () => {
     expect(testEditor(() => [paragraph(text(typed))]).snapshot().body).toBe(typed);
   });
 
+  test.each(["Да, в 10:30 (или позже) — «ок»?! ", "1. Раз", "- да", "а *б* в_", "ж.www.ya.ru", "new.txt", "да\nнет"])(
+    "the line %j is written the same alone and before another",
+    (typed) => {
+      const alone = testEditor(() => [paragraph(text(typed))]).snapshot().body;
+      expect(testEditor(() => [paragraph(text(typed)), paragraph(text("я"))]).snapshot().body).toBe(`${alone}\n\nя`);
+    },
+  );
+
   const YA = "https://ya.ru/a";
   test.each<[string, () => LexicalNode[], string?]>([
     ["an angle bracket", () => [text(`${YA}<b`)]],

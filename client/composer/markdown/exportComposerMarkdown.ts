@@ -2,7 +2,7 @@ import { $isCodeNode } from "@lexical/code-core";
 import { $isLinkNode } from "@lexical/link";
 import { $isListItemNode, $isListNode, type ListItemNode, type ListNode } from "@lexical/list";
 import { $isHeadingNode, $isQuoteNode } from "@lexical/rich-text";
-import { $getRoot, $isElementNode, $isLineBreakNode, $isTextNode, type LexicalNode } from "lexical";
+import { $getRoot, $isElementNode, $isLineBreakNode, $isParagraphNode, $isTextNode, type LexicalNode } from "lexical";
 import type { BlockContent, Heading, List, ListItem, Paragraph, PhrasingContent } from "mdast";
 import type { ComposerSnapshot, MentionedUser, MentionRange } from "../../core/messageText/composerSnapshot.ts";
 import { isBlock } from "../nodes/blocks.ts";
@@ -26,13 +26,29 @@ const FORMAT_WRAPPERS = [
   { format: "strikethrough", type: "delete" },
 ] as const;
 
+/** Anything but words and the punctuation of a sentence. A full stop right before a Latin word may be an address's. */
+const MAY_NEED_ESCAPING = /^\P{L}|[^\p{L}\d ,.:;!?()«»—-]|\.[\w.-]|www\./iu;
+
 /** Runs inside a read or an update of the editor. */
 export function exportComposerMarkdown(): ComposerSnapshot {
   const root = $getRoot();
+  const prose = plainProse(root.getChildren());
+  if (prose !== null) return { body: prose, mentions: [] };
+
   const tokens: Tokens = { base: mentionTokenBase(root.getTextContent()), mentions: [] };
   const children = pruneEmptyContainers(root.getChildren().flatMap((node) => convertBlock(node, tokens)));
   const written = composerMarkdownProcessor.stringify({ type: "root", children });
   return writeMentions(written.replace(/(?<!\n)\n+$/, ""), tokens);
+}
+
+/** Most messages are one line that is its own Markdown, and the writer need not be set up for them at every key. */
+function plainProse(blocks: LexicalNode[]): string | null {
+  const [block] = blocks;
+  if (blocks.length > 1 || !$isParagraphNode(block) || block.getChildrenSize() > 1) return null;
+  const node = block.getFirstChild();
+  if (!$isTextNode(node) || !node.isSimpleText() || node.getFormat() !== 0) return null;
+  const text = node.getTextContent();
+  return MAY_NEED_ESCAPING.test(text) ? null : text;
 }
 
 function convertBlock(node: LexicalNode, tokens: Tokens): BlockContent[] {

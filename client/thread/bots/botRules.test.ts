@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { message } from "../../conversations/testing/sampleRecords.ts";
-import { typedCommand } from "./botMessages.ts";
+import { createBotSearch, typedCommand } from "./botMessages.ts";
 import {
   botCommandSuggestions,
   latestBotMarkupMessageId,
@@ -58,4 +58,19 @@ test("commands are suggested while one is being typed, with the bot's name in a 
   expect(offered(true)).toEqual(["/stats@a_bot", "/start@b_bot"]);
   expect(offered(false)).toEqual(["/stats", "/start"]);
   expect(["/", "/my\\_r@b", "/start ", "/ст", "a/b"].map(typedCommand)).toEqual(["/", "/my_r@b", "", "", ""]);
+});
+
+test("a bot's message is noticed wherever it enters a window, and forgotten when it leaves", () => {
+  const [first, last, bot] = [message(1), message(3), fromBot(2, {})];
+  const holdsBotMessage = createBotSearch();
+  const windows = [
+    [[first, last], false],
+    [[first, bot], true],
+    [[first, bot, fromBot(4, {})], true],
+    [[first, bot, last], true],
+    [[first, { ...bot, deleted_for_all: true }, last], false],
+    [[bot, first, last], true],
+    [[], false],
+  ] as const;
+  for (const [messages, expected] of windows) expect(holdsBotMessage(messages)).toBe(expected);
 });

@@ -29,6 +29,8 @@ export class Timeline {
   readonly #shown = new WeakMap<Message, HeldRow>();
   #chapters: readonly Chapter<ShownRow>[] = [];
   #rows: readonly ShownRow[] = [];
+  /** The message of each row, in a list of its own: comparing two lists reads none of their members. */
+  #messages: readonly Message[] = [];
   #builtWith: readonly unknown[] = [];
 
   constructor(markdown: MessageMarkdownCache) {
@@ -49,11 +51,13 @@ export class Timeline {
   #rowsOf(window: readonly Message[], start: number, options: TimelineOptions): readonly ShownRow[] {
     const builtWith = [window[0], ...Object.values(options)];
     const held = shallow(builtWith, this.#builtWith) ? this.#rows : [];
+    const messages = window.slice(start);
     let same = 0;
-    while (same < held.length && held[same]?.row.message === window[start + same]) same++;
+    while (same < held.length && this.#messages[same] === messages[same]) same++;
     const kept = Math.max(same - 1, 0);
     const lead = Math.min(kept, 1);
-    const rest = buildMessageTimelineRows(window.slice(start + kept - lead), options).slice(lead);
+    const rest = buildMessageTimelineRows(messages.slice(kept - lead), options).slice(lead);
+    this.#messages = messages;
     this.#builtWith = builtWith;
     return (this.#rows = held.slice(0, kept).concat(rest.map((row) => this.#show(row, window))));
   }
