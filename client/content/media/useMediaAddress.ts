@@ -1,4 +1,6 @@
-import { useEffect, useState } from "react";
+import { useEffect, useRef, useState } from "react";
+import { flushSync } from "react-dom";
+import { isDesktop } from "../../core/desktop/bridge.ts";
 import { mediaUrl } from "../../core/media/mediaUrl.ts";
 import { acceptedToken } from "./acceptedToken.ts";
 
@@ -17,6 +19,7 @@ export interface MediaAddress {
 export function useMediaAddress(url: string | undefined, token: string): MediaAddress {
   const fresh = { url, token, failed: false };
   const [held, setHeld] = useState(fresh);
+  const repeated = useRef("");
   if (held.url !== url || (held.failed && held.token !== token)) setHeld(fresh);
 
   useEffect(() => {
@@ -31,10 +34,15 @@ export function useMediaAddress(url: string | undefined, token: string): MediaAd
   async function onError() {
     if (mediaUrl(url, token) !== src) return setHeld(fresh);
     // Also with a newer token: on the desktop it is not in the address, and no element loads the same one twice.
-    setHeld({ ...fresh, failed: true });
+    // Drawn at once: undone within the same render, the failure would start no new try.
+    flushSync(() => setHeld({ ...fresh, failed: true }));
     await acceptedToken(token);
-    // The try that a renewal brings about may have started before the host heard of it.
-    setHeld((now) => (now.failed && now.token !== token && now.url === url ? { ...now, failed: false } : now));
+    // The host lends the token, and may not have heard of this one when the try began: it is repeated once.
+    const repeats = isDesktop() && repeated.current !== `${url} ${token}`;
+    repeated.current = `${url} ${token}`;
+    setHeld((now) =>
+      now.failed && now.url === url && (repeats || now.token !== token) ? { ...now, failed: false } : now,
+    );
   }
 
   return { src, failed: held.failed, onError: () => void onError(), retry: () => setHeld(fresh) };
