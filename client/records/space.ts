@@ -54,4 +54,12 @@ export interface EmbedOrigin {
   enabled: boolean;
 }
 
-export type SpaceSettingsTab = "members" | "groups" | "virtual" | "folders";
+export type SpaceSettingsTab =
+  | "members"
+  | "groups"
+  | "virtual"
+  | "folders"
+  | "bridges"
+  | "billing"
+  | "embed"
+  | "rooms";

@@ -9,7 +9,7 @@ const LAYERS = [
   ["session"],
   ["conversations", "content"],
   ["calls/engine"],
-  ["calls/state"],
+  ["calls/state", "calls/drawing", "calls/remoteControl"],
   ["calls/screens", "composer"],
   ["chats"],
   ["thread"],

@@ -4,27 +4,30 @@ import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import { AdminPage } from "../../look/administration/AdminPage.tsx";
 import { SectionStatus } from "../../look/administration/SectionStatus.tsx";
 import { Tabs } from "../../look/controls/Tabs.tsx";
+import { MenuItem } from "../../look/overlays/Menu.tsx";
 import { Banner } from "../../look/status/Banner.tsx";
 import type { SpaceSettingsTab } from "../../records/space.ts";
 import { useApp } from "../../runtime/context.ts";
 import { SpaceHead } from "./SpaceHead.tsx";
 import type { SpaceTab } from "./SpaceTab.ts";
-import { SPACE_TABS } from "./spaceTabs.ts";
+import { useSpaceParts } from "./spaceTabs.ts";
 import { useLazySectionLoad } from "./useLazySectionLoad.ts";
 import { useSpaceFacts, type SpaceFacts } from "./useSpaceFacts.ts";
 import "./SpaceDetailsPage.css";
 
 export function SpaceDetailsPage({ panel }: { panel: DetailsPanel<"space-details"> }) {
-  const { navigation } = useApp().do;
+  const app = useApp();
+  const { navigation } = app.do;
   const facts = useSpaceFacts(panel.spaceId);
   const { roster } = facts;
-  const tabs = SPACE_TABS.filter((tab) => tab.isOffered?.(facts) ?? true);
+  const parts = useSpaceParts();
+  const tabs = parts?.tabs.filter((tab) => tab.isOffered?.(facts) ?? true) ?? [];
   // The user's choice holds until the page is sent to a tab again.
   const [choice, setChoice] = useState<{ tab: SpaceSettingsTab; panel: typeof panel } | null>(null);
   const wanted = choice && (choice.panel === panel || !panel.tab) ? choice.tab : panel.tab;
   const shown = tabs.find(({ id }) => id === wanted)?.id ?? "members";
   const [visited, setVisited] = useState<readonly SpaceSettingsTab[]>([]);
-  if (!visited.includes(shown)) setVisited([...visited, shown]);
+  if (parts && !visited.includes(shown)) setVisited([...visited, shown]);
 
   const bar = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
@@ -33,7 +36,22 @@ export function SpaceDetailsPage({ panel }: { panel: DetailsPanel<"space-details
 
   return (
     <AdminPage label="Настройки пространства" onEscape={navigation.closeDetailsPanel}>
-      <SpaceHead {...facts} />
+      <SpaceHead facts={facts}>
+        {tabs
+          .filter(({ menuIcon }) => menuIcon)
+          .map(({ id, label, menuIcon }) => (
+            <MenuItem key={id} icon={menuIcon} onSelect={() => setChoice({ tab: id, panel })}>
+              {label}
+            </MenuItem>
+          ))}
+        {parts?.commands
+          .filter((command) => command.isOffered(facts))
+          .map((command) => (
+            <MenuItem key={command.label(facts)} icon={command.icon} onSelect={() => void command.run(app, facts)}>
+              {command.label(facts)}
+            </MenuItem>
+          ))}
+      </SpaceHead>
       {isSuspended(facts.space) && roster.loaded && (
         <Banner variant="warning" className="spaceSuspension">
           {facts.isManager
@@ -45,12 +63,14 @@ export function SpaceDetailsPage({ panel }: { panel: DetailsPanel<"space-details
         <Tabs
           className="pageTabs"
           label="Разделы пространства"
-          options={tabs.map(({ id, label, Count }) => ({ value: id, label, count: <Count {...facts} /> }))}
+          options={tabs
+            .filter(({ menuIcon }) => !menuIcon)
+            .map(({ id, label, Count }) => ({ value: id, label, count: Count && <Count {...facts} /> }))}
           value={shown}
           onChange={(tab) => setChoice({ tab, panel })}
         />
       </div>
-      {roster.loaded ? (
+      {roster.loaded && parts ? (
         tabs
           .filter(({ id }) => visited.includes(id))
           .map((tab) => (

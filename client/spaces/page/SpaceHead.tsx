@@ -1,4 +1,4 @@
-import { useRef, useState, type KeyboardEvent } from "react";
+import { useRef, useState, type KeyboardEvent, type ReactNode } from "react";
 import { PhotoPicker } from "../../chats/group/PhotoPicker.tsx";
 import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { memberCountText } from "../../conversations/display/conversationTexts.ts";
@@ -17,7 +17,9 @@ import { ROLE_NAMES } from "../members/memberRules.ts";
 import { shownSpaceId } from "../spaceState.ts";
 import type { SpaceFacts } from "./useSpaceFacts.ts";
 
-export function SpaceHead({ space, members, role, isManager, busy, roster }: SpaceFacts) {
+/** `children` are the first items of its menu. */
+export function SpaceHead({ facts, children }: { facts: SpaceFacts; children: ReactNode }) {
+  const { space, members, role, isManager, busy, roster } = facts;
   const app = useApp();
   const { spaceActions } = app.do;
   const viewer = useViewer();
@@ -96,6 +98,7 @@ export function SpaceHead({ space, members, role, isManager, busy, roster }: Spa
           </Button>
         )}
         <RowMenu label="Дополнительные действия" menuLabel="Действия пространства" disabled={busy}>
+          {children}
           {role === "owner" ? (
             <MenuItem icon={TrashGlyph} danger onSelect={() => setDeleting(true)}>
               Удалить пространство

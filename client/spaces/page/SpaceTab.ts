@@ -1,4 +1,6 @@
 import type { ComponentType } from "react";
+import type { Command } from "../../frame/Command.ts";
+import type { Glyph } from "../../look/icons/glyph.tsx";
 import type { SpaceSettingsTab } from "../../records/space.ts";
 import type { SpaceLoader } from "../spaceLoading.ts";
 import type { SpaceFacts } from "./useSpaceFacts.ts";
@@ -6,11 +8,27 @@ import type { SpaceFacts } from "./useSpaceFacts.ts";
 export interface SpaceTab {
   readonly id: SpaceSettingsTab;
   readonly label: string;
+  /** For a section that is seldom needed: it has no place in the tab bar, and an item of the page's menu leads to it. */
+  readonly menuIcon?: Glyph;
   isOffered?(facts: SpaceFacts): boolean;
   /** Draws the number beside the label: "…" while it is not known. */
-  readonly Count: ComponentType<SpaceFacts>;
+  readonly Count?: ComponentType<SpaceFacts>;
   /** Runs when the tab is first shown; the section is drawn once it has succeeded. */
   readonly load?: { readonly run: SpaceLoader; readonly waitingText: string; readonly retryLabel: string };
   /** Keeps its state while another tab is shown; its effects stop meanwhile, and run again on return. */
   readonly Section: ComponentType<SpaceFacts>;
+}
+
+/** What a feature above adds to the page of a space. */
+export interface SpaceParts {
+  readonly tabs?: readonly SpaceTab[];
+  /** Items of the page's menu, which stand before those that leave or delete the space. */
+  readonly commands?: readonly Command<SpaceFacts>[];
+}
+
+declare module "../../runtime/runtime.ts" {
+  interface Feature {
+    /** Loaded with the page of a space. */
+    spaceParts?(): Promise<SpaceParts>;
+  }
 }
