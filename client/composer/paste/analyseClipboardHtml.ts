@@ -1,25 +1,23 @@
-import { rebuildWordLists } from "./wordLists.ts";
-
 export interface ClipboardHtml {
   hasText: boolean;
   hasFormatting: boolean;
-  /** The document with its lists rebuilt, when it came from a word processor and had any. */
-  wordDocument: Document | null;
+  /** It comes from a word processor, which draws its list items as indented paragraphs. */
+  hasWordLists: boolean;
 }
 
 const FORMATTING_ELEMENTS =
   "b, strong, em, i, s, a[href], code, pre, blockquote, ol, ul, h1, h2, h3, h4, h5, h6, span[style]";
 
 export function analyseClipboardHtml(html: string): ClipboardHtml {
-  if (html === "") return { hasText: false, hasFormatting: false, wordDocument: null };
+  if (html === "") return { hasText: false, hasFormatting: false, hasWordLists: false };
   // A parsed document is inert: it runs no script and loads no picture.
   const document = new DOMParser().parseFromString(html, "text/html");
-  const wordDocument = rebuildWordLists(document) ? document : null;
+  const hasWordLists = document.querySelector('p[style*="mso-list" i]') !== null;
   for (const element of document.querySelectorAll("script, style, template")) element.remove();
 
   const hasText = document.body.textContent.trim() !== "";
   const hasFormatting = hasText && [...document.querySelectorAll<HTMLElement>(FORMATTING_ELEMENTS)].some(formatsText);
-  return { hasText, hasFormatting, wordDocument };
+  return { hasText, hasFormatting, hasWordLists };
 }
 
 function formatsText({ textContent, tagName, style }: HTMLElement): boolean {

@@ -1,6 +1,3 @@
-import { $insertGeneratedNodes } from "@lexical/clipboard";
-import { $generateNodesFromDOM } from "@lexical/html";
-import { $getEditor } from "lexical";
 import { isDesktop } from "../../core/desktop/bridge.ts";
 import { desktopPastePlainText } from "../../core/desktop/clipboard.ts";
 import type { ComposerController } from "../ComposerController.ts";
@@ -8,10 +5,9 @@ import { insertMarkdownAtSelection } from "../editing/insertMarkdownAtSelection.
 import { insertPlainText } from "../editing/insertPlainText.ts";
 import { protectLiteralSigns } from "../markdown/literalSigns.ts";
 import { hasMarkdownStructure } from "../markdown/protectMarkdownWhitespace.ts";
-import { rangeSelection, selectionInCode } from "../nodes/blocks.ts";
+import { selectionInCode } from "../nodes/blocks.ts";
 import { analyseClipboardHtml } from "./analyseClipboardHtml.ts";
 import { takePastedFiles } from "./pastedFiles.ts";
-import { liftNestedListItems } from "./wordLists.ts";
 
 /** What a copy inside any composer puts on the clipboard. */
 const OWN_FLAVOUR = "application/x-lexical-editor";
@@ -27,7 +23,7 @@ export function handleComposerPaste(event: ClipboardEvent, composer: ComposerCon
   if (!paste && !composer.props.disabled) return;
   event.preventDefault();
   event.stopPropagation();
-  if (paste && paste !== "files") composer.mutate(paste);
+  if (typeof paste === "function") composer.mutate(paste);
 }
 
 /** The browser pastes by itself after Ctrl+Shift+V; this makes sure that the text is not read as Markdown. */
@@ -56,26 +52,32 @@ export async function pasteAsPlainText(composer: ComposerController): Promise<vo
 function choosePaste(clipboard: DataTransfer, plainMode: boolean, composer: ComposerController) {
   const plain = clipboard.getData("text/plain");
   const markdown = clipboard.getData("text/markdown");
-  const { wordDocument, hasText, hasFormatting } = analyseClipboardHtml(
-    plainMode ? "" : clipboard.getData("text/html"),
-  );
+  const html = plainMode ? "" : clipboard.getData("text/html");
+  const { hasWordLists, hasText, hasFormatting } = analyseClipboardHtml(html);
   const isOwn = clipboard.getData(OWN_FLAVOUR) !== "";
   if (!plainMode && takePastedFiles(clipboard, isOwn || hasText || markdown.trim() !== "", composer)) return "files";
   if (plainMode || composer.editor.read(selectionInCode)) return () => insertPlainText(plain || markdown);
   if (isOwn) return null;
   if (markdown) return () => insertMarkdownAtSelection(markdown);
 
-  if (wordDocument) return () => insertWordDocument(wordDocument);
+  if (hasWordLists) {
+    void pasteWordDocument(html, plain, composer);
+    return "later";
+  }
   if (plain === "" || hasFormatting) return null;
   const literal = protectLiteralSigns(plain);
   if (hasMarkdownStructure(literal)) return () => insertMarkdownAtSelection(literal);
   return hasText ? null : () => insertPlainText(plain);
 }
 
-function insertWordDocument(document: Document): void {
-  const selection = rangeSelection();
-  if (!selection) return;
-  const nodes = $generateNodesFromDOM($getEditor(), document);
-  liftNestedListItems(nodes);
-  $insertGeneratedNodes($getEditor(), nodes, selection);
+/** Its text alone where the code for its lists cannot be had. */
+async function pasteWordDocument(html: string, plain: string, composer: ComposerController): Promise<void> {
+  const isCurrent = composer.guard();
+  const insert = await import("./wordLists.ts").then(
+    ({ insertWordDocument }) =>
+      () =>
+        insertWordDocument(html),
+    () => () => insertPlainText(plain),
+  );
+  if (isCurrent()) composer.mutate(insert);
 }

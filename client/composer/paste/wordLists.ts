@@ -1,5 +1,8 @@
+import { $insertGeneratedNodes } from "@lexical/clipboard";
+import { $generateNodesFromDOM } from "@lexical/html";
 import { $isListItemNode, $isListNode } from "@lexical/list";
-import { $isElementNode, type LexicalNode } from "lexical";
+import { $getEditor, $isElementNode, type LexicalNode } from "lexical";
+import { rangeSelection } from "../nodes/blocks.ts";
 
 /** A paragraph that a word processor drew as a list item: indented, with its bullet or number as text. */
 interface ListParagraph {
@@ -18,13 +21,20 @@ interface OpenList {
   nextNumber: number | null;
 }
 
-/** Turns list paragraphs back into nested lists, and tells whether there were any. */
-export function rebuildWordLists(document: Document): boolean {
-  return rebuildChildren(document.body, numberFormats(document));
+/** Its indented paragraphs become nested lists again. */
+export function insertWordDocument(html: string): void {
+  const selection = rangeSelection();
+  if (!selection) return;
+  const document = new DOMParser().parseFromString(html, "text/html");
+  rebuildChildren(document.body, numberFormats(document));
+  for (const element of document.querySelectorAll("script, style, template")) element.remove();
+  const nodes = $generateNodesFromDOM($getEditor(), document);
+  liftNestedListItems(nodes);
+  $insertGeneratedNodes($getEditor(), nodes, selection);
 }
 
 /** Moves a sublist that stands in an item of its own into the item before. */
-export function liftNestedListItems(nodes: LexicalNode[]): void {
+function liftNestedListItems(nodes: LexicalNode[]): void {
   for (const node of nodes.filter($isElementNode)) {
     liftNestedListItems(node.getChildren());
     const previous = node.getPreviousSibling();
@@ -45,14 +55,13 @@ function numberFormats(document: Document): Map<string, string> {
   return formats;
 }
 
-function rebuildChildren(parent: Element, formats: Map<string, string>): boolean {
+function rebuildChildren(parent: Element, formats: Map<string, string>): void {
   const open: OpenList[] = [];
-  let rebuilt = false;
   for (const child of Array.from(parent.children)) {
     const paragraph = readListParagraph(child, formats);
     if (!paragraph) {
       open.length = 0;
-      rebuilt = rebuildChildren(child, formats) || rebuilt;
+      rebuildChildren(child, formats);
       continue;
     }
     const list = listFor(paragraph, child, open);
@@ -60,9 +69,7 @@ function rebuildChildren(parent: Element, formats: Map<string, string>): boolean
     list.element.appendChild(child.ownerDocument.createElement("li")).append(...child.childNodes);
     list.nextNumber = paragraph.number === null ? null : paragraph.number + 1;
     child.remove();
-    rebuilt = true;
   }
-  return rebuilt;
 }
 
 function readListParagraph(element: Element, formats: Map<string, string>): ListParagraph | null {
