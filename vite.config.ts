@@ -4,6 +4,7 @@ import { contentSecurityPolicy } from "./scripts/contentSecurityPolicy.ts";
 import { emojiTable } from "./scripts/emojiTable.ts";
 import { licenceNotices } from "./scripts/licenceNotices.ts";
 import { segmenterFiles } from "./scripts/segmenterFiles.ts";
+import { withoutEditorExtensions } from "./scripts/withoutEditorExtensions.ts";
 
 process.loadEnvFile(`${import.meta.dirname}/build-settings.env`);
 
@@ -12,7 +13,14 @@ export default defineConfig({
   base: "./",
   publicDir: "../resources/public",
   cacheDir: process.env.VELMO_CACHE_DIR,
-  plugins: [react(), emojiTable(), segmenterFiles(), licenceNotices(), contentSecurityPolicy()],
+  plugins: [
+    react(),
+    emojiTable(),
+    segmenterFiles(),
+    withoutEditorExtensions(),
+    licenceNotices(),
+    contentSecurityPolicy(),
+  ],
   build: {
     outDir: "../dist/renderer-dist",
     emptyOutDir: true,

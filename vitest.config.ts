@@ -5,6 +5,7 @@ import { defineConfig } from "vitest/config";
 import { chromiumLaunchOptions, FAKE_DEVICES } from "./scripts/chromium.ts";
 import { emojiTable } from "./scripts/emojiTable.ts";
 import { segmenterFiles } from "./scripts/segmenterFiles.ts";
+import { withoutEditorExtensions } from "./scripts/withoutEditorExtensions.ts";
 
 // Each of these workers drives a browser of several processes. The three kinds of test take turns, since together
 // they starve one another into time-outs.
@@ -30,7 +31,7 @@ export default defineConfig({
         },
       },
       {
-        plugins: [react(), emojiTable(), segmenterFiles()],
+        plugins: [react(), emojiTable(), segmenterFiles(), withoutEditorExtensions()],
         publicDir: "resources/public",
         cacheDir: process.env.VELMO_CACHE_DIR,
         // Without the entries Vite finds a dependency late and reloads the page in the middle of a test.

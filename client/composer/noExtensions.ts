@@ -1,0 +1,16 @@
+// What the client's build puts in the place of the editor's extension system. The editor's plain functions ask whether
+// it has a certain extension, and are told that it has none.
+export const getPeerDependencyFromEditor = (): undefined => undefined;
+export const $getPeerDependency = (): undefined => undefined;
+
+export const signal = missing;
+export const effect = missing;
+export const batch = missing;
+export const computed = missing;
+export const namedSignals = missing;
+export const $getExtensionOutput = missing;
+export const $getExtensionDependency = missing;
+
+function missing(): never {
+  throw new Error("The composer is built without the editor's extensions");
+}
