@@ -12,9 +12,15 @@ import { later } from "../runtime/later.ts";
 import type { AppRuntime, Feature } from "../runtime/runtime.ts";
 import { closeSpacePages, createSpaceDialog, shownSpaceId } from "./spaceState.ts";
 
+/** Codes with which the server refuses new members. */
+export type BillingNotice = "member_add_payment_required" | "tariff_user_limit_exceeded";
+
 declare module "../frame/navigation/navigationState.ts" {
   interface DetailsPanels {
-    "space-details": SpacePagePlace;
+    "space-details": SpacePagePlace & {
+      /** Why people could not be added, which the billing section explains. */
+      readonly billingNotice?: BillingNotice;
+    };
     "space-add-members": { readonly spaceId: string };
     "space-group-add-members": { readonly spaceId: string; readonly conversationId: string };
   }

@@ -13,14 +13,18 @@ import {
   apiUpdateSpace,
   apiUploadSpacePhoto,
 } from "../core/endpoints/spaces.ts";
-import { hasErrorStatus } from "../core/requests/ApiRequestError.ts";
+import { isOnPremiseMode } from "../core/config/runtimeConfig.ts";
+import { hasErrorCode, hasErrorStatus } from "../core/requests/ApiRequestError.ts";
 import { navigation } from "../frame/navigation/navigationState.ts";
 import { statusLine } from "../frame/status/statusLine.ts";
 import type { SpaceSettingsTab, SpaceSnapshot } from "../records/space.ts";
 import type { AppRuntime } from "../runtime/runtime.ts";
 import { currentLogin, currentUserId } from "../session/login.ts";
+import type { BillingNotice } from "./feature.ts";
 import { applySpaceSnapshot, expectSpaceGroup, spaceFetches, withSpaceSnapshotCapture } from "./spaceSnapshot.ts";
 import { shownSpaceId } from "./spaceState.ts";
+
+const BILLING_NOTICES: readonly BillingNotice[] = ["member_add_payment_required", "tariff_user_limit_exceeded"];
 
 type GivenRole = "admin" | "member";
 
@@ -69,11 +73,20 @@ export function createSpaceActions(app: AppRuntime): SpaceActions {
       return true;
     } catch (error) {
       if (!login.isCurrent()) return false;
+      if (opensBilling(error, spaceId)) return false;
       status.showFailedAction(error, failureText);
       // The page has offered something that the server no longer allows, so it is behind.
       if (hasErrorStatus(error, 403, 404, 409)) void app.do.spaceFollowing.followSpace(spaceId);
       return false;
     }
+  }
+
+  /** New members who are not paid for lead to the billing section, which says what to do. They stay picked. */
+  function opensBilling(error: unknown, spaceId: string): boolean {
+    const billingNotice = BILLING_NOTICES.find((code) => hasErrorCode(error, code));
+    if (!billingNotice || isOnPremiseMode() || shownSpaceId(app) !== spaceId) return false;
+    app.do.navigation.openDetailsPanel({ type: "space-details", spaceId, tab: "billing", billingNotice });
+    return true;
   }
 
   return {

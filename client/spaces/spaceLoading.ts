@@ -1,8 +1,10 @@
 import { apiGetSpace, apiListSpaceGroups, apiListSpaceMembers } from "../core/endpoints/spaces.ts";
+import { apiGetSpaceTelephony } from "../core/endpoints/telephony.ts";
 import type { SpaceSnapshot } from "../records/space.ts";
 import type { AppRuntime } from "../runtime/runtime.ts";
 import { currentLogin } from "../session/login.ts";
 import { applySpaceSnapshot, spaceFetches, withSpaceSnapshotCapture } from "./spaceSnapshot.ts";
+import { openSpace } from "./spaceState.ts";
 
 /** Rejects, for the page to say why. An aborted load changes nothing. */
 export type SpaceLoader = (app: AppRuntime, spaceId: string, signal: AbortSignal) => Promise<void>;
@@ -15,6 +17,17 @@ export const loadSpaceGroupsSection = loaderOf(async (token, spaceId, signal) =>
   const { space, groups = [], channels = [] } = await apiListSpaceGroups(token, spaceId, signal);
   return { space, groups, channels };
 });
+
+/** Kept with the space whose pages are open. */
+export const loadSpaceTelephonySection: SpaceLoader = async (app, spaceId, signal) => {
+  const login = currentLogin(app);
+  if (!login) return;
+  const { telephony = {} } = await apiGetSpaceTelephony(login.accessToken, spaceId, signal);
+  if (signal.aborted || !login.isCurrent()) return;
+  app.slice(openSpace).set(({ spaceSnapshot: held }) => ({
+    spaceSnapshot: held?.space.id === spaceId ? { ...held, telephony } : held,
+  }));
+};
 
 function loaderOf(read: (token: string, spaceId: string, signal: AbortSignal) => Promise<SpaceSnapshot>): SpaceLoader {
   return async function load(app, spaceId, signal): Promise<void> {

@@ -8,6 +8,7 @@ const item = (page: Page, name: string) => page.getByRole("menuitem", { name });
 const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
 const railPlace = (page: Page, title: string) => page.locator(".railSpaces").getByTitle(title, { exact: true });
 const railTitles = (page: Page) => expect.poll(() => page.locator(".railSpaces .railCaption").allTextContents());
+const SPACE_PLACES = ["Северный банк", "Розница", "Поддержка", "Эквайринг", "Обработанные"];
 const rowTitles = (page: Page) => expect.poll(() => page.locator(".chatRowHead strong").allTextContents());
 
 test("a direct chat is pinned and muted from its row, cleared and deleted from its header", async ({ openPerson }) => {
@@ -66,14 +67,14 @@ test("a folder is made from a chat, renamed, dragged to a place that it keeps, a
     })
     .toBe(1);
   await page.mouse.up();
-  await railTitles(page).toEqual(["Вечером", "Северный банк", "Розница", "Срочное", "Запуск"]);
+  await railTitles(page).toEqual(["Вечером", ...SPACE_PLACES, "Срочное", "Запуск"]);
   await page.reload();
-  await railTitles(page).toEqual(["Вечером", "Северный банк", "Розница", "Срочное", "Запуск"]);
+  await railTitles(page).toEqual(["Вечером", ...SPACE_PLACES, "Срочное", "Запуск"]);
 
   await railPlace(page, "Вечером").click({ button: "right" });
   await item(page, "Удалить папку").click();
   await button(page, "Удалить папку").click();
-  await railTitles(page).toEqual(["Северный банк", "Розница", "Срочное", "Запуск"]);
+  await railTitles(page).toEqual([...SPACE_PLACES, "Срочное", "Запуск"]);
 });
 
 test("the search finds a colleague by number, and a message without leaving the folder", async ({

@@ -108,6 +108,7 @@ test("a chat of a suspended space leads to its page, where a plain member change
   await page.locator(".railSpace-suspended").waitFor();
   await row(page, CHATS.launch.title).click();
   await spacePage(page).getByText("Пространство приостановлено").waitFor();
+  await spaceTab(page, "Участники").click();
   await spacePage(page).getByText(pavel.name).waitFor();
   expect(await button(page, /^(Редактировать|Добавить|Действия участника .*)$/).count()).toBe(0);
 });

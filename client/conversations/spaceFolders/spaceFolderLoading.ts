@@ -3,10 +3,11 @@ import type { ConversationSummary } from "../../records/conversation.ts";
 import type { SpaceFolder } from "../../records/folder.ts";
 import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
+import { hasServiceState } from "../display/serviceChats.ts";
 import { conversationList, findSpace, isSuspended, spaceList } from "../list/conversationList.ts";
 import { listLoads } from "../list/listLoading.ts";
 import { isUnanswered, isWithinRetryAfter, toFailureRecord, type FailureRecord } from "../loadFailure.ts";
-import { storeSpaceFolders, toSpaceChatFolder } from "./spaceFolders.ts";
+import { queuedChatIds, storeSpaceFolders, toSpaceChatFolder } from "./spaceFolders.ts";
 
 interface SpaceLoad {
   /** Rises with every change that a request under way may have missed: that request is then made again. */
@@ -102,6 +103,11 @@ function applySpaceFolders(
     [...held.filter((folder) => folder.spaceId !== spaceId), ...entries.map(toSpaceChatFolder)].sort((a, b) =>
       a.spaceId.localeCompare(b.spaceId),
     ),
+  );
+  const queued = entries.flatMap(({ conversations }) => conversations?.filter(hasServiceState) ?? []);
+  app.resource(queuedChatIds).set(
+    spaceId,
+    queued.map(({ id }) => id),
   );
   mergeFolderConversations(app, entries, upsert);
 }

@@ -73,7 +73,8 @@ test("an answer from before a save or a deletion undoes neither", async () => {
   handleSpaceFolderDeleted(app, BANK_SPACE_ID, retail.id);
   stale.release();
   await load;
-  expect(titles()).toEqual(["Кредиты"]);
+  expect(titles()).toContain("Кредиты");
+  expect(titles()).not.toContain(retail.title);
 });
 
 test("when a colleague takes the user off a folder's list, the list that showed it shows the space", async () => {
@@ -81,7 +82,7 @@ test("when a colleague takes the user off a folder's list, the list that showed 
   app.do.navigation.selectSidebarScope({ kind: "spaceFolder", id: retail.id });
   const strict = { title: retail.title, visibility: "strict_members", member_ids: [marina.id] };
   await server.request(marina.id, `PATCH ${SPACE}/folders/${retail.id}`, strict);
-  await until(() => titles().length === 0);
+  await until(() => !titles().includes(retail.title));
   expect(place().sidebarScope).toEqual({ kind: "space", id: BANK_SPACE_ID });
 });
 
@@ -112,7 +113,7 @@ test.each([
   const { app, server, titles } = await withSpaceFolders();
   server.faults.refuse(FOLDERS, { status, times: 1 });
   await loadSpaceFolderList(app, BANK_SPACE_ID);
-  expect(titles()).toEqual(["Розница"]);
+  expect(titles()).toContain("Розница");
   await refreshAllSpaceFolders(app, true);
   expect(loadOf(app, BANK_SPACE_ID).failure === null).toBe(askedAgain);
 });

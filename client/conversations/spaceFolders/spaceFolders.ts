@@ -2,17 +2,21 @@ import { navigation, type SidebarScope } from "../../frame/navigation/navigation
 import type { SpaceFolder } from "../../records/folder.ts";
 import { isSameRecord } from "../../records/sameRecord.ts";
 import { useSlice } from "../../runtime/context.ts";
-import type { AppRuntime } from "../../runtime/runtime.ts";
+import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
 import { toChatFolder, type ChatFolder } from "../folders/personalFolders.ts";
+import { hasServiceState } from "../display/serviceChats.ts";
 import { findSpace } from "../list/conversationList.ts";
 
 export interface SpaceChatFolder extends ChatFolder {
   readonly spaceId: string;
   /** This user's own choice. */
   readonly hiddenFromAllChats: boolean;
+  /** A queue of clients' requests or the archive of one. `chatIds` leaves those chats out: they tell themselves where they stand. */
+  readonly isServiceManaged: boolean;
 }
 
+/** The folder of a queue stands here under its own id too, for the service chats in it. */
 export type SpaceFoldersByChat = ReadonlyMap<string, readonly SpaceChatFolder[]>;
 
 export interface ScopeTarget {
@@ -29,15 +33,30 @@ export const spaceFolders = defineSlice("spaceFolders", "account", () => ({
   revision: 0,
 }));
 
+export interface FolderSettingsTarget {
+  readonly spaceId: string;
+  /** None for a new one. */
+  readonly folderId?: string;
+  /** Opened by the contact centre, where the folders that it uses may be changed. */
+  readonly fromContactCentre?: boolean;
+}
+
+/** By space, the service chats that its folders were last seen to hold. Who may work on one need not be listed in it. */
+export const queuedChatIds = defineResource("queuedChatIds", "account", () => new Map<string, readonly string[]>());
+
 export const spaceFolderDialogs = defineSlice("spaceFolderDialogs", "account", () => ({
-  /** Without a folder, a new one is being made. */
-  folderSettingsTarget: null as { readonly spaceId: string; readonly folderId?: string } | null,
+  folderSettingsTarget: null as FolderSettingsTarget | null,
   addToSpaceConversationId: "",
 }));
 
 export function toSpaceChatFolder(entry: SpaceFolder): SpaceChatFolder {
-  const { space_id, hidden_from_all_chats } = entry.folder;
-  return { ...toChatFolder(entry), spaceId: space_id, hiddenFromAllChats: Boolean(hidden_from_all_chats) };
+  const { folder, conversations, capabilities } = entry;
+  return {
+    ...toChatFolder({ folder, conversations: conversations?.filter((chat) => !hasServiceState(chat)) }),
+    spaceId: folder.space_id,
+    hiddenFromAllChats: Boolean(folder.hidden_from_all_chats),
+    isServiceManaged: Boolean(capabilities?.service_managed),
+  };
 }
 
 /** A list that was narrowed to a folder which is gone shows that folder's space. */
@@ -51,6 +70,7 @@ export function storeSpaceFolders(
   if (isSameRecord(folders, held)) return store.set({ revision: revision + 1 });
   const foldersByChat = new Map<string, SpaceChatFolder[]>();
   for (const folder of folders) {
+    if (folder.isServiceManaged) foldersByChat.set(folder.id, [folder]);
     for (const chatId of folder.chatIds) foldersByChat.set(chatId, [...(foldersByChat.get(chatId) ?? []), folder]);
   }
   const shown = scopeTarget(app)?.folder;

@@ -3,9 +3,8 @@ import { apiRequest } from "../requests/apiRequest.ts";
 import { putPhoto } from "./putPhoto.ts";
 import { route } from "./wire.ts";
 
-export interface BridgeSettings extends Pick<
-  ServiceBridge,
-  "title" | "provider_bot_id" | "config" | "routing_mode" | "default_space_folder_id"
+export interface BridgeSettings extends Partial<
+  Pick<ServiceBridge, "title" | "provider_bot_id" | "config" | "routing_mode" | "default_space_folder_id">
 > {
   /** Secrets that are not named keep their stored values. */
   secret_values?: Record<string, string>;

@@ -9,6 +9,8 @@ interface AdminPageProps {
   label: string;
   /** Escape, unless it was pressed in a field. Leave it out where leaving would lose typed text. */
   onEscape?: () => void;
+  /** For tables, which need more room than text. */
+  wide?: boolean;
   children: ReactNode;
 }
 
@@ -32,7 +34,7 @@ interface PageSectionProps {
 }
 
 /** Fills the main panel, scrolls as a whole, and folds by its own width. */
-export function AdminPage({ label, onEscape, children }: AdminPageProps) {
+export function AdminPage({ label, onEscape, wide, children }: AdminPageProps) {
   const page = useRef<HTMLElement>(null);
   // What had the focus has left with the thread.
   useEffect(() => {
@@ -48,7 +50,7 @@ export function AdminPage({ label, onEscape, children }: AdminPageProps) {
 
   return (
     <section ref={page} className="adminPage scrolls" aria-label={label} tabIndex={-1} onKeyDown={handleKey}>
-      <div className="adminColumn">{children}</div>
+      <div className={classNames("adminColumn", wide && "adminColumn-wide")}>{children}</div>
     </section>
   );
 }

@@ -1,7 +1,7 @@
 import { useId, type ComponentProps, type ReactNode } from "react";
 import { classNames } from "../classNames.ts";
 import { DescribedControl, FieldError, type ControlProps } from "../controls/Field.tsx";
-import { LockGlyph } from "../icons/glyphs.ts";
+import { ChevronDownGlyph, LockGlyph } from "../icons/glyphs.ts";
 import "./kit.css";
 
 interface RowTexts {
@@ -33,6 +33,24 @@ export function FormRow({
         </DescribedControl>
       </span>
     </div>
+  );
+}
+
+export function InputRow({ label, hint, error, stacked, ...input }: RowTexts & ComponentProps<"input">) {
+  return <FormRow {...{ label, hint, error, stacked }}>{(control) => <input {...control} {...input} />}</FormRow>;
+}
+
+/** Children are the options. */
+export function OptionsRow({ label, hint, error, stacked, ...select }: RowTexts & ComponentProps<"select">) {
+  return (
+    <FormRow {...{ label, hint, error, stacked }}>
+      {(control) => (
+        <span className="select">
+          <select {...control} {...select} />
+          <ChevronDownGlyph size="small" />
+        </span>
+      )}
+    </FormRow>
   );
 }
 

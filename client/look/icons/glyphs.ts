@@ -3,9 +3,15 @@ import { HANDSET, CUBE, CIRCLED_CHECK } from "./firstGlyphs.ts";
 
 export * from "./firstGlyphs.ts";
 
+export const ArchiveGlyph = glyph({
+  line: "M5.2 4.4h13.6a1.8 1.8 0 0 1 1.8 1.8v1.2a1.8 1.8 0 0 1-1.8 1.8H5.2a1.8 1.8 0 0 1-1.8-1.8V6.2a1.8 1.8 0 0 1 1.8-1.8zM5 9.4v7a3.2 3.2 0 0 0 3.2 3.2h7.6a3.2 3.2 0 0 0 3.2-3.2v-7M10 13.2h4",
+});
 export const ArrowRightGlyph = glyph({ line: "M4.5 12h15M13.5 5.8l6.2 6.2-6.2 6.2" });
 export const ArrowUpGlyph = glyph({ line: "M12 19.5v-15M5.8 10.5L12 4.3l6.2 6.2" });
 export const BanGlyph = glyph({ line: "M3 12a9 9 0 1 0 18 0a9 9 0 1 0 -18 0zM5.8 5.8l12.4 12.4" });
+export const BankCardGlyph = glyph({
+  line: "M6.6 5.2h10.8a3.6 3.6 0 0 1 3.6 3.6v6.4a3.6 3.6 0 0 1 -3.6 3.6h-10.8a3.6 3.6 0 0 1 -3.6-3.6v-6.4a3.6 3.6 0 0 1 3.6-3.6zM3.2 10h17.6M7 14.8h3.4",
+});
 export const BellGlyph = glyph({
   line: "M12 3.4a6 6 0 0 1 6 6c0 3.7 1.5 4.9 1.5 6.1 0 .6-.4 1-1 1h-13c-.6 0-1-.4-1-1 0-1.2 1.5-2.4 1.5-6.1a6 6 0 0 1 6-6zM9.7 19.6a2.7 2.7 0 0 0 4.6 0",
 });
@@ -24,6 +30,7 @@ export const CalendarGlyph = glyph({
 export const CameraGlyph = glyph({
   line: "M6.4 7h1.2l1.1-1.8a1.8 1.8 0 0 1 1.5-.8h3.6a1.8 1.8 0 0 1 1.5.8L16.4 7h1.2a3.4 3.4 0 0 1 3.4 3.4v5.8a3.4 3.4 0 0 1-3.4 3.4H6.4A3.4 3.4 0 0 1 3 16.2v-5.8A3.4 3.4 0 0 1 6.4 7zM8.8 12.9a3.2 3.2 0 1 0 6.4 0a3.2 3.2 0 1 0 -6.4 0z",
 });
+export const ChartGlyph = glyph({ line: "M5.5 19.5v-7M12 19.5v-15M18.5 19.5V9" });
 export const ChecklistGlyph = glyph({
   line: "M7.4 3.4h9.2a4 4 0 0 1 4 4v9.2a4 4 0 0 1 -4 4h-9.2a4 4 0 0 1 -4-4v-9.2a4 4 0 0 1 4-4zM11.4 8.2h5M11.4 12h5M11.4 15.8h5",
   solid:
@@ -67,6 +74,9 @@ export const GridGlyph = glyph({
 });
 export const HangupGlyph = glyph({ line: HANDSET, solid: HANDSET, turn: 135 });
 export const HeadingGlyph = glyph({ line: "M6.4 4.6v14.8M17.6 4.6v14.8M6.4 12h11.2" });
+export const HeadsetGlyph = glyph({
+  line: "M4.5 13v-1.5a7.5 7.5 0 0 1 15 0V13M19.5 17v.4a3 3 0 0 1-3 3H13M5.2 12.4h0.4a1.8 1.8 0 0 1 1.8 1.8v2a1.8 1.8 0 0 1 -1.8 1.8h-0.4a1.8 1.8 0 0 1 -1.8-1.8v-2a1.8 1.8 0 0 1 1.8-1.8zM18.4 12.4h0.4a1.8 1.8 0 0 1 1.8 1.8v2a1.8 1.8 0 0 1 -1.8 1.8h-0.4a1.8 1.8 0 0 1 -1.8-1.8v-2a1.8 1.8 0 0 1 1.8-1.8z",
+});
 export const ImageGlyph = glyph({
   line: "M7.2 4h9.6a3.8 3.8 0 0 1 3.8 3.8v8.4a3.8 3.8 0 0 1 -3.8 3.8h-9.6a3.8 3.8 0 0 1 -3.8-3.8v-8.4a3.8 3.8 0 0 1 3.8-3.8zM3.8 16.4l4-3.8a1.8 1.8 0 0 1 2.5 0l6.9 7M14 16l1.6-1.5a1.8 1.8 0 0 1 2.4 0l2.4 2.1",
   solid: "M13.9 8.8a1.5 1.5 0 1 0 3 0a1.5 1.5 0 1 0 -3 0z",
@@ -130,12 +140,24 @@ export const PollGlyph = glyph({ line: "M6 19.6v-7M12 19.6V4.4M18 19.6V9" });
 export const QrGlyph = glyph({
   line: "M5.7 3.8h2.8a1.9 1.9 0 0 1 1.9 1.9v2.8a1.9 1.9 0 0 1 -1.9 1.9h-2.8a1.9 1.9 0 0 1 -1.9-1.9v-2.8a1.9 1.9 0 0 1 1.9-1.9zM15.5 3.8h2.8a1.9 1.9 0 0 1 1.9 1.9v2.8a1.9 1.9 0 0 1 -1.9 1.9h-2.8a1.9 1.9 0 0 1 -1.9-1.9v-2.8a1.9 1.9 0 0 1 1.9-1.9zM5.7 13.6h2.8a1.9 1.9 0 0 1 1.9 1.9v2.8a1.9 1.9 0 0 1 -1.9 1.9h-2.8a1.9 1.9 0 0 1 -1.9-1.9v-2.8a1.9 1.9 0 0 1 1.9-1.9zM13.8 13.8h2.4M20.2 13.8v2.6M13.8 17.4v2.8M17.4 17.2v3h2.8",
 });
+export const QueueGlyph = glyph({
+  line: "M3.5 13.2l2.2-6.6a2.8 2.8 0 0 1 2.7-1.9h7.2a2.8 2.8 0 0 1 2.7 1.9l2.2 6.6v3a3.2 3.2 0 0 1-3.2 3.2H6.7a3.2 3.2 0 0 1-3.2-3.2zM3.7 13.2h4.6a3.8 2.6 0 0 0 7.4 0h4.6",
+});
 export const QuoteGlyph = glyph({
   line: "M10 12.4H6.2a2 2 0 0 1-2-2V8.2a2 2 0 0 1 2-2H8a2 2 0 0 1 2 2v4.2c0 3-1.4 4.8-4 5.6M19.8 12.4H16a2 2 0 0 1-2-2V8.2a2 2 0 0 1 2-2h1.8a2 2 0 0 1 2 2v4.2c0 3-1.4 4.8-4 5.6",
+});
+export const RecapGlyph = glyph({
+  line: "M8.2 3.4h7.6a3.8 3.8 0 0 1 3.8 3.8v9.6a3.8 3.8 0 0 1 -3.8 3.8h-7.6a3.8 3.8 0 0 1 -3.8-3.8v-9.6a3.8 3.8 0 0 1 3.8-3.8zM8.4 8.2v1.6M10.8 7v4M13.2 7.8v2.4M15.6 8.5v1M8.4 14.2h7.2M8.4 17h4.4",
 });
 export const RecordGlyph = glyph({
   line: "M3 12a9 9 0 1 0 18 0a9 9 0 1 0 -18 0z",
   solid: "M8 12a4 4 0 1 0 8 0a4 4 0 1 0 -8 0z",
+});
+export const RepeatGlyph = glyph({
+  line: "M4 11.4v-.6A3.8 3.8 0 0 1 7.8 7H19M16 3.8L19.2 7 16 10.2M20 12.6v.6a3.8 3.8 0 0 1-3.8 3.8H5M8 13.8L4.8 17 8 20.2",
+});
+export const RoomGlyph = glyph({
+  line: "M6.2 4h11.6a3.2 3.2 0 0 1 3.2 3.2v5a3.2 3.2 0 0 1 -3.2 3.2h-11.6a3.2 3.2 0 0 1 -3.2-3.2v-5a3.2 3.2 0 0 1 3.2-3.2zM10 9.7a2 2 0 1 0 4 0a2 2 0 1 0 -4 0zM5.4 20c1.7-1.1 3.9-1.6 6.6-1.6s4.9.5 6.6 1.6",
 });
 export const ScreenGlyph = glyph({
   line: "M6.4 4.4h11.2a3.4 3.4 0 0 1 3.4 3.4v5.4a3.4 3.4 0 0 1 -3.4 3.4h-11.2a3.4 3.4 0 0 1 -3.4-3.4v-5.4a3.4 3.4 0 0 1 3.4-3.4zM8.6 20h6.8M12 13.4V8M9.6 10l2.4-2.3L14.4 10",

@@ -52,7 +52,7 @@ export function useDraggablePosition<Box extends HTMLElement = HTMLDivElement>(i
     },
   };
   const [left, top] = [`${position.x * 100}%`, `${position.y * 100}%`];
-  return { ref, position, grip, style: { left, top, transform: `translate(-${left}, -${top})` } };
+  return { ref, position, moveTo, grip, style: { left, top, transform: `translate(-${left}, -${top})` } };
 }
 
 function clampShare(share: number): number {

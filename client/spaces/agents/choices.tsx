@@ -1,5 +1,4 @@
-import { FormRow } from "../../look/administration/FormRow.tsx";
-import { ChevronDownGlyph } from "../../look/icons/glyphs.ts";
+import { OptionsRow } from "../../look/administration/FormRow.tsx";
 import { Chip } from "../../look/status/Chip.tsx";
 
 interface SelectRowProps<Value extends string> {
@@ -15,20 +14,13 @@ interface SelectRowProps<Value extends string> {
 export function SelectRow<Value extends string>(props: SelectRowProps<Value>) {
   const { label, options, unavailable, onChange, ...select } = props;
   return (
-    <FormRow label={label}>
-      {(control) => (
-        <span className="select">
-          <select {...control} {...select} onChange={(event) => onChange(event.target.value as Value)}>
-            {(Object.keys(options) as Value[]).map((value) => (
-              <option key={value} value={value} disabled={unavailable?.includes(value)}>
-                {options[value]}
-              </option>
-            ))}
-          </select>
-          <ChevronDownGlyph size="small" />
-        </span>
-      )}
-    </FormRow>
+    <OptionsRow label={label} {...select} onChange={(event) => onChange(event.target.value as Value)}>
+      {(Object.keys(options) as Value[]).map((value) => (
+        <option key={value} value={value} disabled={unavailable?.includes(value)}>
+          {options[value]}
+        </option>
+      ))}
+    </OptionsRow>
   );
 }
 

@@ -1,13 +1,9 @@
-import { useEffect, useState, type FormEvent } from "react";
+import { useState, type FormEvent } from "react";
 import { useFormRequest } from "../../chats/details/useFormRequest.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { isShownInChatLists } from "../../conversations/list/sidebarFilterRules.ts";
-import { deletedFolderIds } from "../../conversations/spaceFolders/spaceFolderLoading.ts";
 import { spaceFolders } from "../../conversations/spaceFolders/spaceFolders.ts";
 import { SPACE_FOLDERS_TAB_ENABLED } from "../../core/config/buildSettings.ts";
-import { apiListSpaceFolders } from "../../core/endpoints/startReads.ts";
-import { describeFailure } from "../../core/requests/networkErrors.ts";
-import { retryTransientRequest } from "../../core/requests/retryTransientRequest.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { RecordRow, RowMenu } from "../../look/administration/RecordRow.tsx";
 import { SectionStatus } from "../../look/administration/SectionStatus.tsx";
@@ -18,11 +14,10 @@ import { countOf } from "../../look/plural.ts";
 import { Banner } from "../../look/status/Banner.tsx";
 import type { SpaceFolder } from "../../records/folder.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
-import { defineSlice } from "../../runtime/slice.ts";
-import { currentLogin } from "../../session/login.ts";
 import type { SpaceTab } from "../page/SpaceTab.ts";
 import type { SpaceFacts } from "../page/useSpaceFacts.ts";
 import { FolderFields } from "./FolderFields.tsx";
+import { unseenFolders, useFolderEntries } from "./useFolderEntries.ts";
 import { deleteSpaceFolder, useFolderForm } from "./useFolderForm.ts";
 
 export const foldersTab: SpaceTab = {
@@ -34,9 +29,6 @@ export const foldersTab: SpaceTab = {
 };
 
 const UNCONFIRMED = "Результат создания ещё не подтверждён. Повторите создание с теми же параметрами.";
-
-/** How many the tab has found that the user manages without seeing them. */
-const unseenFolders = defineSlice("unseenSpaceFolders", "account", () => ({ spaceId: "", count: 0 }));
 
 function FolderCount({ spaceId }: SpaceFacts) {
   const seen = useSlice(spaceFolders, ({ folders }) => folders.filter((folder) => folder.spaceId === spaceId).length);
@@ -162,43 +154,4 @@ function FolderEditor({ facts, entry, onClose }: { facts: SpaceFacts; entry?: Sp
       </div>
     </form>
   );
-}
-
-/** Those that the user sees, then those that they only manage. Read again whenever the folders may have changed. */
-function useFolderEntries(spaceId: string) {
-  const app = useApp();
-  const revision = useSlice(spaceFolders, (state) => state.revision);
-  const [entries, setEntries] = useState<SpaceFolder[] | null>(null);
-  const [error, setError] = useState("");
-  const [attempt, setAttempt] = useState(0);
-
-  useEffect(() => {
-    const token = currentLogin(app)?.accessToken ?? "";
-    const shown = new AbortController();
-    const read = (scope?: string) =>
-      retryTransientRequest(
-        (signal) => apiListSpaceFolders(token, spaceId, { scope, fresh: true, signal }),
-        shown.signal,
-      );
-    Promise.all([read(), read("manageable")]).then(
-      (lists) => {
-        if (shown.signal.aborted) return;
-        const all = lists.flatMap(({ folders }) => folders ?? []);
-        const byId = new Map(all.map((entry) => [entry.folder.id, entry]));
-        setEntries([...byId.values()]);
-        app.slice(unseenFolders).set({ spaceId, count: byId.size - (lists[0].folders?.length ?? 0) });
-        setError("");
-      },
-      (failure: unknown) =>
-        shown.signal.aborted || setError(describeFailure(failure, "Не удалось загрузить папки пространства")),
-    );
-    return () => shown.abort();
-  }, [app, spaceId, revision, attempt]);
-
-  function retry() {
-    setError("");
-    setAttempt(attempt + 1);
-  }
-
-  return { entries: entries?.filter(({ folder }) => !app.resource(deletedFolderIds).has(folder.id)), error, retry };
 }

@@ -1,12 +1,13 @@
 import { useEffect, useId, useState, type FormEvent } from "react";
 import { useFormRequest } from "../../chats/details/useFormRequest.ts";
 import { findSpace } from "../../conversations/list/conversationList.ts";
+import type { FolderSettingsTarget } from "../../conversations/spaceFolders/spaceFolders.ts";
 import { apiListSpaceFolders } from "../../core/endpoints/startReads.ts";
 import { apiGetSpace } from "../../core/endpoints/spaces.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { retryTransientRequest } from "../../core/requests/retryTransientRequest.ts";
 import { SectionStatus } from "../../look/administration/SectionStatus.tsx";
-import { Button } from "../../look/controls/Button.tsx";
+import { Button, TextButton } from "../../look/controls/Button.tsx";
 import { Dialog } from "../../look/overlays/Dialog.tsx";
 import { Banner } from "../../look/status/Banner.tsx";
 import type { SpaceFolder } from "../../records/folder.ts";
@@ -17,10 +18,7 @@ import { currentLogin, currentUserId } from "../../session/login.ts";
 import { FolderFields } from "./FolderFields.tsx";
 import { deleteSpaceFolder, useFolderForm } from "./useFolderForm.ts";
 
-interface DialogProps {
-  spaceId: string;
-  /** None for a new one. */
-  folderId?: string;
+interface DialogProps extends FolderSettingsTarget {
   onClose(): void;
 }
 
@@ -31,7 +29,7 @@ interface FolderSettings {
 }
 
 /** Everybody may open it; it is the server's answer that decides who may change anything. */
-export function SpaceFolderSettingsDialog({ spaceId, folderId, onClose }: DialogProps) {
+export function SpaceFolderSettingsDialog({ spaceId, folderId, fromContactCentre, onClose }: DialogProps) {
   const app = useApp();
   const [settings, setSettings] = useState<FolderSettings | null>(null);
   const [error, setError] = useState("");
@@ -52,7 +50,10 @@ export function SpaceFolderSettingsDialog({ spaceId, folderId, onClose }: Dialog
     heading: folderId ? "Настройки папки" : "Новая папка в пространстве",
     spaceTitle: findSpace(app, spaceId)?.title ?? "Пространство",
   };
-  if (settings) return <FolderFormDialog spaceId={spaceId} {...settings} {...texts} onClose={onClose} />;
+  if (settings) {
+    const target = { spaceId, fromContactCentre };
+    return <FolderFormDialog {...target} {...settings} {...texts} onClose={onClose} />;
+  }
   return (
     <Dialog
       className="spaceFolderDialog"
@@ -73,16 +74,23 @@ export function SpaceFolderSettingsDialog({ spaceId, folderId, onClose }: Dialog
 
 type FormDialogProps = FolderSettings & DialogProps & { heading: string; spaceTitle: string };
 
-function FolderFormDialog({ spaceId, entry, members, mayManage, heading, spaceTitle, onClose }: FormDialogProps) {
+function FolderFormDialog(props: FormDialogProps) {
+  const { spaceId, fromContactCentre, entry, members, mayManage, heading, spaceTitle, onClose } = props;
+  const { openSpaceSettings } = useApp().do.spaces;
   const formId = useId();
   const form = useFolderForm(spaceId, entry, "Не удалось сохранить папку.");
   const [confirming, setConfirming] = useState(false);
-  const isServiceManaged = entry?.capabilities?.service_managed === true;
+  const isServiceManaged = entry?.capabilities?.service_managed === true && !fromContactCentre;
   const isEditable = mayManage && !isServiceManaged;
 
   function submit(event: FormEvent) {
     event.preventDefault();
     if (isEditable) void form.save(onClose);
+  }
+
+  function openContactCentre() {
+    onClose();
+    openSpaceSettings(spaceId, "bridges");
   }
 
   if (entry && confirming) {
@@ -133,7 +141,9 @@ function FolderFormDialog({ spaceId, entry, members, mayManage, heading, spaceTi
       </form>
       {!mayManage && <Banner>Управлять папкой могут её создатель, владелец и администраторы пространства.</Banner>}
       {isServiceManaged && (
-        <Banner>Эта папка используется в контакт-центре. Управляйте ей в настройках клиентского сервиса.</Banner>
+        <Banner action={mayManage && <TextButton onClick={openContactCentre}>Настройки контакт-центра</TextButton>}>
+          Эта папка используется в контакт-центре. Управляйте ей в настройках клиентского сервиса.
+        </Banner>
       )}
     </Dialog>
   );

@@ -5,7 +5,6 @@ import { AdminPage } from "../../look/administration/AdminPage.tsx";
 import { SectionStatus } from "../../look/administration/SectionStatus.tsx";
 import { Tabs } from "../../look/controls/Tabs.tsx";
 import { MenuItem } from "../../look/overlays/Menu.tsx";
-import { Banner } from "../../look/status/Banner.tsx";
 import type { SpaceSettingsTab } from "../../records/space.ts";
 import { useApp } from "../../runtime/context.ts";
 import { SpaceHead } from "./SpaceHead.tsx";
@@ -24,7 +23,11 @@ export function SpaceDetailsPage({ panel }: { panel: DetailsPanel<"space-details
   const tabs = parts?.tabs.filter((tab) => tab.isOffered?.(facts) ?? true) ?? [];
   // The user's choice holds until the page is sent to a tab again.
   const [choice, setChoice] = useState<{ tab: SpaceSettingsTab; panel: typeof panel } | null>(null);
-  const wanted = choice && (choice.panel === panel || !panel.tab) ? choice.tab : panel.tab;
+  // An unpaid space leads to its bill, and stays there once that is paid.
+  const [unpaid, setUnpaid] = useState<typeof panel | null>(null);
+  if (isSuspended(facts.space) && unpaid !== panel) setUnpaid(panel);
+  const asked = unpaid === panel ? "billing" : panel.tab;
+  const wanted = choice && (choice.panel === panel || !panel.tab) ? choice.tab : asked;
   const shown = tabs.find(({ id }) => id === wanted)?.id ?? "members";
   const [visited, setVisited] = useState<readonly SpaceSettingsTab[]>([]);
   if (parts && !visited.includes(shown)) setVisited([...visited, shown]);
@@ -52,13 +55,6 @@ export function SpaceDetailsPage({ panel }: { panel: DetailsPanel<"space-details
             </MenuItem>
           ))}
       </SpaceHead>
-      {isSuspended(facts.space) && roster.loaded && (
-        <Banner variant="warning" className="spaceSuspension">
-          {facts.isManager
-            ? "Пространство приостановлено до оплаты текущего баланса"
-            : "Пространство приостановлено. Попросите владельца оплатить текущий баланс, чтобы продолжить работу."}
-        </Banner>
-      )}
       <div ref={bar} className="spaceTabBar">
         <Tabs
           className="pageTabs"

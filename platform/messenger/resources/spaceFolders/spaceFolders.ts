@@ -8,6 +8,7 @@ import type { SignedRequest } from "../../http/router.ts";
 import type { Messenger } from "../../messenger.ts";
 import type { Conversation, StoredSpace, User } from "../../organisation.ts";
 import { addLink, callerLink, linkableAgent, removeLink } from "./chatLinks.ts";
+import { isServiceManaged } from "../clientService/storedQueue.ts";
 import { callerSpace, isSpaceManager, tellSpace } from "../spaces/spaceRules.ts";
 import { linkRecord } from "./linkRecord.ts";
 import { managesFolder, seesFolder, seesLink, visibleFolder, type StoredSpaceFolder } from "./storedFolders.ts";
@@ -45,7 +46,11 @@ export function spaceFolders(messenger: Messenger): void {
         ),
         ...(links ?? []).map((link) => linkRecord(organisation, user, { space, link })),
       ],
-      capabilities: { can_manage_settings: manages, can_delete: manages, service_managed: false },
+      capabilities: {
+        can_manage_settings: manages,
+        can_delete: manages,
+        service_managed: isServiceManaged(space, folder),
+      },
     };
   }
 

@@ -1,6 +1,7 @@
 import type { PinState } from "../../../../client/records/conversation.ts";
 import { Refusal } from "../../http/replies.ts";
 import type { Folder, StoredSpace, User } from "../../organisation.ts";
+import type { StoredQueue } from "../clientService/storedQueue.ts";
 import { isSpaceManager } from "../spaces/spaceRules.ts";
 
 export interface StoredSpaceFolder extends Folder {
@@ -11,6 +12,8 @@ export interface StoredSpaceFolder extends Folder {
   linkIds?: string[];
   /** Those who keep its chats out of their list of all chats. */
   hiddenFor?: Set<string>;
+  /** Set once requests of clients have been taken here. */
+  queue?: StoredQueue;
 }
 
 /** An entry in a space's lists that opens each member's own direct chat with somebody. */

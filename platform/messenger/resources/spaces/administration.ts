@@ -1,5 +1,4 @@
 import { randomUUID } from "node:crypto";
-import { preferencesOf } from "../../accounts/ownProfile.ts";
 import { setPhoto, uploadedPhoto } from "../../accounts/photos.ts";
 import { userById } from "../../accounts/users.ts";
 import { announceGroupDetails, audience, tellConversation } from "../../chats/announcements.ts";
@@ -7,8 +6,10 @@ import { addMember } from "../../chats/membership.ts";
 import { Refusal } from "../../http/replies.ts";
 import type { SignedRequest } from "../../http/router.ts";
 import type { Messenger } from "../../messenger.ts";
-import type { StoredSpace, User } from "../../organisation.ts";
+import type { StoredSpace } from "../../organisation.ts";
+import { requireSeats } from "../billing/seats.ts";
 import { dismissMember, titleOf } from "../groups/groupRules.ts";
+import { admitToSpace } from "./admission.ts";
 import { rosterRecord, snapshotRecord, spaceGroups, spaceRecord } from "./spaceRecords.ts";
 import { callerSpace, requireSpaceManager, requireSpaceOwner, tellSpace } from "./spaceRules.ts";
 
@@ -35,20 +36,6 @@ export function spaceAdministration(messenger: Messenger): void {
       announceSpace(space);
       return snapshotRecord(organisation, space, request.user);
     });
-  }
-
-  function admit(space: StoredSpace, users: User[]) {
-    const newcomers = users.filter(({ id }) => !space.roles.has(id));
-    for (const { id } of newcomers) space.roles.set(id, "member");
-    for (const group of spaceGroups(organisation, space).filter(({ isPublic }) => isPublic)) {
-      const joining = newcomers.filter(({ id, isVirtual }) => !isVirtual && !group.members.has(id));
-      for (const user of joining) addMember(group, user);
-      for (const member of joining.flatMap(({ id }) => group.members.get(id) ?? [])) {
-        member.muted = preferencesOf(messenger, member.user).mute_new_public_space_groups;
-        tellConversation(messenger, { conversation: group, member }, "conversation.created");
-      }
-      announceGroupDetails(messenger, group);
-    }
   }
 
   /** The groups that the leaver owned go to the owner of the space. */
@@ -101,7 +88,7 @@ export function spaceAdministration(messenger: Messenger): void {
       folders: [],
     };
     organisation.spaces.set(space.id, space);
-    admit(space, members);
+    admitToSpace(messenger, space, members);
     announceSpace(space);
     return snapshotRecord(organisation, space, user);
   });
@@ -117,6 +104,7 @@ export function spaceAdministration(messenger: Messenger): void {
   managerRoute("PATCH /v1/spaces/:id", (space, { body }) => {
     if (body.has("title")) space.title = titleOf(body);
     if (body.has("description")) space.description = body.text("description");
+    if (body.has("public_service_enabled")) space.publicServiceEnabled = body.flag("public_service_enabled");
     announceLook(space);
   });
 
@@ -130,12 +118,11 @@ export function spaceAdministration(messenger: Messenger): void {
     announceLook(space);
   });
 
-  managerRoute("POST /v1/spaces/:id/members", (space, { body }) =>
-    admit(
-      space,
-      body.texts("user_ids").map((id) => userById(organisation, id)),
-    ),
-  );
+  managerRoute("POST /v1/spaces/:id/members", (space, { body }) => {
+    const users = body.texts("user_ids").map((id) => userById(organisation, id));
+    requireSeats(messenger, space, users);
+    admitToSpace(messenger, space, users);
+  });
 
   managerRoute("PATCH /v1/spaces/:id/members/:user", (space, request) => {
     requireSpaceOwner(space, request.user.id);

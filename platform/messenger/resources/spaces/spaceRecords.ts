@@ -16,7 +16,7 @@ export function spaceRecord(space: StoredSpace): Space {
     avatar_url: photoAddress("spaces", space),
     avatar_version: space.photoVersion,
     owner_user_id: space.ownerId,
-    public_service_enabled: false,
+    public_service_enabled: Boolean(space.publicServiceEnabled),
     billing_status: space.suspended ? "suspended" : "active",
     created_at: timeText(space.createdAt),
     updated_at: timeText(space.createdAt),
@@ -40,7 +40,7 @@ export function rosterRecord(organisation: Organisation, space: StoredSpace, rea
 /** A deleted group has no members left. */
 export function spaceGroups({ conversations }: Organisation, space: StoredSpace): Conversation[] {
   return [...conversations.values()].filter(
-    (chat) => chat.spaceId === space.id && isGroup(chat) && !chat.discussion && chat.members.size > 0,
+    (chat) => chat.spaceId === space.id && isGroup(chat) && !chat.discussion && !chat.service && chat.members.size > 0,
   );
 }
 

@@ -26,12 +26,13 @@ export function requireSpaceOwner(space: StoredSpace, userId: string): void {
 
 /** An event for every member, or for those named. Its payload always has `space_id`. */
 export function tellSpace(
-  { realtime }: Messenger,
+  { realtime, happenings }: Messenger,
   space: StoredSpace,
   type: string,
   payload: object = {},
   userIds: Iterable<string> = space.roles.keys(),
 ): void {
+  if (type === "space.folders.updated") happenings.emit("spaceChanged", space);
   for (const id of userIds) {
     if (realtime.hasListened(id)) realtime.publish(id, { type, payload: { space_id: space.id, ...payload } });
   }

@@ -1,0 +1,137 @@
+import type { FormEvent } from "react";
+import { InputRow, OptionsRow } from "../../look/administration/FormRow.tsx";
+import { Button } from "../../look/controls/Button.tsx";
+import { Banner } from "../../look/status/Banner.tsx";
+import type { BridgeProvider } from "../../records/serviceBridge.ts";
+import { FolderChoice } from "../contactCentre/FolderChoice.tsx";
+import { isNewFolder, NO_FOLDER } from "../contactCentre/folderPickRules.ts";
+import { bringIntoView } from "../contactCentre/useEditor.ts";
+import { WebChatPanel } from "../webChat/WebChatPanel.tsx";
+import { OFFERED_PROVIDERS } from "./bridgeFormRules.ts";
+import { bridgeKindLabel } from "./bridgeTexts.ts";
+import { ProviderFields } from "./ProviderFields.tsx";
+import { useBridgeForm, type BridgeEditorProps } from "./useBridgeForm.ts";
+
+const FOLDER_FAILURE = "Не удалось создать папку пространства";
+const NEW_QUEUE = {
+  label: "Название новой очереди",
+  placeholder: "Новая папка очереди",
+  button: "Создать очередь",
+  failure: FOLDER_FAILURE,
+};
+const NEW_ARCHIVE = {
+  label: "Название нового архива",
+  placeholder: "Новая папка архива",
+  button: "Создать папку",
+  failure: FOLDER_FAILURE,
+};
+
+const TITLE_EXAMPLES: Partial<Record<BridgeProvider, string>> = {
+  sip: "Например, Входящие звонки",
+  webchat: "Например, Webchat",
+  crafttalk: "Например, CraftTalk",
+};
+
+export function BridgeEditor(props: BridgeEditorProps) {
+  const { centre, opened, onClose } = props;
+  const { facts, folders, reload } = centre;
+  const editor = useBridgeForm(props);
+  const { bridge, form, edit, error, saving, makeFolder, logo, apiToken, rotating, rotateBridgeToken } = editor;
+  const isCraftTalk = form.provider === "crafttalk";
+  const locked = facts.busy || saving;
+
+  function submit(event: FormEvent) {
+    event.preventDefault();
+    editor.save();
+  }
+
+  return (
+    <form
+      ref={bringIntoView}
+      className="inlineEditor inlineEditor-opened"
+      aria-label={opened ? "Внешнее подключение" : "Новое внешнее подключение"}
+      noValidate
+      onSubmit={submit}
+    >
+      <OptionsRow
+        label="Провайдер"
+        autoFocus={!opened}
+        value={form.provider}
+        disabled={locked || Boolean(bridge)}
+        onChange={({ target }) => edit({ provider: target.value as BridgeProvider })}
+      >
+        {[...new Set([...OFFERED_PROVIDERS, form.provider])].map((provider) => (
+          <option key={provider} value={provider}>
+            {bridgeKindLabel(provider)}
+          </option>
+        ))}
+      </OptionsRow>
+      <InputRow
+        label="Название"
+        placeholder={TITLE_EXAMPLES[form.provider] ?? "Например, Telegram Support"}
+        autoComplete="off"
+        autoFocus={Boolean(opened)}
+        value={form.title}
+        disabled={locked}
+        onChange={({ target }) => edit({ title: target.value })}
+      />
+      {form.provider === "webchat" ? (
+        <WebChatPanel
+          form={form.webChat}
+          bridgeId={bridge?.id}
+          bridgeTitle={form.title}
+          spaceTitle={facts.space.title}
+          logo={logo}
+          secret={form.identitySecret}
+          disabled={locked}
+          edit={(change) => edit({ webChat: { ...form.webChat, ...change } })}
+          onSecret={(identitySecret) => edit({ identitySecret })}
+        />
+      ) : (
+        <ProviderFields
+          form={form}
+          isStored={Boolean(bridge)}
+          telephony={facts.snapshot?.telephony}
+          apiToken={apiToken}
+          rotating={rotating}
+          disabled={locked}
+          edit={edit}
+          onRotate={rotateBridgeToken}
+        />
+      )}
+      <FolderChoice
+        label="Папка для новых обращений (очередь)"
+        emptyOption="Выберите папку"
+        newFolder={NEW_QUEUE}
+        folders={folders}
+        value={form.queue}
+        disabled={locked}
+        makeFolder={makeFolder}
+        onChange={(pick) =>
+          edit({ queue: pick, archive: isNewFolder(pick) || pick.id === form.archive.id ? NO_FOLDER : form.archive })
+        }
+        onMade={() => void reload()}
+      />
+      <FolderChoice
+        label={`Папка для обработанных обращений${isCraftTalk ? " (необязательно)" : ""}`}
+        emptyOption={isCraftTalk ? "Не перемещать завершенные обращения" : "Выберите папку"}
+        newFolder={NEW_ARCHIVE}
+        folders={folders.filter(({ folder }) => folder.id !== form.queue.id)}
+        value={form.archive}
+        disabled={locked}
+        makeFolder={makeFolder}
+        onChange={(pick) => edit({ archive: pick })}
+        onMade={() => void reload()}
+      />
+      {error && <Banner variant="danger">{error}</Banner>}
+      <div className="buttonRow buttonRow-end">
+        <Button variant="quiet" disabled={saving || rotating} onClick={() => onClose()}>
+          {apiToken ? "Закрыть" : "Отмена"}
+        </Button>
+        <Button variant="primary" type="submit" busy={saving} disabled={facts.busy || logo.uploading}>
+          {bridge ? "Сохранить подключение" : "Создать подключение"}
+        </Button>
+      </div>
+    </form>
+  );
+}

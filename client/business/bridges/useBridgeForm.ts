@@ -1,0 +1,137 @@
+import { useRef, useState } from "react";
+import { useFormRequest } from "../../chats/details/useFormRequest.ts";
+import { apiRotateBridgeToken, apiUploadBridgePhoto } from "../../core/endpoints/serviceBridges.ts";
+import { normalizeProfilePhoto } from "../../core/media/profilePhoto.ts";
+import type { BridgeRecord, ServiceBridge } from "../../records/serviceBridge.ts";
+import { useApp } from "../../runtime/context.ts";
+import { currentLogin } from "../../session/login.ts";
+import type { Unanswered } from "../../spaces/createOnce.ts";
+import type { Centre } from "../contactCentre/centre.ts";
+import { madeFolder } from "../contactCentre/FolderChoice.tsx";
+import { currentPick } from "../contactCentre/folderPickRules.ts";
+import { changeQueues, useFolderMaker } from "../contactCentre/queueRequests.ts";
+import type { ServerData } from "../contactCentre/useServerData.ts";
+import { bridgeFormOf, bridgeSettings, validateBridgeForm, type BridgeForm } from "./bridgeFormRules.ts";
+import { storeBridge } from "./storeBridge.ts";
+
+export interface BridgeEditorProps {
+  readonly centre: Centre;
+  readonly bridges: ServerData<ServiceBridge[]>;
+  /** None for a new one. */
+  readonly opened: ServiceBridge | undefined;
+  onClose(): void;
+}
+
+/** Filled once from the connection, which it may make itself: a save that fails later then goes on with it. */
+export function useBridgeForm({ centre, bridges, opened, onClose }: BridgeEditorProps) {
+  const { folders, queues, reload } = centre;
+  const { spaceId } = centre.facts;
+  const app = useApp();
+  const saving = useFormRequest("Не удалось сохранить подключение");
+  const upload = useFormRequest("Не удалось загрузить картинку webchat");
+  const rotation = useFormRequest("Не удалось ротировать API-токен");
+  const makeFolder = useFolderMaker(spaceId);
+  const unanswered = useRef<Unanswered[]>([]);
+  const [bridge, setBridge] = useState(opened);
+  const [form, setForm] = useState(() => bridgeFormOf(opened, queues));
+  const [pendingLogo, setPendingLogo] = useState<File | null>(null);
+  // Held by this view while it shows, and nowhere else.
+  const [apiToken, setApiToken] = useState("");
+  const queue = currentPick(folders, form.queue);
+  const archive = currentPick(folders, form.archive);
+
+  function edit(change: Partial<BridgeForm>) {
+    setForm((held) => ({ ...held, ...change }));
+  }
+
+  function list(saved: ServiceBridge) {
+    bridges.change((held) =>
+      held.some(({ id }) => id === saved.id)
+        ? held.map((one) => (one.id === saved.id ? saved : one))
+        : [...held, saved],
+    );
+  }
+
+  async function uploadLogo(token: string, bridgeId: string, file: File) {
+    const answer = await apiUploadBridgePhoto(token, spaceId, bridgeId, file);
+    setPendingLogo(null);
+    setForm((held) => ({
+      ...held,
+      webChat: { ...held.webChat, avatarUrl: answer.bridge.config?.avatar_url ?? "" },
+    }));
+    list(answer.bridge);
+  }
+
+  /** For a connection that is still to be made, the file waits for the save. */
+  function uploadWebchatLogo(file: File) {
+    void upload.run(
+      async () => {
+        const login = currentLogin(app);
+        const photo = await normalizeProfilePhoto(file);
+        if (bridge && login) return uploadLogo(login.accessToken, bridge.id, photo);
+        setPendingLogo(photo);
+      },
+      bridge ? undefined : "Не удалось подготовить изображение",
+    );
+  }
+
+  async function saveBridge(token: string): Promise<BridgeRecord> {
+    const wanted = { ...form, queue, archive };
+    validateBridgeForm(wanted, folders, !bridge);
+    // Nothing is made for settings that are wrong.
+    bridgeSettings(wanted, queue.id);
+    const madeQueue = await madeFolder(token, queue, makeFolder);
+    edit({ queue: madeQueue });
+    const madeArchive = await madeFolder(token, archive, makeFolder);
+    edit({ archive: madeArchive });
+    await changeQueues(token, spaceId, () => [[madeQueue.id, { resolved_archive_folder_id: madeArchive.id }]]);
+    const settings = bridgeSettings(wanted, madeQueue.id);
+    const saved = await storeBridge(token, spaceId, { bridge, provider: form.provider, settings }, unanswered.current);
+    setBridge(saved.bridge);
+    if (saved.api_token) setApiToken(saved.api_token);
+    list(saved.bridge);
+    if (pendingLogo) await uploadLogo(token, saved.bridge.id, pendingLogo);
+    return saved;
+  }
+
+  function save() {
+    void saving.run(async () => {
+      const token = currentLogin(app)?.accessToken;
+      if (!token) throw new Error("Сессия истекла. Войдите снова и повторите сохранение");
+      try {
+        const { api_token } = await saveBridge(token);
+        // A token that has just come is shown before the form goes.
+        if (!api_token) onClose();
+        else edit({ webhookToken: "" });
+      } finally {
+        void reload();
+        void bridges.reload();
+      }
+    });
+  }
+
+  function rotateBridgeToken() {
+    const token = currentLogin(app)?.accessToken;
+    if (!token || !bridge) return;
+    void rotation.run(async () => {
+      const answer = await apiRotateBridgeToken(token, spaceId, bridge.id);
+      setApiToken(answer.api_token ?? "");
+      list(answer.bridge);
+    });
+  }
+
+  return {
+    /** As it is stored. */
+    bridge,
+    form: { ...form, queue, archive },
+    edit,
+    error: saving.error || upload.error || rotation.error,
+    saving: saving.saving,
+    save,
+    makeFolder,
+    logo: { pending: pendingLogo, uploading: upload.saving, pick: uploadWebchatLogo },
+    apiToken,
+    rotating: rotation.saving,
+    rotateBridgeToken,
+  };
+}

@@ -1,0 +1,114 @@
+import { useState, type FormEvent } from "react";
+import { useFormRequest } from "../../chats/details/useFormRequest.ts";
+import { InputRow, OptionsRow } from "../../look/administration/FormRow.tsx";
+import { Button } from "../../look/controls/Button.tsx";
+import { Switch } from "../../look/controls/Choice.tsx";
+import { Banner } from "../../look/status/Banner.tsx";
+import { useApp } from "../../runtime/context.ts";
+import { currentLogin } from "../../session/login.ts";
+import type { Centre } from "./centre.ts";
+import { changeQueues, useFolderMaker } from "./queueRequests.ts";
+import { lineOrder, lineTitle, type Queue } from "./queueRules.ts";
+import { bringIntoView } from "./useEditor.ts";
+
+/** How a queue appears in the public profile. Without a line it adds a queue to the profile, or makes one for it. */
+export function LineEditor({ centre, line, onClose }: { centre: Centre; line?: Queue; onClose(): void }) {
+  const { facts, queues, reload } = centre;
+  const { spaceId } = facts;
+  const app = useApp();
+  const { saving, error, run } = useFormRequest("Не удалось сохранить линию обращений");
+  const makeFolder = useFolderMaker(spaceId);
+  const [queueId, setQueueId] = useState(line?.folder.folder.id ?? "");
+  const [title, setTitle] = useState(line ? lineTitle(line) : "");
+  const [description, setDescription] = useState(line?.settings.public_description ?? "");
+  const [hasChat, setHasChat] = useState(line?.settings.public_chat_enabled !== false);
+  const locked = facts.busy || saving;
+  const isComplete = Boolean(queueId || title.trim());
+  const folderTitleOf = (id: string) => queues.find(({ folder }) => folder.folder.id === id)?.folder.folder.title ?? "";
+
+  function onQueueFolderSelect(id: string) {
+    setQueueId(id);
+    setTitle(folderTitleOf(id));
+  }
+
+  function saveProfileLine(event: FormEvent) {
+    event.preventDefault();
+    const token = currentLogin(app)?.accessToken;
+    if (!token || !isComplete) return;
+    void run(async () => {
+      const name = title.trim();
+      const id = queueId || (await makeFolder(token, { title: name, visibility: "all_space_members" }));
+      // A save that fails from here on has its folder already.
+      setQueueId(id);
+      await changeQueues(token, spaceId, (stored) => [
+        [
+          id,
+          {
+            public_enabled: true,
+            public_title: name || folderTitleOf(id),
+            public_description: description.trim(),
+            public_chat_enabled: hasChat,
+            public_sort_order: lineOrder(stored, id),
+          },
+        ],
+      ]);
+      await reload();
+      onClose();
+    });
+  }
+
+  return (
+    <form
+      ref={bringIntoView}
+      className="inlineEditor inlineEditor-opened"
+      aria-label={line ? "Линия обращений" : "Новая линия обращений"}
+      onSubmit={saveProfileLine}
+    >
+      {!line && (
+        <OptionsRow
+          label="Очередь"
+          autoFocus
+          value={queueId}
+          disabled={locked}
+          onChange={({ target }) => onQueueFolderSelect(target.value)}
+        >
+          <option value="">Создать новую линию</option>
+          {queues
+            .filter(({ settings }) => !settings.public_enabled)
+            .map(({ folder }) => (
+              <option key={folder.folder.id} value={folder.folder.id}>
+                {folder.folder.title}
+              </option>
+            ))}
+        </OptionsRow>
+      )}
+      <InputRow
+        label="Название в профиле"
+        placeholder="Поддержка"
+        autoComplete="off"
+        autoFocus={Boolean(line)}
+        value={title}
+        disabled={locked}
+        onChange={({ target }) => setTitle(target.value)}
+      />
+      <InputRow
+        label="Описание в профиле"
+        placeholder="Коротко объясните, с чем сюда обращаться"
+        autoComplete="off"
+        value={description}
+        disabled={locked}
+        onChange={({ target }) => setDescription(target.value)}
+      />
+      <Switch label="Чат" checked={hasChat} disabled={locked} onChange={setHasChat} />
+      {error && <Banner variant="danger">{error}</Banner>}
+      <div className="buttonRow buttonRow-end">
+        <Button variant="quiet" disabled={saving} onClick={() => onClose()}>
+          Отмена
+        </Button>
+        <Button variant="primary" type="submit" busy={saving} disabled={facts.busy || !isComplete}>
+          {line ? "Сохранить линию" : "Добавить линию"}
+        </Button>
+      </div>
+    </form>
+  );
+}

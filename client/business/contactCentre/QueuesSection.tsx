@@ -1,0 +1,163 @@
+import { useFormRequest } from "../../chats/details/useFormRequest.ts";
+import { useViewer } from "../../conversations/display/viewer.ts";
+import { isShownInChatLists } from "../../conversations/list/sidebarFilterRules.ts";
+import { spaceFolderDialogs } from "../../conversations/spaceFolders/spaceFolders.ts";
+import { PageSection } from "../../look/administration/AdminPage.tsx";
+import { RecordRow, RowMenu } from "../../look/administration/RecordRow.tsx";
+import { Button } from "../../look/controls/Button.tsx";
+import { ArchiveGlyph, PencilGlyph, PlusGlyph, QueueGlyph, TrashGlyph } from "../../look/icons/glyphs.ts";
+import { MenuItem } from "../../look/overlays/Menu.tsx";
+import { countOf } from "../../look/plural.ts";
+import { Banner } from "../../look/status/Banner.tsx";
+import { Chip } from "../../look/status/Chip.tsx";
+import type { SpaceFolder } from "../../records/folder.ts";
+import type { ServiceBridge } from "../../records/serviceBridge.ts";
+import { useApp } from "../../runtime/context.ts";
+import { deleteSpaceFolder } from "../../spaces/folders/useFolderForm.ts";
+import { queueBridgeSummaryText } from "../bridges/bridgeTexts.ts";
+import type { Centre } from "./centre.ts";
+import { QueueEditor } from "./QueueEditor.tsx";
+import {
+  AUTOCLOSE_MINUTES,
+  centreFolders,
+  bridgeQueueFolderTitle,
+  type CentreFolder,
+  type Queue,
+} from "./queueRules.ts";
+import type { Editor } from "./useEditor.ts";
+
+export function QueuesSection({ centre, editor }: { centre: Centre; editor: Editor<Queue> }) {
+  const app = useApp();
+  const { facts, folders, queues, bridges } = centre;
+  const deletion = useFormRequest("Не удалось удалить папку пространства");
+  const busy = facts.busy || deletion.saving;
+  const rows = centreFolders(folders, queues);
+  const { opened } = editor;
+
+  function edit({ folder }: SpaceFolder) {
+    const queue = queues.find((one) => one.folder.folder.id === folder.id);
+    if (queue) return editor.open(queue);
+    const target = { spaceId: facts.spaceId, folderId: folder.id, fromContactCentre: true };
+    app.slice(spaceFolderDialogs).set({ folderSettingsTarget: target });
+  }
+
+  async function remove(folder: SpaceFolder) {
+    await deleteSpaceFolder(app, folder);
+    if (opened?.target?.folder.folder.id === folder.folder.id) editor.close();
+    await centre.reload();
+  }
+
+  return (
+    <PageSection
+      title="Клиентские очереди (папки)"
+      hint="Папки пространства, которые используются как очереди клиентских обращений."
+      action={
+        !opened && (
+          <Button ref={editor.createButton} icon={PlusGlyph} disabled={busy} onClick={() => editor.open()}>
+            Создать очередь
+          </Button>
+        )
+      }
+    >
+      {deletion.error && <Banner variant="danger">{deletion.error}</Banner>}
+      {rows.length === 0 && !opened && <Banner icon={QueueGlyph}>Клиентские очереди пока не настроены.</Banner>}
+      {(rows.length > 0 || opened) && (
+        <div className="card recordCard">
+          {opened && (
+            <QueueEditor
+              key={opened.turn}
+              centre={centre}
+              queue={opened.target}
+              onClose={() => editor.close(opened.turn)}
+            />
+          )}
+          <ul aria-label="Клиентские очереди">
+            {rows.map((row) => (
+              <QueueRow
+                key={row.folder.folder.id}
+                row={row}
+                folders={folders}
+                bridges={bridges}
+                isOpened={row.folder.folder.id === opened?.target?.folder.folder.id}
+                busy={busy}
+                onEdit={() => edit(row.folder)}
+                onDelete={() => void deletion.run(() => remove(row.folder))}
+              />
+            ))}
+          </ul>
+        </div>
+      )}
+    </PageSection>
+  );
+}
+
+interface QueueRowProps {
+  row: CentreFolder;
+  folders: readonly SpaceFolder[];
+  bridges: readonly ServiceBridge[] | null;
+  isOpened: boolean;
+  busy: boolean;
+  onEdit(): void;
+  onDelete(): void;
+}
+
+function QueueRow({ row, folders, bridges, isOpened, busy, onEdit, onDelete }: QueueRowProps) {
+  const { hideThreadsFromChatLists } = useViewer();
+  const { settings, archiveOf } = row;
+  const { folder, member_ids = [], conversations = [] } = row.folder;
+  const chats = conversations.filter((chat) => isShownInChatLists(chat, hideThreadsFromChatLists));
+  const Icon = settings ? QueueGlyph : ArchiveGlyph;
+  return (
+    <RecordRow
+      className="centreRow"
+      aria-current={isOpened || undefined}
+      picture={
+        <span className="listRowIcon">
+          <Icon />
+        </span>
+      }
+      title={
+        <>
+          {folder.title}
+          {settings && <Chip variant="accent">Клиентская очередь</Chip>}
+          {archiveOf.length > 0 && <Chip>Архив</Chip>}
+        </>
+      }
+      lines={
+        <>
+          <small>
+            {folder.visibility === "strict_members"
+              ? `Строгий список: ${member_ids.length}`
+              : "Видна всем участникам пространства"}
+          </small>
+          <small>
+            <b>{countOf(chats.length, ["чат", "чата", "чатов"])}</b>
+            {settings &&
+              ` · SLA ${settings.sla_first_response_minutes}/${settings.sla_resolution_minutes} мин · автозакрытие ${settings.autoclose_inactivity_minutes || AUTOCLOSE_MINUTES} мин`}
+          </small>
+          {settings && <small>Подключения: {bridges ? queueBridgeSummaryText(bridges, folder.id) : "…"}</small>}
+          {settings && (
+            <small>
+              Архив:{" "}
+              {settings.resolved_archive_folder_id ? (
+                bridgeQueueFolderTitle(folders, settings.resolved_archive_folder_id)
+              ) : (
+                <span className="recordMissing">не выбран</span>
+              )}
+            </small>
+          )}
+          {archiveOf.length > 0 && <small>Архив для: {archiveOf.join(", ")}</small>}
+        </>
+      }
+    >
+      <RowMenu label={`Действия очереди ${folder.title}`} menuLabel="Действия очереди" disabled={busy}>
+        <MenuItem icon={PencilGlyph} onSelect={onEdit}>
+          Редактировать
+        </MenuItem>
+        <MenuItem icon={TrashGlyph} danger onSelect={onDelete}>
+          Удалить
+        </MenuItem>
+      </RowMenu>
+    </RecordRow>
+  );
+}
