@@ -32,6 +32,7 @@ function policyFor(html: string): string {
     "frame-src 'self' http: https: blob:",
     "object-src 'none'",
     "base-uri 'none'",
-    "form-action 'none'",
+    // A card payment is posted into a frame of its provider. Other forms are never sent.
+    "form-action http: https:",
   ].join("; ");
 }

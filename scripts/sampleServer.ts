@@ -1,6 +1,7 @@
-import { mkdirSync } from "node:fs";
+import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { externalMediaFromEnvironment } from "../platform/media/externalMedia.ts";
+import { sampleArchives } from "../platform/messenger/resources/imports/sampleArchives.ts";
 import { SAMPLE_CODE, SAMPLE_SIGN_INS } from "../platform/messenger/sample/facts.ts";
 import { ROOT } from "./buildClient.ts";
 
@@ -31,10 +32,18 @@ export function printHowToSignIn(port: number): void {
       ...people,
       `The code is always ${SAMPLE_CODE}.`,
       ...(externalMediaFromEnvironment() ? [] : [CALLING_ALONE]),
+      `Old chats to import lie in ${writeSampleArchives()}.`,
       "",
       "Ctrl+C ends it.",
     ].join("\n"),
   );
+}
+
+/** For the menu of a direct chat, and for that of a space's folder. */
+function writeSampleArchives(): string {
+  const folder = localFolder("imports");
+  for (const [name, bytes] of Object.entries(sampleArchives())) writeFileSync(join(folder, name), bytes);
+  return folder;
 }
 
 /** Settles when the user ends the command. */

@@ -1,8 +1,19 @@
 import { randomUUID } from "node:crypto";
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } from "node:fs";
+import {
+  createWriteStream,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from "node:fs";
 import { readFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { basename, join } from "node:path";
+import type { Readable } from "node:stream";
+import { pipeline } from "node:stream/promises";
 import type { StoredFile } from "./organisation.ts";
 
 /** A file as it came in a request, or as the server has just made it. */
@@ -15,6 +26,9 @@ export interface UploadedFile {
 /** The bytes of uploads lie in a folder beside the state, which holds only their names. */
 export interface FileStore {
   store(upload: UploadedFile): StoredFile;
+  /** For what is too large to be held in memory. Nothing stays of a file that does not come whole. */
+  receive(content: Readable, details: Pick<StoredFile, "name" | "type">): Promise<StoredFile>;
+  remove(file: StoredFile): void;
   read(file: StoredFile): Promise<Buffer>;
   pathOf(file: StoredFile): string;
   /** Deletes the files that nothing in these states names any more. */
@@ -38,13 +52,33 @@ export function openFileStore(stateFile: string | undefined): FileStore {
     return join((folder ??= mkdtempSync(join(tmpdir(), "velmo-uploads-"))), fileKey);
   }
 
+  function newPath(file: StoredFile): string {
+    if (folder) mkdirSync(folder, { recursive: true, mode: 0o700 });
+    return pathOf(file);
+  }
+
+  const remove = ({ fileKey }: StoredFile) => {
+    if (!fileKey.startsWith(SHIPPED)) rmSync(pathOf({ fileKey }), { force: true });
+  };
+
   return {
     pathOf,
+    remove,
     store({ name, type, bytes }) {
       const file = { name, type, size: bytes.length, fileKey: randomUUID() };
-      if (folder) mkdirSync(folder, { recursive: true, mode: 0o700 });
-      writeFileSync(pathOf(file), bytes, { mode: 0o600 });
+      writeFileSync(newPath(file), bytes, { mode: 0o600 });
       return file;
+    },
+    async receive(content, { name, type }) {
+      const file = { name, type, size: 0, fileKey: randomUUID() };
+      const target = createWriteStream(newPath(file), { mode: 0o600 });
+      try {
+        await pipeline(content, target);
+      } catch (error) {
+        remove(file);
+        throw error;
+      }
+      return { ...file, size: target.bytesWritten };
     },
     read: (file) => readFile(pathOf(file)),
     sweep(states) {

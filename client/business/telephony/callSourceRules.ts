@@ -8,6 +8,11 @@ export interface CallSource {
   readonly sip_trunk_id?: string;
 }
 
+export interface CallSourceOption {
+  readonly key: CallSourceKey;
+  readonly label: string;
+}
+
 const { compare } = new Intl.Collator("ru");
 
 export function sipAccountLabel(account: SipAccount): string {
@@ -29,7 +34,7 @@ export function callSourceOf(key: CallSourceKey): CallSource {
 }
 
 /** Those that calls can come from now: accounts, then trunks, each by name. */
-export function callSourceOptions(telephony: SpaceTelephony | undefined): { key: CallSourceKey; label: string }[] {
+export function callSourceOptions(telephony: SpaceTelephony | undefined): CallSourceOption[] {
   const accounts = (telephony?.sip_accounts ?? [])
     .filter(({ active }) => active)
     .map((account) => ({ key: callSourceKey({ sip_account_id: account.id }), label: sipAccountLabel(account) }))
@@ -42,6 +47,35 @@ export function callSourceOptions(telephony: SpaceTelephony | undefined): { key:
     ...accounts.map(({ key, label }) => ({ key, label: `Регистрация · ${label}` })),
     ...trunks.map(({ key, label }) => ({ key, label: `Транк · ${label}` })),
   ];
+}
+
+/** All that a number can be tied to: accounts by name, then the trunks in their own order. */
+export function inboundSourceOptions({ sip_accounts = [], sip_trunks = [] }: SpaceTelephony): CallSourceOption[] {
+  return [
+    ...byLabel(sip_accounts).map((account) => ({
+      key: callSourceKey({ sip_account_id: account.id }),
+      label: `Регистрация · ${accountWithLogin(account)}`,
+    })),
+    ...sip_trunks.map(({ id, title }) => ({ key: callSourceKey({ sip_trunk_id: id }), label: `Транк · ${title}` })),
+  ];
+}
+
+/** The source of a number's calls, as its row names it. */
+export function inboundSourceLabel(
+  { sip_account_id, sip_trunk_id }: CallSource,
+  { sip_accounts = [], sip_trunks = [] }: SpaceTelephony,
+): string {
+  const account = sip_accounts.find(({ id }) => id === sip_account_id);
+  const trunk = sip_trunks.find(({ id }) => id === sip_trunk_id);
+  return account?.effective_sip_uri || trunk?.title || (account && sipAccountLabel(account)) || "Источник не найден";
+}
+
+export function accountWithLogin({ label, sip_username }: SipAccount): string {
+  return [label, sip_username].filter(Boolean).join(" · ");
+}
+
+export function byLabel(accounts: readonly SipAccount[]): SipAccount[] {
+  return accounts.toSorted((one, other) => compare(one.label ?? "", other.label ?? ""));
 }
 
 export function sipBridgeSourceLabel({ sip_account_id, sip_trunk_id }: CallSource, telephony: SpaceTelephony): string {

@@ -17,6 +17,7 @@ const viewer = {
   spaces: [{ id: "north", title: "Север" }],
   folderIdsByChat: new Map(),
   spaceFoldersByChat: new Map(),
+  queueArchives: new Map(),
   hideThreadsFromChatLists: false,
 };
 

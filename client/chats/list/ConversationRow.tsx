@@ -97,7 +97,8 @@ export const ConversationRow = memo(function ConversationRow(props: Conversation
             <ConversationRowPreview
               conversation={chat}
               fallbackMeta={conversationSubtitle(chat, viewer, presence)}
-              author={isService ? authorOf(chat) : ""}
+              // A client's chat bears their name already.
+              author={isService && authorOf(chat) !== title ? authorOf(chat) : ""}
             />
           )}
           <RowCallBadge chatId={chat.id} />

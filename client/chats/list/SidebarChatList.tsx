@@ -62,6 +62,7 @@ export function SidebarChatList() {
         viewer={viewer}
         pinScope={pinScope}
         actions={actions}
+        groupServiceResponsibility={viewer.queueArchives.has(selection.scope?.id ?? "")}
       />
       {menuChat && (
         <ChatMenu key={menu.id} chat={menuChat} place="list" anchor={menu.at} onClose={() => setMenu(null)} />

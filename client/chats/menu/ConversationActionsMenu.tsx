@@ -9,6 +9,7 @@ import { Menu, MenuItem, MenuSeparator, Submenu } from "../../look/overlays/Menu
 import type { ConversationSummary } from "../../records/conversation.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { organiserInMenu } from "../organiser/organiserInMenu.ts";
+import { useAddedChatItems, type AddedChatItems } from "./addedItems.ts";
 import { CHAT_COMMANDS, DISCUSSION_COMMANDS } from "./chatCommands.ts";
 import type { ChatCommand, ChatFacts, ChatMenuGroups, ChatSubmenu } from "./ChatFacts.ts";
 import "./ConversationActionsMenu.css";
@@ -20,6 +21,7 @@ interface ConversationActionsMenuProps extends Pick<ChatFacts, "place"> {
 }
 
 export function ConversationActionsMenu({ chat: given, place, anchor, onClose }: ConversationActionsMenuProps) {
+  const added = useAddedChatItems();
   const { folders, foldersOf } = useRailArrangement();
   // The header's menu is that of the row through which the chat was opened.
   const selectedListEntry = useConversation(useSlice(openConversation, (open) => open.activeListEntryId));
@@ -36,6 +38,11 @@ export function ConversationActionsMenu({ chat: given, place, anchor, onClose }:
     spaceFolders,
     organiserPage,
   };
+  if (!added) return null;
+  // What is lost for good stays at the end.
+  const groups: MenuGroups = chat.discussion
+    ? DISCUSSION_COMMANDS
+    : [...CHAT_COMMANDS.slice(0, -1), added, ...CHAT_COMMANDS.slice(-1)];
   return (
     <Menu
       anchor={anchor}
@@ -43,12 +50,14 @@ export function ConversationActionsMenu({ chat: given, place, anchor, onClose }:
       label={place === "header" ? "Действия чата" : "Действия чата в списке"}
       onClose={onClose}
     >
-      <Groups groups={chat.discussion ? DISCUSSION_COMMANDS : CHAT_COMMANDS} facts={facts} />
+      <Groups groups={groups} facts={facts} />
     </Menu>
   );
 }
 
-function Groups({ groups, facts }: { groups: ChatMenuGroups; facts: ChatFacts }) {
+type MenuGroups = readonly (ChatMenuGroups[number] | readonly AddedChatItems[])[];
+
+function Groups({ groups, facts }: { groups: MenuGroups; facts: ChatFacts }) {
   return groups
     .filter((items) => items.some((item) => item.isOffered(facts)))
     .map((items, groupNumber) => (
@@ -59,8 +68,9 @@ function Groups({ groups, facts }: { groups: ChatMenuGroups; facts: ChatFacts })
     ));
 }
 
-function Item({ item, facts }: { item: ChatCommand | ChatSubmenu; facts: ChatFacts }) {
+function Item({ item, facts }: { item: ChatCommand | ChatSubmenu | AddedChatItems; facts: ChatFacts }) {
   const app = useApp();
+  if ("Items" in item) return <item.Items {...facts} />;
   if ("groups" in item) {
     const groups = item.groups(facts);
     return (

@@ -1,5 +1,6 @@
 import type { ChatMenuGroups } from "./ChatFacts.ts";
 import { clearChat } from "./commands/clearChat.ts";
+import { conferenceSettings } from "./commands/conferenceSettings.ts";
 import { commentSettings } from "./commands/commentSettings.ts";
 import { deleteSubmenu } from "./commands/deleteSubmenu.ts";
 import { folderSubmenu } from "./commands/folderSubmenu.ts";
@@ -13,7 +14,7 @@ import { addToSpace, removeFromSpace, removeFromSpaceFolder } from "./commands/s
 
 /** The menu of a row and of the chat's header, top to bottom. A line stands between two groups. */
 export const CHAT_COMMANDS: ChatMenuGroups = [
-  [openOrganiser, commentSettings, mute, unmute, markUnread],
+  [openOrganiser, conferenceSettings, commentSettings, mute, unmute, markUnread],
   [pinSubmenu, folderSubmenu, removeFromFolder, removeFromSpaceFolder, addToSpace, removeFromSpace],
   [clearChat, deleteSubmenu],
 ];

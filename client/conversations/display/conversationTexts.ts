@@ -80,7 +80,9 @@ export function formatMessageSender(message: Message, chat: Chat | null | undefi
   if (chat && isExternalServiceChat(chat, viewer)) return conversationTitle(chat, viewer);
   const contactName = contactNameOf(viewer.contacts, message.sender_id);
   if (contactName && !isMaskedPhone(contactName)) return contactName;
-  return chat?.type === "dm" ? conversationTitle(chat, viewer) : message.sender_label || message.sender_id;
+  // The imported past of a chat may have had more people in it.
+  const isOfTwo = chat?.type === "dm" && !message.imported_from_provider;
+  return isOfTwo ? conversationTitle(chat, viewer) : message.sender_label || message.sender_id;
 }
 
 /** The server's label, or the user's own name for the author. A channel and a service may hide who wrote. */
@@ -89,6 +91,7 @@ export function authorName(
   chat: Chat | null | undefined,
   viewer: Viewer,
 ): string | undefined {
+  if (chat?.title && sender_id !== viewer.userId && isExternalServiceChat(chat, viewer)) return chat.title;
   const isPlain = chat && chat.type !== "channel" && !isExternalServiceChat(chat, viewer);
   return isPlain && sender_label ? contactDisplayName(viewer, sender_id, sender_label) : sender_label;
 }

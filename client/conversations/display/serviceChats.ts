@@ -1,6 +1,11 @@
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { Viewer } from "./viewer.ts";
 
+export interface ServiceLine {
+  readonly spaceId: string;
+  readonly folderId: string;
+}
+
 export function hasServiceState({ service_state: state }: ConversationSummary): boolean {
   return state?.status === "open" || state?.status === "resolved";
 }
@@ -9,6 +14,25 @@ export function hasServiceState({ service_state: state }: ConversationSummary): 
 export function isExternalServiceChat(chat: ConversationSummary, { spaces }: Pick<Viewer, "spaces">): boolean {
   const spaceId = chat.service_state && (chat.service_state.space_id || chat.space_id);
   return Boolean(spaceId) && !spaces.some((space) => space.id === spaceId);
+}
+
+/** For the customer: the service that they write to. */
+export function externalServiceTarget(chat: ConversationSummary, viewer: Pick<Viewer, "spaces">): ServiceLine | null {
+  const { space_id: spaceId, queue_folder_id: folderId } = chat.service_state ?? {};
+  return spaceId && folderId && isExternalServiceChat(chat, viewer) ? { spaceId, folderId } : null;
+}
+
+export function isServiceQueueChat({ type, service_state: state }: ConversationSummary): boolean {
+  return type === "group" && Boolean(state?.queue_folder_id?.trim());
+}
+
+/** The folder of its queue until the chat is resolved, and then the queue's archive, if it has one. */
+export function serviceFolderOf(
+  { service_state: state }: ConversationSummary,
+  { queueArchives }: Pick<Viewer, "queueArchives">,
+): string | undefined {
+  const queueId = state?.queue_folder_id?.trim();
+  return queueId && state?.status === "resolved" ? queueArchives.get(queueId) : queueId;
 }
 
 export function isServiceChatForMe({ service_state: state }: ConversationSummary, userId: string): boolean {
@@ -21,7 +45,7 @@ export function isServiceChatVisible(chat: ConversationSummary, userId: string):
 }
 
 /** An entry that stands for a space's public queue has no history of its own. */
-export function publicServiceTarget(entry: ConversationSummary): { spaceId: string; folderId: string } | null {
+export function publicServiceTarget(entry: ConversationSummary): ServiceLine | null {
   const { open_public_space_id: spaceId, open_public_space_folder_id: folderId } = entry;
   return spaceId && folderId ? { spaceId, folderId } : null;
 }

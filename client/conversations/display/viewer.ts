@@ -5,6 +5,7 @@ import { contactBook, type ContactsByUserId } from "../../session/contacts/conta
 import { currentSession, sessionState } from "../../session/sessionState.ts";
 import { personalFolders, type FolderIdsByChat } from "../folders/personalFolders.ts";
 import { spaceList } from "../list/conversationList.ts";
+import { serviceQueues, type QueueArchives } from "../serviceQueues/serviceQueues.ts";
 import { spaceFolders, type SpaceFoldersByChat } from "../spaceFolders/spaceFolders.ts";
 
 /** What the names, pictures and lists of chats depend on besides the chats themselves. */
@@ -15,6 +16,7 @@ export interface Viewer {
   readonly spaces: readonly Space[];
   readonly folderIdsByChat: FolderIdsByChat;
   readonly spaceFoldersByChat: SpaceFoldersByChat;
+  readonly queueArchives: QueueArchives;
   readonly hideThreadsFromChatLists: boolean;
 }
 
@@ -30,6 +32,7 @@ export function viewerOf(app: AppRuntime): Viewer {
     spaces: app.slice(spaceList).get().spaces,
     folderIdsByChat: app.slice(personalFolders).get().folderIdsByChat,
     spaceFoldersByChat: app.slice(spaceFolders).get().foldersByChat,
+    queueArchives: app.slice(serviceQueues).get().archives,
     hideThreadsFromChatLists: Boolean(session?.hideThreadsFromChatLists),
   };
   const last = app.resource(lastViewer);
@@ -45,5 +48,6 @@ export function useViewer(): Viewer {
   useSlice(spaceList, select);
   useSlice(personalFolders, select);
   useSlice(spaceFolders, select);
+  useSlice(serviceQueues, select);
   return useSlice(sessionState, select);
 }

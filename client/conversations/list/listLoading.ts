@@ -17,7 +17,7 @@ import { keepIfSame } from "../../records/sameRecord.ts";
 import { soundConversation } from "../../records/soundRecords.ts";
 import { conversationList, spaceList } from "./conversationList.ts";
 import { listJournal, mergeFetchedList, type ListChange } from "./listJournal.ts";
-import { spaceFolders } from "../spaceFolders/spaceFolders.ts";
+import { queuedChatIds, spaceFolders } from "../spaceFolders/spaceFolders.ts";
 
 export interface ListLoadOptions {
   /** Past every cache between here and the server. */
@@ -80,7 +80,8 @@ export function createListLoadingHandlers(app: AppRuntime): ListLoadingHandlers 
     const entries = mergeFetchedList(fetched, byId, changes);
     // Some chats are told of only by the folder that holds them.
     const listedIds = new Set(entries.map(({ id }) => id));
-    for (const id of app.slice(spaceFolders).get().foldersByChat.keys()) {
+    const queued = [...app.resource(queuedChatIds).values()].flat();
+    for (const id of [...app.slice(spaceFolders).get().foldersByChat.keys(), ...queued]) {
       const held = byId.get(id);
       if (held && !listedIds.has(id)) entries.push(held);
     }

@@ -13,6 +13,7 @@ import {
   matchesSidebarQuery,
   pinInScope,
   pinnedFirst,
+  spaceFoldersOf,
   type SidebarSelection,
 } from "./sidebarFilterRules.ts";
 
@@ -98,7 +99,7 @@ export function unreadSums(viewer: Viewer): Projection<UnreadTotals> {
       if (!matchesSidebarFilter(entry, { filter: "all", scope: { kind: "folder", id: folderId } }, viewer)) continue;
       byFolder = { ...byFolder, [folderId]: (byFolder[folderId] ?? 0) + amount };
     }
-    for (const { id: folderId } of viewer.spaceFoldersByChat.get(entry.id) ?? []) {
+    for (const { id: folderId } of spaceFoldersOf(entry, viewer)) {
       if (!isShownInChatLists(entry, viewer.hideThreadsFromChatLists)) continue;
       byFolder = { ...byFolder, [folderId]: (byFolder[folderId] ?? 0) + amount };
     }

@@ -2,8 +2,9 @@ import { CHANNELS_ENABLED } from "../../core/config/buildSettings.ts";
 import type { ConversationSummary, PinState } from "../../records/conversation.ts";
 import type { SidebarFilter, SidebarScope } from "../../frame/navigation/navigationState.ts";
 import { conversationSubtitle, conversationTitle } from "../display/conversationTexts.ts";
-import { hasServiceState, isServiceChatVisible } from "../display/serviceChats.ts";
+import { hasServiceState, isServiceChatVisible, serviceFolderOf } from "../display/serviceChats.ts";
 import type { Viewer } from "../display/viewer.ts";
+import type { SpaceChatFolder } from "../spaceFolders/spaceFolders.ts";
 import { compareTimes, type Compare } from "../ordering.ts";
 import { compareConversations } from "./listOrder.ts";
 
@@ -35,10 +36,10 @@ export function matchesSidebarFilter(
   const showsThreads = filter === "threads" && !scope;
   if (!showsThreads && !isShownInChatLists(entry, viewer.hideThreadsFromChatLists)) return false;
   if (scope) {
-    if (hasServiceState(entry)) return false;
+    if (hasServiceState(entry)) return scope.kind === "spaceFolder" && serviceFolderOf(entry, viewer) === scope.id;
     if (scope.kind === "folder") return Boolean(viewer.folderIdsByChat.get(entry.id)?.includes(scope.id));
     if (scope.kind === "space") return entry.space_id === scope.id && !entry.hidden_from_space;
-    return Boolean(viewer.spaceFoldersByChat.get(entry.id)?.some(({ id }) => id === scope.id));
+    return spaceFoldersOf(entry, viewer).some(({ id }) => id === scope.id);
   }
   if (filter === "all" && isHiddenFromAllChats(entry, viewer)) return false;
   if (filter === "all" || filter === "calls") return !entry.space_link_id && isServiceChatVisible(entry, viewer.userId);
@@ -55,10 +56,13 @@ export function matchesSidebarFilter(
   }
 }
 
-function isHiddenFromAllChats({ id, space_id }: ConversationSummary, viewer: Viewer): boolean {
-  return !!viewer.spaceFoldersByChat
-    .get(id)
-    ?.some((folder) => folder.hiddenFromAllChats && folder.spaceId === space_id);
+export function spaceFoldersOf(entry: ConversationSummary, viewer: Viewer): readonly SpaceChatFolder[] {
+  const key = hasServiceState(entry) ? serviceFolderOf(entry, viewer) : entry.id;
+  return viewer.spaceFoldersByChat.get(key ?? "") ?? [];
+}
+
+function isHiddenFromAllChats(entry: ConversationSummary, viewer: Viewer): boolean {
+  return spaceFoldersOf(entry, viewer).some((folder) => folder.hiddenFromAllChats && folder.spaceId === entry.space_id);
 }
 
 /** Worded once for each entry, not once for each keystroke. */

@@ -6,6 +6,7 @@ import type { ConversationDiscussion, ConversationSummary } from "../../records/
 import { announce } from "../../runtime/announce.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
+import { publicServiceTarget, type ServiceLine } from "../display/serviceChats.ts";
 import { historyJournal } from "../history/historyJournal.ts";
 import { openConversation, type ThreadViewport } from "../history/openConversation.ts";
 import { threadCache } from "../history/threadCache.ts";
@@ -20,6 +21,8 @@ export interface OpenOptions {
   targetMessageId?: string;
   /** What `getViewport` gave when the user was in that chat. */
   restoreViewport?: ThreadViewport | null;
+  /** Shows it without going there: whatever covers the main panel stays, as a conference does beside its own chat. */
+  staysPut?: boolean;
 }
 
 /** What a row of the list or a search result stands for. */
@@ -55,6 +58,9 @@ declare module "../../runtime/runtime.ts" {
   interface Announcements {
     /** Told while the chat is still listed and open. `entryIds` are its own id and those of the links to it. */
     conversationRemoved: { conversationId: string; entryIds: readonly string[] };
+    /** An entry of the list stands for a public line, where the user's own chat has to be opened. */
+    serviceLineWanted: { line: ServiceLine; intent: number };
+    serviceProfileWanted: { spaceId: string };
   }
 }
 
@@ -98,6 +104,13 @@ export function createOpeningHandlers(app: AppRuntime): OpeningHandlers {
     }
   }
 
+  function leadsToServiceLine(entryId: string, intent: number): boolean {
+    const entry = list.get().byId.get(entryId);
+    const line = entry && publicServiceTarget(entry);
+    if (line) announce(app, "serviceLineWanted", { line, intent });
+    return Boolean(line);
+  }
+
   function leaveOpenChat() {
     app.do.drafts.resetComposer();
     app.do.history.setActiveConversation("");
@@ -135,6 +148,7 @@ export function createOpeningHandlers(app: AppRuntime): OpeningHandlers {
         announce(app, "spacePageWanted", { spaceId: entry.space_id });
         return refuse("Пространство приостановлено: оплатите текущий баланс, чтобы продолжить работу.");
       }
+      if (leadsToServiceLine(entryId, options.messageNavigationIntent)) return true;
       opening.selectConversation(entryId, options);
       app
         .slice(returnContext)
@@ -150,11 +164,15 @@ export function createOpeningHandlers(app: AppRuntime): OpeningHandlers {
     },
 
     selectConversation(entryId, options = {}) {
-      if (!isCurrent(intentOf(options))) return;
+      const intent = intentOf(options);
+      if (!isCurrent(intent)) return;
+      if (leadsToServiceLine(entryId, intent)) return;
       const conversationId = resolveOpenConversationId(app, entryId);
       const isSwitch = conversationId !== openId();
-      app.do.navigation.closeDetailsPanel();
-      app.do.navigation.closeSidePanels();
+      if (!options.staysPut) {
+        app.do.navigation.closeDetailsPanel();
+        app.do.navigation.closeSidePanels();
+      }
       if (isSwitch) void app.do.drafts.saveComposerDraftNow();
       app.do.history.setActiveConversation(conversationId, {
         listEntryId: entryId,
@@ -162,7 +180,7 @@ export function createOpeningHandlers(app: AppRuntime): OpeningHandlers {
         restoreViewport: options.restoreViewport,
       });
       if (isSwitch) app.do.drafts.loadDraftIntoComposer(conversationId);
-      app.do.navigation.showPhonePane("thread");
+      if (!options.staysPut) app.do.navigation.showPhonePane("thread");
     },
 
     closeConversation() {

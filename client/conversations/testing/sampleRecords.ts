@@ -9,6 +9,7 @@ export const VIEWER: Viewer = {
   spaces: [],
   folderIdsByChat: new Map(),
   spaceFoldersByChat: new Map(),
+  queueArchives: new Map(),
   hideThreadsFromChatLists: false,
 };
 

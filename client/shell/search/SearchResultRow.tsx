@@ -3,6 +3,7 @@ import { formatShortDate } from "../../core/dates/shortDateRules.ts";
 import { classNames } from "../../look/classNames.ts";
 import { highlightMatches } from "../../look/highlightMatches.tsx";
 import { ThreadGlyph } from "../../look/icons/glyphs.ts";
+import { Chip } from "../../look/status/Chip.tsx";
 import { ListRow } from "../../look/surfaces/ListRow.tsx";
 import type { SearchResultEntry } from "./searchEntries.ts";
 
@@ -20,7 +21,7 @@ export function SearchResultRow({ entry, query, isSelected, isOpen, onOpen }: Se
   return (
     <ListRow
       id={key}
-      className={classNames(isOpen && "searchResult-open", time && "searchResult-message")}
+      className={classNames(isOpen && "searchResult-open", (time || entry.badge) && "searchResult-message")}
       aria-current={isSelected || (isOpen && "page")}
       start={<Avatar kind={entry.avatarKind} title={entry.avatarTitle ?? label} src={entry.avatarSrc} loading="lazy" />}
       title={
@@ -32,6 +33,7 @@ export function SearchResultRow({ entry, query, isSelected, isOpen, onOpen }: Se
       }
       subtitle={
         <>
+          {entry.badge && <Chip variant="info">{entry.badge}</Chip>}
           {author && (
             <span className="searchResultAuthor">
               <Avatar kind="dm" title={author.name} src={author.avatarSrc} />

@@ -2,11 +2,19 @@ import { useImperativeHandle, useMemo, useState, type KeyboardEvent, type Ref } 
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { conversationList, findConversation } from "../../conversations/list/conversationList.ts";
+import { serviceQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
 import { UserSearchStatus } from "../../core/userSearch/UserSearchStatus.tsx";
+import { navigation } from "../../frame/navigation/navigationState.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { useOwnIdentity } from "../../session/useOwnIdentity.ts";
-import { localSearchResults, messageEntry, searchIndexOf, type SearchResultEntry } from "./searchEntries.ts";
+import {
+  localSearchResults,
+  messageEntry,
+  searchIndexOf,
+  serviceEntries,
+  type SearchResultEntry,
+} from "./searchEntries.ts";
 import { SearchResultRow } from "./SearchResultRow.tsx";
 import { useServerSearch } from "./useServerSearch.ts";
 import "./SearchResults.css";
@@ -26,17 +34,20 @@ export function SearchResults({ query, ref }: { query: string; ref: Ref<SearchRe
   const chats = useSlice(conversationList, (list) => list.conversations);
   const openId = useSlice(openConversation, (open) => open.activeConversationId);
   const focusedId = useSlice(openConversation, (open) => open.focusMessageAnchorId);
-  const { people, userSearch, messages } = useServerSearch(query, viewer);
+  const queues = useSlice(serviceQueues, (state) => state);
+  const page = useSlice(navigation, (place) => place.detailsPanel);
+  const { people, userSearch, messages, services } = useServerSearch(query, viewer);
 
   const index = useMemo(() => searchIndexOf(chats, viewer), [chats, viewer]);
   const local = useMemo(() => localSearchResults(query, index, people), [query, index, people]);
+  const found = serviceEntries(query, services.loading ? [] : services.results, viewer, queues);
   const hits = (messages.loading ? [] : messages.results).map((hit) =>
     messageEntry(hit, findConversation(app, hit.conversation_id), viewer, own.photoSrc),
   );
 
   // The cursor names its row, so results that arrive later do not move it to another.
   const [cursor, setCursor] = useState({ query, key: "" });
-  const all = [...local, ...hits];
+  const all = [...local, ...found, ...hits];
   const selected = (cursor.query === query && all.find(({ key }) => key === cursor.key)) || all[0];
 
   function open(entry: SearchResultEntry) {
@@ -57,8 +68,12 @@ export function SearchResults({ query, ref }: { query: string; ref: Ref<SearchRe
     },
   }));
 
-  const isOpen = ({ opens }: SearchResultEntry) =>
-    "conversationId" in opens && opens.conversationId === openId && (!opens.messageId || opens.messageId === focusedId);
+  function isOpen({ opens }: SearchResultEntry): boolean {
+    if ("serviceSpaceId" in opens)
+      return page?.type === "public-service-profile" && page.spaceId === opens.serviceSpaceId;
+    if (!("conversationId" in opens) || opens.conversationId !== openId) return false;
+    return !opens.messageId || opens.messageId === focusedId;
+  }
 
   const row = (entry: SearchResultEntry) => (
     <SearchResultRow
@@ -79,6 +94,15 @@ export function SearchResults({ query, ref }: { query: string; ref: Ref<SearchRe
         {local.length === 0 && !userSearch.loading && !userSearch.error && <p>Ничего не найдено</p>}
         {(local.length === 0 || userSearch.error) && <UserSearchStatus {...userSearch} />}
       </section>
+      <section aria-label="Клиентский сервис">
+        <h2>Клиентский сервис</h2>
+        {found.map(row)}
+        {found.length === 0 && !services.loading && (
+          <p role="status">
+            {services.failed ? "Не удалось загрузить публичные сервисы" : "Публичные сервисы не найдены"}
+          </p>
+        )}
+      </section>
       <section aria-label="Сообщения">
         <h2>Сообщения</h2>
         {hits.map(row)}
@@ -95,5 +119,6 @@ function noMessagesText({ loading, failed }: { loading: boolean; failed: boolean
 
 function openSearchResult(app: AppRuntime, { opens }: SearchResultEntry): void {
   if ("userId" in opens) void app.do.opening.openDirectChat(opens.userId);
+  else if ("serviceSpaceId" in opens) void app.do.publicService.openPublicServiceProfile(opens.serviceSpaceId);
   else app.do.opening.openChatOrDiscussion(opens);
 }

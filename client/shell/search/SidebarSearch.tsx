@@ -16,6 +16,8 @@ export function SidebarSearch({ underField, children }: { underField?: ReactNode
   const app = useApp();
   const query = useSlice(navigation, (place) => place.sidebarQuery);
   const text = query.trim();
+  // The calls are filtered where they stand.
+  const findsChats = useSlice(navigation, (place) => place.sidebarFilter !== "calls");
   const results = useRef<SearchResultsHandle>(null);
   // Enter may be quicker than the code of the results.
   const enteredQuery = useRef("");
@@ -47,7 +49,7 @@ export function SidebarSearch({ underField, children }: { underField?: ReactNode
         onKeyDown={handleSidebarSearchKey}
       />
       {underField}
-      {text.length >= SHORTEST_SEARCH ? <SearchResults query={text} ref={takeResults} /> : children}
+      {findsChats && text.length >= SHORTEST_SEARCH ? <SearchResults query={text} ref={takeResults} /> : children}
     </>
   );
 }

@@ -8,15 +8,17 @@ import {
 } from "../../conversations/display/conversationTexts.ts";
 import { layoutTolerantQueryVariants, matchesQueryVariants } from "../../conversations/display/layoutTolerantQuery.ts";
 import type { Viewer } from "../../conversations/display/viewer.ts";
+import { isSuspended } from "../../conversations/list/conversationList.ts";
 import { matchesSidebarQuery } from "../../conversations/list/sidebarFilterRules.ts";
 import type { ChatTarget } from "../../conversations/opening/openingHandlers.ts";
+import type { serviceQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
-import type { FoundUser, MessageSearchHit } from "../../records/search.ts";
+import type { FoundServiceSpace, FoundUser, MessageSearchHit } from "../../records/search.ts";
 
 export interface SearchResultEntry {
   key: string;
   /** A person with whom there is no chat yet is named by id. */
-  opens: ChatTarget | { userId: string };
+  opens: ChatTarget | { userId: string } | { serviceSpaceId: string };
   label: string;
   subtitle: string;
   avatarKind: string;
@@ -24,6 +26,8 @@ export interface SearchResultEntry {
   /** Whose initials stand for a missing picture, when not the label's. */
   avatarTitle?: string;
   isThread?: boolean;
+  /** What kind of thing it is, where the label does not tell. */
+  badge?: string;
   /** Of a message, where the label does not name them already. */
   author?: { name: string; avatarSrc: string | undefined };
   time?: string;
@@ -45,6 +49,7 @@ export interface FoundPeople {
 }
 
 export const SIDEBAR_MEMBER_SEARCH_LIMIT = 50;
+export const SERVICE_LIMIT = 6;
 
 const UNNAMED = "Контакт из Велмо";
 
@@ -92,6 +97,40 @@ export function messageEntry(
     author: name === label ? undefined : { name, avatarSrc },
     time: hit.created_at,
   };
+}
+
+/** The server's findings, then those of the user's own spaces that it has left out. */
+export function serviceEntries(
+  query: string,
+  found: readonly FoundServiceSpace[],
+  viewer: Viewer,
+  { queuesBySpace }: Pick<ReturnType<typeof serviceQueues.initial>, "queuesBySpace">,
+): SearchResultEntry[] {
+  const variants = layoutTolerantQueryVariants(query);
+  const own = viewer.spaces
+    .filter((space) => space.public_service_enabled && !isSuspended(space))
+    .filter(({ title, description }) => matchesQueryVariants(`${title} ${description ?? ""}`, variants))
+    .map((space) => ({
+      ...space,
+      space_id: space.id,
+      public_queue_count: queuesBySpace[space.id]?.filter((queue) => queue.public_enabled).length,
+    }));
+  const bySpace = new Map([...own, ...found].map((service) => [service.space_id, service]));
+  const order = new Set([...found, ...own].map(({ space_id }) => space_id));
+  return [...order].slice(0, SERVICE_LIMIT).flatMap((id) => {
+    const service = bySpace.get(id);
+    return service
+      ? {
+          key: `public-service-space:${id}`,
+          opens: { serviceSpaceId: id },
+          label: service.title,
+          subtitle: service.description || `${service.public_queue_count ?? 0} направлений`,
+          avatarKind: "space",
+          avatarSrc: userAvatarSrc(service, viewer),
+          badge: "Клиентский сервис",
+        }
+      : [];
+  });
 }
 
 export function personLabel(person: Omit<FoundUser, "user_id">): string {

@@ -1,13 +1,12 @@
 import { useEffect, useMemo, useState } from "react";
-import { hashPhoneNumberList } from "../../chats/newChat/hashPhoneNumberList.ts";
+import { searchUsersByPhone } from "../../chats/newChat/searchUsersByPhone.ts";
 import { layoutTolerantQueryVariants, matchesQueryVariants } from "../../conversations/display/layoutTolerantQuery.ts";
 import type { Viewer } from "../../conversations/display/viewer.ts";
 import { CHANNELS_ENABLED } from "../../core/config/buildSettings.ts";
-import { apiDiscoverContacts } from "../../core/endpoints/contacts.ts";
-import { apiSearchMessages, apiSearchSpaceMembers } from "../../core/endpoints/search.ts";
+import { apiSearchMessages, apiSearchPublicServiceSpaces, apiSearchSpaceMembers } from "../../core/endpoints/search.ts";
 import { useUserSearch } from "../../core/userSearch/useUserSearch.ts";
 import type { FoundUser } from "../../records/search.ts";
-import { personLabel, SIDEBAR_MEMBER_SEARCH_LIMIT, type FoundPeople } from "./searchEntries.ts";
+import { personLabel, SERVICE_LIMIT, SIDEBAR_MEMBER_SEARCH_LIMIT, type FoundPeople } from "./searchEntries.ts";
 
 type Source<T> = (token: string, text: string) => Promise<T[] | undefined>;
 
@@ -20,6 +19,7 @@ export function useServerSearch(query: string, { accessToken: token, userId }: V
   const messages = useSource(searchMessages, token, query);
   const members = useSource(searchSpaceMembers, token, query);
   const byPhone = useSource(searchUsersByPhone, token, query);
+  const services = useSource(searchServices, token, query);
 
   const people = useMemo((): FoundPeople => {
     // Until the next answer, those of the last one stay who still fit, so that rows don't blink with every key.
@@ -31,7 +31,7 @@ export function useServerSearch(query: string, { accessToken: token, userId }: V
     };
   }, [query, members.results, members.loading, byPhone.results, byPhone.loading, userSearch.results]);
 
-  return { people, userSearch, messages };
+  return { people, userSearch, messages, services };
 }
 
 /** While it is loading, the results are those of an earlier text. */
@@ -58,13 +58,10 @@ async function searchMessages(token: string, text: string) {
   return (await apiSearchMessages(token, text, { limit: MESSAGE_LIMIT, includeDiscussions: CHANNELS_ENABLED })).results;
 }
 
-async function searchSpaceMembers(token: string, text: string) {
-  return (await apiSearchSpaceMembers(token, text, SIDEBAR_MEMBER_SEARCH_LIMIT)).results;
+async function searchServices(token: string, text: string) {
+  return (await apiSearchPublicServiceSpaces(token, text, SERVICE_LIMIT)).results;
 }
 
-/** Asks nothing for a text that is no phone number. */
-async function searchUsersByPhone(token: string, text: string) {
-  const { hashes } = await hashPhoneNumberList(text);
-  if (hashes.length === 0) return [];
-  return (await apiDiscoverContacts(token, { consent: true, phoneHashes: hashes })).matched_users;
+async function searchSpaceMembers(token: string, text: string) {
+  return (await apiSearchSpaceMembers(token, text, SIDEBAR_MEMBER_SEARCH_LIMIT)).results;
 }

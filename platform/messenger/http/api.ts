@@ -2,11 +2,13 @@ import type { IncomingMessage, ServerResponse } from "node:http";
 import type { JsonRecord } from "../../../client/records/json.ts";
 import { authenticate } from "../accounts/sessions.ts";
 import type { Messenger } from "../messenger.ts";
+import type { StoredFile } from "../organisation.ts";
 import { routePath } from "./addresses.ts";
 import { dispatch } from "./dispatch.ts";
 import { createFaults, type FaultEffect, type Faults } from "./faults.ts";
 import { jsonReply, Refusal, Reply } from "./replies.ts";
-import { readRequestBody } from "./requestBody.ts";
+import { receiveForm } from "./receiveForm.ts";
+import { readRequestBody, type RequestBody } from "./requestBody.ts";
 
 export interface RecordedRequest {
   method: string;
@@ -33,27 +35,39 @@ export function createApi(messenger: Messenger): Api {
   const faults = createFaults();
   const recorded: RecordedRequest[] = [];
 
+  /** Only a signed-in user may fill the disk. */
+  function readBody(request: IncomingMessage, address: URL, accessToken: string): Promise<RequestBody> {
+    const route = messenger.findRoute(request.method ?? "GET", routePath(address))?.route;
+    if (route?.access === "public" || !route?.takesLargeFiles) return readRequestBody(request);
+    return receiveForm(request, messenger.files, () => authenticate(messenger, accessToken));
+  }
+
   async function work(request: IncomingMessage, address: URL, record: RecordedRequest, effects: FaultEffect[]) {
+    const accessToken = accessTokenOf(request, address);
+    let unused: readonly StoredFile[] = [];
     try {
-      const body = await readRequestBody(request);
+      const body = await readBody(request, address, accessToken);
       record.body = body.fields;
+      unused = body.storedFiles;
       if (effects.some((effect) => effect.lose === "request")) return undefined;
       const refusal = effects.find((effect) => effect.refusal)?.refusal;
       if (refusal) throw refusal;
       const prepared = effects.find((effect) => effect.prepared)?.prepared;
       if (prepared) return prepared;
-      const accessToken = accessTokenOf(request, address);
       const result = await dispatch(messenger, { method: record.method, address, body, accessToken }, () => {
         const caller = authenticate(messenger, accessToken);
         record.userId = caller.user.id;
         return caller;
       });
+      unused = [];
       return result instanceof Reply ? result : jsonReply(result);
     } catch (error) {
       if (error instanceof Refusal) return error.toReply();
       if (!request.complete) return undefined;
       console.error(`The messenger server failed at ${record.method} ${record.path}`, error);
       return new Refusal(500, "internal_error", "Внутренняя ошибка сервера.").toReply();
+    } finally {
+      for (const file of unused) messenger.files.remove(file);
     }
   }
 

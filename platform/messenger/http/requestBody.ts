@@ -2,6 +2,7 @@ import type { IncomingMessage } from "node:http";
 import { isRecord } from "../../../shared/untrusted.ts";
 import type { JsonRecord } from "../../../client/records/json.ts";
 import type { UploadedFile } from "../fileStore.ts";
+import type { StoredFile } from "../organisation.ts";
 import { Refusal } from "./replies.ts";
 
 const MAX_BODY_BYTES = 100 * 1024 * 1024;
@@ -10,10 +11,17 @@ const MAX_BODY_BYTES = 100 * 1024 * 1024;
 export class RequestBody {
   readonly fields: JsonRecord;
   readonly #files: Map<string, UploadedFile[]>;
+  /** Of an upload route: they go again unless its handler succeeds. */
+  readonly storedFiles: readonly StoredFile[];
 
-  constructor(fields: JsonRecord = {}, files = new Map<string, UploadedFile[]>()) {
+  constructor(
+    fields: JsonRecord = {},
+    files = new Map<string, UploadedFile[]>(),
+    storedFiles: readonly StoredFile[] = [],
+  ) {
     this.fields = fields;
     this.#files = files;
+    this.storedFiles = storedFiles;
   }
 
   has(name: string): boolean {

@@ -25,11 +25,13 @@ type Handler<Request> = (request: Request) => unknown;
 
 export type Route =
   | { access: "public"; handle: Handler<PublicRequest> }
-  | { access: "token" | "terms"; handle: Handler<SignedRequest> };
+  | { access: "token" | "terms"; handle: Handler<SignedRequest>; takesLargeFiles?: boolean };
 
 export interface Router {
   /** For a signed-in user who has accepted the current terms. */
   route(pattern: string, handle: Handler<SignedRequest>): void;
+  /** The same for a form whose files may be too large for the memory: they are in the store when it runs. */
+  uploadRoute(pattern: string, handle: Handler<SignedRequest>): void;
   /** For any signed-in user: what the client needs on its way to the terms. */
   routeBeforeTerms(pattern: string, handle: Handler<SignedRequest>): void;
   publicRoute(pattern: string, handle: Handler<PublicRequest>): void;
@@ -46,6 +48,7 @@ export function createRouter(): Router {
 
   return {
     route: (pattern, handle) => add(pattern, { access: "terms", handle }),
+    uploadRoute: (pattern, handle) => add(pattern, { access: "terms", handle, takesLargeFiles: true }),
     routeBeforeTerms: (pattern, handle) => add(pattern, { access: "token", handle }),
     publicRoute: (pattern, handle) => add(pattern, { access: "public", handle }),
     findRoute(method, path) {

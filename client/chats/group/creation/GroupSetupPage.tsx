@@ -1,7 +1,8 @@
-import { useEffect, useId, useState, type FormEvent } from "react";
+import { useId, type FormEvent } from "react";
 import { userAvatarSrc } from "../../../conversations/display/conversationAvatars.ts";
 import { useViewer } from "../../../conversations/display/viewer.ts";
 import { Avatar } from "../../../core/avatars/Avatar.tsx";
+import { usePreview } from "../../../core/media/usePreview.ts";
 import { statusLine } from "../../../frame/status/statusLine.ts";
 import { Button } from "../../../look/controls/Button.tsx";
 import { TextField } from "../../../look/controls/Field.tsx";
@@ -126,16 +127,4 @@ export function GroupSetupPage({ heading, space, onBack }: { heading: string; sp
       </form>
     </EditPane>
   );
-}
-
-function usePreview(file: File | null): string | undefined {
-  const [address, setAddress] = useState<string>();
-  useEffect(() => {
-    if (!file) return;
-    const made = URL.createObjectURL(file);
-    // oxlint-disable-next-line set-state-in-effect -- the address lives exactly as long as this effect
-    setAddress(made);
-    return () => URL.revokeObjectURL(made);
-  }, [file]);
-  return file ? address : undefined;
 }

@@ -2,8 +2,10 @@ import { useState } from "react";
 import { CHANNELS_ENABLED } from "../../../core/config/buildSettings.ts";
 import { IconButton } from "../../../look/controls/IconButton.tsx";
 import { ChannelGlyph, KeyGlyph, MoreGlyph, PhoneGlyph, TrashGlyph } from "../../../look/icons/glyphs.ts";
+import { VideoCameraGlyph } from "../../../look/icons/firstGlyphs.ts";
 import { Menu, MenuItem } from "../../../look/overlays/Menu.tsx";
 import { useApp } from "../../../runtime/context.ts";
+import { useAddedChatItems } from "../../menu/addedItems.ts";
 import type { GroupExit } from "../groupActions.ts";
 import type { GroupFacts } from "./GroupFacts.ts";
 
@@ -17,13 +19,15 @@ interface GroupMenuProps {
 }
 
 export function GroupMenu({ group: { chat, rights, busy }, onAsk, onTransfer }: GroupMenuProps) {
-  const { groupActions } = useApp().do;
+  const { groupActions, conferenceManagement } = useApp().do;
   const [anchor, setAnchor] = useState<Element | null>(null);
   const isChannel = chat.type === "channel";
   const label = isChannel ? "Действия канала" : "Действия группы";
   const managesSpaceChat = rights.manageSettings && Boolean(chat.space_id) && !chat.discussion;
   const callsEnabled = chat.calls_enabled !== false;
-  if (!managesSpaceChat && !rights.transferOwnership && !rights.deleteForAll) return null;
+  const place = { chat, conversationId: chat.id, place: "page" } as const;
+  const added = useAddedChatItems()?.filter((items) => items.isOffered(place)) ?? [];
+  if (!managesSpaceChat && !rights.transferOwnership && !rights.deleteForAll && added.length === 0) return null;
 
   return (
     <>
@@ -44,6 +48,14 @@ export function GroupMenu({ group: { chat, rights, busy }, onAsk, onTransfer }: 
           )}
           {managesSpaceChat && (
             <MenuItem
+              icon={VideoCameraGlyph}
+              onSelect={() => void conferenceManagement.openChatConferenceSettings(chat.id)}
+            >
+              Настройки конференции
+            </MenuItem>
+          )}
+          {managesSpaceChat && (
+            <MenuItem
               icon={PhoneGlyph}
               role="menuitemcheckbox"
               checked={callsEnabled}
@@ -52,6 +64,9 @@ export function GroupMenu({ group: { chat, rights, busy }, onAsk, onTransfer }: 
               Показывать кнопку звонка в чате
             </MenuItem>
           )}
+          {added.map(({ Items }, index) => (
+            <Items key={index} {...place} />
+          ))}
           {rights.transferOwnership && (
             <MenuItem icon={KeyGlyph} onSelect={onTransfer}>
               Передать владение

@@ -1,0 +1,39 @@
+import { createAccountTimer } from "../../../runtime/accountTimer.ts";
+import { defineResource, type AppRuntime } from "../../../runtime/runtime.ts";
+import { shownSpaceId } from "../../../spaces/spaceState.ts";
+import { reloadSpaceBilling } from "../spaceBilling.ts";
+import { cardPayment, type CardPaymentSession } from "./cardPayment.ts";
+
+const POLL_MS = 2500;
+const WATCHED_MS = 120_000;
+
+const paymentWatch = defineResource("paymentWatch", "account", (app) => ({
+  timer: createAccountTimer(app),
+  session: null as CardPaymentSession | null,
+}));
+
+/**
+ * Reads the account until the invoice is paid, and then closes its window. It goes on when the user has closed that,
+ * but neither without the page of the space nor without a session. One invoice is watched at a time.
+ */
+export function watchInvoice(app: AppRuntime, session: CardPaymentSession): void {
+  const { spaceId, invoiceId } = session;
+  const watch = app.resource(paymentWatch);
+  watch.session = session;
+  const endsAt = Date.now() + WATCHED_MS;
+  const payment = app.slice(cardPayment);
+
+  async function look() {
+    if (shownSpaceId(app) !== spaceId) return;
+    const account = await reloadSpaceBilling(app, spaceId).catch(() => undefined);
+    // Null: the session has ended.
+    if (account === null || watch.session !== session) return;
+    if (account?.invoices?.some(({ id, status }) => id === invoiceId && status === "paid")) {
+      if (payment.get().session?.invoiceId === invoiceId) payment.set({ session: null });
+    } else if (Date.now() < endsAt) {
+      watch.timer.start(POLL_MS, () => void look());
+    }
+  }
+
+  watch.timer.start(POLL_MS, () => void look());
+}

@@ -1,0 +1,49 @@
+import { useEffect } from "react";
+import { isOnPremiseMode } from "../../core/config/runtimeConfig.ts";
+import { describeFailure } from "../../core/requests/networkErrors.ts";
+import type { PaymentMethod, SpaceBilling } from "../../records/billing.ts";
+import { useApp, useSlice } from "../../runtime/context.ts";
+import type { AppRuntime } from "../../runtime/runtime.ts";
+import { buyContactCenterOption } from "./purchases.ts";
+import { reloadSpaceBilling, spaceBilling } from "./spaceBilling.ts";
+
+export interface SpaceBillingView {
+  /** Null until it is loaded, and for good on an organisation's own server. */
+  readonly account: SpaceBilling | null;
+  /** Why the account could not be loaded, or the latest purchase made. Empty when all is well. */
+  readonly error: string;
+  /** True as well while nobody knows better. */
+  readonly hasContactCenter: boolean;
+  /** Saves the invoice, or opens the card payment. A failure is in `error`. */
+  buyContactCenterOption(method: PaymentMethod): void;
+  reload(): void;
+}
+
+/** For a section that only managers see. The account is read whenever the section comes on screen. */
+export function useSpaceBilling(spaceId: string): SpaceBillingView {
+  const app = useApp();
+  const held = useSlice(spaceBilling, (state) => state);
+  const { account, error } = held.spaceId === spaceId ? held : spaceBilling.initial();
+
+  useEffect(() => {
+    void enterBilling(app, spaceId);
+  }, [app, spaceId]);
+
+  return {
+    account,
+    error,
+    hasContactCenter: account?.period.contact_center_enabled ?? true,
+    buyContactCenterOption: (method) => void buyContactCenterOption(app, spaceId, method),
+    reload: () => void enterBilling(app, spaceId),
+  };
+}
+
+async function enterBilling(app: AppRuntime, spaceId: string): Promise<void> {
+  if (isOnPremiseMode()) return;
+  const billing = app.slice(spaceBilling);
+  billing.set(billing.get().spaceId === spaceId ? { error: "" } : { ...spaceBilling.initial(), spaceId });
+  await reloadSpaceBilling(app, spaceId).catch((error: unknown) => {
+    if (billing.get().spaceId === spaceId)
+      billing.set({ error: describeFailure(error, "Не удалось загрузить биллинг") });
+  });
+}

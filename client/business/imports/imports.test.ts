@@ -1,0 +1,92 @@
+import { expect, test } from "vitest";
+import { sampleArchives } from "../../../platform/messenger/resources/imports/sampleArchives.ts";
+import { CHATS, PEOPLE } from "../../../platform/messenger/sample/facts.ts";
+import { startClient, startServer, until } from "../../conversations/testing/runningClient.ts";
+import { apiUploadChatImportPreview } from "../../core/endpoints/chatImports.ts";
+import { ApiRequestError } from "../../core/requests/ApiRequestError.ts";
+import { statusLine } from "../../frame/status/statusLine.ts";
+import { currentLogin } from "../../session/login.ts";
+import { telegramArchiveTooLargeMessage } from "./importHandlers.ts";
+import { importsFeature } from "./feature.ts";
+import { formatByteSize } from "./importRules.ts";
+import { chatImports } from "./importState.ts";
+
+const CONFIRM = "POST /v1/imports/telegram/:id/confirm";
+const POLL = "GET /v1/imports/telegram/:id";
+
+/** Signed in, with an archive analysed and its window open. */
+async function withPreview() {
+  const { server } = await startServer();
+  const client = await startClient(server);
+  const { app } = client;
+  app.add({ handlers: importsFeature.handlers });
+  const conversationId = CHATS.launch.id;
+  const bytes = new Uint8Array(sampleArchives()["chat-export.zip"]);
+  const job = await apiUploadChatImportPreview(currentLogin(app)?.accessToken ?? "", {
+    file: new File([bytes], "a.zip"),
+    targetConversationId: conversationId,
+  });
+  const { authors = [], topics = [] } = job;
+  const window = { fileName: "a.zip", fileSize: 1, people: [], busy: false, error: "" };
+  app.slice(chatImports).set({
+    staged: { ...window, target: { kind: "conversation", conversationId }, job, authors, topics },
+  });
+  return {
+    ...client,
+    server,
+    staged: () => app.slice(chatImports).get().staged,
+    notice: () => app.slice(statusLine).get().notice?.text,
+  };
+}
+
+test("an import whose start got no answer is found running, and is not started again", async () => {
+  const { app, server, notice, staged } = await withPreview();
+  server.faults.drop(CONFIRM, { lose: "answer" });
+  await Promise.all([app.do.imports.confirmTelegramImport(), app.do.imports.confirmTelegramImport()]);
+  expect(server.requests(CONFIRM)).toHaveLength(1);
+  expect(notice()).toBe("Импорт Telegram завершен: 8 новых, 0 дублей.");
+  expect(staged()?.job?.status).toBe("completed");
+});
+
+test("a running import is never called finished: its window closes, polls may fail, and its end is told", async () => {
+  const { app, server, notice, staged } = await withPreview();
+  const running = server.faults.prepare(POLL, { ...staged()?.job, status: "running" });
+  const importing = app.do.imports.confirmTelegramImport();
+  await until(() => staged()?.job?.status === "running");
+  expect(staged()?.busy).toBe(false);
+  await app.do.imports.cancelTelegramImport();
+  expect(staged()).toBeNull();
+  expect(server.requests("POST /v1/imports/telegram/:id/cancel")).toHaveLength(0);
+  await until(() => server.requests(POLL).length >= 2);
+  expect(notice()).toBeUndefined();
+  running.remove();
+  server.faults.drop(POLL, { times: 1 });
+  await importing;
+  expect(notice()).toContain("завершен: 8 новых");
+});
+
+test("giving up a preview cancels it on the server; a refusal keeps the window and says why", async () => {
+  const { app, server, staged } = await withPreview();
+  server.faults.refuse("POST /v1/imports/telegram/:id/cancel", { status: 409, message: "Импорт занят.", times: 1 });
+  await app.do.imports.cancelTelegramImport();
+  expect(staged()).toMatchObject({ busy: false, error: "Импорт занят." });
+  const id = staged()?.job?.id;
+  await app.do.imports.cancelTelegramImport();
+  expect(staged()).toBeNull();
+  expect(await server.request(PEOPLE.pavel.id, `GET /v1/imports/telegram/${id}`)).toMatchObject({ status: "canceled" });
+});
+
+test("sizes and archives that are too large are named as such", () => {
+  expect([0, 900, 1536, 10_240, 3 * 1024 ** 4].map(formatByteSize)).toEqual([
+    "0 Б",
+    "900 Б",
+    "1.5 КБ",
+    "10 КБ",
+    "3072 ГБ",
+  ]);
+  expect(telegramArchiveTooLargeMessage(new ApiRequestError(413, "", ""))).toContain("ZIP до 2 ГБ");
+  expect(telegramArchiveTooLargeMessage(new Error("Payload Too Large"))).toBe(
+    "Архив экспорта Telegram слишком большой. Выберите файл поменьше и попробуйте снова.",
+  );
+  expect(telegramArchiveTooLargeMessage(new Error("Нет связи"))).toBe("");
+});

@@ -1,0 +1,203 @@
+import { useEffect, useState, type MouseEvent } from "react";
+import { isOwnSpaceServiceChat } from "../../chats/list/responsibilityRules.ts";
+import { useViewer } from "../../conversations/display/viewer.ts";
+import { statusLine } from "../../frame/status/statusLine.ts";
+import { Button } from "../../look/controls/Button.tsx";
+import { IconButton } from "../../look/controls/IconButton.tsx";
+import { ChevronLeftGlyph, ChevronRightGlyph } from "../../look/icons/firstGlyphs.ts";
+import { ChevronUpGlyph } from "../../look/icons/glyphs.ts";
+import type { ClientServiceRequest } from "../../records/clientService.ts";
+import type { ConversationSummary, ServiceState } from "../../records/conversation.ts";
+import { useApp, useSlice } from "../../runtime/context.ts";
+import { NewRequestForm, QueueForm } from "./ServiceForms.tsx";
+import { ServiceRequestCard } from "./ServiceRequestCard.tsx";
+import { serviceRequests } from "./serviceState.ts";
+import { useQueueTargets } from "./useQueueTargets.ts";
+import "./serviceChats.css";
+
+/** One form at a time, opened by the button that it hangs on. */
+interface OpenForm {
+  name: string;
+  anchor: Element;
+}
+
+/** What an operator does with the chat of a client, above its messages. */
+export function ServicePanel({ chat }: { chat: ConversationSummary }) {
+  const viewer = useViewer();
+  const isHidden = useSlice(serviceRequests, (state) => state.isPanelHidden);
+  const { service_state: state } = chat;
+  if (!state || !isOwnSpaceServiceChat(chat, viewer)) return null;
+  // Another chat, and this one in another queue, begins with everything closed.
+  return <Panel key={`${chat.id} ${state.queue_folder_id}`} chat={chat} state={state} isHidden={isHidden} />;
+}
+
+function Panel({ chat, state, isHidden }: { chat: ConversationSummary; state: ServiceState; isHidden: boolean }) {
+  const app = useApp();
+  const busy = useSlice(statusLine, (line) => line.busy);
+  const [form, setForm] = useState<OpenForm | null>(null);
+  const targets = useQueueTargets(state.space_id || chat.space_id);
+  useEffect(() => () => app.slice(serviceRequests).set({ isPanelHidden: false }), [app]);
+  if (isHidden) return null;
+
+  const actions = app.do.serviceChats;
+  const isResolved = state.status === "resolved";
+  const queue = state.queue_title || "Очередь";
+  const responsible = state.responsible_name && ` · ${state.responsible_name}`;
+  const closeForm = () => setForm(null);
+  /** For a button that opens a form, and closes it again. */
+  const opener = (name: string) => ({
+    "aria-expanded": form?.name === name,
+    onClick: ({ currentTarget }: MouseEvent) => setForm(form?.name === name ? null : { name, anchor: currentTarget }),
+  });
+
+  return (
+    <section className="servicePanel" aria-label="Сервисное обслуживание">
+      <header className="serviceHead">
+        <div>
+          <h3>Обращения</h3>
+          <p>{isResolved ? `Обработано · ${queue}` : `${queue}${responsible}`}</p>
+        </div>
+        <div className="serviceActions">
+          {isResolved ? (
+            <Button size="small" disabled={busy} onClick={() => void actions.returnServiceChatToQueue()}>
+              Вернуть
+            </Button>
+          ) : (
+            <>
+              {targets.length > 0 && (
+                <Button size="small" variant="quiet" disabled={busy} {...opener("queue")}>
+                  Перевести
+                </Button>
+              )}
+              <Button size="small" variant="quiet" disabled={busy} {...opener("request")}>
+                Создать тикет
+              </Button>
+              {state.responsible_user_id ? (
+                <Button
+                  size="small"
+                  variant="quiet"
+                  title="Снять ответственного"
+                  disabled={busy}
+                  onClick={() => void actions.handleClearServiceResponsible()}
+                >
+                  Убрать ответственного
+                </Button>
+              ) : (
+                <Button
+                  size="small"
+                  title="Взять в работу"
+                  disabled={busy}
+                  onClick={() => void actions.handleAcceptServiceChat()}
+                >
+                  Взять в работу
+                </Button>
+              )}
+              <FinishButton chatId={chat.id} busy={busy} />
+            </>
+          )}
+        </div>
+        <IconButton
+          size="small"
+          icon={ChevronUpGlyph}
+          label="Скрыть панель обращений"
+          title="Скрыть панель"
+          onClick={() => {
+            closeForm();
+            app.slice(serviceRequests).set({ isPanelHidden: true });
+          }}
+        />
+      </header>
+      {isResolved ? (
+        <p className="serviceNote">
+          Чат обработан и находится в архиве. Новое сообщение клиента вернет его в очередь автоматически.
+        </p>
+      ) : (
+        <ActiveRequests chatId={chat.id} busy={busy} form={form} opener={opener} onCloseForm={closeForm} />
+      )}
+      {form?.name === "queue" && (
+        <QueueForm anchor={form.anchor} targets={targets} queueId={state.queue_folder_id ?? ""} onClose={closeForm} />
+      )}
+      {form?.name === "request" && <NewRequestForm anchor={form.anchor} onClose={closeForm} />}
+    </section>
+  );
+}
+
+/** Undefined while they are loading. */
+function useActiveRequests(chatId: string): readonly ClientServiceRequest[] | undefined {
+  const requests = useSlice(serviceRequests, (state) => state.requestsByChat[chatId]);
+  return requests?.filter(({ status }) => status !== "resolved");
+}
+
+function FinishButton({ chatId, busy }: { chatId: string; busy: boolean }) {
+  const app = useApp();
+  const active = useActiveRequests(chatId);
+  const hasActive = active !== undefined && active.length > 0;
+  return (
+    <Button
+      size="small"
+      variant="quiet"
+      title={hasActive ? "Сначала обработайте активные тикеты" : undefined}
+      disabled={busy || !active || hasActive}
+      onClick={() => void app.do.serviceChats.handleResolveServiceChat()}
+    >
+      Завершить
+    </Button>
+  );
+}
+
+interface ActiveRequestsProps {
+  chatId: string;
+  busy: boolean;
+  form: OpenForm | null;
+  opener(name: string): object;
+  onCloseForm(): void;
+}
+
+function ActiveRequests({ chatId, busy, form, opener, onCloseForm }: ActiveRequestsProps) {
+  const active = useActiveRequests(chatId);
+  const [place, setPlace] = useState(0);
+  if (!active) return <p className="serviceNote">Загружаем запросы…</p>;
+  const shown = Math.min(place, Math.max(active.length - 1, 0));
+  if (shown !== place) setPlace(shown);
+  const request = active[shown];
+  if (!request) return <p className="serviceNote">Активных запросов нет.</p>;
+
+  const step = (by: number) => {
+    onCloseForm();
+    setPlace(shown + by);
+  };
+  return (
+    <>
+      <div className="serviceRequests">
+        <div className="servicePager" role="group" aria-label="Активные тикеты">
+          <IconButton
+            size="small"
+            icon={ChevronLeftGlyph}
+            label="Предыдущий тикет"
+            disabled={shown === 0}
+            onClick={() => step(-1)}
+          />
+          <span>
+            Тикет {shown + 1} из {active.length}
+          </span>
+          <IconButton
+            size="small"
+            icon={ChevronRightGlyph}
+            label="Следующий тикет"
+            disabled={shown === active.length - 1}
+            onClick={() => step(1)}
+          />
+        </div>
+        <ServiceRequestCard
+          key={request.id}
+          request={request}
+          busy={busy}
+          caseAnchor={form?.name === `case:${request.id}` ? form.anchor : null}
+          caseOpener={opener(`case:${request.id}`)}
+          onCloseForm={onCloseForm}
+        />
+      </div>
+      <p className="serviceNote">Чтобы завершить чат, сначала обработайте все активные тикеты.</p>
+    </>
+  );
+}

@@ -1,0 +1,110 @@
+import { useRef, useState, type ChangeEvent, type FormEvent } from "react";
+import { SecretInput } from "../../look/administration/FormRow.tsx";
+import { Button } from "../../look/controls/Button.tsx";
+import { Switch } from "../../look/controls/Choice.tsx";
+import { Field, TextField } from "../../look/controls/Field.tsx";
+import { PlusGlyph } from "../../look/icons/firstGlyphs.ts";
+import type { SipAccount } from "../../records/telephony.ts";
+import { useApp } from "../../runtime/context.ts";
+import type { Unanswered } from "../../spaces/createOnce.ts";
+import { bringIntoView } from "../contactCentre/useEditor.ts";
+import {
+  accountFormOf,
+  accountInput,
+  canSaveAccount,
+  LONGEST_EXPIRY,
+  SHORTEST_EXPIRY,
+  type AccountForm,
+} from "./formRules.ts";
+import type { TelephonyFacts } from "./TelephonyFacts.ts";
+import { createSipAccount, updateSipAccount } from "./telephonyActions.ts";
+
+interface AccountEditorProps {
+  facts: TelephonyFacts;
+  /** None for a new one. */
+  account: SipAccount | undefined;
+  onClose(): void;
+}
+
+export function AccountEditor({ facts, account, onClose }: AccountEditorProps) {
+  const app = useApp();
+  const { userId, busy, telephony } = facts;
+  const [form, setForm] = useState(() => accountFormOf(account));
+  const unanswered = useRef<Unanswered[]>([]);
+  const title = account ? "Изменить SIP-аккаунт" : "Новый SIP-аккаунт";
+
+  const edit = (change: Partial<AccountForm>) => setForm((held) => ({ ...held, ...change }));
+  const field = (name: Exclude<keyof AccountForm, "active" | "needsRegister">) => ({
+    value: form[name],
+    onChange: ({ target }: ChangeEvent<HTMLInputElement>) => edit({ [name]: target.value }),
+  });
+  const plain = { autoComplete: "off", spellCheck: false };
+
+  async function save(event: FormEvent) {
+    event.preventDefault();
+    if (!canSaveAccount(form)) return;
+    const input = accountInput(form, account, { userId, isFirst: !telephony.sip_accounts?.length });
+    if (account) {
+      if (await updateSipAccount(app, account.id, input)) onClose();
+    } else if (await createSipAccount(app, input, unanswered.current)) {
+      setForm((held) => (held === form ? accountFormOf(undefined) : held));
+    }
+  }
+
+  return (
+    <form
+      ref={account && bringIntoView}
+      className={account ? "inlineEditor inlineEditor-opened" : "inlineEditor"}
+      aria-label={title}
+      noValidate
+      onSubmit={(event) => void save(event)}
+    >
+      <h4>{title}</h4>
+      <div className="formGrid">
+        <TextField label="Метка" placeholder="Рабочий" autoFocus={Boolean(account)} {...plain} {...field("label")} />
+        <TextField label="Логин SIP" placeholder="user@sip.example.com" {...plain} {...field("login")} />
+        <Field label="Пароль SIP">
+          {(control) => (
+            <SecretInput
+              {...control}
+              stored={Boolean(account)}
+              placeholder={account ? "Оставьте пустым, чтобы сохранить пароль" : "Пароль"}
+              {...field("password")}
+            />
+          )}
+        </Field>
+        <TextField label="SIP URI" placeholder="sip:user@example.com" {...plain} {...field("uri")} />
+        <TextField label="Caller ID" placeholder="+79991234567" inputMode="tel" {...plain} {...field("callerId")} />
+        <TextField
+          label="Срок регистрации, секунд"
+          type="number"
+          min={SHORTEST_EXPIRY}
+          max={LONGEST_EXPIRY}
+          {...field("expirySeconds")}
+        />
+      </div>
+      <Switch label="Аккаунт включён" checked={form.active} onChange={(active) => edit({ active })} />
+      <Switch
+        label="Требует REGISTER"
+        hint="Если ВАТС требует регистрацию, Велмо будет отслеживать ее статус."
+        checked={form.needsRegister}
+        onChange={(needsRegister) => edit({ needsRegister })}
+      />
+      <div className="buttonRow buttonRow-end">
+        {account && (
+          <Button variant="quiet" disabled={busy} onClick={onClose}>
+            Отменить редактирование
+          </Button>
+        )}
+        <Button
+          type="submit"
+          variant={account && "primary"}
+          icon={account ? undefined : PlusGlyph}
+          disabled={busy || !canSaveAccount(form)}
+        >
+          {account ? "Сохранить изменения" : "Добавить SIP-аккаунт"}
+        </Button>
+      </div>
+    </form>
+  );
+}

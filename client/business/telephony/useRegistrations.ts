@@ -1,0 +1,38 @@
+import { useCallback, useEffect, useRef, useState } from "react";
+import { startPeriodicTask, type PeriodicTask } from "../../core/scheduling/periodicTask.ts";
+import { useApp } from "../../runtime/context.ts";
+import { refreshSipRegistrationStatus } from "./telephonyActions.ts";
+
+const REFRESH_MS = 5000;
+
+export interface Registrations {
+  /** The time by which the accounts are judged. */
+  readonly now: number;
+  readonly refreshing: boolean;
+  readonly failed: boolean;
+  refresh(): void;
+}
+
+/** Follows the registrations of a space that has been loaded, for as long as its page is open and seen. */
+export function useRegistrations(spaceId: string): Registrations {
+  const app = useApp();
+  const [state, setState] = useState(() => ({ now: Date.now(), refreshing: false, failed: false }));
+  const task = useRef<PeriodicTask>(null);
+
+  useEffect(() => {
+    async function follow(signal: AbortSignal) {
+      setState((held) => ({ ...held, now: Date.now(), refreshing: !document.hidden }));
+      if (document.hidden) return;
+      const failed = await refreshSipRegistrationStatus(app, spaceId, signal).then(
+        () => false,
+        () => true,
+      );
+      if (!signal.aborted) setState({ now: Date.now(), refreshing: false, failed });
+    }
+    const following = startPeriodicTask(follow, REFRESH_MS, { immediate: false });
+    task.current = following;
+    return () => following.stop();
+  }, [app, spaceId]);
+
+  return { ...state, refresh: useCallback(() => task.current?.trigger(), []) };
+}

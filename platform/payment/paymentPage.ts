@@ -1,0 +1,99 @@
+import { randomBytes } from "node:crypto";
+import { once } from "node:events";
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import { text } from "node:stream/consumers";
+import { requestAddress } from "../messenger/http/addresses.ts";
+import { PAYMENT_STYLE } from "./paymentStyle.ts";
+
+export interface Payable {
+  readonly number: string;
+  /** In kopecks. */
+  readonly total: number;
+  readonly isPaid: boolean;
+  pay(): void;
+}
+
+type FindPayable = (invoiceId: string) => Payable | undefined;
+
+const rubles = new Intl.NumberFormat("ru-RU", { style: "currency", currency: "RUB" });
+
+/**
+ * Plays the provider of card payments, on an origin of its own as a real one is. What is paid and how much, it asks
+ * the messenger and not the form. The payer may pay, have the bank refuse, or just leave. Resolves its origin.
+ */
+export async function startPaymentPage(findPayable: FindPayable, closing: AbortSignal): Promise<string> {
+  const server = createServer((request, response) => {
+    answer(findPayable, request, response).catch((error: unknown) => {
+      console.error("The payment page could not answer", error);
+      response.destroy();
+    });
+  });
+  await once(server.listen(0, "127.0.0.1"), "listening");
+  const close = () => {
+    server.close();
+    server.closeAllConnections();
+  };
+  if (closing.aborted) close();
+  else closing.addEventListener("abort", close);
+  return `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+}
+
+/** The client posts the invoice as a form, a browser brings it in the query. */
+async function answer(findPayable: FindPayable, request: IncomingMessage, response: ServerResponse): Promise<void> {
+  const address = requestAddress(request);
+  if (address?.pathname !== "/checkout") return send(response, 404, page("Такой страницы нет"));
+  const fields = request.method === "POST" ? new URLSearchParams(await text(request)) : address.searchParams;
+  const payable = findPayable(fields.get("invoice") ?? "");
+  if (!payable) return send(response, 404, page("Счет не найден или больше не действует"));
+
+  const decision = request.method === "POST" ? fields.get("decision") : null;
+  if (decision === "refuse") return send(response, 200, outcomePage("fail", "Банк отклонил платеж", payable));
+  if (decision === "pay") payable.pay();
+  if (decision === "pay" || payable.isPaid) return send(response, 200, outcomePage("success", "Оплачено", payable));
+  send(response, 200, formPage(fields.get("invoice") ?? "", payable));
+}
+
+function formPage(invoiceId: string, { number, total }: Payable): string {
+  return page(
+    "Оплата картой",
+    `<p>Счет ${number}</p><p class="sum">${rubles.format(total / 100)}</p>
+    <form method="post" action="/checkout">
+      <input type="hidden" name="invoice" value="${encodeURIComponent(invoiceId)}">
+      <p class="card"><span>Учебная карта</span><b>•••• •••• •••• 0142</b></p>
+      <button name="decision" value="pay">Оплатить</button>
+      <button class="plain" name="decision" value="refuse">Отказ банка</button>
+    </form>`,
+  );
+}
+
+/** Tells the page around the frame, which asks the messenger what is true. */
+function outcomePage(outcome: "success" | "fail", heading: string, { number, total }: Payable): string {
+  const nonce = randomBytes(16).toString("base64url");
+  const news = JSON.stringify({ type: `velmo:robokassa:${outcome}` });
+  const text = `<p>Счет ${number} · ${rubles.format(total / 100)}</p><p>Вернитесь в Велмо: окно можно закрыть.</p>`;
+  return page(heading, `${text}<script nonce="${nonce}">parent.postMessage(${news}, "*")</script>`, nonce);
+}
+
+function page(heading: string, content = "", nonce = ""): string {
+  const policy = `default-src 'none'; style-src 'unsafe-inline'; form-action 'self'${nonce && `; script-src 'nonce-${nonce}'`}`;
+  return `<!doctype html>
+<html lang="ru">
+<meta charset="utf-8">
+<meta http-equiv="Content-Security-Policy" content="${policy}">
+<meta name="viewport" content="width=device-width, initial-scale=1">
+<title>${heading}</title>
+<style>${PAYMENT_STYLE}</style>
+<main><h1>${heading}</h1>${content}</main>
+<footer>Учебная страница локального сервера: деньги не списываются.</footer>
+</html>`;
+}
+
+function send(response: ServerResponse, status: number, html: string): void {
+  response.writeHead(status, {
+    "Content-Type": "text/html; charset=utf-8",
+    "Cache-Control": "no-store",
+    "X-Content-Type-Options": "nosniff",
+  });
+  response.end(html);
+}
