@@ -9,6 +9,7 @@ import { measureBridge } from "./bench/bridge.ts";
 import { measureCallJoin } from "./bench/callJoin.ts";
 import { measureCallLoad } from "./bench/callLoad.ts";
 import { measureDay } from "./bench/day.ts";
+import { measureDrawing } from "./bench/drawing.ts";
 import { measureEmoji } from "./bench/emoji.ts";
 import { measureEvent } from "./bench/event.ts";
 import { measureFirstLoad } from "./bench/firstLoad.ts";
@@ -18,9 +19,12 @@ import { measureMembers } from "./bench/members.ts";
 import { measureMediaShift } from "./bench/mediaShift.ts";
 import { measureOpenChat } from "./bench/openChat.ts";
 import { measureOpenMediaChat } from "./bench/openMediaChat.ts";
+import { measureRecap } from "./bench/recap.ts";
 import { measureSearch } from "./bench/search.ts";
+import { measureServiceEvent } from "./bench/serviceEvent.ts";
 import { measureSharedMedia } from "./bench/sharedMedia.ts";
 import { measureSpacePage } from "./bench/spacePage.ts";
+import { measureSpeakerChange } from "./bench/speakerChange.ts";
 import { measureStall } from "./bench/stall.ts";
 import { measureStart } from "./bench/start.ts";
 import { measureTyping } from "./bench/typing.ts";
@@ -28,7 +32,7 @@ import { measureTypingGrowth } from "./bench/typingGrowth.ts";
 import { measureTypingInCall } from "./bench/typingInCall.ts";
 import { measureWorkbook } from "./bench/workbook.ts";
 import { buildClient } from "./buildClient.ts";
-import { requireChromium } from "./requireChromium.ts";
+import { obtainTestPrograms, requireChromium } from "./requireChromium.ts";
 
 interface Benchmark {
   unit: string;
@@ -43,6 +47,7 @@ const BENCHMARKS: Record<string, Benchmark> = {
   longPaste: { unit: "ms", goal: 2, measure: measureLongPaste },
   event: { unit: "ms", goal: 1.1, measure: measureEvent },
   eventFolders: { unit: "ms", goal: 1.1, measure: (stage) => measureEvent(stage, 20) },
+  serviceEvent: { unit: "ms", goal: 2, measure: measureServiceEvent },
   search: { unit: "ms", goal: 1.5, measure: measureSearch },
   arrival: { unit: "ms", goal: 1.2, measure: measureArrival },
   stall: { unit: "ms", goal: 1, measure: measureStall },
@@ -52,11 +57,14 @@ const BENCHMARKS: Record<string, Benchmark> = {
   sharedMedia: { unit: "ms", goal: 1.3, measure: measureSharedMedia },
   openMediaChat: { unit: "ms", goal: 2, measure: measureOpenMediaChat },
   mediaShift: { unit: "px", goal: 1, measure: measureMediaShift },
+  recap: { unit: "ms", goal: 1.3, measure: measureRecap },
   emoji: { unit: "ms", goal: 1.3, measure: measureEmoji },
   workbook: { unit: "ms", goal: 1.2, measure: measureWorkbook },
   callJoin: { unit: "ms", goal: 1.3, measure: measureCallJoin },
   callLoad: { unit: "ms", goal: 1.5, measure: measureCallLoad },
+  speakerChange: { unit: "ms", goal: 1.3, measure: measureSpeakerChange },
   typingInCall: { unit: "ms", goal: 1.2, measure: measureTypingInCall },
+  drawing: { unit: "ms", goal: 1.3, measure: measureDrawing },
   start: { unit: "ms", goal: 1.5, measure: measureStart },
   day: { unit: "", goal: 1.1, measure: measureDay },
   firstLoad: { unit: "kB", goal: 1, measure: measureFirstLoad },
@@ -77,6 +85,7 @@ if (!names.every((name) => Object.hasOwn(BENCHMARKS, name))) {
 }
 
 requireChromium();
+obtainTestPrograms();
 const scratch = mkdtempSync(join(tmpdir(), "velmo-bench-"));
 try {
   const figures = await measureAll(await buildClient(scratch));

@@ -5,6 +5,7 @@ import { build, type Plugin } from "vite";
 import { APP_NAME } from "../host/appIdentity.ts";
 import { HOST_PROGRAM_FILES } from "../shared/desktop/hostFiles.ts";
 import { ROOT } from "./buildClient.ts";
+import { placeRoomMedia } from "./roomMediaFolder.ts";
 
 export interface HostBuildOptions {
   /** The real desktop shell, or the stand-in for it that runs on plain Node.js. */
@@ -34,8 +35,11 @@ export async function buildHost({ shell, outDir = join(ROOT, "dist"), clientDir 
     bundle("host/main.ts", appDir, HOST_PROGRAM_FILES.main, shell === "stand-in" ? [standInAlias()] : []),
     bundle("host/bridge/preload.ts", appDir, HOST_PROGRAM_FILES.preload),
     bundle("host/capture/picker/pickerPreload.ts", appDir, HOST_PROGRAM_FILES.pickerPreload),
+    bundle("host/control/bar/controlBarPreload.ts", appDir, HOST_PROGRAM_FILES.controlBarPreload),
     ...Object.entries(FILES_BESIDE_THE_HOST).map(([name, source]) => copyFile(source, join(appDir, "host", name))),
     writeManifest(appDir),
+    ...(process.platform === "linux" ? [placeInputHelper(appDir)] : []),
+    ...(process.platform === "win32" ? [] : [placeRoomMedia(appDir)]),
   ]);
   if (clientDir) await linkClient(resolve(clientDir), join(appDir, "renderer-dist"));
   return { appDir, main };
@@ -73,6 +77,14 @@ function standInAlias(): Plugin {
       return source.endsWith("/shellServices.ts") ? standIn("shellServices.ts") : null;
     },
   };
+}
+
+/** For trials: other systems need a native program, and an installer takes nothing from here. */
+async function placeInputHelper(appDir: string): Promise<void> {
+  const folder = join(appDir, "input-helper", `${process.platform}-${process.arch}`);
+  const source = join(ROOT, "platform/velmoInput/velmoInput.ts");
+  await mkdir(folder, { recursive: true });
+  await writeFile(join(folder, "velmo-input"), `#!/bin/sh\nexec "${process.execPath}" "${source}"\n`, { mode: 0o755 });
 }
 
 async function writeManifest(appDir: string): Promise<void> {

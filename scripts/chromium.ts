@@ -51,7 +51,11 @@ export function findChromium(): string | undefined {
 /** Chromium without its own interface: a window costs a third less processor time. */
 export function findHeadlessShell(): string | undefined {
   if (process.env.VELMO_CHROMIUM) return undefined;
-  return placesOnPath("chromium-headless-shell").find((path) => existsSync(path));
+  return findProgram("chromium-headless-shell");
+}
+
+export function findProgram(name: string): string | undefined {
+  return placesOnPath(name).find((path) => existsSync(path));
 }
 
 function placesOnPath(program: string): string[] {

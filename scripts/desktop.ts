@@ -39,6 +39,7 @@ export function hostEnvironment(serverOrigin: string, profileDir: string): Recor
     VELMO_DESKTOP_API_ORIGIN: serverOrigin,
     VELMO_DESKTOP_PUBLIC_APP_URL: serverOrigin,
     VELMO_DESKTOP_USER_DATA_DIR: profileDir,
+    VELMO_DESKTOP_REMOTE_CONTROL_TRIAL: "1",
   };
 }
 

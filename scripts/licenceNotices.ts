@@ -5,6 +5,7 @@ import type { Plugin } from "vite";
 /** The index page links to this file. */
 const NOTICES_FILE = "licenses.txt";
 const FONT_LICENCE = join(import.meta.dirname, "../client/look/fonts/LICENSE.txt");
+const DRAWING_FONT_LICENCE = join(import.meta.dirname, "../client/calls/drawing/fonts/LICENSE.txt");
 /** The emoji table is made from this package, which is not bundled itself. */
 const EMOJI_LICENCE = join(import.meta.dirname, "../node_modules/emojibase-data/LICENSE");
 /** These come inside the PDF package, under licences of their own. */
@@ -26,6 +27,7 @@ export function licenceNotices(): Plugin {
         const notices = bundle[NOTICES_FILE];
         if (notices?.type !== "asset") return this.error(`${NOTICES_FILE} was not generated`);
         notices.source += `\n## Fonts (OFL-1.1)\n\n${await readFile(FONT_LICENCE, "utf8")}`;
+        notices.source += `\n## The font of drawings (OFL-1.1)\n\n${await readFile(DRAWING_FONT_LICENCE, "utf8")}`;
         notices.source += `\n## emojibase-data (MIT)\n\n${await readFile(EMOJI_LICENCE, "utf8")}`;
         notices.source += `\n## ${SEGMENTER_PACKAGES}\n\n${SEGMENTER_CHANGE}\n\n${await readFile(APACHE_LICENCE, "utf8")}`;
         for (const name of SCAN_DECODERS) {

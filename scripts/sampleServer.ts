@@ -5,7 +5,8 @@ import { sampleArchives } from "../platform/messenger/resources/imports/sampleAr
 import { SAMPLE_CODE, SAMPLE_SIGN_INS } from "../platform/messenger/sample/facts.ts";
 import { ROOT } from "./buildClient.ts";
 
-const CALLING_ALONE = 'Until she signs in herself, Марина answers calls, and rings when you write her "позвони".';
+const CALLING_ALONE = `Until she signs in herself, Марина answers calls, and rings when you write her "позвони".
+Under "Звонки" some colleagues hold a meeting; the others come when you call a group.`;
 
 /** What stays between two runs: the server's state and the profiles of the windows. Deleting it starts afresh. */
 export function localFolder(...path: string[]): string {

@@ -6,7 +6,7 @@ import { join } from "node:path";
 import { SUBJECTS_VARIABLE, subjectsWithScreens } from "../e2e/harness/mainScreens.ts";
 import { buildClient, ROOT } from "./buildClient.ts";
 import { firstLoadBudget } from "./firstLoadBudget.ts";
-import { requireChromium } from "./requireChromium.ts";
+import { obtainTestPrograms, requireChromium } from "./requireChromium.ts";
 
 interface VitestReport {
   numPassedTests: number;
@@ -19,6 +19,7 @@ const subjects = subjectsWithScreens().filter((name) => filters.includes(name) |
 if (subjects.length > 0) filters.unshift("e2e/accessibility");
 
 requireChromium();
+obtainTestPrograms();
 const scratch = mkdtempSync(join(tmpdir(), "velmo-test-"));
 const reportFile = join(scratch, "report.json");
 try {

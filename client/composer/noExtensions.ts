@@ -3,7 +3,9 @@
 export const getPeerDependencyFromEditor = (): undefined => undefined;
 export const $getPeerDependency = (): undefined => undefined;
 
-export const signal = missing;
+/** A plain function wraps its own defaults in these, and only ever reads them. */
+export const signal = <Value>(value: Value) => ({ value, peek: () => value });
+
 export const effect = missing;
 export const batch = missing;
 export const computed = missing;

@@ -1,5 +1,5 @@
 import type { JsonRecord } from "./json.ts";
-import type { RoomParticipant } from "./meetingRoom.ts";
+import type { RoomParticipant } from "../../shared/rooms/roomRecords.ts";
 
 export type CallKind = "audio" | "video";
 export type CallStatus = "ringing" | "active" | "ended" | "missed" | "declined" | "cancelled";

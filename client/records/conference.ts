@@ -2,7 +2,7 @@ import type { CallEndpoint, CallMember } from "./call.ts";
 import type { ConferencePlanning } from "./conferencePlan.ts";
 import type { ConferenceAttendance } from "./conferenceSession.ts";
 import type { ConversationSummary } from "./conversation.ts";
-import type { RoomParticipant } from "./meetingRoom.ts";
+import type { RoomParticipant } from "../../shared/rooms/roomRecords.ts";
 
 export type ConferenceStatus = "planned" | "ongoing" | "ending" | "finished" | "cancelled";
 export type ConferenceJoinPolicy = "approval_required" | "open_to_everyone";
@@ -22,8 +22,15 @@ export interface ConferenceRecording {
   id: string;
   status: string;
   can_control_recording?: boolean;
+  started_at?: string;
   transcript_status?: string;
+  transcript_reason_code?: string;
   transcript_error_message?: string;
+  transcript_retry_eligible?: boolean;
+  transcript_message_id?: string;
+  summary_status?: string;
+  /** The message that holds the recap. */
+  chat_message_id?: string;
 }
 
 /** One record for all sessions of a conference, with the current session inline. */

@@ -1,5 +1,4 @@
 export type RoomAvailability = "available" | "busy" | "offline" | "disabled" | "unenrolled";
-export type RoomParticipantState = "requested" | "invited" | "joined" | "reconnecting" | "stopping" | "stopped";
 export type RoomAction = "invite" | "approve" | "mute" | "stop_video" | "remove";
 
 export interface MeetingRoom {
@@ -14,23 +13,6 @@ export interface SpaceRoom extends MeetingRoom {
   /** Present when a computer is registered to the room. */
   device_id?: string;
   health_code?: string;
-}
-
-/** A room's part in one conference session. */
-export interface RoomParticipant {
-  room_id: string;
-  name?: string;
-  generation: number;
-  revision: number;
-  state: RoomParticipantState;
-  error_code?: string;
-  microphone_enabled?: boolean;
-  camera_enabled?: boolean;
-  livekit_identity?: string;
-  joined_at?: string;
-  /** What the media server really receives from the room. */
-  observed_microphone?: boolean;
-  observed_camera?: boolean;
 }
 
 export interface RoomActionRequest {

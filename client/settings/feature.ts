@@ -8,6 +8,7 @@ export const settingsFeature: Feature = {
     ownProfile: createOwnProfileHandlers,
     settings: later(async () => (await import("./settingsHandlers.ts")).createSettingsHandlers),
   },
+  hears: { ownProfileWanted: (app) => app.do.ownProfile.openOwnProfile() },
   detailsPages: {
     profile: {
       Page: lazyPage(async () => (await import("./page/OwnProfilePage.tsx")).OwnProfilePage),

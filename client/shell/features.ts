@@ -3,6 +3,7 @@ import { sessionFeature } from "../session/feature.ts";
 import { settingsFeature } from "../settings/feature.ts";
 import { callDiagnosticsFeature } from "../calls/engine/diagnostics/feature.ts";
 import { personalMediaFeature, personalMediaStores } from "../calls/engine/personalMedia/feature.ts";
+import { drawingFeature } from "../calls/drawing/feature.ts";
 import { callsFeature, liveCallsFeature } from "../calls/state/feature.ts";
 import { organiserFeature } from "../chats/organiser/feature.ts";
 import { memoFeature } from "../chats/memo/feature.ts";
@@ -28,8 +29,19 @@ import { sendingFeature } from "../conversations/sending/feature.ts";
 import { viewerFeature } from "../content/viewer/feature.ts";
 import { forwardPickerFeature } from "../thread/forwarding/feature.ts";
 import { scheduledFeature } from "../thread/scheduled/feature.ts";
+import { conferencePagesFeature } from "../conferences/entry/feature.ts";
+import { callsListFeature } from "../conferences/list/feature.ts";
+import { recapFeature } from "../conferences/recap/feature.ts";
+import { conferenceSideFeature } from "../conferences/sidePanel/feature.ts";
+import { billingFeature } from "../business/billing/feature.ts";
+import { importsFeature } from "../business/imports/feature.ts";
+import { contactCentreFeature } from "../business/contactCentre/feature.ts";
+import { dashboardFeature } from "../business/dashboard/feature.ts";
 import { agentsFeature } from "../spaces/agents/feature.ts";
 import { spacesFeature } from "../spaces/feature.ts";
+import { publicServiceFeature } from "../business/publicService/feature.ts";
+import { telephonyFeature } from "../business/telephony/feature.ts";
+import { serviceChatsFeature, serviceFollowing } from "../business/serviceChats/feature.ts";
 import { threadFeature } from "../thread/feature.ts";
 import { performanceFeature } from "./performance/feature.ts";
 import { realtimeFeature } from "./realtime/feature.ts";
@@ -54,6 +66,10 @@ export const features: readonly Feature[] = [
   forwardPickerFeature,
   scheduledFeature,
   viewerFeature,
+  conferencePagesFeature,
+  conferenceSideFeature,
+  recapFeature,
+  callsListFeature,
   availabilityFeature,
   safetyFeature,
   invitesFeature,
@@ -65,10 +81,19 @@ export const features: readonly Feature[] = [
   spaceFolderScreensFeature,
   spacesFeature,
   agentsFeature,
+  serviceChatsFeature,
+  serviceFollowing,
+  publicServiceFeature,
+  billingFeature,
+  importsFeature,
+  contactCentreFeature,
+  dashboardFeature,
+  telephonyFeature,
   personalMediaFeature,
   personalMediaStores,
   callsFeature,
   liveCallsFeature,
+  drawingFeature,
   callDiagnosticsFeature,
   settingsFeature,
   notificationsFeature,

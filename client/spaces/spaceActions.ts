@@ -42,6 +42,8 @@ export interface SpaceActions {
   handleSetSpaceGroupMemberRole(conversationId: string, userId: string, role: GivenRole): Promise<boolean>;
   /** The chat with a member or an agent, whose header leads back to that tab. */
   openChatFromSpace(userId: string, tab: SpaceSettingsTab): Promise<boolean>;
+  /** For what the features above add to the pages of a space. */
+  changeSpace(failureText: string, change: SpaceChange): Promise<boolean>;
 }
 
 declare module "../runtime/runtime.ts" {
@@ -50,13 +52,13 @@ declare module "../runtime/runtime.ts" {
   }
 }
 
-type Change = (token: string, spaceId: string) => Promise<SpaceSnapshot>;
+export type SpaceChange = (token: string, spaceId: string) => Promise<SpaceSnapshot>;
 
 export function createSpaceActions(app: AppRuntime): SpaceActions {
   const { status } = app.do;
   const shownPanel = () => app.slice(navigation).get().detailsPanel;
 
-  async function changeSpace(failureText: string, change: Change, groupId?: string): Promise<boolean> {
+  async function changeSpace(failureText: string, change: SpaceChange, groupId?: string): Promise<boolean> {
     const [login, spaceId] = [currentLogin(app), shownSpaceId(app)];
     // A second press may come before the buttons have been disabled.
     if (!login || !spaceId || app.slice(statusLine).get().busy) return false;
@@ -90,6 +92,8 @@ export function createSpaceActions(app: AppRuntime): SpaceActions {
   }
 
   return {
+    changeSpace: (failureText, change) => changeSpace(failureText, change),
+
     handleSaveSpaceTitle: (title) =>
       changeSpace("Не удалось обновить пространство", (token, id) => apiUpdateSpace(token, id, { title })),
 

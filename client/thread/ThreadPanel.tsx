@@ -11,6 +11,7 @@ import { CommentMentionsBar } from "./discussion/discussionParts.tsx";
 import { ThreadHeader } from "./header/ThreadHeader.tsx";
 import { PinnedBar } from "./pinned/PinnedBar.tsx";
 import { ThreadSubjectContext, useThreadInput } from "./threadInputs.ts";
+import { ThreadParts } from "./threadParts.tsx";
 import "./ThreadPanel.css";
 
 /** What the composer may ask of the history above it. */
@@ -60,6 +61,7 @@ export const ThreadPanel = memo(function ThreadPanel({
       {activeConversation?.comment_mention_target && <CommentMentionsBar chat={activeConversation} />}
       <PinnedBar />
       {searching && <ThreadSearchBar key={conversationKey} conversationId={threadConversationId} />}
+      <ThreadParts place="aboveHistory" />
       <div className="threadStage canvas">
         {threadConversationId ? (
           <>

@@ -1,5 +1,5 @@
 import { useMemo } from "react";
-import { calls, isCallShownFull } from "../calls/state/callState.ts";
+import { useIsCallShownFull, useIsThreadBesideCall } from "../calls/state/shownSession.ts";
 import { usePeerPresence } from "../chats/list/usePeerPresence.ts";
 import { assistantStreams, reactionNotices, typing } from "../conversations/activity/conversationActivity.ts";
 import { mergeStreamMessages } from "../conversations/activity/streamMessages.ts";
@@ -15,7 +15,7 @@ import {
   formatMessageSender,
   headerSubtitle,
 } from "../conversations/display/conversationTexts.ts";
-import { isExternalServiceChat } from "../conversations/display/serviceChats.ts";
+import { externalServiceTarget, isExternalServiceChat } from "../conversations/display/serviceChats.ts";
 import { useViewer, type Viewer } from "../conversations/display/viewer.ts";
 import { initialHistoryState, openConversation } from "../conversations/history/openConversation.ts";
 import { useConversation, useOpenConversation } from "../conversations/list/listViews.ts";
@@ -23,6 +23,7 @@ import { mentionState } from "../conversations/mentions/mentionState.ts";
 import { contextBackLabel, returnContext } from "../conversations/opening/returnContext.ts";
 import type { ConversationSummary } from "../records/conversation.ts";
 import type { Message, ReactionNotification } from "../records/message.ts";
+import { announce } from "../runtime/announce.ts";
 import { useApp, useSlice, useSliceShallow } from "../runtime/context.ts";
 import { sessionState } from "../session/sessionState.ts";
 import { layout } from "../frame/layout/layoutState.ts";
@@ -103,6 +104,7 @@ export function useMainHeading(
   const isDiscussion = Boolean(activeConversation?.discussion);
   const hasGroupPage = isGroup && !isDiscussion && !isExternalServiceChat(activeConversation, viewer);
   const groupId = hasGroupPage ? activeConversation.id : "";
+  const serviceSpaceId = activeConversation && externalServiceTarget(activeConversation, viewer)?.spaceId;
   const wayBack = useSlice(returnContext, (ways) => contextBackLabel(ways, threadConversationId));
   const memberCount = useSlice(mentionState, (state) => state.mentionMemberCount);
   const isPhone = useSlice(layout, (state) => state.layoutMode === "phone");
@@ -139,8 +141,12 @@ export function useMainHeading(
       contextBackLabel: wayBack,
       onContextBack: wayBack ? () => app.do.returns.goBackFromChat() : undefined,
       onHeaderIdentityClick:
-        hasPeer || groupId
-          ? () => (groupId ? void app.do.groups.openGroupDetails(groupId) : app.do.contactPage.openPeerContactPanel())
+        hasPeer || groupId || serviceSpaceId
+          ? () => {
+              if (serviceSpaceId) announce(app, "serviceProfileWanted", { spaceId: serviceSpaceId });
+              else if (groupId) void app.do.groups.openGroupDetails(groupId);
+              else app.do.contactPage.openPeerContactPanel();
+            }
           : undefined,
     }),
     [
@@ -152,6 +158,7 @@ export function useMainHeading(
       peerStatus,
       hasPeer,
       groupId,
+      serviceSpaceId,
       isDiscussion,
       wayBack,
       statusLabel,
@@ -170,8 +177,9 @@ export function useMainReadState({
   const animations = useSlice(reactionNotices, (state) => state.reactionAnimations[id]);
   const manualUnreadVersion = useSlice(openConversation, (open) => open.manualUnreadVersion);
   const isBackground = useSlice(layout, (state) => state.isBackground);
-  const isBehindCall = useSlice(calls, isCallShownFull);
-  const isCovered = useSlice(navigation, isThreadCovered) || isBehindCall;
+  const isBehindCall = useIsCallShownFull();
+  const isBesideCall = useIsThreadBesideCall();
+  const isCovered = (useSlice(navigation, isThreadCovered) || isBehindCall) && !isBesideCall;
   return useMemo(
     () => ({
       unreadCount: chat?.unread_count ?? 0,

@@ -3,11 +3,11 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { parseServerDiscovery } from "../../client/core/discovery/serverDiscovery.ts";
 import {
   apiListCalls,
+  apiListConferences,
   apiListFolders,
   apiListSpaceFolders,
   apiListSpaces,
 } from "../../client/core/endpoints/startReads.ts";
-import { apiListConferences } from "../../client/core/endpoints/conferences.ts";
 import * as contacts from "../../client/core/endpoints/contacts.ts";
 import * as conversations from "../../client/core/endpoints/conversations.ts";
 import { apiRegisterDevice, apiUpdateDeviceAppearance } from "../../client/core/endpoints/devices.ts";

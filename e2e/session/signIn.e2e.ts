@@ -79,7 +79,7 @@ describe("where signing up takes an invitation", () => {
     await page.keyboard.press("Enter");
     await signInThroughForm(page, NEW_PHONE);
     await finishSigningUp(page);
-    await page.getByRole("alert").getByText("Не удалось открыть конференцию по ссылке").waitFor();
+    await page.getByRole("form", { name: "Вход в конференцию" }).waitFor();
 
     // The link is spent: neither a sign-out nor a reload brings its page back.
     await signOut(page);

@@ -9,6 +9,7 @@ import { adoptPopup } from "./windows/popups.ts";
 export { app };
 export { clipboard, ClipboardItem } from "./desktop/clipboard.ts";
 export { dialog } from "./desktop/dialog.ts";
+export { globalShortcut } from "./desktop/globalShortcut.ts";
 export { Menu } from "./desktop/Menu.ts";
 export { nativeImage } from "./desktop/nativeImage.ts";
 export { Notification } from "./desktop/Notification.ts";

@@ -28,6 +28,8 @@ export interface MediaControls {
   kick(who: string, reason?: number): Promise<void>;
   unpublish(who: string, source: SourceName): Promise<void>;
   mute(who: string, source: SourceName): Promise<void>;
+  /** A moment of speech is reported, whatever is heard. */
+  speak(who: string): Promise<void>;
   /** Loses this share (0 to 1) of the media packets from and to them. */
   dropPackets(who: string, share: number): Promise<void>;
   setPermissions(who: string, permissions: MediaPermissions): Promise<void>;
@@ -57,6 +59,7 @@ export function createMediaControls(door: Door, forwarder: ForwarderProcess): Me
     kick: (who, reason) => forwarder.run("kick", who, reason),
     unpublish: (who, source) => forwarder.run("unpublish", who, source),
     mute: (who, source) => forwarder.run("mute", who, source),
+    speak: (who) => forwarder.run("speak", who),
     dropPackets: (who, share) => forwarder.run("dropPackets", who, share),
     setPermissions: (who, permissions) => forwarder.run("setPermissions", who, permissions),
     setRecording: (who, isRecording) => forwarder.run("setRecording", who, isRecording),

@@ -1,10 +1,12 @@
 import { EventEmitter } from "node:events";
 import type { JsonRecord } from "../../client/records/json.ts";
 import { createRouter, type Router } from "./http/router.ts";
-import type { Conversation, Organisation, StoredMessage, User } from "./organisation.ts";
+import type { Conversation, Organisation, StoredMessage, StoredSpace, User } from "./organisation.ts";
 import { createRealtimeHub, type RealtimeHub } from "./realtime/hub.ts";
 import type { MediaRooms } from "./resources/calls/MediaRooms.ts";
-import type { StoredCall } from "./resources/calls/storedCall.ts";
+import type { CallDevice, StoredCall } from "./resources/calls/storedCall.ts";
+import type { ConferenceSession, StoredConference } from "./resources/conferences/storedConference.ts";
+import type { StoredRoom } from "./resources/rooms/storedRoom.ts";
 import type { StateStore } from "./stateStore.ts";
 
 /** Read whenever they are needed, so a test may change them while the server runs. */
@@ -28,6 +30,8 @@ export interface MessengerSettings {
   inviteOnly: boolean;
   /** With "required", no code opens an account. */
   ssoPolicy: "optional" | "required";
+  /** Whether computers can be registered as meeting rooms. */
+  meetingRooms: boolean;
 }
 
 interface Happenings {
@@ -36,8 +40,22 @@ interface Happenings {
   /** A chat was started with these users, or they were added to it. */
   joined: [Conversation, User[]];
   sessionEnded: [];
+  /** Its folders, their settings, or who is in it. */
+  spaceChanged: [StoredSpace];
+  /** An operator has finished the chat of a client. */
+  clientServed: [Conversation];
   rung: [StoredCall, callee: User];
   callActivityChanged: [User];
+  /** Into a call or a conference. It is in one at a time. */
+  deviceEnters: [CallDevice];
+  /** Its part in a meeting, what tablets asked of it, or its equipment. */
+  roomChanged: [StoredRoom];
+  conferenceRung: [StoredConference, callee: User];
+  conferenceLeft: [StoredConference, User];
+  guestAdmitted: [StoredConference, User];
+  conferenceStarted: [StoredConference, ConferenceSession];
+  conferenceEnded: [StoredConference, ConferenceSession];
+  recordingStopped: [StoredConference, ConferenceSession];
 }
 
 /** What every resource is given. */
@@ -70,7 +88,8 @@ export function createMessenger(
     organisation,
     realtime: createRealtimeHub(),
     media,
-    happenings: new EventEmitter(),
+    // Each subject that listens is one more, and none ever stops.
+    happenings: new EventEmitter<Happenings>().setMaxListeners(0),
     closing,
   };
 }

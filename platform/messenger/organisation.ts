@@ -2,6 +2,7 @@ import type { ExternalIdentity, PinState } from "../../client/records/conversati
 import type { AttachmentKind, MessageGif, MessagePart, MessagePreview, Sticker } from "../../client/records/message.ts";
 import type { StoredAgent } from "./resources/agents/storedAgent.ts";
 import type { StoredSchedule } from "./resources/scheduled/storedSchedule.ts";
+import type { StoredService } from "./resources/serviceRequests/storedService.ts";
 import type { SpaceLink, StoredSpaceFolder } from "./resources/spaceFolders/storedFolders.ts";
 
 // What the server stores. Times are milliseconds here and become texts only in answers.
@@ -54,6 +55,8 @@ export interface User extends HasPhoto {
   firstName: string;
   lastName: string;
   isVirtual: boolean;
+  /** Writes to the service of a space, or is called on the telephone, without an account: nobody reaches them elsewhere. */
+  isGuest?: boolean;
   /** Names the program that runs an assistant with a job of its own. */
   controllerKey?: string;
   /** Set for the AI agent of a space. */
@@ -94,6 +97,8 @@ export interface StoredSpace extends HasPhoto {
   roles: Map<string, Role>;
   /** For an unpaid bill. */
   suspended?: boolean;
+  /** Whether visitors find its public lines. */
+  publicServiceEnabled?: boolean;
   folders: StoredSpaceFolder[];
   links?: SpaceLink[];
 }
@@ -105,7 +110,7 @@ export interface Folder {
 }
 
 export interface Conversation extends HasPhoto {
-  type: "dm" | "group" | "channel" | "saved";
+  type: "dm" | "group" | "channel" | "saved" | "telephony_dm";
   title: string;
   spaceId?: string;
   /** Everybody in its space belongs to it. */
@@ -118,6 +123,10 @@ export interface Conversation extends HasPhoto {
   discussion?: Discussion;
   /** Those under its own messages. */
   discussions?: Conversation[];
+  /** Set when a client of the space writes here. */
+  service?: StoredService;
+  /** Set when its other side is a telephone. */
+  phoneNumber?: string;
   callsEnabled: boolean;
   memoForSpaceOnly?: boolean;
   createdAt: number;
@@ -253,6 +262,8 @@ export interface StoredMessage {
   transcript?: StoredTranscript;
   replyToId?: string;
   forwardedFrom?: MessagePreview;
+  /** It comes from a chat that was exported there. */
+  importedFrom?: "telegram";
   /** A post that bears the channel's name, not its sender's. */
   signedByChannel?: boolean;
   /** When each user first saw this post. */

@@ -1,9 +1,14 @@
 import type { Messenger } from "./messenger.ts";
 import { agents } from "./resources/agents/agents.ts";
 import { assistants } from "./resources/assistants/assistants.ts";
+import { billing } from "./resources/billing/billing.ts";
 import { bots } from "./resources/bots/bots.ts";
 import { imageEdits } from "./resources/ai/imageEdits.ts";
 import { textCorrection } from "./resources/ai/textCorrection.ts";
+import { playedService } from "./resources/serviceRequests/playedService.ts";
+import { serviceRequests } from "./resources/serviceRequests/serviceRequests.ts";
+import { serviceWatch } from "./resources/serviceRequests/serviceWatch.ts";
+import { visitors } from "./resources/serviceRequests/visitors.ts";
 import { attachments } from "./resources/attachments/attachments.ts";
 import { authenticator } from "./resources/signIn/authenticator.ts";
 import { blocks } from "./resources/people/blocks.ts";
@@ -11,6 +16,15 @@ import { callingColleague } from "./resources/calls/callingColleague.ts";
 import { callReports } from "./resources/calls/callReports.ts";
 import { calls } from "./resources/calls/calls.ts";
 import { callWatch } from "./resources/calls/callWatch.ts";
+import { chatConferences } from "./resources/conferences/chatConferences.ts";
+import { meetingColleagues } from "./resources/conferences/meetingColleagues.ts";
+import { sampleConferences } from "./resources/conferences/sampleConferences.ts";
+import { conferences } from "./resources/conferences/conferences.ts";
+import { conferenceSessions } from "./resources/conferences/conferenceSessions.ts";
+import { conferenceSettings } from "./resources/conferences/conferenceSettings.ts";
+import { conferenceWatch } from "./resources/conferences/conferenceWatch.ts";
+import { whiteboard } from "./resources/whiteboard/whiteboard.ts";
+import { conferencePlanning } from "./resources/conferencePlanning/conferencePlanning.ts";
 import { conferenceLinks } from "./resources/signIn/conferenceLinks.ts";
 import { contacts } from "./resources/people/contacts.ts";
 import { chatPins } from "./resources/chatList/chatPins.ts";
@@ -21,7 +35,6 @@ import { discovery } from "./resources/signIn/discovery.ts";
 import { discussions } from "./resources/discussions/discussions.ts";
 import { movingMessages } from "./resources/discussions/movingMessages.ts";
 import { postViews } from "./resources/discussions/postViews.ts";
-import { emptyLists } from "./resources/emptyLists.ts";
 import { folders } from "./resources/chatList/folders.ts";
 import { forwarding } from "./resources/forwarding/forwarding.ts";
 import { channels } from "./resources/groups/channels.ts";
@@ -29,6 +42,7 @@ import { groupCreation } from "./resources/groups/creation.ts";
 import { groups } from "./resources/groups/groups.ts";
 import { identities } from "./resources/account/identities.ts";
 import { identityProvider } from "./resources/signIn/identityProvider.ts";
+import { imports } from "./resources/imports/imports.ts";
 import { invites } from "./resources/signIn/invites.ts";
 import { messages } from "./resources/messages/messages.ts";
 import { oauthConnections } from "./resources/account/oauthConnections.ts";
@@ -41,7 +55,9 @@ import { photos } from "./resources/account/photos.ts";
 import { pins } from "./resources/chatList/pins.ts";
 import { policies } from "./resources/signIn/policies.ts";
 import { profile } from "./resources/account/profile.ts";
+import { recaps } from "./resources/recaps/recaps.ts";
 import { reactions } from "./resources/messages/reactions.ts";
+import { remoteControl } from "./resources/remoteControl/remoteControl.ts";
 import { readPositions } from "./resources/messages/readPositions.ts";
 import { scheduledMessages } from "./resources/scheduled/scheduledMessages.ts";
 import { stickers } from "./resources/stickers/stickers.ts";
@@ -49,6 +65,10 @@ import { search } from "./resources/chatList/search.ts";
 import { sessionTokens } from "./resources/signIn/sessionTokens.ts";
 import { sharedContent } from "./resources/sharedContent/sharedContent.ts";
 import { chatLinks } from "./resources/spaceFolders/chatLinks.ts";
+import { bridges } from "./resources/clientService/bridges.ts";
+import { embedOrigins } from "./resources/clientService/embedOrigins.ts";
+import { serviceFigures } from "./resources/clientService/serviceFigures.ts";
+import { serviceQueues } from "./resources/clientService/serviceQueues.ts";
 import { spaceFolders } from "./resources/spaceFolders/spaceFolders.ts";
 import { spaceAdministration } from "./resources/spaces/administration.ts";
 import { spaceGroupRoutes } from "./resources/spaces/spaceGroups.ts";
@@ -56,6 +76,15 @@ import { statuses } from "./resources/people/statuses.ts";
 import { eventRuns } from "./resources/eventRuns/eventRuns.ts";
 import { polls } from "./resources/polls/polls.ts";
 import { memo } from "./resources/memo/memo.ts";
+import { phoneChats } from "./resources/telephony/phoneChats.ts";
+import { playedSubscribers } from "./resources/telephony/playedSubscribers.ts";
+import { telephony } from "./resources/telephony/telephony.ts";
+import { conferenceRooms } from "./resources/rooms/conferenceRooms.ts";
+import { roomControllers } from "./resources/rooms/roomControllers.ts";
+import { roomDevices } from "./resources/rooms/roomDevices.ts";
+import { roomWatch } from "./resources/rooms/roomWatch.ts";
+import { sampleRooms } from "./resources/rooms/sampleRooms.ts";
+import { spaceRooms } from "./resources/rooms/spaceRooms.ts";
 import { answers } from "./sample/answers.ts";
 
 /** Each registers its routes and listeners. A new subject is a folder in `resources/` and a line here. */
@@ -92,6 +121,7 @@ export const RESOURCES: ((messenger: Messenger) => void)[] = [
   messages,
   forwarding,
   attachments,
+  recaps,
   sharedContent,
   officePreviews,
   stickers,
@@ -101,9 +131,19 @@ export const RESOURCES: ((messenger: Messenger) => void)[] = [
   search,
   spaceAdministration,
   spaceGroupRoutes,
+  billing,
   spaceFolders,
+  serviceQueues,
+  serviceFigures,
+  bridges,
+  embedOrigins,
   chatLinks,
+  serviceRequests,
+  serviceWatch,
+  visitors,
+  playedService,
   folders,
+  imports,
   memo,
   polls,
   eventRuns,
@@ -111,9 +151,27 @@ export const RESOURCES: ((messenger: Messenger) => void)[] = [
   imageEdits,
   calls,
   callWatch,
+  conferenceWatch,
+  conferencePlanning,
+  sampleConferences,
+  meetingColleagues,
   callReports,
   callingColleague,
-  emptyLists,
+  telephony,
+  phoneChats,
+  playedSubscribers,
+  conferences,
+  conferenceSessions,
+  conferenceSettings,
+  chatConferences,
+  whiteboard,
+  remoteControl,
+  sampleRooms,
+  spaceRooms,
+  conferenceRooms,
+  roomDevices,
+  roomControllers,
+  roomWatch,
   agents,
   assistants,
   bots,

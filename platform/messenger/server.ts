@@ -107,7 +107,18 @@ function settingsOf(options: MessengerServerOptions): MessengerSettings {
     resendWaitSeconds = 30,
     inviteOnly = false,
     ssoPolicy = "optional",
+    meetingRooms = true,
   } = options;
   const calls = { answersCalls, ringSeconds, vanishSeconds, callReliability };
-  return { ...calls, answers, answerPace, accessTokenSeconds, codeSeconds, resendWaitSeconds, inviteOnly, ssoPolicy };
+  return {
+    ...calls,
+    answers,
+    answerPace,
+    accessTokenSeconds,
+    codeSeconds,
+    resendWaitSeconds,
+    inviteOnly,
+    ssoPolicy,
+    meetingRooms,
+  };
 }

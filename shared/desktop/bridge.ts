@@ -1,3 +1,5 @@
+import type { RoomMediaStatus, RoomSnapshot } from "../rooms/roomBridge.ts";
+import type { RemoteControlHostEvent } from "../remoteControl/hostEvents.ts";
 import type { CallActionRequest, CallPresence } from "./callPresence.ts";
 
 /** The class of the composer's editable area. The plain-paste shortcut counts only inside it. */
@@ -112,9 +114,9 @@ export interface DesktopEventPayloads {
   "tray-action": CallActionRequest;
   "notification-action": NotificationAction;
   "call-frame-tick": { timestamp: number };
-  "room-media": unknown;
-  "room-mode": unknown;
-  "remote-control": unknown;
+  "room-media": RoomMediaStatus;
+  "room-mode": RoomSnapshot;
+  "remote-control": RemoteControlHostEvent;
 }
 
 export type DesktopEventName = keyof DesktopEventPayloads;

@@ -3,6 +3,7 @@ export const HOST_PROGRAM_FILES = {
   main: "host/main.js",
   preload: "host/preload.cjs",
   pickerPreload: "host/pickerPreload.cjs",
+  controlBarPreload: "host/controlBarPreload.cjs",
 } as const;
 
 /** Set by a script that runs the unpackaged host: the exit code with which the host asks it for a restart. */

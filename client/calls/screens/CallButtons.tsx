@@ -1,16 +1,27 @@
+import { isServiceQueueChat } from "../../conversations/display/serviceChats.ts";
+import { canCallChat, serviceQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
+import { lazyView } from "../../frame/layout/lazyView.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { PhoneGlyph, VideoCameraGlyph } from "../../look/icons/firstGlyphs.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
-import { useApp } from "../../runtime/context.ts";
+import { useApp, useSlice } from "../../runtime/context.ts";
+import { conferences } from "../state/conferences/conferenceState.ts";
 
-/** In a direct chat's call the camera is turned on from within. */
-export function CallButtons({ chat: { type, calls_enabled } }: { chat: ConversationSummary }) {
+const AttendanceBadge = lazyView(async () => (await import("./AttendanceBadge.tsx")).AttendanceBadge);
+
+/** In a call the camera is turned on from within; a space's group meets in its conference, but not with a client. */
+export function CallButtons({ chat }: { chat: ConversationSummary }) {
   const app = useApp();
-  if (calls_enabled === false || (type !== "dm" && type !== "telephony_dm")) return null;
+  const { type, calls_enabled, space_id } = chat;
+  const canCall = useSlice(serviceQueues, (queues) => canCallChat(queues, chat));
+  if (calls_enabled === false) return null;
+  if (space_id && !isServiceQueueChat(chat) && (type === "group" || type === "channel"))
+    return <ConferenceButton chat={chat} />;
+  if (!canCall) return null;
   return (
     <>
       <IconButton icon={PhoneGlyph} label="Начать аудиозвонок" onClick={() => void app.do.calls.startCall("audio")} />
-      {type !== "dm" && (
+      {type === "telephony_dm" && (
         <IconButton
           icon={VideoCameraGlyph}
           label="Начать видеозвонок"
@@ -18,5 +29,25 @@ export function CallButtons({ chat: { type, calls_enabled } }: { chat: Conversat
         />
       )}
     </>
+  );
+}
+
+function ConferenceButton({ chat }: { chat: ConversationSummary }) {
+  const app = useApp();
+  const running = useSlice(conferences, ({ list }) =>
+    list.find((one) => one.chat_conversation_id === chat.id && one.status === "ongoing"),
+  );
+  const isJoining = useSlice(conferences, (state) => state.joiningConferenceId !== "");
+  if (!running && chat.type === "channel" && !chat.capabilities?.can_manage) return null;
+  return (
+    <IconButton
+      icon={VideoCameraGlyph}
+      className={running && "conferenceJoin"}
+      label={running ? "Присоединиться к конференции" : "Начать конференцию"}
+      busy={isJoining}
+      onClick={() => void app.do.conferences.startChatConference()}
+    >
+      {running && <AttendanceBadge conference={running} />}
+    </IconButton>
   );
 }

@@ -1,8 +1,10 @@
 import { FailureBoundary, PageFailure } from "../../frame/layout/FailureBoundary.tsx";
-import { lazyCode } from "../../frame/layout/lazyView.tsx";
+import { lazyCode, lazyView } from "../../frame/layout/lazyView.tsx";
 import { Button } from "../../look/controls/Button.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
-import { calls } from "../state/callState.ts";
+import { calls, callSigns } from "../state/callState.ts";
+import { conferences } from "../state/conferences/conferenceState.ts";
+import { useShownSessionId } from "../state/shownSession.ts";
 import "./CallLayer.css";
 
 const FULL = "activeRoomSurface activeRoomSurfaceFull";
@@ -11,24 +13,45 @@ const { View: CallPanelHost } = lazyCode(
   async () => (await import("./layer/CallPanelHost.tsx")).CallPanelHost,
   <div className={FULL} aria-busy />,
 );
+const ConferenceInvitationBanner = lazyView(
+  async () => (await import("./layer/ConferenceInvitationBanner.tsx")).ConferenceInvitationBanner,
+);
+const ConferenceLeaveDialog = lazyView(
+  async () => (await import("./layer/ConferenceLeaveDialog.tsx")).ConferenceLeaveDialog,
+);
 
-/** Mounted once, beside the pages, so that a call outlives every change of them. */
+/** Mounted once, beside the pages, so that a call or conference outlives every change of them. */
 export function CallLayer() {
+  const sessionId = useShownSessionId();
+  const isInvited = useSlice(callSigns, (signs) => signs.ringingConference !== null);
+  const isLeaving = useSlice(conferences, (state) => state.conferenceLeaveChoiceId !== "");
+  return (
+    <>
+      {sessionId && <ShownSession key={sessionId} sessionId={sessionId} />}
+      {isInvited && <ConferenceInvitationBanner />}
+      {isLeaving && <ConferenceLeaveDialog />}
+    </>
+  );
+}
+
+function ShownSession({ sessionId }: { sessionId: string }) {
   const app = useApp();
-  const callId = useSlice(calls, (state) => state.activeCallId);
-  if (!callId) return null;
+  const leave = () => {
+    const isCall = app.slice(calls).get().activeCallId === sessionId;
+    void (isCall ? app.do.calls.leaveCall(sessionId) : app.do.conferences.leaveConference(sessionId));
+  };
   const failure = (retry: () => void) => (
     <div className={FULL}>
       <PageFailure onRetry={retry}>
-        <Button variant="quiet" onClick={() => void app.do.calls.leaveCall(callId)}>
+        <Button variant="quiet" onClick={leave}>
           Завершить звонок
         </Button>
       </PageFailure>
     </div>
   );
   return (
-    <FailureBoundary key={callId} failure={failure}>
-      <CallPanelHost callId={callId} />
+    <FailureBoundary failure={failure}>
+      <CallPanelHost sessionId={sessionId} />
     </FailureBoundary>
   );
 }

@@ -1,4 +1,6 @@
 import type { Call, InvitationResolution } from "../../records/call.ts";
+import type { Conference } from "../../records/conference.ts";
+import { defineResource } from "../../runtime/runtime.ts";
 
 /**
  * Snapshots come by several roads, late and out of order. This remembers the newest invitation seen and the newest one
@@ -11,12 +13,14 @@ export class CallInvitationTracker {
   acceptSnapshot(call: Call, userId: string): boolean {
     const own = call.participants.find(({ user_id }) => user_id === userId);
     if (!own) return true;
-    const generation = own.invitation_generation ?? 1;
-    const key = keyOf(userId, call.id, false);
-    if (generation < Math.max(this.#seen.get(key) ?? 0, this.#resolved.get(key) ?? 0)) return false;
-    if (own.state === "ringing" && this.isResolved(userId, call.id, generation)) return false;
-    this.#seen.set(key, generation);
-    return true;
+    return this.#accept(keyOf(userId, call.id, false), own.invitation_generation, own.state === "ringing");
+  }
+
+  acceptConferenceSnapshot(conference: Conference, userId: string): boolean {
+    const { active_session_id: sessionId, current_user_invitation_generation: generation } = conference;
+    if (!sessionId) return true;
+    const rings = conference.current_user_invitation_state === "ringing";
+    return this.#accept(keyOf(userId, sessionId, true), generation, rings);
   }
 
   /** Tells whether the resolution concerns the newest invitation. */
@@ -30,7 +34,16 @@ export class CallInvitationTracker {
   isResolved(userId: string, id: string, generation = 1, conference = false): boolean {
     return generation <= (this.#resolved.get(keyOf(userId, id, conference)) ?? 0);
   }
+
+  #accept(key: string, generation = 1, rings: boolean): boolean {
+    const resolved = this.#resolved.get(key) ?? 0;
+    if (generation < Math.max(this.#seen.get(key) ?? 0, resolved) || (rings && generation <= resolved)) return false;
+    this.#seen.set(key, generation);
+    return true;
+  }
 }
+
+export const callInvitations = defineResource("callInvitations", "account", () => new CallInvitationTracker());
 
 function keyOf(userId: string, id: string, conference: boolean): string {
   return `${userId}:${conference ? "conference" : "call"}:${id}`;

@@ -4,7 +4,7 @@ import type { CallConfig } from "../../records/call.ts";
 import { defineResource, type AppRuntime, type Effect } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
 import { currentLogin } from "../../session/login.ts";
-import { calls } from "./callState.ts";
+import { activeSessionId } from "./callView.ts";
 
 /** Where the media server is. Pending while there is neither a configuration nor an error. */
 export const callConfiguration = defineSlice("callConfiguration", "account", () => ({
@@ -14,7 +14,7 @@ export const callConfiguration = defineSlice("callConfiguration", "account", () 
 
 const reads = defineResource("callConfigurationReads", "account", () => ({
   sequence: 0,
-  /** Set while a call is shown: only then is a failed read worth repeating. */
+  /** Set while a call or conference is shown: only then is a failed read worth repeating. */
   settled: null as ((retry: boolean, elapsedMs: number) => void) | null,
 }));
 
@@ -56,9 +56,9 @@ export function mediaServerAddress(app: AppRuntime): string {
 
 export const keepCallConfigured: Effect = {
   id: "calls.configuration",
-  inputs: (app) => [app.slice(calls).get().activeCallId, currentLogin(app)?.accessToken],
+  inputs: (app) => [activeSessionId(app), currentLogin(app)?.accessToken],
   run(app) {
-    if (!app.slice(calls).get().activeCallId) return;
+    if (!activeSessionId(app)) return;
     const held = app.resource(reads);
     const running = new AbortController();
     let attempt = 0;

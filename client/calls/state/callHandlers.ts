@@ -1,6 +1,7 @@
 import { messageOf } from "../../../shared/untrusted.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { findConversation } from "../../conversations/list/conversationList.ts";
+import { canCallChat, serviceQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
 import { isDesktop } from "../../core/desktop/bridge.ts";
 import {
   apiAnswerCall,
@@ -26,6 +27,7 @@ import { localCallMedia, readCall, upsertCallSnapshot } from "./callIntake.ts";
 import type { LocalCallMedia } from "./callMerge.ts";
 import { callActions, calls, isLiveCall } from "./callState.ts";
 import { activeCallOf, callView, closeCallPanel, setActiveCall } from "./callView.ts";
+import { leaveInterruptedSession } from "./interruption.ts";
 import { returnToCall } from "./minimizing.ts";
 import { refreshCalls } from "./refreshCalls.ts";
 import { callAudioPlayer, silenceOwnInvitation } from "./ringing.ts";
@@ -33,10 +35,12 @@ import { ownInvitationGeneration } from "./ringingRules.ts";
 
 /** Each tells of its own failure on the error line. */
 export interface CallHandlers {
-  /** Calls the other side of the open chat. */
+  /** Calls the other side of the open chat: a person, or those who answer in a queue. */
   startCall(kind: CallKind): Promise<void>;
   /** Opens the direct chat with that person, and calls there. */
   callPerson(userId: string, kind: CallKind): Promise<void>;
+  /** For a call that was placed together with its chat. */
+  enterPlacedCall(reply: CallReply): Promise<void>;
   /** Also joins a call that runs on another device. */
   answerCall(callId: string, videoEnabled: boolean): Promise<Call | undefined>;
   declineCall(callId: string): Promise<void>;
@@ -96,20 +100,9 @@ export function createCallHandlers(app: AppRuntime): CallHandlers {
     if (!action.isCurrent()) return undefined;
     choose(call.id, { videoEnabled, joined: true });
     if (!show(call)) return undefined;
-    leaveInterruptedCall(action);
+    leaveInterruptedSession(app, action);
     refreshCallAfterAnswer(call.id, action);
     return call;
-  }
-
-  /** A device is in one call at a time. The server may have seen to that already, so a refusal is no news for the user. */
-  function leaveInterruptedCall(login: Login) {
-    const { interruptedCallId } = app.slice(callView).get();
-    if (!interruptedCallId) return;
-    closeCallPanel(app, interruptedCallId);
-    app.resource(localCallMedia).delete(interruptedCallId);
-    apiLeaveCall(login.accessToken, interruptedCallId).catch((error: unknown) =>
-      console.warn("[call] the interrupted call was not left", error),
-    );
   }
 
   function refreshCallAfterAnswer(callId: string, action: Login) {
@@ -122,7 +115,7 @@ export function createCallHandlers(app: AppRuntime): CallHandlers {
     async startCall(kind) {
       const login = currentLogin(app);
       const chat = findConversation(app, app.slice(openConversation).get().activeConversationId);
-      if (!login || placingFor?.isCurrent() || (chat?.type !== "dm" && chat?.type !== "telephony_dm")) return;
+      if (!login || placingFor?.isCurrent() || !chat || !canCallChat(app.slice(serviceQueues).get(), chat)) return;
       if (chat.calls_enabled === false) return app.do.status.setErrorText("Звонки в этом чате выключены.");
       if (activeCallOf(app)?.origin_conversation_id === chat.id) return returnToCall(app);
       placingFor = login;
@@ -133,6 +126,11 @@ export function createCallHandlers(app: AppRuntime): CallHandlers {
         if (login.isCurrent()) await enter(reply, kind === "video", beginCallAction(reply.call.id, login));
       });
       if (placingFor === login) placingFor = null;
+    },
+
+    async enterPlacedCall(reply) {
+      const login = currentLogin(app);
+      if (login) await enter(reply, reply.call.kind === "video", beginCallAction(reply.call.id, login));
     },
 
     async callPerson(userId, kind) {

@@ -4,7 +4,7 @@ import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
 import { currentUserId, type Login } from "../../session/login.ts";
 import { getDeviceId } from "../../session/record/deviceId.ts";
 import { invitationOutcomeReceipt } from "./callEngagementRules.ts";
-import { CallInvitationTracker } from "./CallInvitationTracker.ts";
+import { callInvitations } from "./CallInvitationTracker.ts";
 import { applyLocalCallMedia, mergeCall, withInvitationResolved, type LocalCallMedia } from "./callMerge.ts";
 import { callActions, calls, isLiveCall } from "./callState.ts";
 import { callTitle } from "./callTexts.ts";
@@ -12,7 +12,6 @@ import { closeCallPanel } from "./callView.ts";
 import { ownInvitationGeneration } from "./ringingRules.ts";
 
 export const localCallMedia = defineResource("localCallMedia", "account", () => new Map<string, LocalCallMedia>());
-const invitations = defineResource("callInvitations", "account", () => new CallInvitationTracker());
 
 /** The one door for every snapshot of a call, whether an event, a reply or a poll has brought it. */
 export function upsertCallSnapshot(app: AppRuntime, snapshot: Call): void {
@@ -20,14 +19,14 @@ export function upsertCallSnapshot(app: AppRuntime, snapshot: Call): void {
   let stored = app.slice(calls).get().callsById[snapshot.id];
   // A reply that was on its way while the call ended must not bring it back.
   if (stored && isFinishedCall(stored) && isLiveCall(snapshot)) return;
-  if (!app.resource(invitations).acceptSnapshot(snapshot, userId)) return;
+  if (!app.resource(callInvitations).acceptSnapshot(snapshot, userId)) return;
   const outcome = invitationOutcomeReceipt(snapshot, userId);
   // The server may have dropped this device, say while it slept. Its earlier answer is no answer to a new invitation.
   if (stored && !outcome && invitationNumber(snapshot, userId) > invitationNumber(stored, userId)) {
     app.resource(localCallMedia).delete(snapshot.id);
     stored = { ...stored, join_token: "", current_device_state: undefined };
   }
-  const isResolved = outcome && app.resource(invitations).resolve(outcome);
+  const isResolved = outcome && app.resource(callInvitations).resolve(outcome);
 
   const incoming = applyLocalCallMedia(snapshot, app.resource(localCallMedia).get(snapshot.id), userId, getDeviceId());
   const call = mergeCall(stored && isResolved ? withInvitationResolved(stored, outcome) : stored, incoming);
@@ -39,7 +38,7 @@ export function upsertCallSnapshot(app: AppRuntime, snapshot: Call): void {
 }
 
 export function applyInvitationResolution(app: AppRuntime, resolution: InvitationResolution): void {
-  if (resolution.recipient_user_id !== currentUserId(app) || !app.resource(invitations).resolve(resolution)) return;
+  if (resolution.recipient_user_id !== currentUserId(app) || !app.resource(callInvitations).resolve(resolution)) return;
   const stored = app.slice(calls).get().callsById[resolution.call_id ?? ""];
   if (stored) storeCall(app, withInvitationResolved(stored, resolution));
 }

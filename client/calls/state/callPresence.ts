@@ -2,23 +2,30 @@ import type { CallPresence } from "../../../shared/desktop/callPresence.ts";
 import { unreadTotals } from "../../conversations/list/listViews.ts";
 import { isDesktop } from "../../core/desktop/bridge.ts";
 import { apiSubscribeCallMini } from "../../core/endpoints/calls.ts";
+import { apiSubscribeConferenceMini } from "../../core/endpoints/conferences.ts";
 import { mediaUrl } from "../../core/media/mediaUrl.ts";
 import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
 import { currentLogin, currentUserId } from "../../session/login.ts";
 import { currentSessionKey } from "../../session/sessionState.ts";
 import { mediaServerAddress } from "./callConfiguration.ts";
-import { calls, callSigns } from "./callState.ts";
-import { callMemberName, callParticipantCount, callStartedAt, callTitle } from "./callTexts.ts";
-import { activeCallOf, callView } from "./callView.ts";
+import { callSigns } from "./callState.ts";
+import { callMemberName, callParticipantCount, callStartedAt, callTitle, conferenceTitle } from "./callTexts.ts";
+import { activeCallOf, activeSessionOf, callView, type SessionKey } from "./callView.ts";
+import { attendanceOf } from "./conferences/attendance.ts";
+import { attendanceLabel } from "./conferences/attendanceRules.ts";
+import { conferenceToCallRecord } from "./conferences/conferenceCallRecord.ts";
+import { activeConferenceOf } from "./conferences/conferenceState.ts";
 import { comesFromOutside } from "./ringingRules.ts";
 
-/** What the host's tray and the compact window know of the call. A browser has neither. */
+/** What the host's tray and the compact window know of the call or conference. A browser has neither. */
 export const presenceEffect: Effect = {
   id: "calls.presence",
   inputs: (app) =>
-    isDesktop() && activeCallOf(app)
+    isDesktop() && activeSessionOf(app)
       ? [
           activeCallOf(app),
+          activeConferenceOf(app),
+          attendanceOf(app, activeConferenceOf(app)),
           app.slice(callView).get(),
           app.slice(callSigns).get().incomingCall,
           unreadTotals(app).total,
@@ -31,19 +38,19 @@ export const presenceEffect: Effect = {
 /** The compact window joins the media room by itself, only to watch. */
 export const miniSubscriptionEffect: Effect = {
   id: "calls.miniSubscription",
-  inputs: (app) => [joinedCallId(app), currentSessionKey(app)],
+  inputs: (app) => [joinedSession(app)?.sessionId, currentSessionKey(app)],
   run(app) {
-    const sessionId = joinedCallId(app);
+    const session = joinedSession(app);
     const login = currentLogin(app);
-    if (!sessionId || !login || !isDesktop()) return app.slice(callView).set({ miniWindowJoinToken: null });
+    if (!session || !login || !isDesktop()) return app.slice(callView).set({ miniWindowJoinToken: null });
+    const { sessionType, sessionId } = session;
     let abandoned = false;
     const keep = (joinToken?: string) => {
-      if (abandoned || joinedCallId(app) !== sessionId) return;
-      app
-        .slice(callView)
-        .set({ miniWindowJoinToken: joinToken ? { sessionType: "call", sessionId, joinToken } : null });
+      if (abandoned || joinedSession(app)?.sessionId !== sessionId) return;
+      app.slice(callView).set({ miniWindowJoinToken: joinToken ? { ...session, joinToken } : null });
     };
-    apiSubscribeCallMini(login.accessToken, sessionId).then(
+    const subscribe = sessionType === "call" ? apiSubscribeCallMini : apiSubscribeConferenceMini;
+    subscribe(login.accessToken, sessionId).then(
       (reply) => keep(reply.join_token),
       (error: unknown) => {
         console.warn("Unable to prepare desktop mini LiveKit subscription", error);
@@ -54,16 +61,18 @@ export const miniSubscriptionEffect: Effect = {
   },
 };
 
-function joinedCallId(app: AppRuntime): string {
-  return app.slice(callView).get().callControls.joined ? app.slice(calls).get().activeCallId : "";
+function joinedSession(app: AppRuntime): SessionKey | null {
+  return app.slice(callView).get().callControls.joined ? activeSessionOf(app) : null;
 }
 
 function buildCallPresence(app: AppRuntime): CallPresence | null {
-  const call = activeCallOf(app);
+  const conference = activeConferenceOf(app);
+  const call = activeCallOf(app) ?? (conference && conferenceToCallRecord(conference));
   if (!call) return null;
   const userId = currentUserId(app);
   const { callControls, miniWindowJoinToken } = app.slice(callView).get();
-  const title = callTitle(call, userId);
+  const attendance = conference && attendanceOf(app, conference);
+  const title = conference ? conferenceTitle(conference) : callTitle(call, userId);
   const other = call.participants.find(({ user_id }) => user_id !== userId) ?? call.participants[0];
   const rings = call.status === "ringing";
   // Whoever is added to a running call is rung as well.
@@ -71,13 +80,14 @@ function buildCallPresence(app: AppRuntime): CallPresence | null {
   const talk = call.kind === "video" ? "Видеоразговор" : "Аудиозвонок";
   return {
     ...callControls,
-    sessionType: "call",
+    sessionType: conference ? "conference" : "call",
     sessionId: call.id,
     title,
     subtitle: ringsHere ? "Входящий звонок" : rings ? "Идёт вызов" : talk,
     kind: call.kind,
     startedAt: callStartedAt(call),
-    participantCount: callParticipantCount(call),
+    participantCount: attendance ? attendance.count : callParticipantCount(call),
+    attendanceLabel: attendance && attendanceLabel(attendance),
     participantLabel: other ? callMemberName(other) : title,
     avatarUrl: mediaUrl(other?.avatar_url, currentLogin(app)?.accessToken),
     unreadCount: unreadTotals(app).total,

@@ -1,5 +1,6 @@
 import type { CallPresence, CallSessionType } from "../../../shared/desktop/callPresence.ts";
 import type { Call, CallHistoryEntry, CallKind } from "../../records/call.ts";
+import type { Conference } from "../../records/conference.ts";
 import { defineResource } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
 
@@ -17,8 +18,9 @@ export interface MiniWindowJoinToken {
 
 export const calls = defineSlice("calls", "account", () => ({
   callsById: {} as Readonly<Record<string, Call>>,
-  /** The call that the panel shows: always one of `callsById`, or empty. */
+  /** The call that the panel shows: always one of `callsById`, or empty, as it is while the panel shows a conference. */
   activeCallId: "",
+  /** The call or conference in the panel has made room for the pages. */
   callMinimized: false,
   /** Newest first. */
   callHistory: [] as readonly CallHistoryEntry[],
@@ -29,6 +31,7 @@ export type CallsState = ReturnType<typeof calls.initial>;
 /** What follows from the calls for the rest of the window. Kept by effects, so that its readers need none of the rules. */
 export const callSigns = defineSlice("callSigns", "account", () => ({
   incomingCall: null as Call | null,
+  ringingConference: null as Conference | null,
   callPresence: null as CallPresence | null,
   callStateByConversation: {} as Readonly<Record<string, ConversationCallState>>,
 }));
@@ -41,9 +44,4 @@ export const callActions = defineResource("callActions", "account", () => ({
 
 export function isLiveCall({ status }: Pick<Call, "status">): boolean {
   return status === "ringing" || status === "active";
-}
-
-/** The call stands before the main panel. */
-export function isCallShownFull({ activeCallId, callMinimized }: CallsState): boolean {
-  return activeCallId !== "" && !callMinimized;
 }

@@ -1,5 +1,6 @@
-import { countOf } from "../../look/plural.ts";
 import { type Call, type CallMember, isFinishedCall } from "../../records/call.ts";
+import type { Conference } from "../../records/conference.ts";
+import { attendancePhrase, type AttendanceSnapshot } from "./conferences/attendanceRules.ts";
 
 export function callMemberName({ display_name, phone_hint, user_id }: CallMember): string {
   return display_name || phone_hint || user_id;
@@ -19,6 +20,10 @@ export function callTitleWithKind(call: Call, userId: string): string {
   return `${callTitle(call, userId)} · ${call.kind === "video" ? "видео" : "аудио"}`;
 }
 
+export function conferenceTitle({ title }: Pick<Conference, "title">): string {
+  return title?.trim() || "Конференция";
+}
+
 export function callStartedAt(call: Call): string | undefined {
   return call.answered_at || call.created_at;
 }
@@ -29,9 +34,10 @@ export function callParticipantCount({ endpoints = [], participants }: Call): nu
   return devices.length || participants.filter(({ state }) => state === "joined").length || 1;
 }
 
-export function compactCallSubtitle(call: Call, now: number): string {
+/** A conference brings its attendance. */
+export function compactCallSubtitle(call: Call, now: number, attendance?: AttendanceSnapshot): string {
   if (call.status === "ringing") return "Ожидание ответа";
-  const people = countOf(callParticipantCount(call), ["участник", "участника", "участников"]);
+  const people = attendancePhrase(attendance ?? { count: callParticipantCount(call), freshness: "current" });
   return `${people} · ${formatCallElapsed(callStartedAt(call), now)}`;
 }
 

@@ -1,11 +1,23 @@
-import type { MiniParticipantTile, ScreenShareLifecycleState } from "../../../shared/desktop/callPresence.ts";
+import type {
+  CallSessionType,
+  MiniParticipantTile,
+  ScreenShareLifecycleState,
+} from "../../../shared/desktop/callPresence.ts";
 import type { Call } from "../../records/call.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
 import { calls, type CallsState, type MiniWindowJoinToken } from "./callState.ts";
+import { conferences } from "./conferences/conferenceState.ts";
+import { closeSidePanel } from "./conferences/sidePanel.ts";
 
 export type CallPresentation = "full" | "mini" | "hidden";
 export type PictureInPictureState = "closed" | "document" | "video";
+
+/** What the panel can show. This device is in the media room of one at a time. */
+export interface SessionKey {
+  readonly sessionType: CallSessionType;
+  readonly sessionId: string;
+}
 
 /** What the panel reports of this device's media. */
 export interface CallUiState {
@@ -36,7 +48,7 @@ const IDLE_CONTROLS: CallUiState = {
   participantTiles: [],
 };
 
-/** How the active call is shown. It starts afresh with every other call. */
+/** How the active session is shown. It starts afresh with every other one. */
 export const callView = defineSlice("callView", "account", () => ({
   callControls: IDLE_CONTROLS,
   miniWindowJoinToken: null as MiniWindowJoinToken | null,
@@ -44,8 +56,8 @@ export const callView = defineSlice("callView", "account", () => ({
   pictureInPictureState: "closed" as PictureInPictureState,
   /** Hung up here, and the server has not confirmed it yet. */
   leavingCallId: "",
-  /** The conversation that gave up the panel, and with it its media, so that this call could be looked at. */
-  interruptedCallId: "",
+  /** The conversation that gave up the panel, and with it its media, so that this one could be looked at. */
+  interrupted: null as SessionKey | null,
 }));
 
 export function selectActiveCall({ callsById, activeCallId }: CallsState): Call | undefined {
@@ -56,24 +68,42 @@ export function activeCallOf(app: AppRuntime): Call | undefined {
   return selectActiveCall(app.slice(calls).get());
 }
 
-/** An empty id closes the panel. */
-export function setActiveCall(app: AppRuntime, activeCallId: string): void {
-  if (app.slice(calls).get().activeCallId === activeCallId) return;
-  const previous = activeCallOf(app);
-  const waiting =
-    previous?.current_device_state === "joined" ? previous.id : app.slice(callView).get().interruptedCallId;
-  const interruptedCallId = activeCallId && waiting !== activeCallId ? waiting : "";
-  app.slice(calls).set({ activeCallId, callMinimized: false });
-  app.slice(callView).set({ ...callView.initial(), interruptedCallId });
+export function activeSessionOf(app: AppRuntime): SessionKey | null {
+  const { activeCallId } = app.slice(calls).get();
+  const { activeConferenceId } = app.slice(conferences).get();
+  if (activeCallId) return { sessionType: "call", sessionId: activeCallId };
+  return activeConferenceId ? { sessionType: "conference", sessionId: activeConferenceId } : null;
 }
 
-/** Leaves the panel alone when it has gone on to another call. A conversation that this call interrupted goes on. */
-export function closeCallPanel(app: AppRuntime, callId: string): void {
-  const { interruptedCallId } = app.slice(callView).get();
-  if (app.slice(calls).get().activeCallId === callId) setActiveCall(app, interruptedCallId);
-  else if (interruptedCallId === callId) app.slice(callView).set({ interruptedCallId: "" });
+export function activeSessionId(app: AppRuntime): string {
+  return activeSessionOf(app)?.sessionId ?? "";
 }
 
-export function updateCallUiState(app: AppRuntime, callId: string, callControls: CallUiState): void {
-  if (app.slice(calls).get().activeCallId === callId) app.slice(callView).set({ callControls });
+export function setActiveCall(app: AppRuntime, callId: string): void {
+  setActiveSession(app, { sessionType: "call", sessionId: callId });
+}
+
+/** Null closes the panel. */
+export function setActiveSession(app: AppRuntime, next: SessionKey | null): void {
+  const previous = activeSessionOf(app);
+  if (previous?.sessionId === next?.sessionId) return;
+  const isTalking = previous?.sessionType === "conference" || activeCallOf(app)?.current_device_state === "joined";
+  const waiting = isTalking ? previous : app.slice(callView).get().interrupted;
+  const interrupted = next && waiting?.sessionId !== next.sessionId ? waiting : null;
+  const idOf = (type: CallSessionType) => (next?.sessionType === type ? next.sessionId : "");
+  app.slice(conferences).set({ activeConferenceId: idOf("conference"), isWorkspaceExpanded: true });
+  app.slice(calls).set({ activeCallId: idOf("call"), callMinimized: false });
+  app.slice(callView).set({ ...callView.initial(), interrupted });
+  closeSidePanel(app);
+}
+
+/** Leaves the panel alone when it has gone on to another session. A conversation that this one interrupted goes on. */
+export function closeCallPanel(app: AppRuntime, sessionId: string): void {
+  const { interrupted } = app.slice(callView).get();
+  if (activeSessionId(app) === sessionId) setActiveSession(app, interrupted);
+  else if (interrupted?.sessionId === sessionId) app.slice(callView).set({ interrupted: null });
+}
+
+export function updateCallUiState(app: AppRuntime, sessionId: string, callControls: CallUiState): void {
+  if (activeSessionId(app) === sessionId) app.slice(callView).set({ callControls });
 }

@@ -6,6 +6,8 @@ import type { AppRuntime, Feature } from "../../runtime/runtime.ts";
 import { isConnected } from "../../session/login.ts";
 import { isAdmitted } from "../../session/terms/termsState.ts";
 import { calls } from "./callState.ts";
+import { conferences } from "./conferences/conferenceState.ts";
+import { findConferences } from "./conferences/findConferences.ts";
 import { refreshCalls } from "./refreshCalls.ts";
 
 const DISCONNECTED_POLL_MS = 4000;
@@ -14,8 +16,20 @@ export const callsFeature: Feature = {
   handlers: {
     calls: later(async () => (await import("./callHandlers.ts")).createCallHandlers),
     outsideCalls: later(async () => (await import("./outsideRequests.ts")).createOutsideCallHandlers),
+    conferences: later(
+      async () => (await import("./conferences/createConferenceHandlers.ts")).createConferenceHandlers,
+    ),
+    conferenceManagement: later(
+      async () => (await import("./conferences/conferenceManagement.ts")).createConferenceManagementHandlers,
+    ),
   },
-  catchUp: async (app, keys, signal) => keys.has("all") && refreshCalls(app, signal),
+  hears: {
+    conferenceLinkFollowed(app, { conferenceId, linkToken }) {
+      app.do.navigation.selectSidebarFilter("calls");
+      void app.do.conferences.openConference(conferenceId, linkToken);
+    },
+  },
+  catchUp: async (app, keys, signal) => keys.has("all") && refreshBoth(app, signal),
   effects: [
     {
       // Read when the socket has opened: whatever happens after that comes as an event.
@@ -23,7 +37,7 @@ export const callsFeature: Feature = {
       inputs: (app) => [isAdmitted(app), isConnected(app), app.account],
       run(app) {
         if (!isAdmitted(app)) return;
-        if (isConnected(app)) return void refreshCalls(app);
+        if (isConnected(app)) return void refreshBoth(app);
         const poll = startPeriodicTask((signal) => refreshCalls(app, signal), DISCONNECTED_POLL_MS, {
           immediate: false,
         });
@@ -33,18 +47,27 @@ export const callsFeature: Feature = {
     {
       id: "calls.section",
       inputs: (app) => [isInCallsSection(app)],
-      run: (app) => void (isInCallsSection(app) && refreshCalls(app)),
+      run: (app) => void (isInCallsSection(app) && refreshBoth(app)),
     },
   ],
 };
 
 export const liveCallsFeature = onDemand("liveCalls", {
-  wakesOn: ["created", "invite", "invite.resolved", "updated", "ended", "participant.updated"].map(
-    (news) => `call.${news}`,
-  ),
-  when: (app) => Object.keys(app.slice(calls).get().callsById).length > 0,
+  wakesOn: [
+    ...["created", "invite", "invite.resolved", "updated", "ended", "participant.updated"].map(
+      (news) => `call.${news}`,
+    ),
+    // Of a conference that is not known, nothing else matters.
+    ...["created", "invite", "updated", "planned.invited"].map((news) => `conference.${news}`),
+  ],
+  when: (app) =>
+    Object.keys(app.slice(calls).get().callsById).length > 0 || app.slice(conferences).get().list.length > 0,
   load: async () => (await import("./liveCalls.ts")).liveCalls,
 });
+
+function refreshBoth(app: AppRuntime, signal?: AbortSignal) {
+  return Promise.all([refreshCalls(app, signal), findConferences(app)]);
+}
 
 function isInCallsSection(app: AppRuntime): boolean {
   return app.slice(navigation).get().sidebarFilter === "calls";

@@ -10,9 +10,13 @@ import { releaseAllCallRooms, releaseParkedCallRoom } from "../engine/room/callR
 import { callConfiguration, keepCallConfigured } from "./callConfiguration.ts";
 import { applyInvitationResolution, isSameJson, localCallMedia, readCall, upsertCallSnapshot } from "./callIntake.ts";
 import { miniSubscriptionEffect, presenceEffect } from "./callPresence.ts";
-import { calls, callSigns, isCallShownFull, isLiveCall } from "./callState.ts";
-import { callView, setActiveCall } from "./callView.ts";
-import { minimizeCall } from "./minimizing.ts";
+import { calls, callSigns, isLiveCall } from "./callState.ts";
+import { activeSessionId, callView, setActiveCall } from "./callView.ts";
+import { conferenceJoins } from "./conferences/conferenceJoins.ts";
+import { conferences } from "./conferences/conferenceState.ts";
+import { conferenceView } from "./conferences/conferenceView.ts";
+import { liveConferences } from "./conferences/liveConferences.ts";
+import { minimizeCall, showListBesideConference } from "./minimizing.ts";
 import { callAudioPlayer, ringEffect } from "./ringing.ts";
 import { callMarksByConversation, findIncomingCall } from "./ringingRules.ts";
 
@@ -31,10 +35,10 @@ const takeSnapshot: RealtimeEventHandler = (app, event) => upsertCallSnapshot(ap
 const takeNewCall: RealtimeEventHandler = (app, event) => {
   const snapshot = payloadOf<Call>(event, "id");
   upsertCallSnapshot(app, snapshot);
-  const { activeCallId, callsById } = app.slice(calls).get();
-  const call = callsById[snapshot.id];
+  const call = app.slice(calls).get().callsById[snapshot.id];
   // A call that this device has placed is shown by the tab that placed it, and by no other.
-  if (!activeCallId && call && isLiveCall(call) && call.current_device_state !== "joined") setActiveCall(app, call.id);
+  const isNews = call && isLiveCall(call) && call.current_device_state !== "joined";
+  if (isNews && !activeSessionId(app)) setActiveCall(app, call.id);
 };
 
 const takeSignal: RealtimeEventHandler = (app, event) => {
@@ -60,11 +64,11 @@ const endWithSession: Effect = {
 /** The desktop keeps a room for a view that may come back. A call that has ended, or given way to another, will not. */
 const releaseWithPanel: Effect = {
   id: "calls.releaseWithPanel",
-  inputs: (app) => [app.slice(calls).get().activeCallId],
+  inputs: (app) => [activeSessionId(app)],
   run(app) {
-    const { activeCallId } = app.slice(calls).get();
+    const sessionId = activeSessionId(app);
     const userId = currentUserId(app);
-    if (activeCallId) return () => releaseParkedCallRoom(activeCallId, userId, getDeviceId());
+    if (sessionId) return () => releaseParkedCallRoom(sessionId, userId, getDeviceId());
   },
 };
 
@@ -105,16 +109,19 @@ export const liveCalls: Feature = {
     "call.signal": takeSignal,
     "call.invite.resolved": (app, event) =>
       applyInvitationResolution(app, payloadOf<InvitationResolution>(event, "recipient_user_id")),
+    ...liveConferences.events,
   },
   hears: {
-    sidePanelsClosing(app) {
-      if (isCallShownFull(app.slice(calls).get())) minimizeCall(app);
+    sidePanelsClosing(app, { toList }) {
+      if (app.slice(calls).get().callMinimized || (toList && showListBesideConference(app))) return;
+      minimizeCall(app);
     },
   },
   effects: [
     endWithSession,
     releaseWithPanel,
     signsEffect,
+    ...liveConferences.effects,
     ringEffect,
     keepCallConfigured,
     pollActiveCall,
@@ -130,4 +137,7 @@ function dropCalls(app: AppRuntime): void {
   app.slice(calls).set(calls.initial());
   app.slice(callView).set(callView.initial());
   app.slice(callConfiguration).set(callConfiguration.initial());
+  app.resource(conferenceJoins).intents.clear();
+  app.slice(conferences).set(conferences.initial());
+  app.slice(conferenceView).set(conferenceView.initial());
 }

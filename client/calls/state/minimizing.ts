@@ -3,16 +3,28 @@ import { desktopSetMiniWindowVisible } from "../../core/desktop/windows.ts";
 import { layout } from "../../frame/layout/layoutState.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { calls } from "./callState.ts";
-import { activeCallOf, callView, type CallPresentation } from "./callView.ts";
+import { conferences } from "./conferences/conferenceState.ts";
+import { closeSidePanel } from "./conferences/sidePanel.ts";
+import { activeCallOf, activeSessionOf, callView, type CallPresentation } from "./callView.ts";
 
 /** Tells whether it did: a phone has no corner for a call, and one that still rings has to be seen. */
 export function minimizeCall(app: AppRuntime): boolean {
   // Events carry no token, so the record may be without one until the next poll.
-  const isHere = activeCallOf(app)?.join_token || app.slice(callView).get().callControls.joined;
+  const isTalking = activeCallOf(app)?.join_token || app.slice(callView).get().callControls.joined;
+  const isHere = isTalking || activeSessionOf(app)?.sessionType === "conference";
   if (!isHere || app.slice(layout).get().layoutMode === "phone") return false;
   app.slice(calls).set({ callMinimized: true });
+  closeSidePanel(app);
   app.slice(callView).set({ miniFrameHidden: false });
   showDesktopMiniCallWindow({ hideMain: false });
+  return true;
+}
+
+/** Whoever turns to the chat list wants to see it, and stays in the conference. Tells whether there was one. */
+export function showListBesideConference(app: AppRuntime): boolean {
+  const { activeConferenceId } = app.slice(conferences).get();
+  if (!activeConferenceId || app.slice(layout).get().layoutMode === "phone") return false;
+  app.slice(conferences).set({ isWorkspaceExpanded: false });
   return true;
 }
 

@@ -10,6 +10,7 @@ import { currentLogin } from "../../session/login.ts";
 import { isAdmitted } from "../../session/terms/termsState.ts";
 import { calls, isLiveCall } from "./callState.ts";
 import { callView, setActiveCall } from "./callView.ts";
+import { conferences } from "./conferences/conferenceState.ts";
 import { DESKTOP_CALL_ACTION_EVENT, isPanelAction } from "./desktopCallActions.ts";
 import { readDesktopCallAction, readScreenSourceParam } from "./desktopCallActions.ts";
 import { returnToCall } from "./minimizing.ts";
@@ -48,6 +49,18 @@ export function createOutsideCallHandlers(app: AppRuntime): OutsideCallHandlers 
     // Not as a press on the tab would: that minimises the call, and the compact window would flash up.
     app.slice(navigation).set({ sidebarFilter: "calls", sidebarScope: null });
     if (!showHeldCall(callId)) await app.do.calls.openCall(callId);
+  }
+
+  async function followConferenceAction(action: string | undefined, conferenceId: string) {
+    if (action === "hangup") {
+      await app.do.conferences.declineConference(conferenceId);
+      // An organiser is asked something, and the window may be out of sight.
+      if (!app.slice(conferences).get().conferenceLeaveChoiceId) return;
+    }
+    void desktopFocusWindow();
+    if (app.slice(conferences).get().activeConferenceId === conferenceId) return returnToCall(app);
+    app.do.navigation.selectSidebarFilter("calls");
+    await app.do.conferences.openConference(conferenceId);
   }
 
   /** For testers' scripts. Any web page can raise a link, so the application that people install never acts on one. */
@@ -89,9 +102,9 @@ export function createOutsideCallHandlers(app: AppRuntime): OutsideCallHandlers 
     async followCallAction(request) {
       const { action } = request;
       if (isPanelAction(action)) return tellPanel(request);
-      const sessionId = trimmedText(request.sessionId) || trimmedText(request.callId);
-      const callId = request.sessionType === "conference" ? "" : sessionId;
+      const callId = trimmedText(request.sessionId) || trimmedText(request.callId);
       if (!callId) return;
+      if (request.sessionType === "conference") return followConferenceAction(action, callId);
       if (action === "hangup") return app.do.calls.leaveCall(callId);
       if (action === "answer-audio" || action === "answer-video") {
         return void (await app.do.calls.answerCall(callId, action === "answer-video"));

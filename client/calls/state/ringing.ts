@@ -5,14 +5,20 @@ import { ringtoneState } from "../engine/personalMedia/personalMediaState.ts";
 import { isBridgedCallRoom } from "../engine/room/joinRules.ts";
 import { CallAudioPlayer, type RingingCall } from "../engine/sounds/CallAudioPlayer.ts";
 import { isOutgoingRingbackState } from "./callEngagementRules.ts";
-import { calls } from "./callState.ts";
+import { calls, callSigns } from "./callState.ts";
+import { invitationKey } from "./conferences/conferenceView.ts";
+import { isBusyTalking } from "./conferences/ringingConference.ts";
 import { findEngagedCall, findIncomingCall, ownInvitationGeneration } from "./ringingRules.ts";
 
 export const callAudioPlayer = defineResource("callAudioPlayer", "device", () => new CallAudioPlayer());
 
 export const ringEffect: Effect = {
   id: "calls.ring",
-  inputs: (app) => [app.slice(calls).get().callsById, app.slice(ringtoneState).get().url],
+  inputs: (app) => [
+    app.slice(calls).get().callsById,
+    app.slice(callSigns).get().ringingConference,
+    app.slice(ringtoneState).get().url,
+  ],
   run(app) {
     const player = app.resource(callAudioPlayer);
     const sound = wantedSound(app);
@@ -32,7 +38,15 @@ export function silenceOwnInvitation(app: AppRuntime, callId: string): void {
   app.resource(callAudioPlayer).silenceCall(callId, generation ?? 1);
 }
 
+/** Whoever is called hears that before an invitation to a conference. */
 function wantedSound(app: AppRuntime): RingingCall | null {
+  const { ringingConference } = app.slice(callSigns).get();
+  const callSound = wantedCallSound(app);
+  if (callSound || !ringingConference || isBusyTalking(app)) return callSound;
+  return { id: invitationKey(ringingConference), kind: "incoming", url: app.slice(ringtoneState).get().url };
+}
+
+function wantedCallSound(app: AppRuntime): RingingCall | null {
   const userId = currentUserId(app);
   const { callsById } = app.slice(calls).get();
   const call = findEngagedCall(callsById, userId);

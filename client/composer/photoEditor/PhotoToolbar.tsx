@@ -2,9 +2,10 @@ import type { ComponentProps } from "react";
 import type { EditHistoryAction } from "../../core/media/editHistory.ts";
 import type { ImageEditHistory } from "../../core/media/editRecipe.ts";
 import { IconButton } from "../../look/controls/IconButton.tsx";
+import { LetterGlyph, RedoGlyph, UndoGlyph } from "../../look/icons/drawingGlyphs.ts";
 import type { Glyph } from "../../look/icons/glyph.tsx";
 import { DrawGlyph, SparkleGlyph } from "../../look/icons/glyphs.ts";
-import { CropGlyph, LetterGlyph, RedoGlyph, RotateGlyph, UndoGlyph } from "./editorGlyphs.ts";
+import { CropGlyph, RotateGlyph } from "./editorGlyphs.ts";
 import type { PhotoTool } from "./toolRules.ts";
 import "./PhotoToolbar.css";
 

@@ -1,6 +1,7 @@
 import { useMemo, type MouseEvent } from "react";
 import { followMarkdownTarget } from "./followMarkdownTarget.ts";
 import { renderMarkdown } from "./messageMarkdown.ts";
+import { drawTurnAnchor, followTurnLink } from "./turnAnchors.tsx";
 import "./markdown.css";
 import "./DocumentMarkdown.css";
 
@@ -14,8 +15,9 @@ const MIDDLE_BUTTON = 1;
 
 /** A Markdown text that is read as a page of its own. */
 export function DocumentMarkdown({ value, onOpenMessageLink }: DocumentMarkdownProps) {
-  const content = useMemo(() => renderMarkdown({ value, variant: "document" }), [value]);
-  const follow = (event: MouseEvent) => followMarkdownTarget(event.nativeEvent, { onOpenMessageLink });
+  const content = useMemo(() => renderMarkdown({ value, variant: "document", drawBlock: drawTurnAnchor }), [value]);
+  const follow = ({ nativeEvent }: MouseEvent) =>
+    followTurnLink(nativeEvent) || followMarkdownTarget(nativeEvent, { onOpenMessageLink });
   return (
     <div
       className="attachmentViewerDocumentMarkdown messageMarkdown"

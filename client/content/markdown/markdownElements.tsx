@@ -20,6 +20,8 @@ export interface MarkdownRenderContext {
   /** The source message of the quote that begins at a line. */
   readonly citationSources: ReadonlyMap<number, string>;
   readonly mentions: readonly Mention[];
+  /** For blocks that one kind of document draws in its own way. */
+  drawBlock?(node: Nodes): ReactNode;
 }
 
 interface Place extends MarkdownRenderContext {
@@ -41,9 +43,11 @@ const PLAIN_TAGS: Partial<Record<Nodes["type"], ElementType>> = {
 export function markdownElements(root: Root, context: MarkdownRenderContext): ReactNode {
   const place = { ...context, definitions: descendants(root).filter((node) => node.type === "definition") };
   const last = root.children.at(-1);
-  const blocks = root.children.map((node) =>
-    node === last && node.type === "paragraph" ? inlineText(element(Fragment, null, node, place)) : draw(node, place),
-  );
+  const blocks = root.children.map((node) => {
+    const isOpen = node === last && node.type === "paragraph";
+    const drawn = () => (isOpen ? inlineText(element(Fragment, null, node, place)) : draw(node, place));
+    return context.drawBlock?.(node) ?? drawn();
+  });
   return createElement(Fragment, null, ...blocks);
 }
 

@@ -6,7 +6,7 @@ import { defineResource } from "../../runtime/runtime.ts";
 import { extractQuoteBlocks, stripCitations } from "../../core/messageText/citations.ts";
 import { breakableText, textInBlocks, turnsTooOften } from "./breakableText.tsx";
 import { LateText } from "./LateText.tsx";
-import { inlineText, markdownElements, type MarkdownVariant } from "./markdownElements.tsx";
+import { inlineText, markdownElements, type MarkdownRenderContext, type MarkdownVariant } from "./markdownElements.tsx";
 import { prepareMarkdown } from "./prepareMarkdown.ts";
 
 export interface MarkdownSource {
@@ -15,6 +15,7 @@ export interface MarkdownSource {
   /** The source message of each quote, in order; empty where it is unknown. */
   readonly citationSourceIds?: readonly string[];
   readonly variant?: MarkdownVariant;
+  readonly drawBlock?: MarkdownRenderContext["drawBlock"];
 }
 
 /** Bullets that the preparation turns into a list, although the parser sees no signs in them. */
@@ -30,7 +31,7 @@ const CHARACTERS_LAID_OUT_PER_MS = 1000;
 
 /** For a container with the class "messageMarkdown". Text without signs never meets the parser. */
 export function renderMarkdown(source: MarkdownSource): ReactNode {
-  const { value, mentions = [], citationSourceIds = [], variant = "message" } = source;
+  const { value, mentions = [], citationSourceIds = [], variant = "message", drawBlock } = source;
   if (!value.trim()) return null;
   if (variant === "message" && turnsTooOften(value)) return inlineText(textInBlocks(unescapeMarkdown(value)));
   if (isPlain(value, mentions)) return inlineText(breakableText(value));
@@ -39,7 +40,7 @@ export function renderMarkdown(source: MarkdownSource): ReactNode {
   if (!tree) return inlineText(breakableText(unescapeMarkdown(stripCitations(value))));
   const quotes = citationSourceIds.length > 0 ? extractQuoteBlocks(text) : [];
   const citationSources = new Map(quotes.map(({ line }, index) => [line, citationSourceIds[index] ?? ""]));
-  return markdownElements(tree, { citationSources, mentions, variant, hasCompleteFences });
+  return markdownElements(tree, { citationSources, mentions, variant, hasCompleteFences, drawBlock });
 }
 
 /** Keeps what was rendered by message id, so that opening a chat again parses nothing. */

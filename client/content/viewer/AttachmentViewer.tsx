@@ -1,7 +1,9 @@
 import { useEffect, type ComponentType } from "react";
+import { FailureBoundary } from "../../frame/layout/FailureBoundary.tsx";
 import { lazyCode } from "../../frame/layout/lazyView.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { sessionState } from "../../session/sessionState.ts";
+import { findAttachmentViews } from "./attachmentViews.ts";
 import { MediaViewer } from "./gallery/MediaViewer.tsx";
 import { MarkdownViewer } from "./MarkdownViewer.tsx";
 import { NoPreview } from "./NoPreview.tsx";
@@ -29,8 +31,9 @@ export function AttachmentViewer() {
   const assetToken = useSlice(sessionState, ({ session }) => session?.accessToken ?? "");
   const item = viewer?.items[viewer.index];
   if (!viewer || !item) return null;
-  const { kind, items, onGoToMessage, onOpenMessageLink } = viewer;
+  const { kind, items, plain, onGoToMessage, onOpenMessageLink } = viewer;
   const Viewer = VIEWERS[kind];
+  const special = plain ? undefined : findAttachmentViews(app, kind);
 
   function goToMessage(messageId: string) {
     closeViewer();
@@ -43,16 +46,21 @@ export function AttachmentViewer() {
     return followed;
   }
 
+  const key = kind === "media" ? kind : item.attachment.id;
+  const props: ViewerProps = {
+    viewer,
+    item,
+    assetToken,
+    onClose: closeViewer,
+    onShow: (index) => items[index] && openViewer({ ...viewer, index }),
+    onGoToMessage: onGoToMessage && (() => goToMessage(item.messageId)),
+    onOpenMessageLink: openMessageLink,
+  };
+  const ordinary = <Viewer key={key} {...props} />;
+  if (!special) return ordinary;
   return (
-    <Viewer
-      key={kind === "media" ? kind : item.attachment.id}
-      viewer={viewer}
-      item={item}
-      assetToken={assetToken}
-      onClose={closeViewer}
-      onShow={(index) => items[index] && openViewer({ ...viewer, index })}
-      onGoToMessage={onGoToMessage && (() => goToMessage(item.messageId))}
-      onOpenMessageLink={openMessageLink}
-    />
+    <FailureBoundary key={key} failure={() => ordinary}>
+      <special.Viewer {...props}>{ordinary}</special.Viewer>
+    </FailureBoundary>
   );
 }

@@ -16,6 +16,8 @@ export interface AttachmentViewerState {
   /** Several only in a gallery. */
   readonly items: readonly ViewerItem[];
   readonly index: number;
+  /** Shows the file as what it is, whatever a feature above makes of it. */
+  readonly plain?: boolean;
   /** Adds the button that leaves the viewer for the message. */
   onGoToMessage?(messageId: string): void;
   /** Returns whether it has followed a link inside a document; the viewer then closes. */

@@ -21,6 +21,12 @@ const REASONS = new Map([
   ["recording_ineligible", "Запись не соответствует условиям автоматической расшифровки."],
 ]);
 
+const PREPARATION_TEXTS = new Map([
+  ["queued", "Подготовка файла расшифровки в очереди"],
+  ["processing", "Расшифровка улучшается, сводка создаётся"],
+  ["failed", "Не удалось подготовить файл расшифровки"],
+]);
+
 export function transcriptReasonText(record: Transcribed): string {
   const known = REASONS.get(record.transcript_reason_code ?? "");
   if (known) return known;
@@ -32,4 +38,16 @@ export function transcriptReasonText(record: Transcribed): string {
 export function canRetryTranscript({ transcript_status, transcript_retry_eligible }: Transcribed): boolean {
   if (transcript_status === "failed") return transcript_retry_eligible !== false;
   return transcript_status === "skipped" && transcript_retry_eligible === true;
+}
+
+/** What becomes of a conference's recording after the meeting. Empty once the transcript is in the chat. */
+export function recapPreparationText({
+  transcript_message_id,
+  summary_status,
+}: {
+  transcript_message_id?: string;
+  summary_status?: string;
+}): string {
+  if (transcript_message_id) return "";
+  return PREPARATION_TEXTS.get(summary_status ?? "") ?? "";
 }

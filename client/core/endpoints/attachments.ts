@@ -13,6 +13,7 @@ import { mediaTypeOf } from "../requests/appIndexPage.ts";
 import { route } from "./wire.ts";
 
 const MAX_PREVIEW_IMAGE_BYTES = 32 * 1024 * 1024;
+const RECAP_TIMEOUT_MS = 5000;
 
 export function apiGetSecurePreview(token: string, attachmentId: string) {
   return apiRequest<AttachmentPreview>(route`/v1/attachments/${attachmentId}/preview`, { token });
@@ -65,6 +66,11 @@ export async function apiGetSecurePreviewImage(token: string, endpoint: string, 
     throw new Error("Secure preview image exceeds client limits");
   }
   return image;
+}
+
+/** The reply is unchecked. Any Markdown file may be asked about; the server answers 404 unless it is a recap. */
+export function apiGetRecap(token: string, attachmentId: string, signal?: AbortSignal) {
+  return apiRequest(route`/v1/attachments/${attachmentId}/recap`, { token, signal, timeoutMs: RECAP_TIMEOUT_MS });
 }
 
 /** Restarts the AI recap of a meeting's recording. */

@@ -6,7 +6,7 @@ import type {
 import type { FoundUser } from "../../records/search.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
 import type { ConferenceReply } from "./conferences.ts";
-import { route } from "./wire.ts";
+import { query, route } from "./wire.ts";
 
 export interface ConferencePlanChange {
   title?: string;
@@ -75,7 +75,9 @@ export function apiResendConferenceInvitation(
   return apiRequest(path, { method: "POST", token, body: { revision } });
 }
 
-/** The content is the text of an iCalendar file. */
-export function apiGetConferenceCalendar(token: string, conferenceId: string) {
-  return apiRequest<{ content: string }>(route`/v1/conferences/${conferenceId}/calendar.ics?format=json`, { token });
+/** The content is the text of an iCalendar file. A guest brings the token of the link. */
+export function apiGetConferenceCalendar(token: string, conferenceId: string, joinLinkToken?: string) {
+  const path = route`/v1/conferences/${conferenceId}/calendar.ics`;
+  const parameters = query({ format: "json", join_link_token: joinLinkToken });
+  return apiRequest<{ content: string }>(path + parameters, { token });
 }

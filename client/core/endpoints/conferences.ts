@@ -2,7 +2,6 @@ import type { Conference, ConferenceJoinPolicy } from "../../records/conference.
 import type { ConferenceOccurrence, ConferencePlanRequest } from "../../records/conferencePlan.ts";
 import type { ConferenceSessionSummary } from "../../records/conferenceSession.ts";
 import { markTokenReady } from "../calls/startupTrace.ts";
-import { dedupedGet } from "../coalescing/InFlightReads.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
 import { serializeByKey } from "../scheduling/serialQueue.ts";
 import { type ParticipantMediaChange, participantMediaFields } from "./calls.ts";
@@ -50,10 +49,6 @@ export interface ConferenceSettingsChange {
   passwordRequired?: boolean;
   password?: string;
   autoStartRecording?: boolean;
-}
-
-export function apiListConferences(token: string, signal?: AbortSignal) {
-  return dedupedGet<ConferenceList>("/v1/conferences", { token, signal });
 }
 
 export function apiCreateConference(token: string, request: ConferenceCreateRequest) {

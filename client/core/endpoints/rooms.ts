@@ -1,5 +1,6 @@
 import type { JsonRecord } from "../../records/json.ts";
-import type { MeetingRoom, RoomActionRequest, RoomParticipant, SpaceRoom } from "../../records/meetingRoom.ts";
+import type { RoomParticipant } from "../../../shared/rooms/roomRecords.ts";
+import type { MeetingRoom, RoomActionRequest, SpaceRoom } from "../../records/meetingRoom.ts";
 import { apiRequest, type HttpMethod } from "../requests/apiRequest.ts";
 import { route } from "./wire.ts";
 

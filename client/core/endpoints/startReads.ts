@@ -10,11 +10,15 @@ import type { Space } from "../../records/space.ts";
 import { dedupedGet } from "../coalescing/InFlightReads.ts";
 import { laneRequest } from "../coalescing/RefreshLane.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
-import type { ConferenceReply } from "./conferences.ts";
+import type { ConferenceList, ConferenceReply } from "./conferences.ts";
 import { formQuery, NO_CACHE, query, route } from "./wire.ts";
 
 export function apiListCalls(token: string, signal?: AbortSignal) {
   return dedupedGet<{ calls?: CallHistoryEntry[] }>("/v1/calls", { token, signal });
+}
+
+export function apiListConferences(token: string) {
+  return dedupedGet<ConferenceList>("/v1/conferences", { token });
 }
 
 export function apiGetMemo(token: string, conversationId: string) {

@@ -37,7 +37,8 @@ declare module "../../runtime/runtime.ts" {
     navigation: NavigationHandlers;
   }
   interface Announcements {
-    sidePanelsClosing: null;
+    /** `toList`: the user only turns to another part of the chat list. */
+    sidePanelsClosing: { toList: boolean };
   }
 }
 
@@ -53,7 +54,7 @@ export function createNavigationHandlers(app: AppRuntime): NavigationHandlers {
   // Never reset, so the intents of the previous account stay void.
   let currentIntent = 0;
 
-  const closeSidePanels = () => announce(app, "sidePanelsClosing", null);
+  const closeSidePanels = (toList = false) => announce(app, "sidePanelsClosing", { toList });
 
   function showPhonePane(phonePane: PhonePane) {
     if (isPhone()) place.set({ phonePane });
@@ -70,7 +71,7 @@ export function createNavigationHandlers(app: AppRuntime): NavigationHandlers {
       return currentIntent;
     },
     isNavigationIntentCurrent: (intent) => intent === currentIntent,
-    closeSidePanels,
+    closeSidePanels: () => closeSidePanels(),
     openDetailsPanel(detailsPanel) {
       closeSidePanels();
       const { phonePane } = place.get();
@@ -86,12 +87,12 @@ export function createNavigationHandlers(app: AppRuntime): NavigationHandlers {
     },
     showPhonePane,
     selectSidebarFilter(sidebarFilter) {
-      closeSidePanels();
+      closeSidePanels(true);
       app.do.navigation.closeDetailsPanel();
       place.set({ sidebarFilter, sidebarScope: null, sidePage: null });
     },
     selectSidebarScope(sidebarScope) {
-      closeSidePanels();
+      closeSidePanels(true);
       app.do.navigation.closeDetailsPanel();
       place.set({ sidebarFilter: "all", sidebarScope, sidePage: null });
     },

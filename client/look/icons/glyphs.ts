@@ -81,6 +81,9 @@ export const ImageGlyph = glyph({
   line: "M7.2 4h9.6a3.8 3.8 0 0 1 3.8 3.8v8.4a3.8 3.8 0 0 1 -3.8 3.8h-9.6a3.8 3.8 0 0 1 -3.8-3.8v-8.4a3.8 3.8 0 0 1 3.8-3.8zM3.8 16.4l4-3.8a1.8 1.8 0 0 1 2.5 0l6.9 7M14 16l1.6-1.5a1.8 1.8 0 0 1 2.4 0l2.4 2.1",
   solid: "M13.9 8.8a1.5 1.5 0 1 0 3 0a1.5 1.5 0 1 0 -3 0z",
 });
+export const IncomingGlyph = glyph({
+  line: "M3.5 12h11M10.4 7.6l4.4 4.4-4.4 4.4M14 4.2h2.8a3.4 3.4 0 0 1 3.4 3.4v8.8a3.4 3.4 0 0 1-3.4 3.4H14",
+});
 export const GripGlyph = glyph({
   line: "M9 6.5h.01M15 6.5h.01M9 12h.01M15 12h.01M9 17.5h.01M15 17.5h.01",
   lineWidth: 2.8,

@@ -84,7 +84,7 @@ function firstSecondFrom(reading: number, zone: string): number {
 }
 
 /** What the zone's clocks show, read as if it were UTC. */
-function wallClock(instant: number, zone: string): number {
+export function wallClock(instant: number, zone: string): number {
   const { year, month, day, hour, minute, second } = getZonedDateTimeParts(instant, zone);
   return Date.UTC(year, month - 1, day, hour, minute, second);
 }

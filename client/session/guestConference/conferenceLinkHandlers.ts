@@ -2,6 +2,7 @@ import { isDesktop } from "../../core/desktop/bridge.ts";
 import { apiResolveConferenceLink } from "../../core/endpoints/startReads.ts";
 import { conferenceDeepLink } from "../../core/links/appLinks.ts";
 import { readConferenceTokenFromUrl } from "../../core/links/linkReaders.ts";
+import { announce } from "../../runtime/announce.ts";
 import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
 import { isAdmitted } from "../terms/termsState.ts";
 import { conferenceLink } from "./conferenceLink.ts";
@@ -18,6 +19,10 @@ export interface ConferenceLinkHandlers {
 declare module "../../runtime/runtime.ts" {
   interface Handlers {
     conferenceLink: ConferenceLinkHandlers;
+  }
+  interface Announcements {
+    /** By somebody who is signed in, and wants to go on here. */
+    conferenceLinkFollowed: { conferenceId: string; linkToken: string };
   }
 }
 
@@ -75,15 +80,21 @@ export const conferenceLinkEffects: readonly Effect[] = [
     inputs: (app) => [isLinkDue(app)],
     run(app) {
       if (!isLinkDue(app)) return;
+      const linkToken = app.slice(conferenceLink).get().pendingConferenceToken;
       app.do.conferenceLink.forgetConferenceLink();
-      app.do.status.setErrorText("Не удалось открыть конференцию по ссылке: в этой версии Велмо конференций ещё нет.");
+      // Looked up again: signing in may have taken a while.
+      apiResolveConferenceLink(linkToken).then(
+        ({ conference: { id } }) => announce(app, "conferenceLinkFollowed", { conferenceId: id, linkToken }),
+        (error: unknown) => app.do.status.showFailedAction(error, "Не удалось открыть конференцию по ссылке"),
+      );
     },
   },
 ];
 
-/** A link waits for the sign-in, and no longer. */
+/** A link waits for the sign-in, and in a browser for the choice between this page and the app. */
 function isLinkDue(app: AppRuntime): boolean {
-  return app.slice(conferenceLink).get().pendingConferenceToken !== "" && isAdmitted(app);
+  const { pendingConferenceToken, conferenceLinkAutoOpen } = app.slice(conferenceLink).get();
+  return pendingConferenceToken !== "" && conferenceLinkAutoOpen && isAdmitted(app);
 }
 
 function addressWithoutConference(): URL {

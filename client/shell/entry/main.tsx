@@ -18,8 +18,14 @@ const CRASH_REPORTING_WAIT_MS = 1000;
 const MiniCallPage = lazyView(
   async () => (await import("../../calls/screens/desktop/DesktopMiniCallWindow.tsx")).DesktopMiniCallWindow,
 );
+const PublicServicePage = lazyView(
+  async () => (await import("../../business/guestPage/PublicServicePage.tsx")).PublicServicePage,
+);
 const VideoPlayerPage = lazyView(
   async () => (await import("../../calls/screens/videoPlayer/DesktopVideoPlayerWindow.tsx")).DesktopVideoPlayerWindow,
+);
+const RecordingPage = lazyView(
+  async () => (await import("../../conferences/recordingPage/RecordingViewPage.tsx")).RecordingViewPage,
 );
 
 void bootstrapRenderer();
@@ -49,9 +55,11 @@ async function startCrashReporting(): Promise<void> {
 /** Decided once: another page needs another load. */
 function choosePage(): ReactNode {
   const query = new URLSearchParams(location.search);
+  if (location.pathname.startsWith("/public/spaces/")) return <PublicServicePage />;
   // The host's other windows load this page too. They must never become a second messenger with a socket of its own.
   if (query.get("desktopMiniCall") === "1") return <MiniCallPage />;
   if (query.get("desktopVideoPlayer") === "1") return <VideoPlayerPage />;
+  if (location.pathname === "/lk-recording-view") return <RecordingPage />;
   return (
     <FailureBoundary>
       <SessionRecoveryGate>

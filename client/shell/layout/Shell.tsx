@@ -3,7 +3,7 @@ import { classNames } from "../../look/classNames.ts";
 import { useApp, useSlice, useSliceShallow } from "../../runtime/context.ts";
 import { workspaceBackgroundState } from "../../calls/engine/personalMedia/personalMediaState.ts";
 import { CallLayer } from "../../calls/screens/CallLayer.tsx";
-import { calls, isCallShownFull } from "../../calls/state/callState.ts";
+import { useIsCallShownFull, useIsWorkspaceExpanded } from "../../calls/state/shownSession.ts";
 import { MainPanel } from "../mainPanel/MainPanel.tsx";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import { PhoneSectionBar } from "../rail/PhoneSectionBar.tsx";
@@ -25,7 +25,8 @@ export function Shell() {
   // The chat list is asked for before the shell's first paint, not after it.
   useEffect(() => app.hurryEffects(), [app]);
   const mode = useSlice(layout, (state) => state.layoutMode);
-  const isInCall = useSlice(calls, isCallShownFull);
+  const isInCall = useIsCallShownFull();
+  const isExpanded = useIsWorkspaceExpanded();
   // On a phone a call covers everything, and the pane it has covered is there again afterwards.
   const pane = useSlice(navigation, (state) => (isInCall ? "thread" : state.phonePane));
   const isPhone = mode === "phone";
@@ -33,14 +34,21 @@ export function Shell() {
   return (
     <PageShell mobileShellLocked={isPhone}>
       <StatusBanners />
-      <Regions className={classNames("alphaShell", `alphaShell-${mode}`, isPhone && `alphaShell-phone-${pane}`)}>
+      <Regions
+        className={classNames(
+          "alphaShell",
+          `alphaShell-${mode}`,
+          isPhone && `alphaShell-phone-${pane}`,
+          isExpanded && "alphaShellJoinedConferenceWorkspace",
+        )}
+      >
         {!isPhone && <Rail />}
         {showsList && (
           <FailureBoundary>
-            <Sidebar />
+            <Sidebar isCovered={isExpanded} />
           </FailureBoundary>
         )}
-        {mode === "desktop" && <SidebarHandle />}
+        {mode === "desktop" && <SidebarHandle isCovered={isExpanded} />}
         {isPhone && showsList ? <PhoneSectionBar /> : <MainPanel isCovered={isInCall} />}
         <CallLayer />
       </Regions>

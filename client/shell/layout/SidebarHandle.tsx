@@ -5,7 +5,7 @@ import { clampSidebarWidth, layout, SIDEBAR_WIDTH } from "../../frame/layout/lay
 const KEY_STEPS: Record<string, number> = { ArrowLeft: -16, ArrowRight: 16 };
 
 /** Stands right after the sidebar, from whose left edge it measures. */
-export function SidebarHandle() {
+export function SidebarHandle({ isCovered }: { isCovered: boolean }) {
   const app = useApp();
   const width = useSlice(layout, (state) => state.sidebarWidth);
   const resize = (wanted: number) => app.slice(layout).set({ sidebarWidth: clampSidebarWidth(wanted) });
@@ -22,6 +22,7 @@ export function SidebarHandle() {
   return (
     <div
       className="sidebarHandle"
+      inert={isCovered}
       role="separator"
       tabIndex={0}
       aria-label="Изменить ширину списка чатов"

@@ -1,3 +1,4 @@
+import { useIsThreadBesideCall } from "../../calls/state/shownSession.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { FailureBoundary, PageFailure } from "../../frame/layout/FailureBoundary.tsx";
 import { findDetailsPage } from "../../frame/navigation/navigationHandlers.ts";
@@ -10,9 +11,10 @@ import { MainThread } from "../../thread/MainThread.tsx";
 /** Shows exactly one page: a details page while one is open, else the open conversation. */
 export function MainPanel({ isCovered }: { isCovered: boolean }) {
   const panel = useSlice(navigation, (state) => state.detailsPanel);
+  const isThreadElsewhere = useIsThreadBesideCall();
   return (
     <main className={classNames("mainPanel", panel !== null && "mainPanelWithEditor")} inert={isCovered}>
-      {panel ? <DetailsPane panel={panel} /> : <ThreadPane />}
+      {panel ? <DetailsPane panel={panel} /> : !isThreadElsewhere && <ThreadPane />}
     </main>
   );
 }

@@ -1,16 +1,24 @@
 import { callSigns } from "../../calls/state/callState.ts";
-import { callTitleWithKind } from "../../calls/state/callTexts.ts";
+import { callTitleWithKind, conferenceTitle } from "../../calls/state/callTexts.ts";
+import { invitationKey } from "../../calls/state/conferences/conferenceView.ts";
+import { plannedConferenceNotification } from "../../calls/state/conferences/planningTexts.ts";
 import { ownInvitationGeneration } from "../../calls/state/ringingRules.ts";
 import { isDesktop } from "../../core/desktop/bridge.ts";
 import { desktopCloseNotification } from "../../core/desktop/notifications.ts";
 import { callDeepLink } from "../../core/links/appLinks.ts";
+import type { RealtimeEventHandler } from "../../frame/contributions.ts";
 import { layout } from "../../frame/layout/layoutState.ts";
-import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
+import { payloadOf } from "../../frame/realtime/payloads.ts";
+import { defineResource, type AppRuntime, type Effect, type Feature } from "../../runtime/runtime.ts";
 import { currentUserId } from "../../session/login.ts";
+import { RecentIds } from "../realtime/RecentIds.ts";
+import { isFreshEvent } from "./messageNotice.ts";
 import { showSystemNotification } from "./systemNotification.ts";
 
+const notifiedInvitations = defineResource("notifiedInvitations", "account", () => new RecentIds());
+
 /** Stands for as long as the invitation rings; in a browser, only while the page is out of sight. */
-export const incomingCallNotice: Effect = {
+const incomingCallNotice: Effect = {
   id: "incomingCallNotice",
   inputs(app) {
     const call = callToAnnounce(app);
@@ -38,7 +46,69 @@ export const incomingCallNotice: Effect = {
   },
 };
 
+/** Raised once for each invitation, so that what the user has closed does not come back. */
+const conferenceInvitationNotice: Effect = {
+  id: "conferenceInvitationNotice",
+  inputs(app) {
+    const conference = conferenceToAnnounce(app);
+    return [conference && invitationKey(conference)];
+  },
+  run(app) {
+    const conference = conferenceToAnnounce(app);
+    const notified = app.resource(notifiedInvitations);
+    if (!conference || notified.has(invitationKey(conference))) return;
+    notified.remember(invitationKey(conference));
+    const { id, active_session_id } = conference;
+    const tag = `conference-session:${active_session_id}`;
+    const shown = showSystemNotification({
+      title: "Приглашение в конференцию",
+      body: conferenceTitle(conference),
+      tag,
+      // The action alone leads there.
+      url: "",
+      action: { sessionType: "conference", sessionId: id },
+      urgency: "critical",
+      onClick: () => void app.do.conferences.openConference(id),
+    });
+    return () => {
+      shown?.close();
+      void desktopCloseNotification(tag);
+    };
+  },
+};
+
+const tellOfPlan: RealtimeEventHandler = (app, event) => {
+  if (!isFreshEvent(event, Date.now())) return;
+  const plan = payloadOf<Parameters<typeof plannedConferenceNotification>[1]>(event, "conference_id");
+  const news = plannedConferenceNotification(event.type, plan);
+  app.do.status.setNotice(`${news.title}: ${news.body}`);
+  showSystemNotification({
+    ...news,
+    url: "",
+    silent: true,
+    onClick: () => void app.do.conferences.openConference(plan.conference_id),
+  });
+};
+
+export const callAlerts: Feature = {
+  events: {
+    "conference.planned.invited": tellOfPlan,
+    "conference.planned.updated": tellOfPlan,
+    "conference.planned.cancelled": tellOfPlan,
+  },
+  effects: [incomingCallNotice, conferenceInvitationNotice],
+};
+
+function conferenceToAnnounce(app: AppRuntime) {
+  const { ringingConference: conference } = app.slice(callSigns).get();
+  return conference && isNoticeWanted(app) ? conference : undefined;
+}
+
 function callToAnnounce(app: AppRuntime) {
   const { incomingCall } = app.slice(callSigns).get();
-  return incomingCall && (isDesktop() || app.slice(layout).get().isBackground) ? incomingCall : undefined;
+  return incomingCall && isNoticeWanted(app) ? incomingCall : undefined;
+}
+
+function isNoticeWanted(app: AppRuntime): boolean {
+  return isDesktop() || app.slice(layout).get().isBackground;
 }

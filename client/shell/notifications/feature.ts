@@ -1,4 +1,3 @@
-import { callSigns } from "../../calls/state/callState.ts";
 import { authorName } from "../../conversations/display/conversationTexts.ts";
 import { viewerOf } from "../../conversations/display/viewer.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
@@ -16,7 +15,7 @@ import { RecentIds } from "../realtime/RecentIds.ts";
 import { isFreshEvent, mentionsUser, notificationBody, notificationTitle } from "./messageNotice.ts";
 import { NotificationTone } from "./notificationTone.ts";
 import { askForNotificationPermission, showSystemNotification } from "./systemNotification.ts";
-import { trayState, unreadSigns } from "./unreadSigns.ts";
+import { isRinging, trayState, unreadSigns } from "./unreadSigns.ts";
 
 const notifiedMessageIds = defineResource("notifiedMessageIds", "account", () => new RecentIds());
 const tone = defineResource("notificationTone", "device", () => new NotificationTone());
@@ -39,8 +38,9 @@ export const notificationsFeature: Feature = {
 };
 
 export const callAlertsFeature = onDemand("callAlerts", {
-  when: (app) => app.slice(callSigns).get().incomingCall !== null,
-  load: async () => ({ effects: [(await import("./callAlerts.ts")).incomingCallNotice] }),
+  wakesOn: ["invited", "updated", "cancelled"].map((news) => `conference.planned.${news}`),
+  when: (app) => isRinging(app),
+  load: async () => (await import("./callAlerts.ts")).callAlerts,
 });
 
 function notify(app: AppRuntime, message: Message, discussion: ConversationDiscussion | undefined): void {

@@ -11,7 +11,7 @@ export interface SystemNotificationRequest {
   url: string;
   action: NotificationAction;
   urgency?: "normal" | "critical";
-  /** A browser's notifications always are. */
+  /** A browser's notifications are, unless they are critical. */
   silent?: boolean;
   /** A click on a browser's notification. */
   onClick(): void;
@@ -42,10 +42,17 @@ async function showThroughHost({
   if (!reply.delivered && !reply.deduplicated) onUndelivered?.();
 }
 
-function showInBrowser({ title, body, tag, onClick }: SystemNotificationRequest): Notification | undefined {
+function showInBrowser({
+  title,
+  body,
+  tag,
+  urgency,
+  silent,
+  onClick,
+}: SystemNotificationRequest): Notification | undefined {
   if (globalThis.Notification?.permission !== "granted") return;
   try {
-    const notification = new Notification(title, { body, tag, silent: true });
+    const notification = new Notification(title, { body, tag, silent: silent || urgency !== "critical" });
     notification.onclick = () => {
       window.focus();
       onClick();

@@ -46,8 +46,9 @@ export const trayState: Effect = {
   },
 };
 
-function isRinging(app: AppRuntime): boolean {
-  return app.slice(callSigns).get().incomingCall !== null;
+export function isRinging(app: AppRuntime): boolean {
+  const { incomingCall, ringingConference } = app.slice(callSigns).get();
+  return (incomingCall ?? ringingConference) !== null;
 }
 
 function shownTotal(app: AppRuntime): number {

@@ -1,3 +1,4 @@
+import { ForumImportItem } from "../../business/imports/ForumImportItem.tsx";
 import { handleSetFolderHiddenFromAllChats } from "../../conversations/spaceFolders/spaceFolderHandlers.ts";
 import { spaceFolderDialogs, type SpaceChatFolder } from "../../conversations/spaceFolders/spaceFolders.ts";
 import { EyeGlyph, EyeOffGlyph, SettingsGlyph } from "../../look/icons/glyphs.ts";
@@ -10,6 +11,7 @@ export function SpaceFolderMenu({ folder, ...menu }: { folder: SpaceChatFolder; 
   const { id: folderId, spaceId, hiddenFromAllChats: hidden } = folder;
   return (
     <Menu label="Действия папки пространства" {...menu}>
+      <ForumImportItem folder={folder} />
       <MenuItem
         icon={SettingsGlyph}
         onSelect={() => app.slice(spaceFolderDialogs).set({ folderSettingsTarget: { spaceId, folderId } })}

@@ -1,4 +1,5 @@
 import { calls, isLiveCall } from "../../calls/state/callState.ts";
+import { useShownSessionId } from "../../calls/state/shownSession.ts";
 import { SidebarChatList } from "../../chats/list/SidebarChatList.tsx";
 import { useSlice } from "../../runtime/context.ts";
 import { UpdateButton } from "../desktop/UpdateButton.tsx";
@@ -21,18 +22,19 @@ const SidebarCalls = lazyView(
   null,
   lineFailure,
 );
-const CallsSection = lazyView(async () => (await import("../../calls/screens/sidebar/CallsSection.tsx")).CallsSection);
+const CallsList = lazyView(async () => (await import("../../conferences/list/CallsList.tsx")).CallsList);
 
-export function Sidebar() {
+export function Sidebar({ isCovered }: { isCovered: boolean }) {
   const inCalls = useSlice(navigation, (place) => place.sidebarFilter === "calls");
-  const hasCall = useSlice(calls, (state) => Object.values(state.callsById).some(isLiveCall));
+  const isCalled = useSlice(calls, (state) => Object.values(state.callsById).some(isLiveCall));
+  const hasCall = useShownSessionId() !== "" || isCalled;
   const isPhone = useSlice(layout, (state) => state.layoutMode === "phone");
   return (
-    <aside className="sidebar" aria-label="Чаты">
+    <aside className="sidebar" aria-label="Чаты" inert={isCovered}>
       <SidebarHeader />
       {isPhone && !inCalls && <PhoneChatFilters />}
       <SidebarSearch underField={hasCall && <SidebarCalls />}>
-        {inCalls ? <CallsSection /> : <SidebarChatList />}
+        {inCalls ? <CallsList /> : <SidebarChatList />}
       </SidebarSearch>
       {!inCalls && <UpdateButton />}
     </aside>

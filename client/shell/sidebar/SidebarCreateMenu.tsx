@@ -4,6 +4,7 @@ import { ChannelGlyph, ComposeGlyph, FolderGlyph, PeopleGlyph, SparkleGlyph } fr
 import { Menu, MenuItem } from "../../look/overlays/Menu.tsx";
 import type { Space } from "../../records/space.ts";
 import { useApp } from "../../runtime/context.ts";
+import { ForumImportItem } from "../../business/imports/ForumImportItem.tsx";
 
 interface SidebarCreateMenuProps {
   /** The one that the list is narrowed to. Channels exist only inside a space. */
@@ -66,6 +67,7 @@ export function SidebarCreateMenu({ space, folder, ...menu }: SidebarCreateMenuP
           Добавить AI-агента
         </MenuItem>
       )}
+      {folder && <ForumImportItem folder={folder} />}
     </Menu>
   );
 }

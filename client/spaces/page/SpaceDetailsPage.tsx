@@ -40,18 +40,18 @@ export function SpaceDetailsPage({ panel }: { panel: DetailsPanel<"space-details
   return (
     <AdminPage label="Настройки пространства" onEscape={navigation.closeDetailsPanel}>
       <SpaceHead facts={facts}>
-        {tabs
-          .filter(({ menuIcon }) => menuIcon)
-          .map(({ id, label, menuIcon }) => (
-            <MenuItem key={id} icon={menuIcon} onSelect={() => setChoice({ tab: id, panel })}>
-              {label}
-            </MenuItem>
-          ))}
         {parts?.commands
           .filter((command) => command.isOffered(facts))
           .map((command) => (
             <MenuItem key={command.label(facts)} icon={command.icon} onSelect={() => void command.run(app, facts)}>
               {command.label(facts)}
+            </MenuItem>
+          ))}
+        {tabs
+          .filter(({ menuIcon }) => menuIcon)
+          .map(({ id, label, menuIcon }) => (
+            <MenuItem key={id} icon={menuIcon} onSelect={() => setChoice({ tab: id, panel })}>
+              {label}
             </MenuItem>
           ))}
       </SpaceHead>

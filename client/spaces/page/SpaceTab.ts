@@ -22,7 +22,7 @@ export interface SpaceTab {
 /** What a feature above adds to the page of a space. */
 export interface SpaceParts {
   readonly tabs?: readonly SpaceTab[];
-  /** Items of the page's menu, which stand before those that leave or delete the space. */
+  /** The first items of the page's menu. */
   readonly commands?: readonly Command<SpaceFacts>[];
 }
 

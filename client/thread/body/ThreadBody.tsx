@@ -1,5 +1,6 @@
 import { memo, useDeferredValue, useImperativeHandle, useLayoutEffect, useMemo, useState, type Ref } from "react";
 import { useStore } from "zustand";
+import { conferences } from "../../calls/state/conferences/conferenceState.ts";
 import { commentsEnabled as allowsComments } from "../../chats/comments/commentRules.ts";
 import { VIRTUALIZED_HISTORY_ENABLED } from "../../core/config/buildSettings.ts";
 import { lazyView } from "../../frame/layout/lazyView.tsx";
@@ -10,6 +11,7 @@ import { contactBook } from "../../session/contacts/contactBook.ts";
 import { messageMarkdownCache } from "../../content/markdown/messageMarkdown.ts";
 import { lazyMenu } from "../../frame/layout/lazyMenu.tsx";
 import { DiscussionPostCard, PostViewTracker } from "../discussion/discussionParts.tsx";
+import type { Conference } from "../../records/conference.ts";
 import type { MessageMenuState } from "../menu/messageMenuState.ts";
 import { useUnread } from "../reading/useUnread.ts";
 import { useUnreadDivider } from "../reading/useUnreadDivider.ts";
@@ -72,9 +74,19 @@ export const ThreadBody = memo(function ThreadBody({ ref }: { ref: Ref<ThreadBod
   const canManage = activeConversation?.capabilities?.can_manage;
   const mayHideAuthors = conversationType === "channel" || activeConversation?.service_state;
   const contacts = useSlice(contactBook, (book) => (mayHideAuthors ? undefined : book.contactsByUserId));
+  const recordingMessageId = useSlice(conferences, ({ list }) => untranscribedMessageId(list, activeConversation?.id));
   const setting = useMemo(
-    () => ({ conversationType, currentUserId, assetToken: rowToken, selecting, commentsEnabled, canManage, contacts }),
-    [conversationType, currentUserId, rowToken, selecting, commentsEnabled, canManage, contacts],
+    () => ({
+      conversationType,
+      currentUserId,
+      assetToken: rowToken,
+      selecting,
+      commentsEnabled,
+      canManage,
+      contacts,
+      recordingMessageId,
+    }),
+    [conversationType, currentUserId, rowToken, selecting, commentsEnabled, canManage, contacts, recordingMessageId],
   );
   const chapters = useMemo(
     () => timeline.chaptersOf(messages, tail.start, { currentUserId, dividerId: divider.id, formatMessageSender }),
@@ -155,3 +167,8 @@ export const ThreadBody = memo(function ThreadBody({ ref }: { ref: Ref<ThreadBod
     </div>
   );
 });
+
+function untranscribedMessageId(list: readonly Conference[], chatId: string | undefined): string | undefined {
+  const { recording } = list.find((one) => one.chat_conversation_id === chatId && one.recording) ?? {};
+  return recording?.transcript_message_id ? undefined : recording?.chat_message_id;
+}

@@ -9,6 +9,7 @@ import { IconButton } from "../../look/controls/IconButton.tsx";
 import { ArrowLeftGlyph, ReplyGlyph } from "../../look/icons/firstGlyphs.ts";
 import { TypingDots } from "../../look/status/TypingDots.tsx";
 import { ThreadHeadingContext, ThreadSubjectContext, useThreadInput, type ThreadHeading } from "../threadInputs.ts";
+import { ThreadParts } from "../threadParts.tsx";
 import { HeaderModeButton } from "./HeaderModeButton.tsx";
 import "./ThreadHeader.css";
 
@@ -44,7 +45,10 @@ export const ThreadHeader = memo(function ThreadHeader() {
       <div className="threadIdentity">
         <AvatarWithPresenceDot title={title} kind={activeConversation?.type} src={avatarSrc} status={status} />
         <div className="threadTitles">
-          <h2>{title}</h2>
+          <div className="threadTitle">
+            <h2>{title}</h2>
+            <ThreadParts place="header" />
+          </div>
           <p
             className="threadSubtitle"
             aria-live={activeConversation?.type === "dm" ? "polite" : "off"}

@@ -26,6 +26,8 @@ interface RowProps {
   setting: RowSetting;
 }
 
+/** Written under the recap of a meeting, for clients that show only its file. */
+const TRANSCRIPT_CAPTION = "Транскрибация конференции";
 const DELIVERY_GLYPHS = { pending: ClockGlyph, sent: CheckGlyph, read: CheckDoubleGlyph };
 
 /**
@@ -96,7 +98,9 @@ export const MessageRow = memo(function MessageRow({ shown, setting }: RowProps)
 export function MessageBubble({ shown: { row, text, replyPreview }, setting }: RowProps) {
   const { message, isOwn, senderLabel } = row;
   const { conversationType, currentUserId } = setting;
-  const showsSender = row.showSender && conversationType !== "dm";
+  // The past of another chat may bring people along into one of two.
+  const showsSender =
+    row.showSender && (conversationType !== "dm" || (!isOwn && Boolean(message.imported_from_provider)));
   const contents = contentsOf(message, setting, Boolean(text));
   const at = (place: ContentPlace) => contents.filter((content) => content.place === place);
   const [above, body, below] = [at("aboveText"), at("body").slice(0, 1), at("belowText")];
@@ -166,7 +170,13 @@ export function MessageBubble({ shown: { row, text, replyPreview }, setting }: R
       {draw(above)}
       {draw(body)}
       {showsText && (
-        <div className="bubbleText messageMarkdown" data-selection-text>
+        <div
+          className={classNames(
+            "bubbleText messageMarkdown",
+            message.body === TRANSCRIPT_CAPTION && "transcriptCaption",
+          )}
+          data-selection-text
+        >
           {text}
           {footPlace === "text" && foot}
         </div>

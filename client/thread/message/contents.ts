@@ -3,6 +3,7 @@ import { postComments, postViews } from "../discussion/discussionParts.tsx";
 import { assistantWork, botButtons, botText } from "./contents/assistantContents.tsx";
 import {
   album,
+  conferenceTranscript,
   fileCards,
   fileCardsUnderAlbum,
   gif,
@@ -27,6 +28,7 @@ const MESSAGE_CONTENTS: readonly MessageContent[] = [
   voice,
   botText,
   fileCards,
+  conferenceTranscript,
   uploadProgress,
   botButtons,
   postViews,

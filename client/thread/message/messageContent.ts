@@ -12,6 +12,8 @@ export interface RowSetting {
   readonly selecting: boolean;
   readonly commentsEnabled?: boolean;
   readonly canManage?: boolean;
+  /** Holds the recording of a meeting whose transcript is still to come. */
+  readonly recordingMessageId?: string;
   /** For the names of quoted authors and of those who reacted. Absent where the chat may hide who wrote. */
   readonly contacts?: ContactsByUserId;
 }

@@ -2,21 +2,20 @@ import type { MessageBoxOptions, SaveDialogOptions } from "electron";
 import { existsSync } from "node:fs";
 import { format, parse } from "node:path";
 import { underTest } from "../mode.ts";
+import { askInWindow } from "./messageWindow.ts";
 import { records } from "./records.ts";
 
 /** Where a test wants the next files saved. Without an answer its dialogs are cancelled. */
 export const saveAnswers: string[] = [];
 
-/** Messages go to the terminal, and a file is saved where the dialog would have proposed. */
+/** Errors go to the terminal, a question gets a window, and a file is saved where the dialog would have proposed. */
 export const dialog = {
   showErrorBox(title: string, content: string): void {
     tell("error", `${title}\n${content}`);
   },
 
   async showMessageBox(...windowAndOptions: unknown[]) {
-    const { message, cancelId = 0 } = windowAndOptions.at(-1) as MessageBoxOptions;
-    tell("message", message);
-    return { response: cancelId, checkboxChecked: false };
+    return { response: await askInWindow(windowAndOptions.at(-1) as MessageBoxOptions), checkboxChecked: false };
   },
 
   async showSaveDialog(...windowAndOptions: unknown[]) {
@@ -27,7 +26,7 @@ export const dialog = {
   },
 };
 
-function tell(kind: "error" | "message" | "save", text: string): void {
+function tell(kind: "error" | "save", text: string): void {
   if (underTest) records.dialogs.push({ kind, text });
   else console.error(text);
 }

@@ -5,7 +5,7 @@ export const records = {
   badgeCount: 0,
   openAtLogin: false,
   openedLinks: [] as string[],
-  dialogs: [] as { kind: "error" | "message" | "save"; text: string }[],
+  dialogs: [] as { kind: "error" | "save"; text: string }[],
   /** Errors that nothing caught, in the host or in a page. */
   uncaught: [] as string[],
 };

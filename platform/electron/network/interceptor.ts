@@ -46,7 +46,10 @@ function describe(browser: DevTools, paused: Paused): Exchange {
   const { frameId, resourceType, request } = paused;
   const page = findPage((candidate) => candidate.hasFrame(frameId));
   const frameType = frameId === page?.targetId ? "mainFrame" : "subFrame";
-  const initiator = request.headers.Origin ?? request.headers.Referer ?? page?.getURL() ?? "";
+  const { Origin: origin, Referer: referer } = request.headers;
+  // A form that a secure page posts to this computer hides where it comes from.
+  const isHidden = frameType === "subFrame" && resourceType === "Document" && origin === "null";
+  const initiator = (isHidden ? undefined : origin) ?? referer ?? page?.getURL() ?? "";
   const details = {
     url: toHostUrl(request.url),
     method: request.method,

@@ -30,4 +30,15 @@ export function guardPage(link: WorldLink): void {
   if (!isSecureContext) return;
   guard(MediaDevices.prototype, "getUserMedia", "media");
   guard(MediaDevices.prototype, "getDisplayMedia", "display-capture");
+
+  // A page that may not capture learns only that there are devices.
+  const enumerateDevices = MediaDevices.prototype.enumerateDevices;
+  MediaDevices.prototype.enumerateDevices = async function (this: MediaDevices) {
+    const devices = await enumerateDevices.call(this);
+    if (await link.call("mayCapture")) return devices;
+    return devices.map(({ kind }) => {
+      const device = { kind, deviceId: "", groupId: "", label: "" };
+      return { ...device, toJSON: () => device };
+    });
+  };
 }

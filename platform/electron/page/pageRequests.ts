@@ -15,6 +15,7 @@ export function createPageRequests(page: WebContents): PageRequests {
 
     mayNavigate: (url: string) => page.mayNavigate(toHostUrl(url)),
     mayOpen: (url: string, frameName: string) => page.mayOpenPopup({ url: toHostUrl(url), frameName }),
+    mayCapture: () => page.session.checkPermission(page, "media", page.getURL()),
     permit: (permission: string, mediaTypes: string[]) => permit(page, permission, mediaTypes),
 
     windowChanged: (focused: boolean) => page.emit("window-changed", focused),

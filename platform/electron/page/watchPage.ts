@@ -8,6 +8,7 @@ export function watchPage(host: HostLine, link: WorldLink): void {
   addEventListener("fullscreenchange", () => host.tell("fullscreenChanged", document.fullscreenElement !== null), true);
 
   link.offer("permit", (permission: string, mediaTypes?: string[]) => host.ask("permit", permission, mediaTypes));
+  link.offer("mayCapture", () => host.ask("mayCapture"));
   link.offer("mayOpen", (url: string, frameName: string) => {
     try {
       return host.askNow("mayOpen", url, frameName);

@@ -7,6 +7,7 @@ import { messageOf } from "../../../shared/untrusted.ts";
 import { chromium } from "../chromium/chromium.ts";
 import { clipboard, ClipboardItem } from "../desktop/clipboard.ts";
 import { saveAnswers } from "../desktop/dialog.ts";
+import { shortcuts } from "../desktop/globalShortcut.ts";
 import { Menu } from "../desktop/Menu.ts";
 import { Notification } from "../desktop/Notification.ts";
 import { records } from "../desktop/records.ts";
@@ -73,6 +74,7 @@ const controls = {
   },
   writeClipboard: (type: string, content: string) => clipboard.write([new ClipboardItem({ [type]: content })]),
   answerSaveDialog: (filePath: string) => void saveAnswers.push(filePath),
+  pressShortcut: (accelerator: string) => shortcuts.get(accelerator)?.(),
   firePowerEvent: (name: "suspend" | "resume" | "lock-screen") => void powerMonitor.emit(name),
   reportUpdate: (report: UpdateReport) => updates.onReport(report),
 

@@ -33,6 +33,8 @@ export class WebContents extends EventEmitter {
   #targetId = "";
   #is = { loading: false, crashed: false, destroyed: false };
   #load: PromiseWithResolvers<void> | null = null;
+  /** One that the host has asked for and that has not come yet. */
+  #crash: Promise<void> | null = null;
   #expectsNavigation = false;
   #popupHandler: PopupHandler = () => ({ action: "allow" });
   #lastPopup: { request: PopupRequest; allowed?: AllowedPopup } | null = null;
@@ -57,6 +59,7 @@ export class WebContents extends EventEmitter {
     const load = (this.#load = Promise.withResolvers());
     this.#is.loading = true;
     this.#command(async ({ page }) => {
+      await this.#crash;
       const address = toChromiumUrl(url, this.session.partition);
       await this.session.prepareStorage(page, address);
       this.expectNavigation();
@@ -83,7 +86,10 @@ export class WebContents extends EventEmitter {
     );
   }
 
+  /** What the host loads next comes into a new process, even if it does not wait for the end of this one. */
   forcefullyCrashRenderer(): void {
+    this.#failLoad("ERR_FAILED");
+    this.#crash = new Promise((resolve) => this.once("render-process-gone", () => resolve()));
     this.#command(({ page }) => page.send("Page.crash"));
   }
 
@@ -114,7 +120,9 @@ export class WebContents extends EventEmitter {
     if (isRedirect) return mayProceed(this, "will-redirect", { url });
     const isExpected = this.#expectsNavigation;
     this.#expectsNavigation = false;
-    return isExpected || mayProceed(this, "will-navigate", { url });
+    if (!isExpected && !mayProceed(this, "will-navigate", { url })) return false;
+    this.emit("did-start-navigation", { url, isMainFrame: true, isSameDocument: false });
+    return true;
   }
 
   mayOpenPopup(request: PopupRequest): boolean {
@@ -223,7 +231,8 @@ export class WebContents extends EventEmitter {
     if (this.#is.destroyed) return;
     this.#is.crashed = true;
     this.#is.loading = false;
-    this.#failLoad("ERR_FAILED");
+    if (!this.#crash) this.#failLoad("ERR_FAILED");
+    this.#crash = null;
     const details = { reason: "crashed", exitCode: 1 };
     this.emit("render-process-gone", {}, details);
     app.emit("render-process-gone", {}, this, details);

@@ -8,6 +8,8 @@ import { Track } from "./Track.ts";
 export interface PlayedPart {
   identity: string;
   name: string;
+  /** The clip that is its camera. */
+  portrait: string;
   microphone: boolean;
   camera: boolean;
   screen: boolean;
@@ -30,9 +32,9 @@ export class PlayedMember extends Member {
     this.publish(this.#voice);
   }
 
-  perform({ microphone, camera, screen }: PlayedPart): void {
+  perform({ portrait, microphone, camera, screen }: PlayedPart): void {
     this.#voice.info.muted = !microphone;
-    this.#show(TrackSource.CAMERA, "portrait.ivf", camera);
+    this.#show(TrackSource.CAMERA, portrait, camera);
     this.#show(TrackSource.SCREEN_SHARE, "slide.ivf", screen);
     this.announce();
   }

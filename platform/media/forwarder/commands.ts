@@ -62,6 +62,11 @@ export function createCommands(rooms: Rooms) {
         info.muted = true;
         owner.announce();
       }),
+    speak(who: string): void {
+      const speakers = named(who);
+      if (speakers.length === 0) throw new Error(`${who} is in no room`);
+      for (const speaker of speakers) speaker.speak(0.5);
+    },
     dropPackets: (who: string, share: number) => eachPage(who, (page) => (page.lossShare = share)),
     setPermissions: (who: string, permissions: MediaPermissions) =>
       eachPage(who, (page) => page.setPermissions(permissions)),

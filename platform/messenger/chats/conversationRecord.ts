@@ -5,6 +5,7 @@ import type { ChannelSettings, Organisation, User } from "../organisation.ts";
 import { isAgentActive } from "../resources/agents/storedAgent.ts";
 import { pictureAddress } from "../resources/attachments/storedAttachment.ts";
 import { visibleSchedules } from "../resources/scheduled/visibleSchedules.ts";
+import { serviceFields, serviceTitle } from "../resources/serviceRequests/serviceRecord.ts";
 import { allowsPolls } from "../resources/polls/storedPoll.ts";
 import { timeText } from "../timeText.ts";
 import { commentMentionFields, discussionBlock } from "./discussionFields.ts";
@@ -63,8 +64,10 @@ export function conversationRecord(organisation: Organisation, seat: Seat): Conv
     ...activityState(seat),
     ...lastMessageFields(organisation, seat),
     ...(peer && peerFields(peer)),
+    ...(conversation.phoneNumber && phoneFields(seat, conversation.phoneNumber)),
     ...(isGroup(conversation) && groupFields(organisation, seat)),
     ...spaceFields(organisation, seat),
+    ...serviceFields(organisation, seat),
   };
 }
 
@@ -73,7 +76,7 @@ export function conversationTitle(seat: Seat): string {
   if (peer) return nameFor(seat.member.user, peer.user);
   const { discussion } = seat.conversation;
   if (discussion && !discussion.isThread) return `Комментарии: ${discussion.parent.title}`;
-  return seat.conversation.type === "saved" ? "Избранное" : seat.conversation.title;
+  return seat.conversation.type === "saved" ? "Избранное" : (serviceTitle(seat) ?? seat.conversation.title);
 }
 
 function lastMessageFields(organisation: Organisation, seat: Seat): Fields {
@@ -100,6 +103,11 @@ export function peerFields(peer: User): Fields {
     avatar_url: photoAddress("users", peer),
     avatar_version: peer.photo ? peer.photoVersion : 0,
   };
+}
+
+function phoneFields(seat: Seat, number: string): Fields {
+  const subtitle = conversationTitle(seat) === number ? "Телефонный контакт" : number;
+  return { subtitle, peer_phone_hint: number, external_provider: "sip" };
 }
 
 function groupFields(organisation: Organisation, seat: Seat): Fields {

@@ -23,7 +23,7 @@ export function addConversation(organisation: Organisation, details: Conversatio
     title: details.title ?? "",
     spaceId: details.spaceId,
     photoVersion: 0,
-    callsEnabled: details.type === "dm" || details.type === "group",
+    callsEnabled: details.type !== "saved" && details.type !== "channel",
     createdAt,
     lastPostedAt: createdAt,
     members: new Map(),
@@ -34,7 +34,7 @@ export function addConversation(organisation: Organisation, details: Conversatio
   organisation.conversations.set(conversation.id, conversation);
   const [first, second = first] = users;
   for (const user of users) addMember(conversation, user, user === first && isGroup(conversation) ? "owner" : "member");
-  if (first && second && !isGroup(conversation)) {
+  if (first && second && (conversation.type === "dm" || conversation.type === "saved")) {
     first.directChatIds.set(second.id, conversation.id);
     second.directChatIds.set(first.id, conversation.id);
   }
@@ -103,9 +103,10 @@ export function reachableSeats(organisation: Organisation, user: User, ids: Iter
   return [...ids].flatMap((id) => findSeat(organisation, id, user.id) ?? []).filter(({ member }) => member.listed);
 }
 
-/** The other side of a direct chat. */
+/** The other side of a direct chat, or of one with a telephone. */
 export function peerOf({ conversation, member }: Seat): Member | undefined {
-  return conversation.type === "dm" ? conversation.members.values().find((other) => other !== member) : undefined;
+  const isOfTwo = conversation.type === "dm" || conversation.type === "telephony_dm";
+  return isOfTwo ? conversation.members.values().find((other) => other !== member) : undefined;
 }
 
 /** A group or a channel: a conversation with an owner and roles. */
@@ -119,7 +120,8 @@ export function channelSettingsOf({ channel }: Conversation): ChannelSettings {
 
 export function allowsComments(conversation: Conversation): boolean {
   if (conversation.type === "channel") return channelSettingsOf(conversation).commentsEnabled;
-  return conversation.type === "group" && Boolean(conversation.spaceId) && !conversation.discussion;
+  const { type, spaceId, discussion, service } = conversation;
+  return type === "group" && Boolean(spaceId) && !discussion && !service;
 }
 
 /** A discussion has no managers of its own: those of its chat keep order in it. */
@@ -133,9 +135,9 @@ export function canRename(seat: Seat): boolean {
   return Boolean(discussion?.isThread) && (discussion?.starterId === seat.member.user.id || canModerate(seat));
 }
 
-/** An owner hands the group over first, and a public group is left only with its space. */
+/** An owner hands the group over first, a public group is left only with its space, and nobody leaves a client. */
 export function canLeave({ conversation, member }: Seat): boolean {
-  return member.role !== "owner" && !conversation.isPublic && !conversation.discussion;
+  return member.role !== "owner" && !conversation.isPublic && !conversation.discussion && !conversation.service;
 }
 
 export function canManage({ member }: Seat): boolean {

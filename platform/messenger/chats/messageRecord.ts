@@ -59,6 +59,7 @@ export function messageRecord(organisation: Organisation, seat: Seat, message: S
     reply_preview: replyTarget && replyPreview(organisation, member, replyTarget),
     forwarded_from_message_id: message.forwardedFrom?.message_id,
     forward_preview: message.forwardedFrom,
+    imported_from_provider: message.importedFrom,
     reactions: reactionRecords(member, message),
     capabilities: messageRights(seat, message),
     ...(sender === member.user && deliveryState(conversation, message)),

@@ -45,7 +45,15 @@ export const CHATS = {
   development: chat("Мобильный банк: разработка"),
   committee: chat("Комитет по операционным рискам и непрерывности деятельности"),
   news: chat("Новости банка"),
+  /** Its last meeting was recorded, and has its recap there. */
+  pilot: chat("Статус пилота"),
   saved: chat("Избранное"),
+};
+
+/** Meeting rooms of the bank. */
+export const SAMPLE_ROOMS = {
+  baikal: room("Переговорная «Байкал»"),
+  ladoga: room("Переговорная «Ладога»"),
 };
 
 export const SAMPLE_SIGN_INS = [
@@ -66,4 +74,8 @@ function person(firstName: string, lastName: string, phone: string): SamplePerso
 
 function chat(title: string): SampleChat {
   return { id: sampleId(`chat ${title}`), title };
+}
+
+function room(name: string): { id: string; name: string } {
+  return { id: sampleId(`room ${name}`), name };
 }

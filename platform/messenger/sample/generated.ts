@@ -2,6 +2,7 @@ import { addUser, userById } from "../accounts/users.ts";
 import { addConversation, addMember } from "../chats/membership.ts";
 import { storeMessage } from "../chats/posting.ts";
 import type { Conversation, Organisation, Role, User } from "../organisation.ts";
+import { generateRequests } from "../resources/serviceRequests/generatedRequests.ts";
 import { addPictureHistory } from "../resources/sharedContent/sampleSharedContent.ts";
 import { PEOPLE, sampleId, type SampleChat } from "./facts.ts";
 
@@ -16,6 +17,8 @@ export interface GeneratedSize {
   crowds?: number[];
   /** How many members each of his spaces has. */
   spaces?: number[];
+  /** How many clients' requests wait in the one queue of a space of his. */
+  requests?: number;
   /** How many pictures the first groups hold from earlier days, in tens. */
   pictures?: number[];
   /** The same seed gives the same texts. */
@@ -93,6 +96,7 @@ export function generateChats(organisation: Organisation, size: GeneratedSize, n
     const space = { ...generatedSpace(index), description: "", photoVersion: 0, ownerId, createdAt: now };
     organisation.spaces.set(space.id, { ...space, roles, folders: [] });
   }
+  if (size.requests) generateRequests(organisation, size.requests, now);
 }
 
 /** A message a minute from the conversation's start, by the members in turn, two each. */

@@ -119,6 +119,16 @@ export const GROUP_SCRIPTS: Script[] = [
     ],
   },
   {
+    ...CHATS.pilot,
+    type: "group",
+    spaceId: BANK_SPACE_ID,
+    members: ["marina", ...STAFF],
+    lines: [
+      [[2, "14:20"], "aliya", "Свела цифры за неделю, на встрече пройдёмся по отделениям"],
+      [[2, "14:51"], "marina", "Начинаем в 15:01, на три минуты. Запись включу"],
+    ],
+  },
+  {
     ...CHATS.committee,
     type: "group",
     spaceId: BANK_SPACE_ID,

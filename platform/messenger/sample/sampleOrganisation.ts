@@ -5,6 +5,8 @@ import type { Folder, Organisation, Role, StoredFile, User } from "../organisati
 import { addMediaChat } from "../resources/attachments/sampleMedia.ts";
 import { addSampleDiscussions } from "../resources/discussions/sampleDiscussions.ts";
 import { addBotChat } from "../resources/bots/sampleBot.ts";
+import { addSampleQueues } from "../resources/clientService/sampleQueues.ts";
+import { addSampleRequests } from "../resources/serviceRequests/sampleRequests.ts";
 import { addStickerChat } from "../resources/stickers/sampleStickers.ts";
 import { addEventChats } from "../resources/eventRuns/sampleEvent.ts";
 import { addSampleSharedContent } from "../resources/sharedContent/sampleSharedContent.ts";
@@ -35,6 +37,8 @@ export function sampleOrganisation(now: number, generated?: GeneratedSize): Orga
     return organisation;
   }
   addBankSpace(organisation, now);
+  addSampleQueues(organisation);
+  addSampleRequests(organisation, now);
   for (const script of [...GROUP_SCRIPTS, ...DIRECT_SCRIPTS]) playScript(organisation, script, now);
   addMediaChat(organisation, now);
   addSampleSharedContent(organisation, now);

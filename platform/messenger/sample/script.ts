@@ -7,7 +7,7 @@ import type { Conversation, Organisation, StoredMessage } from "../organisation.
 import { PEOPLE, type PersonKey } from "./facts.ts";
 
 /** Minutes before now, or days before today with a time of that day. */
-type When = number | [daysAgo: number, time: `${number}:${number}`];
+export type When = number | [daysAgo: number, time: `${number}:${number}`];
 
 interface Extras {
   /** How many lines back the quoted one stands. */
@@ -70,7 +70,7 @@ export function playScript(organisation: Organisation, script: Script, now: numb
   }
 }
 
-function timeOf(when: When, now: number): number {
+export function timeOf(when: When, now: number): number {
   if (typeof when === "number") return now - when * MINUTE;
   const [hours = 0, minutes = 0] = when[1].split(":").map(Number);
   const day = new Date(now);

@@ -1,7 +1,9 @@
 // The running sessions, for those who have news for them and hold none. Views may import it: it loads no library.
 import type { Room } from "livekit-client";
+import type { UnnumberedEvent } from "./diagnosticsRecords.ts";
 
 interface RunningSession {
+  event(event: UnnumberedEvent): void;
   screenFrame(mediaTrack: MediaStreamTrack, publicationId?: string): void;
   socketClosed(code: number): void;
 }
@@ -11,4 +13,9 @@ export const diagnosticsRooms = new Map<Room, RunningSession>();
 /** A frame of a shared screen has been shown to the user. */
 export function reportScreenFrame(mediaTrack: MediaStreamTrack, publicationId?: string): void {
   for (const session of diagnosticsRooms.values()) session.screenFrame(mediaTrack, publicationId);
+}
+
+/** For what happens in a call outside its media. A room without diagnostics records nothing. */
+export function recordCallDiagnosticEvent(room: Room | null, event: UnnumberedEvent): void {
+  if (room) diagnosticsRooms.get(room)?.event(event);
 }

@@ -110,7 +110,9 @@ export class Participants implements EnginePart {
       log("track-published", participant, publication);
       follow(participant);
     });
-    run.on(RoomEvent.TrackSubscribed, (_track, publication, participant) => {
+    run.on(RoomEvent.TrackSubscribed, (track, publication, participant) => {
+      // The library would ask each of a hundred receivers for its bitrate all the time, and nobody reads that.
+      track.stopMonitor();
       log("track-subscribed", participant, publication);
       this.#refresh(participant.identity);
     });

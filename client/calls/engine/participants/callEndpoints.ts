@@ -1,5 +1,5 @@
 import type { Call, CallEndpoint, CallParticipantState } from "../../../records/call.ts";
-import type { RoomParticipant, RoomParticipantState } from "../../../records/meetingRoom.ts";
+import type { RoomParticipant, RoomParticipantState } from "../../../../shared/rooms/roomRecords.ts";
 
 /** A person's device or a meeting room's. A room has no user and no device id: both are empty. */
 export interface ListedEndpoint extends Omit<CallEndpoint, "state"> {

@@ -107,7 +107,7 @@ test("the end of the call stays on every tile, whatever the last snapshot lists"
 });
 
 test("a meeting room takes part like a device, while it is in the conference", async () => {
-  const room = { name: "Байкал", generation: 1, revision: 1, error_code: "no_camera" };
+  const room = { session_id: "1", name: "Байкал", generation: 1, revision: 1, error_code: "no_camera" };
   const room_participants: Call["room_participants"] = [
     { ...room, room_id: "1", livekit_identity: "velmo-room:1", state: "reconnecting" },
     { ...room, room_id: "2", livekit_identity: "velmo-room:2", state: "joined" },

@@ -40,7 +40,8 @@ export class ActiveSpeakerPlacement {
 
   observe(now: number, identities: readonly string[], speaking: readonly string[]): void {
     this.#order = followIdentities(this.#order, identities);
-    for (const identity of this.#speakers.keys()) if (!identities.includes(identity)) this.#speakers.delete(identity);
+    const present = new Set(identities);
+    for (const identity of this.#speakers.keys()) if (!present.has(identity)) this.#speakers.delete(identity);
     for (const identity of identities) {
       const speaker = this.#speakers.get(identity) ?? {
         identity,
@@ -109,7 +110,8 @@ export class ActiveSpeakerPlacement {
 
 /** The order without those who left, and with newcomers at its end. */
 export function followIdentities(order: readonly string[], identities: readonly string[]): string[] {
-  return [...new Set([...order.filter((identity) => identities.includes(identity)), ...identities])];
+  const present = new Set(identities);
+  return [...new Set([...order.filter((identity) => present.has(identity)), ...identities])];
 }
 
 function isNewlyPromoted({ promotedAt }: Speaker, now: number): boolean {

@@ -37,9 +37,10 @@ export function useSpeakerOrdering(input: SpeakerOrderingInput): SpeakerOrdering
     const cameraOff = identities.filter((identity) =>
       enabled ? placement.visibleWithoutCamera(identity, now) : published.cameraOff.includes(identity),
     );
-    const visible = input.visible(placement.order, new Set(cameraOff));
+    const qualified = placement.qualified(now);
+    const visible = qualified.length > 0 ? input.visible(placement.order, new Set(cameraOff)) : [];
     // Asking who is protected looks at the page, so it waits until there is somebody to bring forward.
-    if (placement.qualified(now).some((identity) => !visible.includes(identity))) {
+    if (qualified.some((identity) => !visible.includes(identity))) {
       const view = { visible: new Set(visible), slots: visible.slice(0, firstRow), protected: input.protected() };
       placement.place({ now, identities, speaking, firstRow, enabled, ...view });
     }

@@ -56,6 +56,7 @@ export class FakeTrack extends EventEmitter {
   isMuted = false;
   isUpstreamPaused = false;
   attachedElements: unknown[] = [];
+  stopMonitor = () => {};
   #processor: unknown;
 
   constructor(source: Track.Source, capture = new FakeCapture(kindOf(source))) {

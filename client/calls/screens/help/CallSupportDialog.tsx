@@ -5,6 +5,7 @@ import { useSlice } from "../../../runtime/context.ts";
 import { sessionState } from "../../../session/sessionState.ts";
 import type { RecentCall } from "../../engine/help/callHelpReports.ts";
 import { calls } from "../../state/callState.ts";
+import { useShownSessionId } from "../../state/shownSession.ts";
 import { CallSupportPanel } from "./CallSupportPanel.tsx";
 
 const OFFERED_CALLS = 8;
@@ -12,7 +13,7 @@ const OFFERED_CALLS = 8;
 export function CallSupportDialog({ onClose }: { onClose(): void }) {
   const accessToken = useSlice(sessionState, (state) => state.session?.accessToken ?? "");
   const history = useSlice(calls, (state) => state.callHistory);
-  const callActive = useSlice(calls, (state) => state.activeCallId !== "");
+  const callActive = useShownSessionId() !== "";
   return (
     <Dialog title="Помощь со звонками" closeLabel="Закрыть помощь со звонками" onClose={onClose}>
       <CallSupportPanel

@@ -1,4 +1,4 @@
-import { RemoteAudioTrack, RemoteVideoTrack } from "livekit-client";
+import { RemoteAudioTrack, RemoteVideoTrack, type Room } from "livekit-client";
 import { StrictMode } from "react";
 import { afterEach, expect, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
@@ -202,6 +202,39 @@ test("controls fade when left alone, but not under the pointer or while the call
   await expect.poll(isBare).toBe(true);
   await panel.change({ room: { roomState: "reconnecting" } });
   expect(isBare()).toBe(false);
+});
+
+test("whoever draws on a shared screen is left alone by the controls, and the next screen finds the pen down", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const call = callWith(["anna"]);
+  /** This device is the presenter, whose own marks need nobody's answer. */
+  const roomShowing = (trackSid: string) => ({
+    ...sharedScreen(call),
+    annotationRoom: {
+      state: "connected",
+      localParticipant: { identity: "anna:pc", getTrackPublication: () => ({ trackSid }), publishData: async () => {} },
+      remoteParticipants: new Map(),
+      on() {},
+      off() {},
+    } as unknown as Room,
+  });
+  const first = roomShowing("TR_1");
+  const panel = await showPanel(call, { room: first });
+  const tools = page.getByRole("toolbar", { name: "Рисование на общем экране" });
+  await button("Рисовать").click();
+  await expect.element(tools).toBeVisible();
+
+  await page.getByRole("img", { name: "Пометки на общем экране" }).hover();
+  vi.advanceTimersByTime(2400);
+  await expect.poll(isBare).toBe(true);
+  await page.getByRole("button", { name: "Маркер" }).click();
+  await page.getByRole("img", { name: "Пометки на общем экране" }).click({ position: { x: 50, y: 200 } });
+  expect(isBare()).toBe(true);
+  await button("Закрепить: anna").hover();
+  await expect.poll(isBare).toBe(false);
+
+  await panel.change({ room: { ...first, ...roomShowing("TR_2") } });
+  await expect.element(tools).not.toBeInTheDocument();
 });
 
 test("only those who are not in the call are invited, and no more than it holds", async () => {

@@ -1,6 +1,7 @@
 import type { ReactNode } from "react";
 import type { CallRoomInput } from "../../engine/room/CallRoomHandle.ts";
 import type { CallPresentation, CallUiState, PictureInPictureState } from "../../state/callView.ts";
+import type { ConferencePanelProps } from "./ConferencePanelProps.ts";
 
 export interface InviteCandidate {
   user_id: string;
@@ -11,7 +12,14 @@ export interface InviteCandidate {
 export interface CallPanelProps extends Omit<CallRoomInput, "visibleVideoIdentities" | "videoSubscriptionsEnabled"> {
   presentation: CallPresentation;
   isPhoneLayout: boolean;
+  /** The running meeting of a conference, and whether it can have a drawing sheet. */
+  whiteboardSessionId?: string;
+  whiteboardSupported?: boolean;
   inviteCandidates: readonly InviteCandidate[];
+  /** Makes it the panel of a conference. */
+  conference?: ConferencePanelProps;
+  /** Stands beside the panel while it is shown in full. */
+  side?: ReactNode;
   /** Also joins on this device while another one is in the call. */
   onAnswer: (withVideo: boolean) => unknown;
   onDecline: () => unknown;

@@ -7,8 +7,10 @@ import { FullCall } from "./FullCall.tsx";
 import { MiniCall } from "./MiniCall.tsx";
 import { CallPanelContext } from "./model/CallPanelModel.ts";
 import { type ModelSources, useCallPanelModel } from "./model/useCallPanelModel.ts";
-import { useElementSize } from "./model/useElementSize.ts";
+import { useElementSize } from "../../../frame/layout/useElementSize.ts";
 import { RemoteAudioSink } from "./tiles/RemoteAudioSink.tsx";
+import { DrawingHolder } from "./DrawingHolder.tsx";
+import { RemoteControlHolder } from "./RemoteControlParts.tsx";
 import "./CallPanel.css";
 
 type CallPanelViewProps = CallPanelProps & Pick<ModelSources, "room" | "onCameraDemand">;
@@ -19,6 +21,9 @@ export const CallPanelView = memo(function CallPanelView({ room, onCameraDemand,
   const model = useCallPanelModel({ props, room, panel, width, onCameraDemand });
   const { presentation, flags, fullscreen, controls } = model;
   useLayoutEffect(() => (presentation === "full" ? measure(panel.current) : undefined), [presentation, measure]);
+
+  // On the whole screen nothing outside of the panel is seen.
+  const isBesideHere = presentation === "full" && props.side !== undefined;
 
   return (
     <CallPanelContext value={model}>
@@ -36,7 +41,11 @@ export const CallPanelView = memo(function CallPanelView({ room, onCameraDemand,
         {Object.entries(room.participantMedia).map(([identity, mediaState]) => (
           <RemoteAudioSink key={identity} mediaState={mediaState} muted={model.playbackMuted} />
         ))}
+        <DrawingHolder />
+        <RemoteControlHolder />
+        {isBesideHere && fullscreen.target && <div className="callSideOverlay">{props.side}</div>}
       </section>
+      {isBesideHere && !fullscreen.target && props.side}
       <PictureInPictureView />
     </CallPanelContext>
   );

@@ -4,18 +4,21 @@ import { Banner } from "../../../look/status/Banner.tsx";
 import { describeMediaError } from "../../engine/room/mediaErrorTexts.ts";
 import { CallFooter } from "./chrome/CallFooter.tsx";
 import { CallHeader } from "./chrome/CallHeader.tsx";
+import { SheetNotice } from "./chrome/SheetNotice.tsx";
+import { WaitingNotice } from "./chrome/MeetingStatus.tsx";
 import { ShareNotice } from "./chrome/ShareNotice.tsx";
 import { useCallChromeAutoHide } from "./chrome/useCallChromeAutoHide.ts";
 import { useCallPanel } from "./model/CallPanelModel.ts";
+import { RemoteControlNotice } from "./RemoteControlParts.tsx";
 import { CallStage } from "./stage/CallStage.tsx";
 import { StageNavigation } from "./stage/StageNavigation.tsx";
 
 export function FullCall() {
-  const { props, room, flags, stage, pictureInPicture } = useCallPanel();
+  const { props, room, flags, stage, drawing, remoteControl, pictureInPicture } = useCallPanel();
   const [menuOpen, setMenuOpen] = useState(false);
   // The header is what says that the call rings or reconnects, and the bar holds the way out of a failure.
   const isUnsettled = props.call.status !== "active" || room.roomState !== "connected" || flags.reconnectOffered;
-  const pinned = menuOpen || isUnsettled || pictureInPicture.isPromptOpen;
+  const pinned = menuOpen || isUnsettled || remoteControl.isBusy || pictureInPicture.isPromptOpen;
   const chrome = useCallChromeAutoHide({ enabled: flags.autoHideChrome, pinned });
 
   const failure = describeMediaError(room.mediaError, room.roomState);
@@ -26,7 +29,10 @@ export function FullCall() {
     <div className={classNames("fullCall canvas", !chrome.visible && "fullCall-bare")} {...chrome.stageProps}>
       <CallHeader chromeProps={chrome.chromeProps} />
       <div className="callNotices">
+        {props.conference && !flags.ended && <WaitingNotice conference={props.conference} />}
         <ShareNotice resumeLabel="Возобновить показ" />
+        <SheetNotice />
+        <RemoteControlNotice />
         {room.qualityNotice && hasPictures && <Banner>{room.qualityNotice}</Banner>}
         {failure && <Banner variant="danger">{failure}</Banner>}
       </div>
@@ -34,6 +40,7 @@ export function FullCall() {
         <CallStage />
         <StageNavigation />
       </div>
+      <div ref={drawing.paletteHostRef} className="callPaletteHost" />
       <CallFooter chromeProps={chrome.chromeProps} onMenuOpenChange={setMenuOpen} />
     </div>
   );

@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
 import type { Call } from "../../../records/call.ts";
-import { attendanceLabel, selectAttendance } from "./model/attendanceRules.ts";
 import { type CallFlags, callFlags } from "./model/flagRules.ts";
-import { followGalleryPlace, resolveShareStripPlacement } from "./stage/layoutRules.ts";
+import { followGalleryPlace, galleryPage, resolveShareStripPlacement } from "./stage/layoutRules.ts";
 import { type RosterSources, stageRoster } from "./stage/rosterRules.ts";
+import type { TileFacts } from "./tiles/tileRules.ts";
 import { callWith, device, ME, media, person, roomOf } from "./testing/callSamples.ts";
 
 const RINGS_HERE = { status: "ringing", current_device_state: "ringing", endpoints: [] } satisfies Partial<Call>;
@@ -71,6 +71,16 @@ test("a page of another size keeps the first person in view, and no page lies be
   expect(followGalleryPlace(place, items.slice(0, 5), 9).page).toBe(0);
 });
 
+test("the drawing sheet takes a place of the first page, and nobody is left out", () => {
+  const people = Array.from({ length: 20 }, (_, index) => ({ identity: `p${index + 1}` }) as TileFacts);
+  const pages = [0, 1].map((page) => galleryPage(people, true, page, 20));
+  expect(pages.map(({ hasSheet, tiles }) => [hasSheet, tiles.length])).toEqual([
+    [true, 19],
+    [false, 1],
+  ]);
+  expect(pages.flatMap(({ tiles }) => tiles)).toEqual(people);
+});
+
 test.for([
   ["auto", 1399, "call", "top"],
   ["auto", 1400, "call", "right"],
@@ -83,19 +93,4 @@ test.for([
 ] as const)("the strip, set to %s, at %i px of a %s stands: %s", ([preference, width, kind, placement]) => {
   const situation = { width, conference: kind === "conference", isPhoneLayout: width < 720 };
   expect(resolveShareStripPlacement(preference, situation)).toBe(placement);
-});
-
-test("a conference counts connected people, not devices, and says when that is in doubt", () => {
-  const call = callWith(["anna", "boris"]);
-  call.endpoints?.push(device("me:phone"), device("gone:pc:desktop-mini"));
-  const connectedParticipantIds = ["me:pc", "me:phone", "anna:pc", "gone:pc:desktop-mini"];
-  const seen = selectAttendance(call, roomOf(call, { connectedParticipantIds }));
-  const away = roomOf(call, { roomState: "reconnecting" });
-  const attendances = [
-    selectAttendance({ ...call, endpoints: undefined }, away),
-    selectAttendance(call, away),
-    seen,
-    selectAttendance(call, away, seen),
-  ];
-  expect(attendances.map(attendanceLabel)).toEqual(["— · уточняется", "3 · не подтверждено", "2", "2 · обновляется"]);
 });

@@ -1,14 +1,19 @@
+import { type ReactNode, useMemo } from "react";
 import { classNames } from "../../../look/classNames.ts";
 import { ArrowUpRightGlyph, MicrophoneGlyph, MicrophoneOffGlyph } from "../../../look/icons/glyphs.ts";
 import { PhoneFillGlyph, VideoCameraGlyph } from "../../../look/icons/glyphs.ts";
 import type { Call } from "../../../records/call.ts";
+import type { Conference } from "../../../records/conference.ts";
 import { useApp, useSlice } from "../../../runtime/context.ts";
 import { currentUserId } from "../../../session/login.ts";
 import { isIncomingCall } from "../../engine/room/joinRules.ts";
 import { canRejoinCall } from "../../state/callEngagementRules.ts";
 import { calls } from "../../state/callState.ts";
-import { callTitle, callTitleWithKind } from "../../state/callTexts.ts";
+import { callTitle, callTitleWithKind, conferenceTitle } from "../../state/callTexts.ts";
 import { callView, selectActiveCall } from "../../state/callView.ts";
+import { useConferenceAttendance } from "../../state/conferences/attendance.ts";
+import { conferenceToCallRecord } from "../../state/conferences/conferenceCallRecord.ts";
+import { conferences } from "../../state/conferences/conferenceState.ts";
 import { returnToCall } from "../../state/minimizing.ts";
 import { findEngagedCall, findIncomingCall } from "../../state/ringingRules.ts";
 import { CallSubtitle } from "../layer/CallSubtitle.tsx";
@@ -19,37 +24,70 @@ interface CallProps {
   userId: string;
 }
 
-/** The way back to the call in the panel, and the way to one that is not in it. */
+/** The way back to the call or conference in the panel, and the way to a call that is not in it. */
 export function SidebarCalls() {
   const userId = currentUserId(useApp());
   const active = useSlice(calls, selectActiveCall);
+  const conference = useSlice(conferences, ({ list, activeConferenceId }) =>
+    list.find(({ id }) => id === activeConferenceId),
+  );
   const engaged = useSlice(calls, (state) => findEngagedCall(state.callsById, userId));
   const leavingCallId = useSlice(callView, (view) => view.leavingCallId);
   const isWaiting = engaged && engaged !== active && engaged.id !== leavingCallId;
   return (
     <>
-      {active && <ActiveCallReturnBar call={active} userId={userId} />}
+      {active && <ActiveCall call={active} userId={userId} />}
+      {conference && <ActiveConference conference={conference} />}
       {isWaiting && <LiveCallBanner call={engaged} userId={userId} />}
     </>
   );
 }
 
-function ActiveCallReturnBar({ call, userId }: CallProps) {
+function ActiveCall({ call, userId }: CallProps) {
+  const joined = useSlice(callView, (view) => view.callControls.joined);
+  const ringing = call.status === "ringing" ? "Идёт вызов" : undefined;
+  return (
+    <ActiveCallReturnBar
+      title={callTitle(call, userId)}
+      subtitle={<CallSubtitle call={call} />}
+      onAnotherDevice={!joined && canRejoinCall(call, userId)}
+      action={isIncomingCall(call, userId) ? { always: "Входящий звонок" } : { inFull: ringing }}
+    />
+  );
+}
+
+function ActiveConference({ conference }: { conference: Conference }) {
+  const attendance = useConferenceAttendance(conference);
+  const call = useMemo(() => conferenceToCallRecord(conference), [conference]);
+  return (
+    <ActiveCallReturnBar
+      title={conferenceTitle(conference)}
+      subtitle={<CallSubtitle call={call} attendance={attendance} />}
+    />
+  );
+}
+
+interface ReturnBarProps {
+  title: string;
+  subtitle: ReactNode;
+  onAnotherDevice?: boolean;
+  /** What to say in place of the usual. */
+  action?: { always?: string; inFull?: string };
+}
+
+function ActiveCallReturnBar({ title, subtitle, onAnotherDevice = false, action = {} }: ReturnBarProps) {
   const app = useApp();
   const roomVisible = useSlice(calls, (state) => !state.callMinimized);
   const joined = useSlice(callView, (view) => view.callControls.joined);
-  const onAnotherDevice = !joined && canRejoinCall(call, userId);
   const muted = useSlice(callView, (view) => view.callControls.microphoneMuted);
-  const title = callTitle(call, userId);
-  const shown = call.status === "ringing" ? "Идёт вызов" : "Текущий звонок";
-  const here = isIncomingCall(call, userId) ? "Входящий звонок" : roomVisible ? shown : "Вернуться к звонку";
-  const action = onAnotherDevice ? "Звонок на другом устройстве" : here;
+  const here = action.always ?? (roomVisible ? (action.inFull ?? "Текущий звонок") : "Вернуться к звонку");
+  const label = onAnotherDevice ? "Звонок на другом устройстве" : here;
   const Microphone = muted ? MicrophoneOffGlyph : MicrophoneGlyph;
   return (
     <div className="callStrip activeCallReturnBar activeCallReturnBarSidebar">
       <button
         type="button"
-        aria-label={`${action} «${title}»`}
+        aria-label={`${label} «${title}»`}
         aria-current={roomVisible || undefined}
         onClick={() => returnToCall(app)}
       />
@@ -57,11 +95,9 @@ function ActiveCallReturnBar({ call, userId }: CallProps) {
         <VideoCameraGlyph size={20} />
       </span>
       <span className="callStripText">
-        <small>{action}</small>
+        <small>{label}</small>
         <strong>{title}</strong>
-        <span>
-          <CallSubtitle call={call} />
-        </span>
+        <span>{subtitle}</span>
       </span>
       {roomVisible && !onAnotherDevice ? <i className="callStripDot" /> : <ArrowUpRightGlyph size="small" />}
       {joined && <Microphone size={16} label={muted ? "Микрофон выключен" : "Микрофон включён"} />}

@@ -4,8 +4,8 @@ import type { ConferencePlannerDraft } from "./conferenceState.ts";
 
 /** Into a conference and out of it. A failure is told on the shell's error line. */
 export interface ConferenceHandlers {
-  /** Reads it and shows its page. */
-  openConference(conferenceId: string): Promise<void>;
+  /** Reads it and shows its page. A guest brings the token of the link that has led here. */
+  openConference(conferenceId: string, linkToken?: string): Promise<void>;
   /** Shows the page of a meeting that was held. */
   openConferenceSession(sessionId: string): Promise<void>;
   /** Always enters muted and without camera. */
@@ -21,6 +21,9 @@ export interface ConferenceHandlers {
   /** Asks an organiser whether to leave or to end; anybody else leaves. */
   declineConference(conferenceId: string): Promise<void>;
   dismissConferenceInvitation(conference: Conference): Promise<void>;
+  /** On the page of a conference that this user cannot start: see `conferenceWait`. */
+  pauseConferenceWait(): Promise<void>;
+  resumeConferenceWait(): Promise<void>;
   backFromConferencePage(conferenceId: string): Promise<void>;
   openConferenceCreatePage(draft?: ConferencePlannerDraft): Promise<void>;
   /** Plans a further meeting in the chat of a conference. */

@@ -29,14 +29,24 @@ declare module "../../../frame/navigation/navigationState.ts" {
 export const conferences = defineSlice("conferences", "account", () => ({
   /** The last one that changed comes first. */
   list: [] as readonly Conference[],
-  /** Whose media room this device is in: always one with a join token, or empty. */
+  /**
+   * Whose media room this device is in: always one with a join token, or empty. The panel shows it unless it shows a
+   * call, and `callMinimized` holds for both.
+   */
   activeConferenceId: "",
-  conferenceMinimized: false,
+  /** In full, it takes the place of the chat list too. */
+  isWorkspaceExpanded: true,
   joiningConferenceId: "",
+  /** Its organiser is asked whether to leave it or to end it for everybody. */
+  conferenceLeaveChoiceId: "",
   conferenceHistory: [] as readonly ConferenceSessionSummary[],
   occurrenceHistory: [] as readonly ConferenceOccurrence[],
   planningCapabilities: { enabled: false } as PlanningCapabilities,
 }));
+
+export function activeConferenceOf(app: AppRuntime): Conference | undefined {
+  return findConference(app, app.slice(conferences).get().activeConferenceId);
+}
 
 export function findConference(app: AppRuntime, conferenceId: string): Conference | undefined {
   return app

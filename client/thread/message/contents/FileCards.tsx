@@ -2,9 +2,12 @@ import { useEffect } from "react";
 import { formatFileSize } from "../../../content/contentTexts.ts";
 import { MessageFileAttachmentCard } from "../../../content/files/MessageFileAttachmentCard.tsx";
 import { albumLayout } from "../../../content/media/albumLayout.ts";
+import { findAttachmentViews } from "../../../content/viewer/attachmentViews.ts";
 import { fileViewerState, refreshViewerItems } from "../../../content/viewer/viewerStates.ts";
+import { FailureBoundary } from "../../../frame/layout/FailureBoundary.tsx";
 import { Progress } from "../../../look/status/Progress.tsx";
 import { useApp } from "../../../runtime/context.ts";
+import { isConfirmedMessage } from "../../../records/message.ts";
 import { ThreadActionsContext, useThreadInput } from "../../threadInputs.ts";
 import type { ContentProps } from "../messageContent.ts";
 import { originLabel } from "./originLabel.ts";
@@ -18,14 +21,29 @@ export function FileCards(props: ContentProps) {
     <div className="fileCards">
       {albumLayout(message.attachments).otherAttachments.map((attachment, index) => {
         const viewer = fileViewerState({ attachment, originLabel: originLabel(props), messageId: message.id });
-        const open = () => app.do.viewer.openViewer({ ...viewer, onOpenMessageLink });
-        return (
+        const open = (plain = false) => app.do.viewer.openViewer({ ...viewer, plain, onOpenMessageLink });
+        const card = (
           <MessageFileAttachmentCard
             key={index}
             attachment={attachment}
             accessToken={setting.assetToken}
-            onOpen={viewer.kind === "file" ? undefined : open}
+            onOpen={viewer.kind === "file" ? undefined : () => open()}
           />
+        );
+        const special = isConfirmedMessage(message) ? findAttachmentViews(app, viewer.kind) : undefined;
+        if (!special) return card;
+        return (
+          <FailureBoundary key={index} failure={() => card}>
+            <special.Card
+              attachment={attachment}
+              sourceRevision={message.edited_at ?? ""}
+              assetToken={setting.assetToken}
+              onOpen={() => open()}
+              onOpenPlain={() => open(true)}
+            >
+              {card}
+            </special.Card>
+          </FailureBoundary>
         );
       })}
     </div>

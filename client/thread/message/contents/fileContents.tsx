@@ -56,6 +56,12 @@ export const skippedTranscript: MessageContent = {
   View: fileView("SkippedTranscript"),
 };
 
+export const conferenceTranscript: MessageContent = {
+  place: "belowText",
+  shows: (message, { recordingMessageId }) => message.id === recordingMessageId,
+  View: fileView("ConferenceTranscriptNotice"),
+};
+
 export const uploadProgress: MessageContent = {
   place: "belowText",
   shows: (message) => message.delivery_status === "pending" && Boolean(message.upload_progress),

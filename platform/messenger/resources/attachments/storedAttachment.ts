@@ -4,7 +4,7 @@ import { isVisibleTo } from "../../chats/history.ts";
 import { findSeat, type Seat } from "../../chats/membership.ts";
 import type { FileStore, UploadedFile } from "../../fileStore.ts";
 import { Refusal } from "../../http/replies.ts";
-import type { Organisation, StoredAttachment, StoredMessage } from "../../organisation.ts";
+import type { Organisation, StoredAttachment, StoredFile, StoredMessage } from "../../organisation.ts";
 import { previewRecord, queuedPreview } from "../officePreviews/previewRecord.ts";
 import { pictureSize } from "./pictureSize.ts";
 
@@ -12,13 +12,17 @@ import { pictureSize } from "./pictureSize.ts";
 export const THUMBNAIL_SIDE = 840;
 
 export function storeAttachment(files: FileStore, upload: UploadedFile, asFile = false): StoredAttachment {
-  const kind = asFile ? "file" : attachmentKind(upload.type);
-  const file = files.store(upload);
+  return attachmentOf(files.store(upload), upload.bytes, asFile);
+}
+
+/** Of a file that is in the store already. `head`: its first bytes, which tell how large a picture is. */
+export function attachmentOf(file: StoredFile, head: Uint8Array, asFile = false): StoredAttachment {
+  const kind = asFile ? "file" : attachmentKind(file.type);
   return {
     ...file,
     id: randomUUID(),
     kind,
-    ...(kind === "image" && pictureSize(upload.bytes)),
+    ...(kind === "image" && pictureSize(head)),
     ...(kind === "video" && { playback: "processing" }),
     ...(kind === "file" && { preview: queuedPreview(file) }),
   };

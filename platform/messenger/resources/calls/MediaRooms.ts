@@ -3,7 +3,7 @@ import type { ExternalMedia } from "../../../media/externalMedia.ts";
 import type { PlayedPart } from "../../../media/forwarder/PlayedMember.ts";
 import type { MediaControls } from "../../../media/mediaControls.ts";
 import { createMediaServer, type MediaServer, REMOVE_PARTICIPANT_PATH } from "../../../media/mediaServer.ts";
-import { type MediaCredentials, signMediaToken } from "../../../media/mediaTokens.ts";
+import { type MediaCredentials, readMediaToken, signMediaToken } from "../../../media/mediaTokens.ts";
 
 interface Admission {
   room: string;
@@ -52,6 +52,11 @@ export class MediaRooms {
       video: { room, roomJoin: true, canSubscribe: true, canPublish: !receivesOnly, canPublishData: !receivesOnly },
       ...validity(since, TOKEN_SECONDS),
     });
+  }
+
+  /** The room that a genuine token opens. */
+  roomOf(token: string): string | undefined {
+    return readMediaToken(this.#credentials, token)?.video?.room;
   }
 
   play(room: string, parts: PlayedPart[]): void {

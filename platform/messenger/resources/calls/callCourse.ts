@@ -10,7 +10,6 @@ import {
   identityOf,
   joinedEndpoint,
   joinedEndpoints,
-  liveCalls,
   type Participant,
   participantsIn,
   type StoredCall,
@@ -28,6 +27,7 @@ export function placeCall(messenger: Messenger, caller: Caller, { conversationId
   const now = Date.now();
   const call: StoredCall = {
     id: randomUUID(),
+    isInbound: user.isGuest,
     conversationId,
     kind,
     status: "ringing",
@@ -106,10 +106,7 @@ function ring(call: StoredCall, user: User): void {
 function connect(messenger: Messenger, call: StoredCall, caller: Caller, videoEnabled: boolean): void {
   const joined = joinedEndpoint(call, caller);
   if (joined) return void (joined.videoEnabled = videoEnabled);
-  for (const other of liveCalls(messenger)) {
-    const endpoint = joinedEndpoint(other, caller);
-    if (endpoint) leaveCall(messenger, other, endpoint);
-  }
+  messenger.happenings.emit("deviceEnters", caller);
   const { user, deviceId, sessionId } = caller;
   const played = sessionId ? undefined : { sharesScreen: false };
   const now = Date.now();

@@ -3,6 +3,8 @@ import { sessionsOf } from "../../accounts/sessions.ts";
 import { displayName } from "../../accounts/users.ts";
 import type { Messenger } from "../../messenger.ts";
 import type { User } from "../../organisation.ts";
+import { PORTRAITS } from "../../sample/playedPeople.ts";
+import { runningSessions } from "../conferences/storedConference.ts";
 import { callRecord, COMPACT_WINDOW_SUFFIX } from "./callRecord.ts";
 import {
   type CallDevice,
@@ -12,6 +14,7 @@ import {
   joinedEndpoint,
   joinedEndpoints,
   liveCalls,
+  type MediaRoom,
   type Participant,
   roomOf,
   type StoredCall,
@@ -52,33 +55,37 @@ export function announceResolution(messenger: Messenger, call: StoredCall, parti
 }
 
 /** A device that is no longer in a call must not go on hearing it. */
-export function evictSoon(messenger: Messenger, call: StoredCall, endpoint: Endpoint): void {
+export function evictSoon(messenger: Messenger, room: MediaRoom, endpoint: Endpoint): void {
   const { media, closing } = messenger;
   const identity = identityOf(endpoint);
   if (endpoint.played) return;
   setTimeout(() => {
-    if (closing.aborted || joinedEndpoint(call, endpoint)) return;
-    const removals = [identity, identity + COMPACT_WINDOW_SUFFIX].map((each) => media.remove(roomOf(call), each));
+    if (closing.aborted || joinedEndpoint(room, endpoint)) return;
+    const removals = [identity, identity + COMPACT_WINDOW_SUFFIX].map((each) => media.remove(roomOf(room), each));
     Promise.all(removals).catch((error: unknown) => {
       if (!closing.aborted) console.warn(`The media server did not put ${identity} out of its room`, error);
     });
   }, EVICTION_DELAY_MS).unref();
 }
 
-function followCallActivity(messenger: Messenger, user: User): void {
-  const onCall = liveCalls(messenger).some(({ participants }) => participants.get(user.id)?.state === "joined");
+/** Others see at a name whether its owner is in a call or a conference. */
+export function followCallActivity(messenger: Messenger, user: User): void {
+  const rooms = [...liveCalls(messenger), ...runningSessions(messenger)];
+  const onCall = rooms.some((room) => joinedEndpoints(room).some((endpoint) => endpoint.user === user));
   if (onCall === (user.callActivity?.onCall ?? false)) return;
   // Revision 1 is what made-up people have before their first call.
   user.callActivity = { onCall, revision: (user.callActivity?.revision ?? 1) + 1 };
   messenger.happenings.emit("callActivityChanged", user);
 }
 
-function castPlayedParts(messenger: Messenger, call: StoredCall): void {
-  const parts = joinedEndpoints(call).flatMap((endpoint) => {
+/** Has the media server play those who have no page. */
+export function castPlayedParts(messenger: Messenger, room: MediaRoom): void {
+  const parts = joinedEndpoints(room).flatMap((endpoint) => {
     const { user, played, microphoneMuted, videoEnabled } = endpoint;
     if (!played) return [];
     const shown = { microphone: !microphoneMuted, camera: videoEnabled, screen: played.sharesScreen };
-    return { identity: identityOf(endpoint), name: displayName(user), ...shown };
+    const portrait = PORTRAITS.get(user.id) ?? "portrait.ivf";
+    return { identity: identityOf(endpoint), name: displayName(user), portrait, ...shown };
   });
-  messenger.media.play(roomOf(call), parts);
+  messenger.media.play(roomOf(room), parts);
 }

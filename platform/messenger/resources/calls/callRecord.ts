@@ -17,6 +17,7 @@ import {
   joinedEndpoint,
   joinedEndpoints,
   MAX_PARTICIPANTS,
+  type MediaRoom,
   type Participant,
   roomOf,
   type StoredCall,
@@ -65,9 +66,9 @@ export function historyEntry(call: StoredCall, viewer: User): CallHistoryEntry {
   };
 }
 
-export function joinToken(messenger: Messenger, call: StoredCall, endpoint: Endpoint, forCompactWindow = false) {
+export function joinToken(messenger: Messenger, room: MediaRoom, endpoint: Endpoint, forCompactWindow = false) {
   return messenger.media.token({
-    room: roomOf(call),
+    room: roomOf(room),
     identity: identityOf(endpoint) + (forCompactWindow ? COMPACT_WINDOW_SUFFIX : ""),
     name: displayName(endpoint.user),
     avatarUrl: photoAddress("users", endpoint.user),
@@ -101,15 +102,15 @@ function participantRecord(call: StoredCall, participant: Participant): CallPart
   };
 }
 
-function endpointRecord(call: StoredCall, endpoint: Endpoint, viewer: CallDevice): CallEndpoint {
+export function endpointRecord(room: MediaRoom, endpoint: Endpoint, viewer: CallDevice): CallEndpoint {
   const { user, deviceId, videoEnabled, microphoneMuted } = endpoint;
   const isJoined = endpoint.leftAt === undefined;
   return {
-    ...memberFields(call, endpoint),
+    ...memberFields(room, endpoint),
     device_id: deviceId,
     platform: user.devices.get(deviceId)?.platform,
     livekit_identity: identityOf(endpoint),
-    endpoint_label: endpointLabel(call, endpoint),
+    endpoint_label: endpointLabel(room, endpoint),
     state: isJoined ? "joined" : "left",
     video_enabled: videoEnabled,
     camera_muted: !videoEnabled,
@@ -121,16 +122,16 @@ function endpointRecord(call: StoredCall, endpoint: Endpoint, viewer: CallDevice
 }
 
 /** A person's further devices are numbered, so that their tiles can be told apart. */
-function endpointLabel(call: StoredCall, endpoint: Endpoint): string {
-  const place = joinedEndpoints(call)
+function endpointLabel(room: MediaRoom, endpoint: Endpoint): string {
+  const place = joinedEndpoints(room)
     .filter(({ user }) => user === endpoint.user)
     .indexOf(endpoint);
   return displayName(endpoint.user) + (place > 0 ? ` (${place + 1})` : "");
 }
 
-function memberFields(call: StoredCall, { user, joinedAt, leftAt }: Participant | Endpoint) {
+function memberFields({ id: call_id }: MediaRoom, { user, joinedAt, leftAt }: Participant | Endpoint) {
   const { user_id, display_name, phone_hint, avatar_url, avatar_version } = personRecord(user);
   // Clients lay a snapshot over the one before, so a time that no longer holds has to be named as empty.
   const times = { joined_at: timeText(joinedAt) ?? "", left_at: timeText(leftAt) ?? "" };
-  return { call_id: call.id, user_id, display_name, phone_hint, avatar_url, avatar_version, ...times };
+  return { call_id, user_id, display_name, phone_hint, avatar_url, avatar_version, ...times };
 }

@@ -1,10 +1,10 @@
 import { setTimeout as sleep } from "node:timers/promises";
-import { currentAvailability } from "../../accounts/availability.ts";
 import { canSend, findSeat, peerOf } from "../../chats/membership.ts";
 import type { Caller } from "../../http/router.ts";
 import type { Messenger } from "../../messenger.ts";
 import type { Conversation, StoredMessage } from "../../organisation.ts";
 import { PEOPLE } from "../../sample/facts.ts";
+import { isPlayedInCalls } from "../../sample/playedPeople.ts";
 import { searchForm } from "../../searchForm.ts";
 import { joinCall, leaveCall, placeCall } from "./callCourse.ts";
 import { joinedEndpoint, liveCalls, takesPart } from "./storedCall.ts";
@@ -13,11 +13,10 @@ const ANSWER_PAUSE_MS = 2000;
 /** Long enough for her to write back first. */
 const RING_PAUSE_MS = 4000;
 
-/** Whether Марина is played in calls. Nobody is spoken for while they are really here. */
-function isPlayed({ settings, closing, media, realtime, organisation }: Messenger): boolean {
-  const marina = organisation.users.get(PEOPLE.marina.id);
-  if (!marina || marina.suspended || !settings.answersCalls || !media.isEmbedded || closing.aborted) return false;
-  return realtime.socketCount(marina.id) === 0 && currentAvailability(marina).kind === "available";
+/** Whether Марина is played in calls. */
+function isPlayed(messenger: Messenger): boolean {
+  const marina = messenger.organisation.users.get(PEOPLE.marina.id);
+  return marina !== undefined && isPlayedInCalls(messenger, marina);
 }
 
 /** Whether this message makes Марина ring its sender. */

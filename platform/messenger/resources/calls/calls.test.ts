@@ -6,7 +6,7 @@ import { expect, onTestFinished, test } from "vitest";
 import type { Call, CallHistoryEntry } from "../../../../client/records/call.ts";
 import { CHATS, PEOPLE } from "../../sample/facts.ts";
 import { type MessengerServer, startMessengerServer } from "../../server.ts";
-import { caller, listen, testServer } from "../../testClient.ts";
+import { caller, callerAs, listen, testServer } from "../../testClient.ts";
 
 const { pavel, marina, anna, olga, denis, ilya, vera } = PEOPLE;
 
@@ -188,7 +188,8 @@ test("a call does not outlive the server's run, but its history does", async () 
   await first.calls.answer(marina.id);
   await first.close();
   const second = await testServer({ stateFile });
-  expect(await second.request(pavel.id, "GET /v1/calls")).toMatchObject({ calls: [{ status: "ended" }] });
+  const { calls } = await callerAs(second, pavel)<{ calls: CallHistoryEntry[] }>("GET /v1/calls");
+  expect(calls[0]).toMatchObject({ title: marina.name, status: "ended" });
 });
 
 test("Марина answers and rings when asked, until she is really here", async () => {

@@ -6,6 +6,9 @@ import { Refusal } from "../../http/replies.ts";
 import type { SignedRequest } from "../../http/router.ts";
 import type { Messenger } from "../../messenger.ts";
 import type { User } from "../../organisation.ts";
+import { serviceCallee } from "../serviceRequests/serviceCallee.ts";
+import { isServiceChat } from "../serviceRequests/storedService.ts";
+import { requirePhoneLine } from "../telephony/phoneChats.ts";
 import { inviteToCall, joinCall, leaveCall, placeCall, stopRinging } from "./callCourse.ts";
 import { announceCall } from "./callNews.ts";
 import { callRecord, historyEntry, joinToken } from "./callRecord.ts";
@@ -61,10 +64,13 @@ export function calls(messenger: Messenger): void {
     if (kind !== "audio" && kind !== "video") throw new Refusal(400, "invalid_call_kind", "Такого вида звонка нет.");
     const seat = seatIn(organisation, body.text("conversation_id"), user.id);
     const { id: conversationId, callsEnabled } = seat.conversation;
-    const callee = peerOf(seat)?.user;
+    const callee = isServiceChat(seat.conversation)
+      ? serviceCallee(messenger, seat.conversation, user)
+      : peerOf(seat)?.user;
     if (!callee) throw new Refusal(400, "invalid_conversation", "Позвонить можно только из личного чата.");
     if (!callsEnabled) throw new Refusal(403, "calls_disabled", "Звонки в этом чате выключены.");
     requireReachable(user, callee);
+    requirePhoneLine(messenger, seat.conversation, user);
 
     // A second press, or two people who call each other at the same moment.
     const shared = liveCalls(messenger).find((call) => takesPart(call, user.id) && takesPart(call, callee.id));

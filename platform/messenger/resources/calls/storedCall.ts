@@ -1,9 +1,18 @@
 import type { CallKind, CallParticipantState, CallStatus } from "../../../../client/records/call.ts";
 import type { Messenger } from "../../messenger.ts";
 import type { User } from "../../organisation.ts";
+import { sampleCalls } from "./sampleCalls.ts";
 
-export interface StoredCall {
+/** Devices that meet in a room of the media server, for a call or for a session of a conference. */
+export interface MediaRoom {
   id: string;
+  /** It came from a telephone. */
+  isInbound?: boolean;
+  /** By identity. */
+  endpoints: Map<string, Endpoint>;
+}
+
+export interface StoredCall extends MediaRoom {
   conversationId: string;
   kind: CallKind;
   status: CallStatus;
@@ -13,8 +22,6 @@ export interface StoredCall {
   endedAt?: number;
   /** By user id, in the order of their first invitations. */
   participants: Map<string, Participant>;
-  /** By identity. */
-  endpoints: Map<string, Endpoint>;
 }
 
 export interface Participant {
@@ -47,7 +54,7 @@ export const MAX_PARTICIPANTS = 5;
 
 /** By id, oldest first. */
 export function storedCalls(messenger: Messenger): Map<string, StoredCall> {
-  return messenger.keep("calls", () => new Map<string, StoredCall>());
+  return messenger.keep("calls", () => sampleCalls(messenger.organisation));
 }
 
 export function isLive({ status }: StoredCall): boolean {
@@ -68,12 +75,12 @@ export function participantsIn(call: StoredCall, state: CallParticipantState): P
   return [...call.participants.values()].filter((participant) => participant.state === state);
 }
 
-export function joinedEndpoints(call: StoredCall): Endpoint[] {
-  return [...call.endpoints.values()].filter(({ leftAt }) => leftAt === undefined);
+export function joinedEndpoints({ endpoints }: MediaRoom): Endpoint[] {
+  return [...endpoints.values()].filter(({ leftAt }) => leftAt === undefined);
 }
 
-export function joinedEndpoint(call: StoredCall, device: CallDevice): Endpoint | undefined {
-  const endpoint = call.endpoints.get(identityOf(device));
+export function joinedEndpoint({ endpoints }: MediaRoom, device: CallDevice): Endpoint | undefined {
+  const endpoint = endpoints.get(identityOf(device));
   return endpoint?.leftAt === undefined ? endpoint : undefined;
 }
 
@@ -82,6 +89,6 @@ export function identityOf({ user, deviceId }: CallDevice): string {
   return `${user.id}:${deviceId}`;
 }
 
-export function roomOf(call: StoredCall): string {
-  return `velmo-call-${call.id}`;
+export function roomOf({ id, isInbound }: MediaRoom): string {
+  return `velmo-${isInbound ? "inbound" : "call"}-${id}`;
 }

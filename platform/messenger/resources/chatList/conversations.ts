@@ -31,6 +31,13 @@ export function conversations(messenger: Messenger): void {
     if (user.blockedAt?.has(peer.id)) {
       throw new Refusal(403, "user_blocked", "Вы заблокировали этого пользователя. Разблокируйте его в своём профиле.");
     }
+    if (peer.isGuest) {
+      throw new Refusal(
+        403,
+        "peer_without_account",
+        "Этот клиент пишет без учётной записи. Ответьте в чате обращения.",
+      );
+    }
     let seat = findSeat(organisation, user.directChatIds.get(peer.id) ?? "", user.id);
     if (seat?.member.listed) return conversationRecord(organisation, seat);
     if (!seat) {

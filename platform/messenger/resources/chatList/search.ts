@@ -20,7 +20,7 @@ export function search(messenger: Messenger): void {
   const { organisation } = messenger;
 
   function findPeople(user: User, query: URLSearchParams, matches: (other: User) => boolean) {
-    const found = organisation.users.values().filter((other) => other !== user && matches(other));
+    const found = organisation.users.values().filter((other) => other !== user && !other.isGuest && matches(other));
     return { results: found.take(pageLimit(query, 20)).map(personRecord).toArray() };
   }
 

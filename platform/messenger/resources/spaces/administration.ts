@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import type { SpaceSnapshot } from "../../../../client/records/space.ts";
 import { setPhoto, uploadedPhoto } from "../../accounts/photos.ts";
 import { userById } from "../../accounts/users.ts";
 import { announceGroupDetails, audience, tellConversation } from "../../chats/announcements.ts";
@@ -9,6 +10,7 @@ import type { Messenger } from "../../messenger.ts";
 import type { StoredSpace } from "../../organisation.ts";
 import { requireSeats } from "../billing/seats.ts";
 import { dismissMember, titleOf } from "../groups/groupRules.ts";
+import { telephonyRecord } from "../telephony/storedTelephony.ts";
 import { admitToSpace } from "./admission.ts";
 import { rosterRecord, snapshotRecord, spaceGroups, spaceRecord } from "./spaceRecords.ts";
 import { callerSpace, requireSpaceManager, requireSpaceOwner, tellSpace } from "./spaceRules.ts";
@@ -93,9 +95,11 @@ export function spaceAdministration(messenger: Messenger): void {
     return snapshotRecord(organisation, space, user);
   });
 
-  messenger.route("GET /v1/spaces/:id", (request) =>
-    snapshotRecord(organisation, callerSpace(organisation, request), request.user),
-  );
+  messenger.route("GET /v1/spaces/:id", (request): SpaceSnapshot => {
+    const space = callerSpace(organisation, request);
+    const telephony = telephonyRecord(messenger, space, request.user);
+    return { ...snapshotRecord(organisation, space, request.user), telephony };
+  });
 
   messenger.route("GET /v1/spaces/:id/members", (request) =>
     rosterRecord(organisation, callerSpace(organisation, request), request.user),

@@ -1,14 +1,17 @@
 import { TextButton } from "../../../../look/controls/Button.tsx";
 import { IconButton } from "../../../../look/controls/IconButton.tsx";
+import { Segments } from "../../../../look/controls/Segments.tsx";
 import { CloseGlyph, CollapseGlyph, ExpandGlyph } from "../../../../look/icons/glyphs.ts";
 import { Spinner } from "../../../../look/status/Spinner.tsx";
 import { useCallPanel } from "../model/CallPanelModel.ts";
 import { ShareLayoutControls } from "../stage/ShareLayoutControls.tsx";
 import { ConferenceLeaveButton } from "./controlButtons.tsx";
+import { MeetingStatus, WorkspaceToggle } from "./MeetingStatus.tsx";
 import type { ChromeProps } from "./useCallChromeAutoHide.ts";
 
 export function CallHeader({ chromeProps }: { chromeProps: ChromeProps }) {
-  const { props, room, flags, compact, fullscreen, title, subtitle, playbackMuted, togglePlayback } = useCallPanel();
+  const { props, room, flags, drawing, compact, fullscreen, title, subtitle, ...playback } = useCallPanel();
+  const { playbackMuted, togglePlayback } = playback;
   const keepsShareControls = flags.conference && fullscreen.target?.kind === "screen-share";
   const hasExit = fullscreen.target !== null && !keepsShareControls;
   const isConnecting = room.roomState === "connecting" || room.roomState === "reconnecting";
@@ -16,6 +19,7 @@ export function CallHeader({ chromeProps }: { chromeProps: ChromeProps }) {
     <header className="callHeader" {...chromeProps}>
       <div className="callTitle">
         <h2>{title}</h2>
+        {props.conference && <MeetingStatus conference={props.conference} />}
         <p role="status">
           {subtitle}
           {isConnecting && props.call.status === "active" && <Spinner />}
@@ -29,6 +33,8 @@ export function CallHeader({ chromeProps }: { chromeProps: ChromeProps }) {
           </TextButton>
         </p>
       )}
+      {drawing.sheetId && flags.hasSharedScreen && <SurfaceSwitch />}
+      {props.conference && !hasExit && <WorkspaceToggle conference={props.conference} compact={compact} />}
       {compact ? <CompactActions /> : !hasExit && <WideActions />}
       {hasExit && (
         <IconButton
@@ -38,6 +44,23 @@ export function CallHeader({ chromeProps }: { chromeProps: ChromeProps }) {
         />
       )}
     </header>
+  );
+}
+
+const SURFACES = [
+  { value: "screen", label: "Экран" },
+  { value: "sheet", label: "Лист" },
+] as const;
+
+function SurfaceSwitch() {
+  const { drawing, sheetControls } = useCallPanel();
+  return (
+    <Segments
+      label="Показывать в комнате"
+      options={SURFACES}
+      value={drawing.sheetShown ? "sheet" : "screen"}
+      onChange={(surface) => (surface === "sheet" ? void sheetControls.openDrawingSheet() : drawing.showScreen())}
+    />
   );
 }
 

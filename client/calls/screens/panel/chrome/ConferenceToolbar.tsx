@@ -1,26 +1,48 @@
 import { type MouseEvent, useEffect, useState } from "react";
-import { ChevronUpGlyph, MoreGlyph, PersonAddGlyph, PhoneGlyph, RefreshGlyph } from "../../../../look/icons/glyphs.ts";
+import {
+  ChevronUpGlyph,
+  DrawGlyph,
+  MoreGlyph,
+  PersonAddGlyph,
+  PhoneGlyph,
+  RefreshGlyph,
+} from "../../../../look/icons/glyphs.ts";
 import { Popover } from "../../../../look/overlays/Popover.tsx";
 import { useCallPanel } from "../model/CallPanelModel.ts";
 import { ConferenceControlButton, ConferenceLeaveButton, MediaButton } from "./controlButtons.tsx";
 import { DeviceChoice } from "./DeviceChoice.tsx";
+import { DrawingMenu } from "./DrawingMenu.tsx";
 import { InviteMenu } from "./InviteMenu.tsx";
+import { MeetingControls, PeopleMenu, RecordingControl } from "./MeetingControls.tsx";
 import { MoreMenu } from "./MoreMenu.tsx";
 import "./callMenus.css";
 
 type ToolbarMenu = keyof typeof MENU_LABELS;
 
-const MENU_LABELS = { audio: "Настройки звука", invite: "Добавить участника", more: "Дополнительно" };
+const MENU_LABELS = {
+  audio: "Настройки звука",
+  people: "Приглашение участников",
+  invite: "Добавить участника",
+  draw: "Рисовать",
+  more: "Дополнительно",
+};
 const FIRST_CONTROL = ":is(input, button):enabled, summary";
 /** Clears the bar's own padding. */
 const MENU_GAP_PX = 16;
 
 export function ConferenceToolbar({ onMenuOpenChange }: { onMenuOpenChange: (isOpen: boolean) => void }) {
-  const { room, flags, controls, compact } = useCallPanel();
+  const { props, room, flags, controls, drawing, compact } = useCallPanel();
   const [open, setOpen] = useState<{ menu: ToolbarMenu; anchor: Element; compact: boolean } | null>(null);
   const [ticked, setTicked] = useState<readonly string[]>([]);
   const close = () => setOpen(null);
   if (open && (open.compact !== compact || !room.joined || (open.menu === "invite" && !flags.canInvite))) close();
+
+  /** In a narrow bar the anchor is the button of the menu that this came from. */
+  function draw(anchor: Element) {
+    if (drawing.isDrawing || !drawing.hasMenu) return drawing.setDrawing(!drawing.isDrawing);
+    drawing.wake();
+    setOpen({ menu: "draw", anchor, compact });
+  }
 
   const isOpen = open !== null;
   useEffect(() => {
@@ -53,6 +75,9 @@ export function ConferenceToolbar({ onMenuOpenChange }: { onMenuOpenChange: (isO
             />
           )}
           {flags.videoRoom && <MediaButton media="camera" captioned />}
+          {props.conference && (
+            <MeetingControls conference={props.conference} compact={compact} invites={trigger("people")} />
+          )}
           {flags.canInvite && (
             <ConferenceControlButton
               icon={PersonAddGlyph}
@@ -62,7 +87,19 @@ export function ConferenceToolbar({ onMenuOpenChange }: { onMenuOpenChange: (isO
             />
           )}
           {!compact && flags.screenShareHere && <MediaButton media="screen" captioned />}
-          <ConferenceControlButton icon={MoreGlyph} label="Ещё" {...trigger("more")} />
+          {!compact && drawing.canDraw && (
+            <ConferenceControlButton
+              icon={DrawGlyph}
+              label="Рисовать"
+              active={drawing.isDrawing}
+              aria-expanded={drawing.hasMenu ? open?.menu === "draw" : undefined}
+              onClick={({ currentTarget }) => (open?.menu === "draw" ? close() : draw(currentTarget))}
+            />
+          )}
+          {!compact && props.conference && <RecordingControl conference={props.conference} />}
+          <ConferenceControlButton icon={MoreGlyph} label="Ещё" {...trigger("more")}>
+            {compact && Boolean(props.conference?.unreadCount) && <i className="callControlDot" />}
+          </ConferenceControlButton>
         </>
       )}
       {flags.joinHereOffered && (
@@ -94,8 +131,10 @@ export function ConferenceToolbar({ onMenuOpenChange }: { onMenuOpenChange: (isO
           onClose={close}
         >
           {open.menu === "audio" && <DeviceChoice onDone={close} />}
+          {open.menu === "people" && props.conference && <PeopleMenu conference={props.conference} onDone={close} />}
           {open.menu === "invite" && <InviteMenu ticked={ticked} onTick={setTicked} onDone={close} />}
-          {open.menu === "more" && <MoreMenu onDone={close} />}
+          {open.menu === "draw" && <DrawingMenu onDone={close} />}
+          {open.menu === "more" && <MoreMenu onDone={close} onDraw={() => draw(open.anchor)} />}
         </Popover>
       )}
     </div>

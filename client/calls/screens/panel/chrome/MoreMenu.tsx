@@ -3,6 +3,7 @@ import type { Glyph } from "../../../../look/icons/glyph.tsx";
 import {
   ChevronDownGlyph,
   CollapseGlyph,
+  DrawGlyph,
   ExternalLinkGlyph,
   GridGlyph,
   ScreenGlyph,
@@ -12,11 +13,12 @@ import { useCallPanel } from "../model/CallPanelModel.ts";
 import { GallerySettingsSection } from "../stage/GallerySettingsSection.tsx";
 import { ShareLayoutControls } from "../stage/ShareLayoutControls.tsx";
 import { DeviceChoice } from "./DeviceChoice.tsx";
+import { MeetingEntries } from "./MeetingControls.tsx";
 import "../../../../look/laterParts.css";
 
 /** What is seldom needed, and in a narrow panel what the bar has no room for. */
-export function MoreMenu({ onDone }: { onDone: () => void }) {
-  const { props, room, flags, controls, compact, pictureInPicture } = useCallPanel();
+export function MoreMenu({ onDone, onDraw }: { onDone: () => void; onDraw: () => void }) {
+  const { props, room, flags, controls, stage, drawing, compact, pictureInPicture } = useCallPanel();
   const { screen, minimizeOrCloseCall } = controls;
   const offersScreen = flags.screenShareHere || (flags.conference && room.canScreenShare) || screen.isOn;
 
@@ -37,12 +39,14 @@ export function MoreMenu({ onDone }: { onDone: () => void }) {
 
   return (
     <>
+      {props.conference && <MeetingEntries conference={props.conference} compact={compact} entry={entry} />}
       {compact && offersScreen && entry(ScreenGlyph, screen.label, screen.toggle, !screen.isAvailable)}
+      {compact && drawing.canDraw && entry(DrawGlyph, drawing.isDrawing ? "Закончить рисование" : "Рисовать", onDraw)}
       {compact && props.onMinimize && entry(CollapseGlyph, minimizeOrCloseCall.label, minimizeOrCloseCall.run)}
       {pictureInPicture.isOffered && entry(ExternalLinkGlyph, "Отдельное окно", pictureInPicture.open)}
       {flags.roomChrome && (
         <MenuGroup icon={GridGlyph} title="Вид комнаты">
-          {compact && flags.hasSharedScreen && <ShareLayoutControls />}
+          {compact && stage.layout.kind === "share" && <ShareLayoutControls />}
           <GallerySettingsSection />
         </MenuGroup>
       )}

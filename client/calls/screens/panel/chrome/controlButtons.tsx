@@ -8,6 +8,7 @@ import { Spinner } from "../../../../look/status/Spinner.tsx";
 import { useCallPanel } from "../model/CallPanelModel.ts";
 import "./callControls.css";
 
+/** Children (a small badge) lie over the icon's corner. */
 interface ControlButtonProps extends ComponentProps<"button"> {
   icon: Glyph;
   /** Under the icon. Where there is no room for it, `title` alone names the button. */
@@ -24,7 +25,7 @@ const MEDIA_LOOKS = {
 };
 
 export function ConferenceControlButton(props: ControlButtonProps) {
-  const { icon: Icon, label, title = label, active, busy, disabled, className, ...button } = props;
+  const { icon: Icon, label, title = label, active, busy, disabled, className, children, ...button } = props;
   return (
     <button
       type="button"
@@ -38,6 +39,7 @@ export function ConferenceControlButton(props: ControlButtonProps) {
     >
       {busy ? <Spinner /> : <Icon />}
       {label && <span>{label}</span>}
+      {children}
     </button>
   );
 }

@@ -1,4 +1,5 @@
 import { type DOMAttributes, type PointerEvent, useCallback, useEffect, useRef, useState } from "react";
+import { isInsideDrawingArea } from "../../../drawing/drawingArea.ts";
 import { TILE } from "../stage/useTilesInUse.ts";
 
 export const CHROME_HIDE_DELAY_MS = 2400;
@@ -21,13 +22,15 @@ export function useCallChromeAutoHide({ enabled, pinned }: { enabled: boolean; p
   const [shown, setShown] = useState(true);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const pointerInChrome = useRef(false);
+  /** Whoever draws a long line has not gone away, and wants to see what is below it. */
+  const drawingPointers = useRef(new Set<number>());
   const tapOnlyReveals = useRef(false);
   /** A tap also moves the focus, which reveals; its click must still know how things stood. */
   const shownAtPress = useRef(true);
 
   const schedule = useCallback(() => {
     clearTimeout(timer.current);
-    if (!hides || pointerInChrome.current) return;
+    if (!hides || pointerInChrome.current || drawingPointers.current.size > 0) return;
     timer.current = setTimeout(() => {
       // A button keeps the focus after a click too, but only someone at the keyboard needs to see where it is.
       if (!document.querySelector("[data-call-chrome] :focus-visible")) setShown(false);
@@ -42,10 +45,21 @@ export function useCallChromeAutoHide({ enabled, pinned }: { enabled: boolean; p
     return () => clearTimeout(timer.current);
   }, [schedule]);
 
+  useEffect(() => {
+    const listening = new AbortController();
+    const release = ({ pointerId }: globalThis.PointerEvent) => {
+      if (drawingPointers.current.delete(pointerId)) schedule();
+    };
+    for (const end of ["pointerup", "pointercancel"] as const)
+      addEventListener(end, release, { capture: true, signal: listening.signal });
+    return () => listening.abort();
+  }, [schedule]);
+
   function reveal() {
     if (!shown) setShown(true);
     schedule();
   }
+  const revealFor = ({ target }: { target: EventTarget }) => isInsideDrawingArea(target) || reveal();
   function hide() {
     clearTimeout(timer.current);
     setShown(false);
@@ -56,6 +70,10 @@ export function useCallChromeAutoHide({ enabled, pinned }: { enabled: boolean; p
     stageProps: {
       onPointerDownCapture(event) {
         shownAtPress.current = shown;
+        if (isInsideDrawingArea(event.target)) {
+          drawingPointers.current.add(event.pointerId);
+          clearTimeout(timer.current);
+        }
         tapOnlyReveals.current = !shown && isTouch(event) && isInside(event.target, TILE);
       },
       onClickCapture(event) {
@@ -65,15 +83,21 @@ export function useCallChromeAutoHide({ enabled, pinned }: { enabled: boolean; p
         reveal();
       },
       onClick({ target }) {
-        if (!hides || isInside(target, PRESSABLE)) return;
+        if (!hides || isInsideDrawingArea(target) || isInside(target, PRESSABLE)) return;
         if (shownAtPress.current) hide();
         else reveal();
       },
-      onFocus: reveal,
-      onKeyDown: reveal,
-      onPointerMove: (event) => isTouch(event) || reveal(),
+      onFocus: revealFor,
+      onKeyDown: revealFor,
+      onPointerMove: (event) => isTouch(event) || revealFor(event),
       onPointerLeave(event) {
-        if (!hides || isTouch(event) || isInside(event.relatedTarget, "[data-call-feedback]")) return;
+        if (
+          !hides ||
+          isTouch(event) ||
+          drawingPointers.current.size > 0 ||
+          isInside(event.relatedTarget, "[data-call-feedback]")
+        )
+          return;
         pointerInChrome.current = false;
         hide();
       },

@@ -6,7 +6,10 @@ import type { CallPanelProps } from "../CallPanelProps.ts";
 import type { Stage } from "../stage/useStage.ts";
 import type { CallControls } from "./callControls.ts";
 import type { CallFlags } from "./flagRules.ts";
+import type { SheetControls } from "./sheetControls.ts";
+import type { Drawing } from "./useDrawing.ts";
 import type { Fullscreen } from "./useFullscreen.ts";
+import type { RemoteControlUse } from "./useRemoteControl.ts";
 
 /** All that the parts of the panel draw from. */
 export interface CallPanelModel {
@@ -15,6 +18,9 @@ export interface CallPanelModel {
   flags: CallFlags;
   controls: CallControls;
   stage: Stage;
+  drawing: Drawing;
+  sheetControls: SheetControls;
+  remoteControl: RemoteControlUse;
   fullscreen: Fullscreen;
   pictureInPicture: PictureInPicture;
   /** What was asked for, except that a small card put on the whole screen is the full view. */

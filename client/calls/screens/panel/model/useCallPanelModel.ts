@@ -6,14 +6,17 @@ import { usePictureInPicture } from "../../pictureInPicture/usePictureInPicture.
 import type { CallPanelProps } from "../CallPanelProps.ts";
 import { type CameraDemand, useCameraDemand } from "../stage/useCameraDemand.ts";
 import { useStage } from "../stage/useStage.ts";
-import { attendanceLabel } from "./attendanceRules.ts";
+import { attendanceLabel } from "../../../state/conferences/attendanceRules.ts";
 import { callControls } from "./callControls.ts";
 import type { CallPanelModel } from "./CallPanelModel.ts";
 import { callFlags } from "./flagRules.ts";
 import { panelSubtitle, panelTitle } from "./panelTexts.ts";
-import { useAttendance } from "./useAttendance.ts";
+import { useRoomReport } from "./useRoomReport.ts";
 import { useCallUiReport } from "./useCallUiReport.ts";
+import { sheetControls } from "./sheetControls.ts";
+import { useDrawing } from "./useDrawing.ts";
 import { useFullscreen } from "./useFullscreen.ts";
+import { useRemoteControl } from "./useRemoteControl.ts";
 import { useStoppedNotice } from "./useStoppedNotice.ts";
 
 export interface ModelSources {
@@ -31,13 +34,15 @@ const WIDE_CONTROLS_FROM_PX = { call: 700, conference: 1000 };
 export function useCallPanelModel({ props, room, panel, width, onCameraDemand }: ModelSources): CallPanelModel {
   const { call } = props;
   const flags = callFlags(props, room);
-  const fullscreen = useFullscreen(props, panel, flags);
+  const drawing = useDrawing(props, room, flags);
+  const fullscreen = useFullscreen(props, panel, flags, flags.hasSharedScreen || drawing.sheetShown);
   const presentation = fullscreen.target && props.presentation === "mini" ? "full" : props.presentation;
-  const stage = useStage({ props, room, flags, fullscreen, presentation, panel, width });
+  const stage = useStage({ props, room, flags, drawing, fullscreen, presentation, panel, width });
   const pictureInPicture = usePictureInPicture(props, room, flags, stage.featured);
   const stoppedNoticeVisible = useStoppedNotice(room);
   const [playbackChoice, choosePlayback] = useState(true);
-  const attendance = useAttendance(call, room);
+  useRoomReport(props, room);
+  const attendance = props.conference?.attendance;
   const headcount = attendance ? attendanceLabel(attendance) : `${Math.max(stage.tiles.length, Number(room.joined))}`;
 
   const model: CallPanelModel = {
@@ -46,6 +51,9 @@ export function useCallPanelModel({ props, room, panel, width, onCameraDemand }:
     flags,
     controls: callControls(props, room, flags),
     stage,
+    drawing,
+    sheetControls: sheetControls(drawing, fullscreen),
+    remoteControl: useRemoteControl(props, room, drawing, presentation),
     fullscreen,
     pictureInPicture,
     presentation,

@@ -11,6 +11,8 @@ export interface Fullscreen {
   toggleScreenShareFullscreen(): void;
   toggleRoomFullscreen(): void;
   toggleParticipantFullscreen(identity: string): void;
+  /** Whoever was alone on the screen gives it to what everybody shares. */
+  showSharedSurface(): void;
   exitFullscreenTarget(): void;
   /** For a target whose subject is gone. */
   dropTarget(): void;
@@ -24,12 +26,13 @@ export function useFullscreen(
   props: CallPanelProps,
   panel: RefObject<HTMLElement | null>,
   flags: CallFlags,
+  hasSharedSurface: boolean,
 ): Fullscreen {
   const [target, setTarget] = useState<FullscreenTarget | null>(null);
   /** The target for which the desktop window was last asked to fill the screen. */
   const windowTarget = useRef<FullscreenTarget>(null);
   const dropTarget = () => setTarget(null);
-  if (target && (flags.ended || (target.kind === "screen-share" && !flags.hasSharedScreen))) dropTarget();
+  if (target && (flags.ended || (target.kind === "screen-share" && !hasSharedSurface))) dropTarget();
 
   async function fillScreenWithWindow(next: FullscreenTarget) {
     windowTarget.current = next;
@@ -101,6 +104,7 @@ export function useFullscreen(
     toggleScreenShareFullscreen: () => toggle({ kind: "screen-share" }),
     toggleRoomFullscreen: () => toggle({ kind: "room" }),
     toggleParticipantFullscreen: (identity) => toggle({ kind: "participant", identity }),
+    showSharedSurface: () => target?.kind === "participant" && setTarget({ kind: "screen-share" }),
     exitFullscreenTarget: () => void exitFullscreenTarget(),
     dropTarget,
   };

@@ -1,18 +1,24 @@
 import { type CSSProperties, type SyntheticEvent, useState } from "react";
+import type { Size } from "../../../drawing/markRules.ts";
 import { useCallPanel } from "../model/CallPanelModel.ts";
+import { RemoteControlSurface } from "../RemoteControlParts.tsx";
 import { participantLabel } from "../tiles/tileFacts.ts";
 import { useAttachedVideoTrack } from "../tiles/videoBinding.ts";
+import { AnnotatedSurface } from "./AnnotatedSurface.tsx";
+
+const UNKNOWN_SIZE: Size = { width: 0, height: 0 };
 
 /** The shared picture, as large as it can be without being cropped. */
 export function ScreenShareStage() {
-  const { room, fullscreen } = useCallPanel();
+  const { room, drawing, remoteControl, fullscreen, presentation } = useCallPanel();
   const videoRef = useAttachedVideoTrack(room.screenShareTrack);
-  const [ratio, setRatio] = useState(16 / 9);
+  const [size, setSize] = useState(UNKNOWN_SIZE);
+  const ratio = size.height > 0 ? size.width / size.height : 16 / 9;
   const sharer =
     room.isScreenSharing || !room.screenShareParticipant ? "Вы" : participantLabel(room.screenShareParticipant);
 
   function followShape({ currentTarget: { videoWidth, videoHeight } }: SyntheticEvent<HTMLVideoElement>) {
-    if (videoHeight > 0) setRatio(videoWidth / videoHeight);
+    if (videoHeight > 0) setSize({ width: videoWidth, height: videoHeight });
   }
 
   return (
@@ -22,6 +28,10 @@ export function ScreenShareStage() {
         <figcaption className="callName">
           <span>{sharer}</span>
         </figcaption>
+        {presentation === "full" && remoteControl.isSteering && <RemoteControlSurface frame={size} />}
+        {presentation === "full" && !remoteControl.isSteering && drawing.annotations && (
+          <AnnotatedSurface session={drawing.annotations} frame={size} />
+        )}
       </figure>
     </div>
   );

@@ -8,6 +8,8 @@ import { useSteady } from "../model/useSteady.ts";
 import { OverflowTile } from "../tiles/CallParticipantTile.tsx";
 import type { Strip } from "./layoutRules.ts";
 import { ScreenShareStage } from "./ScreenShareStage.tsx";
+import { SheetStage } from "./SheetStage.tsx";
+import { SheetTile } from "./SheetTile.tsx";
 import { StageTile } from "./StageTile.tsx";
 import { TILE, tileIdentityAt } from "./useTilesInUse.ts";
 
@@ -15,12 +17,12 @@ const SCROLLING_KEY = /^(Arrow|Page|Home$|End$)/;
 const SMALLEST_VISIBLE_SHARE = 0.05;
 
 export function ShareLayout({ strip }: { strip: Strip }) {
-  const { stage, flags, fullscreen } = useCallPanel();
+  const { stage, flags, drawing, fullscreen } = useCallPanel();
   const isAlone = !flags.conference && fullscreen.target?.kind === "screen-share";
   const tiles = isAlone ? null : <ShareStrip {...strip} />;
   return (
     <div className="callShareLayout" data-strip={stage.stripPlacement}>
-      <ScreenShareStage />
+      {drawing.sheetShown ? <SheetStage /> : <ScreenShareStage />}
       {stage.stripPlacement === "floating" ? <ShareDock>{tiles}</ShareDock> : tiles}
     </div>
   );
@@ -28,7 +30,8 @@ export function ShareLayout({ strip }: { strip: Strip }) {
 
 /** Holds everybody, and tells the stage whose tiles are scrolled into view: only their cameras are received. */
 function ShareStrip({ tiles, overflow }: Strip) {
-  const { setInStripView, startBrowsing } = useCallPanel().stage;
+  const { stage, drawing } = useCallPanel();
+  const { setInStripView, startBrowsing } = stage;
   const ref = useRef<HTMLDivElement>(null);
   const identities = useSteady(tiles.map(({ identity }) => identity));
 
@@ -65,6 +68,7 @@ function ShareStrip({ tiles, overflow }: Strip) {
       onKeyDown={({ key }) => SCROLLING_KEY.test(key) && browse()}
       onPointerDown={({ target, currentTarget }) => target === currentTarget && browse()}
     >
+      {drawing.sheetId && <SheetTile />}
       {tiles.map((tile) => (
         <StageTile key={tile.identity} tile={tile} compact />
       ))}

@@ -3,6 +3,7 @@ import { Segments } from "../../../../look/controls/Segments.tsx";
 import { glyph } from "../../../../look/icons/glyph.tsx";
 import { CollapseGlyph, ExpandGlyph } from "../../../../look/icons/glyphs.ts";
 import { useCallPanel } from "../model/CallPanelModel.ts";
+import { RemoteControlRequest } from "../RemoteControlParts.tsx";
 
 const StripTopIcon = glyph({
   line: "M6 11h12a2.6 2.6 0 0 1 2.6 2.6v3.8A2.6 2.6 0 0 1 18 20H6a2.6 2.6 0 0 1-2.6-2.6v-3.8A2.6 2.6 0 0 1 6 11zM4 4.4h2.8v2.8H4zM10.6 4.4h2.8v2.8h-2.8zM17.2 4.4H20v2.8h-2.8z",
@@ -28,6 +29,7 @@ export function ShareLayoutControls() {
   const isFullscreen = fullscreen.target?.kind === "screen-share";
   return (
     <div className="callShareControls" role="group" aria-label="Расположение участников и полноэкранный режим">
+      <RemoteControlRequest />
       {!props.isPhoneLayout && (flags.conference ? <ConferenceShareLayoutControls /> : <CallShareLayoutControls />)}
       <IconButton
         icon={isFullscreen ? CollapseGlyph : ExpandGlyph}

@@ -13,8 +13,14 @@ export interface Strip {
   overflow: number;
 }
 
+/** The drawing sheet stands before the people, on the first page. */
+export interface GalleryPage {
+  tiles: readonly TileFacts[];
+  hasSheet: boolean;
+}
+
 export type StageLayout =
-  | { kind: "gallery"; tiles: readonly TileFacts[] }
+  | ({ kind: "gallery" } & GalleryPage)
   | ({ kind: "share" } & Strip)
   | ({ kind: "pinned" | "fullscreen"; featured: TileFacts } & Strip);
 
@@ -22,10 +28,11 @@ export interface LayoutSources {
   /** The whole roster in its order. */
   tiles: readonly TileFacts[];
   gallery: readonly TileFacts[];
-  page: readonly TileFacts[];
+  page: GalleryPage;
   pinned: TileFacts | undefined;
   fullscreen: TileFacts | undefined;
-  hasSharedScreen: boolean;
+  /** A screen or the drawing sheet. */
+  hasSharedSurface: boolean;
   hideNonVideo: boolean;
 }
 
@@ -41,9 +48,9 @@ export function stageLayout(sources: LayoutSources): StageLayout {
   }
 
   if (fullscreen) return { kind: "fullscreen", ...beside(fullscreen, tiles, FULLSCREEN_STRIP_TILES) };
-  if (sources.hasSharedScreen)
+  if (sources.hasSharedSurface)
     return { kind: "share", tiles: hideNonVideo ? gallery : tiles, overflow: tiles.length - gallery.length };
-  if (!pinned) return { kind: "gallery", tiles: sources.page };
+  if (!pinned) return { kind: "gallery", ...sources.page };
   const candidates = tiles.filter(({ isSelf, cameraOn }) => !hideNonVideo || isSelf || cameraOn);
   return { kind: "pinned", ...beside(pinned, candidates, PINNED_STRIP_TILES) };
 }
@@ -58,6 +65,16 @@ export function galleryList(
   const passes = ({ identity, isSelf, cameraOn }: TileFacts) =>
     identity !== pinnedIdentity && (!hideNonVideo || isSelf || cameraOn || cameraOff.has(identity));
   return [...tiles.filter(({ identity }) => identity === pinnedIdentity), ...tiles.filter(passes)];
+}
+
+export function galleryPage(
+  gallery: readonly TileFacts[],
+  hasSheet: boolean,
+  page: number,
+  capacity: number,
+): GalleryPage {
+  const start = page * capacity - Number(hasSheet);
+  return { tiles: gallery.slice(Math.max(0, start), start + capacity), hasSheet: hasSheet && page === 0 };
 }
 
 /** Where the gallery stood when it was last shown. */

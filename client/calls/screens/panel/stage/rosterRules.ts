@@ -24,9 +24,10 @@ export function stageRoster(sources: RosterSources): ListedEndpoint[] {
     ...unmodeledMediaParticipants(listed, participantMedia, ownIdentity),
   ];
   if (isRinging) entries.push(...peopleBeingCalled(sources, entries));
+  const connected = new Set(sources.connectedParticipantIds);
 
   function isThere({ kind, livekit_identity: identity }: ListedEndpoint): boolean {
-    if (isRinging || kind === "room" || sources.connectedParticipantIds.includes(identity)) return true;
+    if (isRinging || kind === "room" || connected.has(identity)) return true;
     const state = participantMedia[identity]?.connectionState;
     return state === "connected" || state === "connecting";
   }

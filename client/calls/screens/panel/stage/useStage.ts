@@ -6,12 +6,13 @@ import { useSpeakerOrdering } from "../../../engine/stage/useSpeakerOrdering.ts"
 import type { CallPresentation } from "../../../state/callView.ts";
 import type { CallPanelProps } from "../CallPanelProps.ts";
 import type { CallFlags } from "../model/flagRules.ts";
-import { useElementSize } from "../model/useElementSize.ts";
+import { useElementSize } from "../../../../frame/layout/useElementSize.ts";
+import type { Drawing } from "../model/useDrawing.ts";
 import type { Fullscreen } from "../model/useFullscreen.ts";
 import { useSteady, useSteadyHandler } from "../model/useSteady.ts";
 import { tileFacts } from "../tiles/tileFacts.ts";
 import { pickFeaturedParticipant, type TileFacts } from "../tiles/tileRules.ts";
-import { followGalleryPlace, galleryList, type GalleryPlace, pageCountOf } from "./layoutRules.ts";
+import { followGalleryPlace, galleryList, galleryPage, type GalleryPlace, pageCountOf } from "./layoutRules.ts";
 import { resolveShareStripPlacement, stageLayout } from "./layoutRules.ts";
 import { stageRoster } from "./rosterRules.ts";
 import { useStagePreferences } from "./useStagePreferences.ts";
@@ -21,6 +22,7 @@ interface StageSources {
   props: CallPanelProps;
   room: CallRoomHandle;
   flags: CallFlags;
+  drawing: Drawing;
   fullscreen: Fullscreen;
   presentation: CallPresentation;
   panel: RefObject<HTMLElement | null>;
@@ -30,10 +32,14 @@ interface StageSources {
 export type Stage = ReturnType<typeof useStage>;
 
 const MOST_TILES_WITHOUT_ROOM = 9;
+/** Among the identities of the gallery. */
+const SHEET_SLOT = "__drawing-sheet";
 
 /** Who is on the stage, in which order and layout, and who of them is in view. */
-export function useStage({ props, room, flags, fullscreen, presentation, panel, width }: StageSources) {
+export function useStage({ props, room, flags, drawing, fullscreen, presentation, panel, width }: StageSources) {
   const { call, isPhoneLayout } = props;
+  const hasSharedSurface = flags.hasSharedScreen || drawing.sheetShown;
+  const hasSheet = drawing.sheetId !== "";
   const preferences = useStagePreferences();
   const { density, hideNonVideo } = preferences;
   const [viewport, viewportRef] = useElementSize();
@@ -45,8 +51,8 @@ export function useStage({ props, room, flags, fullscreen, presentation, panel, 
 
   const roster = rosterTiles(props, room, flags);
   const identities = useSteady(identitiesOf(roster));
-  const inOrder = (order: readonly string[]) =>
-    order.flatMap((id) => roster.find((tile) => tile.identity === id) ?? []);
+  const byIdentity = new Map(roster.map((tile) => [tile.identity, tile]));
+  const inOrder = (order: readonly string[]) => order.flatMap((id) => byIdentity.get(id) ?? []);
   const fullscreenIdentity = fullscreen.target?.kind === "participant" ? fullscreen.target.identity : "";
   if (fullscreenIdentity && !identities.includes(fullscreenIdentity)) fullscreen.dropTarget();
 
@@ -59,10 +65,10 @@ export function useStage({ props, room, flags, fullscreen, presentation, panel, 
     identities,
     speaking: room.activeSpeakerIdentities,
     enabled: !manualBrowsing && presentation === "full",
-    isSelective: flags.hasSharedScreen || hideNonVideo || identities.length > capacity,
-    firstRow: flags.hasSharedScreen ? Math.max(1, inStripView.length) : columns,
+    isSelective: hasSharedSurface || hideNonVideo || identities.length > capacity,
+    firstRow: hasSharedSurface ? Math.max(1, inStripView.length) : columns,
     visible: (tried, keptWithoutCamera) =>
-      flags.hasSharedScreen
+      hasSharedSurface
         ? inStripView
         : identitiesOf(
             pageOf(galleryList(inOrder(tried), pinnedIdentity, hideNonVideo, keptWithoutCamera), place.page),
@@ -72,15 +78,16 @@ export function useStage({ props, room, flags, fullscreen, presentation, panel, 
 
   const tiles = inOrder(order);
   const gallery = galleryList(tiles, pinnedIdentity, hideNonVideo, cameraOff);
-  const shown = followGalleryPlace(place, identitiesOf(gallery), capacity);
+  const items = [...(hasSheet ? [SHEET_SLOT] : []), ...identitiesOf(gallery)];
+  const shown = followGalleryPlace(place, items, capacity);
   if (shown.page !== place.page || capacity !== place.capacity || shown.firstItem !== place.firstItem) setPlace(shown);
-  const page = pageOf(gallery, shown.page);
+  const page = galleryPage(gallery, hasSheet, shown.page, capacity);
   const layout = stageLayout({
     tiles,
     gallery,
     page,
     hideNonVideo,
-    hasSharedScreen: flags.hasSharedScreen,
+    hasSharedSurface,
     pinned: tiles.find(({ identity }) => identity === pinnedIdentity),
     fullscreen: tiles.find(({ identity }) => identity === fullscreenIdentity),
   });
@@ -109,10 +116,10 @@ export function useStage({ props, room, flags, fullscreen, presentation, panel, 
     togglePin,
     viewportRef,
     capacity,
-    board: computeGalleryGrid(viewport.width, viewport.height, page.length, capacity),
+    board: computeGalleryGrid(viewport.width, viewport.height, page.tiles.length + Number(page.hasSheet), capacity),
     hiddenNonVideoCount: tiles.length - gallery.length,
     page: shown.page,
-    pageCount: pageCountOf(gallery.length, capacity),
+    pageCount: pageCountOf(items.length, capacity),
     goToPage,
     stripPlacement: resolveShareStripPlacement(preferences.stripPlacement, {
       width,
@@ -135,7 +142,8 @@ function rosterTiles(props: CallPanelProps, room: CallRoomHandle, { incoming, in
   const ownIdentity = selfParticipant?.livekit_identity || `${currentUserId}:${currentDeviceId}`;
   const own = { currentUserId, ownIdentity, incoming, showsSelf: joined || inCall };
   const roster = stageRoster({ call, participantMedia, connectedParticipantIds, ...own });
-  return roster.map((entry) => tileFacts(entry, call, room, ownIdentity));
+  const people = new Map(call.participants.map((person) => [person.user_id, person]));
+  return roster.map((entry) => tileFacts(entry, people.get(entry.user_id), call, room, ownIdentity));
 }
 
 function identitiesOf(tiles: readonly TileFacts[]): string[] {

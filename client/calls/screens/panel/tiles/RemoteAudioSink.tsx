@@ -7,7 +7,7 @@ const PLAY_RETRY_MS = 300;
 
 /** Plays all that one participant sends: their voice, and the sound of their shared screen. */
 export const RemoteAudioSink = memo(function RemoteAudioSink(props: {
-  mediaState: ParticipantMediaState;
+  mediaState: Pick<ParticipantMediaState, "audioTracks">;
   muted: boolean;
 }) {
   return props.mediaState.audioTracks

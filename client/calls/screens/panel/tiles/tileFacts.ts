@@ -1,5 +1,5 @@
 import { absoluteApiUrl } from "../../../../core/media/mediaUrl.ts";
-import { type Call, isFinishedCall } from "../../../../records/call.ts";
+import { type Call, type CallParticipant, isFinishedCall } from "../../../../records/call.ts";
 import { endpointStatusText, type ListedEndpoint } from "../../../engine/participants/callEndpoints.ts";
 import type { CallRoomHandle } from "../../../engine/room/CallRoomHandle.ts";
 import type { TileFacts } from "./tileRules.ts";
@@ -8,11 +8,16 @@ export function participantLabel({ endpoint_label, display_name, phone_hint, use
   return endpoint_label || display_name || phone_hint || user_id || "Переговорная";
 }
 
-export function tileFacts(entry: ListedEndpoint, call: Call, room: CallRoomHandle, ownIdentity: string): TileFacts {
+export function tileFacts(
+  entry: ListedEndpoint,
+  person: CallParticipant | undefined,
+  call: Call,
+  room: CallRoomHandle,
+  ownIdentity: string,
+): TileFacts {
   const identity = entry.livekit_identity;
   const isSelf = identity === ownIdentity;
   const media = isSelf ? undefined : room.participantMedia[identity];
-  const person = call.participants.find(({ user_id }) => user_id === entry.user_id);
   const label = participantLabel(entry);
   const hasVideo = isSelf ? room.localHasVideo : Boolean(media?.videoTrack);
   const saysVideo = entry.publishing_video || (entry.video_enabled && (isSelf || !entry.camera_muted));

@@ -1,0 +1,105 @@
+import { type ReactNode, useEffect, useMemo } from "react";
+import { desktopSetWindowFullscreen } from "../../../core/desktop/windows.ts";
+import { layout } from "../../../frame/layout/layoutState.ts";
+import { useApp, useSlice } from "../../../runtime/context.ts";
+import type { AppRuntime } from "../../../runtime/runtime.ts";
+import { currentUserId } from "../../../session/login.ts";
+import { getDeviceId } from "../../../session/record/deviceId.ts";
+import { useVideoEffectInputs } from "../../engine/effects/useVideoEffectInputs.ts";
+import { callConfiguration, refreshCallConfig } from "../../state/callConfiguration.ts";
+import { calls } from "../../state/callState.ts";
+import { callView, updateCallUiState } from "../../state/callView.ts";
+import type { CallUiState, PictureInPictureState } from "../../state/callView.ts";
+import {
+  callPresentation,
+  hideDesktopMiniCallWindow,
+  minimizeCall,
+  returnToCall,
+  showDesktopMiniCallWindow,
+} from "../../state/minimizing.ts";
+import { CallPanel } from "../panel/CallPanel.tsx";
+import type { CallPanelProps } from "../panel/CallPanelProps.ts";
+import { WebCallMiniFrame } from "./WebCallMiniFrame.tsx";
+
+/** What a call and a conference bring; the rest is the same for both. */
+interface FramedPanelProps extends Pick<
+  CallPanelProps,
+  | "call"
+  | "conference"
+  | "whiteboardSessionId"
+  | "whiteboardSupported"
+  | "resumeMedia"
+  | "onResumeMediaApplied"
+  | "inviteCandidates"
+  | "side"
+  | "onAnswer"
+  | "onDecline"
+  | "onLeave"
+  | "onClose"
+  | "onAddParticipants"
+  | "onUpdateParticipant"
+> {
+  title: string;
+  subtitle: ReactNode;
+}
+
+export function FramedPanel({ title, subtitle, ...session }: FramedPanelProps) {
+  const app = useApp();
+  const { id } = session.call;
+  const isPhone = useSlice(layout, (state) => state.layoutMode === "phone");
+  const minimized = useSlice(calls, (state) => state.callMinimized);
+  const presentation = useSlice(callView, (view) => callPresentation(minimized, view));
+  const { config, error } = useSlice(callConfiguration, (state) => state);
+  const actions = useMemo(() => panelActions(app, id), [app, id]);
+  const videoEffect = useVideoEffectInputs();
+
+  // A call may have come in the middle of a sentence. On a phone the focus would raise the keyboard.
+  useEffect(() => {
+    if (minimized || isPhone) return;
+    return () => {
+      if (document.activeElement?.matches("body, .activeRoomSurface")) app.do.drafts.focusComposer();
+    };
+  }, [app, minimized, isPhone]);
+
+  return (
+    <WebCallMiniFrame
+      presentation={presentation}
+      title={title}
+      subtitle={subtitle}
+      onReturn={actions.onRestore}
+      onHide={() => app.slice(callView).set({ miniFrameHidden: true })}
+    >
+      <div className="callWorkspace">
+        <CallPanel
+          {...session}
+          {...actions}
+          {...videoEffect}
+          onMinimize={isPhone ? undefined : actions.onMinimize}
+          currentUserId={currentUserId(app)}
+          currentDeviceId={getDeviceId()}
+          isPhoneLayout={isPhone}
+          presentation={presentation}
+          compactTitle={title}
+          compactSubtitle={subtitle}
+          liveKitUrl={config?.livekit_url ?? ""}
+          configurationPending={!config && !error}
+          configurationError={error}
+        />
+      </div>
+    </WebCallMiniFrame>
+  );
+}
+
+function panelActions(app: AppRuntime, sessionId: string) {
+  return {
+    onMinimize: () => void minimizeCall(app),
+    onRestore: () => returnToCall(app),
+    onConfigurationRetry: () => void refreshCallConfig(app),
+    onDesktopMediaStateChange: (report: CallUiState) => updateCallUiState(app, sessionId, report),
+    onPictureInPictureStateChange: (pictureInPictureState: PictureInPictureState) =>
+      app.slice(callView).set({ pictureInPictureState }),
+    onOpenMiniWindow: showDesktopMiniCallWindow,
+    onCloseMiniWindow: hideDesktopMiniCallWindow,
+    onDesktopFullscreenChange: desktopSetWindowFullscreen,
+  };
+}

@@ -1,0 +1,130 @@
+import type { ComponentProps, ReactNode } from "react";
+import type { Glyph } from "../../../../look/icons/glyph.tsx";
+import { ChatGlyph, ChevronUpGlyph, LinkGlyph, PeopleGlyph, PersonAddGlyph } from "../../../../look/icons/glyphs.ts";
+import { ExternalLinkGlyph, RecordGlyph, ShieldGlyph, StopGlyph } from "../../../../look/icons/glyphs.ts";
+import type { ConferencePanelProps } from "../ConferencePanelProps.ts";
+import { attendanceLabel } from "../../../state/conferences/attendanceRules.ts";
+import { ConferenceControlButton } from "./controlButtons.tsx";
+
+interface MeetingProps {
+  conference: ConferencePanelProps;
+}
+
+interface MeetingControlsProps extends MeetingProps {
+  compact: boolean;
+  /** What makes the button of the invitations open its menu. */
+  invites: Partial<ComponentProps<typeof ConferenceControlButton>>;
+}
+
+/** Who is there, and what they write. */
+export function MeetingControls({ conference, compact, invites }: MeetingControlsProps) {
+  const { attendance, roomCount, pendingCount, unreadCount, isChatOpen, onOpenParticipants, onOpenChat } = conference;
+  const count = attendanceLabel(attendance);
+  const waiting = pendingCount > 0 ? `, ожидают входа: ${pendingCount}` : "";
+  return (
+    <>
+      <ConferenceControlButton
+        icon={PeopleGlyph}
+        label="Участники"
+        title={`Участники: ${count} людей, ${roomCount} переговорных${waiting}`}
+        onClick={onOpenParticipants}
+      >
+        <span className="badge badge-small">
+          {attendance.count ?? "—"}
+          {roomCount > 0 && ` + ${roomCount} ▣`}
+        </span>
+        {pendingCount > 0 && <i className="callControlDot" />}
+      </ConferenceControlButton>
+      {!compact && (conference.onInviteParticipants || conference.onCopyLink) && (
+        <ConferenceControlButton
+          className="callControl-more"
+          icon={ChevronUpGlyph}
+          title="Пригласить участников"
+          {...invites}
+        />
+      )}
+      {!compact && onOpenChat && (
+        <ConferenceControlButton
+          icon={ChatGlyph}
+          label="Чат"
+          title={unreadCount > 0 ? `Чат: ${unreadCount} непрочитанных` : "Чат"}
+          active={isChatOpen}
+          aria-expanded={isChatOpen}
+          onClick={onOpenChat}
+        >
+          {unreadCount > 0 && <span className="badge badge-small">{unreadCount > 99 ? "99+" : unreadCount}</span>}
+        </ConferenceControlButton>
+      )}
+    </>
+  );
+}
+
+export function RecordingControl({ conference }: MeetingProps) {
+  const { recordingBusy, onToggleRecording } = conference;
+  const { isOn, isProcessing, label } = recordingOf(conference);
+  if (!onToggleRecording) return null;
+  return (
+    <ConferenceControlButton
+      className="callControl-recording"
+      icon={isOn ? StopGlyph : RecordGlyph}
+      label="Запись"
+      title={label}
+      active={isOn}
+      disabled={isProcessing || recordingBusy}
+      onClick={onToggleRecording}
+    />
+  );
+}
+
+export function PeopleMenu({ conference, onDone }: MeetingProps & { onDone: () => void }) {
+  const entry = (Icon: Glyph, label: string, run: (() => unknown) | undefined) =>
+    run && (
+      <button
+        type="button"
+        className="menuItem"
+        onClick={() => {
+          onDone();
+          run();
+        }}
+      >
+        <Icon />
+        <span>{label}</span>
+      </button>
+    );
+  return (
+    <>
+      {entry(PersonAddGlyph, "Добавить участника", conference.onInviteParticipants)}
+      {entry(LinkGlyph, "Скопировать ссылку", conference.onCopyLink)}
+    </>
+  );
+}
+
+interface MeetingEntriesProps extends MeetingProps {
+  compact: boolean;
+  entry(icon: Glyph, label: string, run: () => unknown, disabled?: boolean): ReactNode;
+}
+
+/** Of the menu behind "Ещё", which in a narrow panel holds what the bar has no room for. */
+export function MeetingEntries({ conference, compact, entry }: MeetingEntriesProps) {
+  const { unreadCount, recordingBusy, appLink, onOpenChat, onInviteParticipants, onCopyLink } = conference;
+  const { onOpenModeration, onToggleRecording } = conference;
+  const { isOn, isProcessing, label } = recordingOf(conference);
+  const isUnavailable = isProcessing || recordingBusy;
+  return (
+    <>
+      {compact && onOpenChat && entry(ChatGlyph, unreadCount > 0 ? `Чат ${unreadCount}` : "Чат", onOpenChat)}
+      {compact && onToggleRecording && entry(isOn ? StopGlyph : RecordGlyph, label, onToggleRecording, isUnavailable)}
+      {compact && onInviteParticipants && entry(PersonAddGlyph, "Добавить участника", onInviteParticipants)}
+      {compact && onCopyLink && entry(LinkGlyph, "Скопировать ссылку", onCopyLink)}
+      {onOpenModeration && entry(ShieldGlyph, "Модерация", onOpenModeration)}
+      {compact && appLink && entry(ExternalLinkGlyph, "Открыть в приложении", () => location.assign(appLink))}
+    </>
+  );
+}
+
+function recordingOf({ recording }: ConferencePanelProps) {
+  const isOn = recording?.status === "recording";
+  const isProcessing = recording?.status === "stopping" || recording?.status === "processing";
+  const label = isOn ? "Остановить запись" : isProcessing ? "Запись обрабатывается" : "Начать запись";
+  return { isOn, isProcessing, label };
+}

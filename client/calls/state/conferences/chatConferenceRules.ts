@@ -1,0 +1,23 @@
+import { conversationTitle } from "../../../conversations/display/conversationTexts.ts";
+import type { Viewer } from "../../../conversations/display/viewer.ts";
+import type { Conference } from "../../../records/conference.ts";
+import type { ConversationSummary } from "../../../records/conversation.ts";
+
+/** The conference of a space's chat: the one that runs, or else its permanent one. */
+export function findChatConference(
+  chat: ConversationSummary | undefined,
+  list: readonly Conference[],
+  viewer: Viewer,
+): Conference | undefined {
+  if (!chat?.space_id || (chat.type !== "group" && chat.type !== "channel")) return undefined;
+  const own = list.filter((one) => one.chat_conversation_id === chat.id || one.chat_conversation?.id === chat.id);
+  const running = own.find(({ status }) => status === "ongoing");
+  if (chat.type === "channel") return running ?? own.find(({ reusable }) => reusable);
+  // A meeting that was begun apart from the chat, and carries its name.
+  const title = (text = "") => text.trim().toLowerCase();
+  const isNamesake = (one: Conference) =>
+    one.status === "ongoing" &&
+    one.space_id === chat.space_id &&
+    title(one.title) === title(conversationTitle(chat, viewer));
+  return running ?? own[0] ?? list.find(isNamesake);
+}

@@ -1,0 +1,96 @@
+import { findConversation } from "../../../conversations/list/conversationList.ts";
+import { apiGetConference } from "../../../core/endpoints/conferences.ts";
+import type { InvitationResolution } from "../../../records/call.ts";
+import type { Conference } from "../../../records/conference.ts";
+import { keepIfSame } from "../../../records/sameRecord.ts";
+import type { AppRuntime } from "../../../runtime/runtime.ts";
+import { currentLogin, currentUserId } from "../../../session/login.ts";
+import { callInvitations } from "../CallInvitationTracker.ts";
+import { closeCallPanel } from "../callView.ts";
+import { attendanceStore } from "./attendance.ts";
+import { mergeConferenceRecord } from "./conferenceMerge.ts";
+import { hasConferenceChat } from "./conferenceRules.ts";
+import { conferences, findConference } from "./conferenceState.ts";
+import { selectedConference } from "./conferenceView.ts";
+import { conferenceJoins } from "./conferenceJoins.ts";
+import { conferenceLoads } from "./conferenceLoads.ts";
+
+/** For news and readings, which may be late or silent about this device. */
+export function applyConferenceSnapshot(app: AppRuntime, snapshot: Conference): void {
+  const invitations = app.resource(callInvitations);
+  const userId = currentUserId(app);
+  const isStale = !invitations.acceptConferenceSnapshot(snapshot, userId);
+  if (isStale && snapshot.current_user_invitation_state) return;
+  settleInvitation(app, snapshot);
+  storeConference(app, mergeConferenceRecord(findConference(app, snapshot.id), snapshot));
+}
+
+/** For the server's answer to this device, which tells all: it replaces the record as it is. It comes first in the list. */
+export function storeConference(app: AppRuntime, conference: Conference): void {
+  const { list } = app.slice(conferences).get();
+  const held = findConference(app, conference.id);
+  const next = keepIfSame(held, conference);
+  if (next !== list[0]) setConferences(app, [next, ...list.filter((other) => other !== held)]);
+  if (conference.current_user_join_state === "rejected") app.resource(conferenceJoins).intents.cancel(conference);
+  if (held && hasStopped(held, conference) && selectedConference(app)?.id === conference.id) {
+    app.resource(conferenceJoins).intents.cancel(conference);
+    app.do.navigation.closeDetailsPanel();
+  }
+}
+
+/** The one way into the list, for whichever source: the panel, the chat list and the attendance follow it. */
+export function setConferences(app: AppRuntime, list: readonly Conference[]): void {
+  const before = new Set(app.slice(conferences).get().list);
+  app.slice(conferences).set({ list });
+  for (const conference of list) if (!before.has(conference)) followRecord(app, conference);
+  const { activeConferenceId } = app.slice(conferences).get();
+  if (activeConferenceId && !isInRoom(findConference(app, activeConferenceId))) closeCallPanel(app, activeConferenceId);
+}
+
+function followRecord(app: AppRuntime, conference: Conference) {
+  app.resource(attendanceStore).seed(conference);
+  const chat = hasConferenceChat(conference) ? conference.chat_conversation : undefined;
+  // A listed chat has its own news.
+  if (chat && !findConversation(app, chat.id)) app.do.conversations.upsertConversation(chat);
+}
+
+/** One that was over already has been opened to be looked at. */
+function hasStopped(held: Conference, { status }: Conference): boolean {
+  return status !== "ongoing" && status !== held.status && (held.status === "ongoing" || held.status === "planned");
+}
+
+/** Once it no longer rings, no late snapshot may make it ring again. */
+export function settleInvitation(app: AppRuntime, conference: Conference): void {
+  const { active_session_id: sessionId, current_user_invitation_state: state } = conference;
+  if (!sessionId || !state || state === "ringing") return;
+  app.resource(callInvitations).resolve(invitationOutcome(app, conference, state));
+}
+
+export function invitationOutcome(app: AppRuntime, conference: Conference, reason: string): InvitationResolution {
+  return {
+    conference_session_id: conference.active_session_id,
+    recipient_user_id: currentUserId(app),
+    invitation_generation: conference.current_user_invitation_generation ?? 1,
+    reason,
+  };
+}
+
+/** What was asked for before this knows nothing of what has just been done. */
+export function invalidateConferencesRefresh(app: AppRuntime): void {
+  app.resource(conferenceLoads).epoch++;
+}
+
+/** A read that fails is left to the next one. */
+export async function readConference(app: AppRuntime, conferenceId: string): Promise<void> {
+  const login = currentLogin(app);
+  if (!login) return;
+  const { epoch } = app.resource(conferenceLoads);
+  const reply = await apiGetConference(login.accessToken, conferenceId).catch(() => null);
+  const isCurrent = login.isCurrent() && app.resource(conferenceLoads).epoch === epoch;
+  if (reply && isCurrent) applyConferenceSnapshot(app, reply.conference);
+}
+
+/** This device has, or may have at once, the media of a running session. */
+export function isInRoom(conference: Conference | undefined): boolean {
+  return conference?.status === "ongoing" && Boolean(conference.join_token);
+}

@@ -1,0 +1,102 @@
+import { conversationTitle } from "../../../conversations/display/conversationTexts.ts";
+import { viewerOf } from "../../../conversations/display/viewer.ts";
+import { findConversation, spaceList } from "../../../conversations/list/conversationList.ts";
+import { apiGetConference } from "../../../core/endpoints/conferences.ts";
+import type { AppRuntime } from "../../../runtime/runtime.ts";
+import { currentLogin } from "../../../session/login.ts";
+import { returnToCall } from "../minimizing.ts";
+import { attempt } from "./attempt.ts";
+import type { ConferenceHandlers } from "./conferenceHandlers.ts";
+import { applyConferenceSnapshot, invalidateConferencesRefresh } from "./conferenceIntake.ts";
+import { hasConferenceChat } from "./conferenceRules.ts";
+import { conferences, findConference } from "./conferenceState.ts";
+import { conferenceView, type ConferenceWaitPhase } from "./conferenceView.ts";
+import { enterConference } from "./joining.ts";
+import { loadPlanningCapabilities } from "./planningCapabilities.ts";
+import { refreshConferences } from "./refreshConferences.ts";
+
+type PageHandlers = Omit<
+  ConferenceHandlers,
+  | "joinConference"
+  | "startChatConference"
+  | "leaveConference"
+  | "endConference"
+  | "declineConference"
+  | "dismissConferenceInvitation"
+>;
+
+export function createConferencePages(app: AppRuntime): PageHandlers {
+  const { navigation, status } = app.do;
+
+  function setWaitPhase(phase: ConferenceWaitPhase) {
+    const { conferenceWait } = app.slice(conferenceView).get();
+    if (conferenceWait) app.slice(conferenceView).set({ conferenceWait: { ...conferenceWait, phase, error: "" } });
+  }
+
+  return {
+    async openConference(conferenceId, linkToken) {
+      const login = currentLogin(app);
+      if (!login) return;
+      if (app.slice(conferences).get().activeConferenceId === conferenceId) return returnToCall(app);
+      const intent = navigation.beginNavigationIntent();
+      // Its page may offer to plan.
+      void loadPlanningCapabilities(app);
+      await attempt(app, login, "Не удалось открыть конференцию", async () => {
+        const { conference } = await apiGetConference(login.accessToken, conferenceId, linkToken);
+        if (!login.isCurrent()) return;
+        applyConferenceSnapshot(app, { ...conference, join_link_token: conference.join_link_token || linkToken });
+        if (navigation.isNavigationIntentCurrent(intent)) {
+          navigation.openDetailsPanel({ type: "conference", conferenceId: conference.id });
+        }
+      });
+    },
+
+    async openConferenceSession(sessionId) {
+      navigation.openDetailsPanel({ type: "conference-session", sessionId });
+    },
+
+    async backFromConferencePage(conferenceId) {
+      const conference = findConference(app, conferenceId);
+      const chatId = conference && hasConferenceChat(conference) ? conference.chat_conversation_id : undefined;
+      navigation.closeDetailsPanel();
+      if (chatId) app.do.opening.selectConversation(chatId);
+      else navigation.showPhonePane("list");
+    },
+
+    async openConferenceCreatePage(draft = {}) {
+      if (app.slice(spaceList).get().spaces.length === 0) {
+        return status.setErrorText("Данная функция доступна только корпоративным пользователям");
+      }
+      await loadPlanningCapabilities(app);
+      navigation.openDetailsPanel({ type: "conference-planner", ...draft });
+    },
+
+    async openConferenceScheduleInChat(conferenceId) {
+      const conference = findConference(app, conferenceId);
+      const chatId = conference?.chat_conversation_id ?? "";
+      const chat = findConversation(app, chatId) ?? conference?.chat_conversation;
+      if (!chat) return;
+      await loadPlanningCapabilities(app);
+      const title = conversationTitle(chat, viewerOf(app));
+      navigation.openDetailsPanel({
+        type: "conference-planner",
+        chatId,
+        scheduleInChat: true,
+        spaceId: chat.space_id,
+        title,
+      });
+    },
+
+    async completeConferenceCreate(conference) {
+      const login = currentLogin(app);
+      if (!login) return;
+      invalidateConferencesRefresh(app);
+      navigation.openDetailsPanel({ type: "conference", conferenceId: conference.id });
+      enterConference(app, conference, login);
+      await refreshConferences(app);
+    },
+
+    pauseConferenceWait: async () => setWaitPhase("paused"),
+    resumeConferenceWait: async () => setWaitPhase("waiting"),
+  };
+}

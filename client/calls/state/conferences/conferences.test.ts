@@ -1,0 +1,224 @@
+import { expect, onTestFinished, test, vi } from "vitest";
+import { CHATS, PEOPLE } from "../../../../platform/messenger/sample/facts.ts";
+import { startClient, startServer, until, type LocalServer } from "../../../conversations/testing/runningClient.ts";
+import { navigation } from "../../../frame/navigation/navigationState.ts";
+import { statusLine } from "../../../frame/status/statusLine.ts";
+import type { Conference } from "../../../records/conference.ts";
+import type { JsonRecord } from "../../../records/json.ts";
+import { getDeviceId } from "../../../session/record/deviceId.ts";
+import { callKeyOf, openCallRooms } from "../../engine/room/callRoomRegistry.ts";
+import { calls, callSigns } from "../callState.ts";
+import { callsFeature, liveCallsFeature } from "../feature.ts";
+import { callAudioPlayer } from "../ringing.ts";
+import { attendanceOf } from "./attendance.ts";
+import { activeConferenceOf, conferences, findConference } from "./conferenceState.ts";
+import { conferenceView } from "./conferenceView.ts";
+
+const { pavel, marina, olga, denis, timur } = PEOPLE;
+const GROUP = CHATS.launch.id;
+const JOIN = "POST /v1/conferences/:id/join";
+const READ = "GET /v1/conferences/:id";
+
+async function withConferences({ person = pavel }: { person?: { id: string } } = {}) {
+  const { server } = await startServer();
+  const client = await startClient(server, { personId: person.id });
+  const { app } = client;
+  const player = app.resource(callAudioPlayer);
+  vi.spyOn(player, "unlock").mockResolvedValue();
+  const setCall = vi.spyOn(player, "setCall");
+  app.add(callsFeature);
+  app.add(liveCallsFeature);
+  return {
+    ...client,
+    server,
+    active: () => activeConferenceOf(app),
+    ringing: () => app.slice(callSigns).get().ringingConference,
+    sound: () => setCall.mock.lastCall?.[0]?.kind,
+    page: () => app.slice(navigation).get().detailsPanel,
+    wait: () => app.slice(conferenceView).get().conferenceWait?.phase,
+    errorText: () => app.slice(statusLine).get().errorText,
+    stored: (id: string) => findConference(app, id),
+  };
+}
+
+/** What another person does. */
+async function act(server: LocalServer, person: { id: string }, route: string, body?: JsonRecord) {
+  return (await server.request<{ conference: Conference }>(person.id, route, body)).conference;
+}
+
+const begin = (server: LocalServer, person = marina, body?: JsonRecord) =>
+  act(server, person, `POST /v1/conversations/${GROUP}/conference/start`, body);
+
+/** Stands for the conference's media. */
+function holdRoom(id: string) {
+  const release = vi.fn();
+  openCallRooms.set(callKeyOf(id, pavel.id, getDeviceId()), { release });
+  onTestFinished(() => openCallRooms.clear());
+  return release;
+}
+
+test("an invitation rings, is answered once and muted, and leads into the room until the meeting ends", async () => {
+  const { app, server, active, ringing, sound, page } = await withConferences();
+  const { id } = await begin(server);
+  await until(() => ringing()?.id === id && sound() === "incoming");
+
+  const invited = ringing() ?? undefined;
+  await Promise.all([1, 2].map(() => app.do.conferences.joinConference(id, { invited })));
+  expect(server.requests(JOIN)).toHaveLength(1);
+  expect(server.requests(JOIN)[0]?.body).toMatchObject({ microphone_muted: true, video_enabled: false });
+  expect([active()?.id, page()]).toEqual([id, null]);
+  await until(() => !ringing() && !sound());
+  await until(() => attendanceOf(app, active()).count === 2);
+
+  await act(server, marina, `POST /v1/conferences/${id}/end`);
+  await until(() => !active());
+});
+
+test("a group's button starts its conference once; leaving is off the air at once, and no late answer undoes it", async () => {
+  const { app, server, openChat, active, stored } = await withConferences();
+  await openChat(GROUP);
+  await Promise.all([1, 2].map(() => app.do.conferences.startChatConference()));
+  expect(server.requests("POST /v1/conversations/:id/conference/start")).toHaveLength(1);
+  const id = active()?.id ?? "";
+  await server.request(marina.id, `POST /v1/conferences/${id}/join`);
+  await until(() => stored(id)?.endpoints?.length === 2);
+
+  const release = holdRoom(id);
+  const changes = server.faults.hold("PUT /v1/conferences/:id/participant", { times: 1 });
+  const leaves = server.faults.hold("POST /v1/conferences/:id/leave", { times: 1 });
+  const changing = app.do.conferenceManagement.updateConferenceParticipant(id, { microphoneMuted: false });
+  const change = await changes.next();
+  await app.do.conferences.declineConference(id);
+  expect([active()?.id, app.slice(conferences).get().conferenceLeaveChoiceId]).toEqual([id, id]);
+  const leaving = app.do.conferences.leaveConference(id);
+  const leave = await leaves.next();
+  expect([active(), release.mock.calls.length > 0]).toEqual([undefined, true]);
+  change.release();
+  await changing;
+  leave.release();
+  await leaving;
+  await until(() => stored(id)?.join_token === "");
+  expect([active(), stored(id)?.status]).toEqual([undefined, "ongoing"]);
+});
+
+test.each([true, false])("a guest asks to be let in with a password, and hears the answer: %s", async (approve) => {
+  const { app, server, active, stored, errorText } = await withConferences({ person: denis });
+  const group = server.createGroup({ title: "Смотр", memberIds: [pavel.id, marina.id] });
+  const password = "полярный день";
+  const { id, join_link_token } = await act(server, pavel, `POST /v1/conversations/${group.id}/conference/start`, {
+    password,
+  });
+  await app.do.conferences.openConference(id, join_link_token);
+  await app.do.conferences.joinConference(id, { password: "ночь" });
+  expect(errorText()).not.toBe("");
+  await app.do.conferences.joinConference(id, { password });
+  expect([active(), errorText(), stored(id)?.current_user_join_state]).toEqual([undefined, "", "pending_approval"]);
+
+  await act(server, pavel, `PUT /v1/conferences/${id}/join-requests/${denis.id}`, { approve });
+  await until(() => (approve ? active()?.id === id : stored(id)?.current_user_join_state === "rejected"));
+  // Somebody refused is left in peace.
+  const asked = server.requests(READ).length;
+  await new Promise((resolve) => setTimeout(resolve, 2500));
+  expect(server.requests(READ)).toHaveLength(asked);
+});
+
+/** The server tells of a plan that this user can neither start nor enter before its organiser has come. */
+function planFor(conferenceId: string) {
+  const plan = { status: "planned", planning: { revision: 1 }, can_manage_settings: false, active_session_id: "" };
+  const through = fetch;
+  let isPlanned = true;
+  vi.stubGlobal("fetch", async (address: string, init?: RequestInit) => {
+    const response = await through(address, init);
+    if (!isPlanned || !response.ok || init?.method === "POST" || !address.includes(`/v1/conferences/${conferenceId}`))
+      return response;
+    const { conference } = (await response.json()) as { conference: Conference };
+    return Response.json({ conference: { ...conference, ...plan } });
+  });
+  return () => (isPlanned = false);
+}
+
+test("whoever cannot start a meeting waits on its page, and comes in with its organiser; leaving the page pauses", async () => {
+  const { app, server, active, wait } = await withConferences();
+  const { id } = await begin(server);
+  const start = planFor(id);
+  await app.do.conferences.openConference(id);
+  await until(() => wait() === "waiting");
+  app.do.navigation.closeDetailsPanel();
+  await until(() => wait() === "paused");
+  await app.do.conferences.openConference(id);
+  await app.do.conferences.resumeConferenceWait();
+
+  server.faults.refuse(READ, { status: 503, times: 1 });
+  await until(() => app.slice(conferenceView).get().conferenceWait?.error);
+  expect(server.requests(JOIN)).toEqual([]);
+  start();
+  await until(() => active()?.id === id);
+  expect(wait()).toBe("complete");
+});
+
+test("a join that is given up on its way is taken back", async () => {
+  const { app, server, active, wait } = await withConferences();
+  const { id } = await begin(server);
+  const start = planFor(id);
+  await app.do.conferences.openConference(id);
+  await until(() => wait() === "waiting");
+  const joins = server.faults.hold(JOIN, { times: 1 });
+  start();
+  const join = await joins.next();
+  await app.do.conferences.pauseConferenceWait();
+  app.hurryEffects();
+  join.release();
+  await until(() => server.requests("POST /v1/conferences/:id/leave").length === 1);
+  expect(active()).toBeUndefined();
+});
+
+test("in a conference a call rings beside it, and answering the call leaves the conference", async () => {
+  const { app, server, openChat, active, sound } = await withConferences();
+  await openChat(GROUP);
+  await app.do.conferences.startChatConference();
+  const id = active()?.id ?? "";
+  await server.request(olga.id, `POST /v1/conferences/${id}/join`);
+  const call = await server.calls.start(marina.id, pavel.id, "audio");
+  await until(() => sound() === "incoming");
+  expect([active()?.id, app.slice(calls).get().activeCallId]).toEqual([id, ""]);
+
+  await app.do.calls.openCall(call.id);
+  expect(active()).toBeUndefined();
+  await app.do.calls.declineCall(call.id);
+  expect(active()?.id).toBe(id);
+
+  const second = await server.calls.start(marina.id, pavel.id, "audio");
+  await app.do.calls.answerCall(second.id, false);
+  expect([active(), app.slice(calls).get().activeCallId]).toEqual([undefined, second.id]);
+  const here = async () => (await act(server, olga, `GET /v1/conferences/${id}`)).attendance?.connected_user_ids;
+  await expect.poll(here).toEqual([olga.id]);
+});
+
+test("an invitation is silent in a conversation, and the server hears when it is dismissed", async () => {
+  const { app, server, ringing, sound } = await withConferences();
+  const call = await server.calls.start(pavel.id, olga.id, "audio");
+  await server.calls.answer(olga.id, { video: false });
+  await app.do.calls.openCall(call.id);
+  await app.do.calls.answerCall(call.id, false);
+  const { id, active_session_id: sessionId } = await begin(server, timur);
+  await until(() => ringing()?.id === id);
+  expect(sound()).toBeUndefined();
+
+  const first = ringing();
+  if (first) await app.do.conferences.dismissConferenceInvitation(first);
+  expect(ringing()).toBeNull();
+  await app.do.calls.leaveCall(call.id);
+  expect(await server.request(timur.id, `GET /v1/conference-sessions/${sessionId}/roster`)).toMatchObject({
+    participants: expect.arrayContaining([expect.objectContaining({ user_id: pavel.id, status: "declined" })]),
+  });
+});
+
+test("a session that the server ends takes the conference along, with its media", async () => {
+  const { app, server, openChat, active } = await withConferences();
+  await openChat(GROUP);
+  await app.do.conferences.startChatConference();
+  const release = holdRoom(active()?.id ?? "");
+  server.revokeSessions(pavel.id);
+  await until(() => release.mock.calls.length > 0);
+  expect(app.slice(conferences).get()).toEqual(conferences.initial());
+});

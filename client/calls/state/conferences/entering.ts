@@ -1,0 +1,157 @@
+import { conversationTitle } from "../../../conversations/display/conversationTexts.ts";
+import { viewerOf } from "../../../conversations/display/viewer.ts";
+import { openConversation } from "../../../conversations/history/openConversation.ts";
+import { findConversation, findSpace } from "../../../conversations/list/conversationList.ts";
+import { apiGetChatConference, apiGetConference, apiStartChatConference } from "../../../core/endpoints/conferences.ts";
+import { hasErrorCode, hasErrorStatus } from "../../../core/requests/ApiRequestError.ts";
+import type { Conference } from "../../../records/conference.ts";
+import type { AppRuntime } from "../../../runtime/runtime.ts";
+import { currentLogin, currentUserId, type Login } from "../../../session/login.ts";
+import { beginStartupTrace } from "../../engine/diagnostics/startupTraces.ts";
+import { refreshCallConfig } from "../callConfiguration.ts";
+import { returnToCall } from "../minimizing.ts";
+import { callAudioPlayer } from "../ringing.ts";
+import { attempt } from "./attempt.ts";
+import { mayStartInChannel } from "./channelCallRules.ts";
+import { findChatConference } from "./chatConferenceRules.ts";
+import type { ConferenceHandlers } from "./conferenceHandlers.ts";
+import { applyConferenceSnapshot, storeConference } from "./conferenceIntake.ts";
+import { conferenceJoins } from "./conferenceJoins.ts";
+import { isManagementOnlyConference } from "./conferenceRules.ts";
+import { conferences, findConference } from "./conferenceState.ts";
+import { conferenceView, invitationKey } from "./conferenceView.ts";
+import { beginConferenceAction, enterConference, requestJoin } from "./joining.ts";
+
+type EntryHandlers = Pick<ConferenceHandlers, "joinConference" | "startChatConference">;
+
+export function createEntryHandlers(app: AppRuntime): EntryHandlers {
+  const state = app.slice(conferences);
+  const view = app.slice(conferenceView);
+
+  /** What the user turns away from meanwhile comes to nothing. */
+  function beginJoin(conference: Conference, login: Login): Login {
+    const action = beginConferenceAction(app, login);
+    const isWanted = app.resource(conferenceJoins).intents.begin(conference);
+    return { ...login, isCurrent: () => action.isCurrent() && isWanted() };
+  }
+
+  /** Gives nothing when the user has turned away, or has to wait for the start. */
+  async function tryToJoin(target: Conference, join: Login): Promise<Conference | undefined> {
+    const { conference: read } = await apiGetConference(join.accessToken, target.id, target.join_link_token);
+    if (!join.isCurrent()) return undefined;
+    applyConferenceSnapshot(app, read);
+    const conference = findConference(app, target.id) ?? read;
+    if (rings(target) && !(rings(conference) && invitationKey(conference) === invitationKey(target))) {
+      throw new Error("Это приглашение уже завершилось. Откройте актуальный звонок.");
+    }
+    if (isManagementOnlyConference(conference)) {
+      view.set({ conferenceWait: { conferenceId: conference.id, phase: "waiting", error: "" } });
+      return undefined;
+    }
+    const startsAnew = conference.reusable && (conference.status === "planned" || conference.status === "finished");
+    const reply = await (startsAnew ? startAgain(conference, join) : requestJoin(app, join, conference, target));
+    return reply.conference;
+  }
+
+  function startAgain({ id, chat_conversation_id: chatId = "" }: Conference, { accessToken }: Login) {
+    const password = app.resource(conferenceJoins).passwords.get(id);
+    return apiStartChatConference(accessToken, chatId, { password });
+  }
+
+  /** Tells what it could not do. */
+  function failToJoin(target: Conference, error: unknown) {
+    const held = findConference(app, target.id) ?? target;
+    if (hasErrorCode(error, "conference_join_pending")) {
+      return storeConference(app, { ...held, current_user_join_state: "pending_approval" });
+    }
+    app.resource(conferenceJoins).intents.cancel(held);
+    // Whoever has to type the password first has answered all the same.
+    const isAnswered = hasErrorCode(error, "conference_password_invalid");
+    if (!isAnswered && view.get().answeredInvitation === invitationKey(target)) view.set({ answeredInvitation: "" });
+    throw error;
+  }
+
+  /** The conference of the chat as the server knows it now. */
+  async function readChatConference(chatId: string, held: Conference | undefined, { accessToken, isCurrent }: Login) {
+    const reply = await apiGetChatConference(accessToken, chatId).catch((error: unknown) => {
+      if (!hasErrorStatus(error, 404)) throw error;
+    });
+    if (!reply || !isCurrent()) return held;
+    applyConferenceSnapshot(app, reply.conference);
+    return findConference(app, reply.conference.id);
+  }
+
+  return {
+    async joinConference(conferenceId, { password = "", presentationOnly = false, invited } = {}) {
+      const login = currentLogin(app);
+      const target = invited ?? findConference(app, conferenceId);
+      if (!login || !target || state.get().joiningConferenceId) return;
+      state.set({ joiningConferenceId: conferenceId });
+      app.resource(callAudioPlayer).silenceCall(invitationKey(target));
+      app.resource(conferenceJoins).passwords.set(conferenceId, password);
+      beginStartupTrace(conferenceId, "conference");
+      if (invited) {
+        view.set({ answeredInvitation: invitationKey(invited) });
+        app.do.navigation.openDetailsPanel({ type: "conference", conferenceId });
+      }
+      const join = beginJoin(target, login);
+      await attempt(app, login, "Не удалось присоединиться к конференции", async () => {
+        try {
+          const joining = tryToJoin(target, join).catch((error: unknown) => {
+            // Between the reading and the request a meeting may have begun or ended.
+            if (!hasErrorCode(error, "conference_session_mismatch", "conference_not_started")) throw error;
+            return tryToJoin(target, join);
+          });
+          const [conference] = await Promise.all([joining, refreshCallConfig(app)]);
+          if (!conference || !join.isCurrent()) return;
+          view.set({ presentationOnlySessionId: presentationOnly ? (conference.active_session_id ?? "") : "" });
+          enterConference(app, conference, login);
+        } catch (error) {
+          if (join.isCurrent()) failToJoin(target, error);
+        }
+      });
+      if (login.isCurrent()) state.set({ joiningConferenceId: "" });
+    },
+
+    async startChatConference() {
+      const login = currentLogin(app);
+      const chat = findConversation(app, app.slice(openConversation).get().activeConversationId);
+      if (!login || !chat?.space_id || (chat.type !== "group" && chat.type !== "channel")) return;
+      if (chat.calls_enabled === false) return app.do.status.setErrorText("Звонки в этом чате выключены.");
+      const known = findChatConference(chat, state.get().list, viewerOf(app));
+      if (known && known.id === state.get().activeConferenceId) return returnToCall(app);
+      if (state.get().joiningConferenceId) return;
+      const action = beginConferenceAction(app, login);
+      // Holds back a second press until there is a conference to name.
+      state.set({ joiningConferenceId: known?.id ?? chat.id });
+      await attempt(app, action, "Не удалось начать конференцию", async () => {
+        const conference = await readChatConference(chat.id, known, action);
+        if (!action.isCurrent()) return;
+        const mayStart =
+          chat.type === "group" || mayStartInChannel(chat, findSpace(app, chat.space_id ?? ""), currentUserId(app));
+        const isRunning = conference?.status === "ongoing";
+        if (!isRunning && !mayStart) {
+          throw new Error("Только администратор канала или пространства может начать звонок.");
+        }
+        if (!conference) {
+          const title = conversationTitle(chat, viewerOf(app));
+          return app.do.conferences.openConferenceCreatePage({ chatId: chat.id, spaceId: chat.space_id, title });
+        }
+        beginStartupTrace(conference.id, "conference");
+        const join = beginJoin(conference, login);
+        const [reply] = await Promise.all([
+          isRunning
+            ? requestJoin(app, join, conference)
+            : startAgain({ ...conference, chat_conversation_id: chat.id }, join),
+          refreshCallConfig(app),
+        ]);
+        if (join.isCurrent()) enterConference(app, reply.conference, login);
+      });
+      if (login.isCurrent()) state.set({ joiningConferenceId: "" });
+    },
+  };
+}
+
+function rings({ current_user_invitation_state: state }: Conference): boolean {
+  return state === "ringing";
+}

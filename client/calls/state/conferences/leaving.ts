@@ -1,0 +1,107 @@
+import { apiCancelConference } from "../../../core/endpoints/conferencePlanning.ts";
+import { apiEndConference, apiLeaveConference } from "../../../core/endpoints/conferences.ts";
+import { apiDismissConferenceInvitation } from "../../../core/endpoints/conferenceSessions.ts";
+import type { AppRuntime } from "../../../runtime/runtime.ts";
+import { currentLogin, currentUserId } from "../../../session/login.ts";
+import { getDeviceId } from "../../../session/record/deviceId.ts";
+import { releaseParkedCallRoom } from "../../engine/room/callRoomRegistry.ts";
+import { callInvitations } from "../CallInvitationTracker.ts";
+import { closeCallPanel } from "../callView.ts";
+import { callAudioPlayer } from "../ringing.ts";
+import { attempt } from "./attempt.ts";
+import type { ConferenceHandlers } from "./conferenceHandlers.ts";
+import { invalidateConferencesRefresh, invitationOutcome, storeConference } from "./conferenceIntake.ts";
+import { conferenceJoins } from "./conferenceJoins.ts";
+import { conferences, findConference } from "./conferenceState.ts";
+import { invitationKey, selectedConference } from "./conferenceView.ts";
+import { beginConferenceAction } from "./joining.ts";
+import { refreshConferences } from "./refreshConferences.ts";
+
+type ExitHandlers = Pick<
+  ConferenceHandlers,
+  "leaveConference" | "endConference" | "declineConference" | "dismissConferenceInvitation"
+>;
+
+export function createExitHandlers(app: AppRuntime): ExitHandlers {
+  const ending = new Set<string>();
+
+  /** Off the air at once, whatever the server answers. */
+  function giveUpRoom(conferenceId: string) {
+    const conference = findConference(app, conferenceId);
+    if (conference) app.resource(conferenceJoins).intents.cancel(conference);
+    releaseParkedCallRoom(conferenceId, currentUserId(app), getDeviceId());
+  }
+
+  function closeViews(conferenceId: string) {
+    closeCallPanel(app, conferenceId);
+    if (selectedConference(app)?.id === conferenceId) app.do.navigation.closeDetailsPanel();
+  }
+
+  const handlers: ExitHandlers = {
+    async leaveConference(conferenceId) {
+      const login = currentLogin(app);
+      if (!login) return;
+      const action = beginConferenceAction(app, login);
+      app.slice(conferences).set({ conferenceLeaveChoiceId: "" });
+      giveUpRoom(conferenceId);
+      closeViews(conferenceId);
+      await attempt(app, action, "Не удалось выйти из конференции", async () => {
+        const { conference } = await apiLeaveConference(login.accessToken, conferenceId);
+        if (!action.isCurrent()) return;
+        invalidateConferencesRefresh(app);
+        storeConference(app, conference);
+      });
+    },
+
+    async endConference(conferenceId) {
+      const login = currentLogin(app);
+      if (!login || ending.has(conferenceId)) return;
+      ending.add(conferenceId);
+      const held = findConference(app, conferenceId);
+      const action = beginConferenceAction(app, login);
+      app.slice(conferences).set({ conferenceLeaveChoiceId: "" });
+      giveUpRoom(conferenceId);
+      const isPlanned = held?.status === "planned";
+      if (!isPlanned) closeViews(conferenceId);
+      await attempt(app, login, "Не удалось завершить конференцию", async () => {
+        const { conference } = await (isPlanned
+          ? apiCancelConference(login.accessToken, conferenceId)
+          : apiEndConference(login.accessToken, conferenceId, held?.active_session_id ?? ""));
+        if (isPlanned && conference.status !== "cancelled") {
+          throw new Error("Сервер не подтвердил отмену конференции. Обновите данные и повторите попытку.");
+        }
+        if (!action.isCurrent()) return;
+        invalidateConferencesRefresh(app);
+        storeConference(app, conference);
+        await refreshConferences(app);
+      });
+      ending.delete(conferenceId);
+    },
+
+    async declineConference(conferenceId) {
+      const conference = findConference(app, conferenceId);
+      if (conference?.can_end_call !== true || conference.status !== "ongoing") {
+        return handlers.leaveConference(conferenceId);
+      }
+      app.slice(conferences).set({ conferenceLeaveChoiceId: conferenceId });
+    },
+
+    async dismissConferenceInvitation(conference) {
+      const login = currentLogin(app);
+      const { active_session_id: sessionId, current_user_invitation_generation: generation = 1 } = conference;
+      if (!login || !sessionId) return;
+      app.resource(callAudioPlayer).silenceCall(invitationKey(conference));
+      await attempt(app, login, "Не удалось отклонить приглашение", async () => {
+        await apiDismissConferenceInvitation(login.accessToken, sessionId, generation);
+        if (!login.isCurrent()) return;
+        app.resource(callInvitations).resolve(invitationOutcome(app, conference, "dismissed"));
+        const held = findConference(app, conference.id);
+        if (held && invitationKey(held) === invitationKey(conference)) {
+          storeConference(app, { ...held, current_user_invitation_state: "dismissed" });
+        }
+        await refreshConferences(app);
+      });
+    },
+  };
+  return handlers;
+}

@@ -1,0 +1,44 @@
+import type { ConferenceRecurrence } from "../../../records/conferencePlan.ts";
+
+const WEEKDAYS = ["пн", "вт", "ср", "чт", "пт", "сб", "вс"];
+const WORKDAYS = "1,2,3,4,5";
+
+/** Monday is 1. Takes a local date, with or without a time. */
+export function weekdayOf(localDate: string): number {
+  return new Date(`${localDate.slice(0, 10)}T12:00Z`).getUTCDay() || 7;
+}
+
+/** Why the series cannot begin like this, or an empty text. */
+export function validateRecurrence(recurrence: ConferenceRecurrence, localStart: string): string {
+  const { frequency, interval = 1, weekdays = [], until, count } = recurrence;
+  const firstDay = weekdayOf(localStart);
+  if (frequency === "workdays" && firstDay > 5) {
+    return "Для повтора по будням выберите первую встречу с понедельника по пятницу.";
+  }
+  if (frequency === "weekly" && !weekdays.includes(firstDay)) {
+    return "Первая встреча должна приходиться на выбранный день недели.";
+  }
+  if (frequency !== "none" && !isWholeBetween(interval, 1, 99)) return "Интервал должен быть от 1 до 99.";
+  if (count !== undefined && !isWholeBetween(count, 1, 10_000)) {
+    return "Количество встреч должно быть от 1 до 10 000.";
+  }
+  if (until && until < localStart.slice(0, 10)) return "Последняя дата должна быть не раньше первой встречи.";
+  return "";
+}
+
+export function recurrenceSummary(recurrence: ConferenceRecurrence | undefined): string {
+  if (!recurrence || recurrence.frequency === "none") return "Не повторять";
+  const { frequency, interval = 1, weekdays = [] } = recurrence;
+  if (frequency === "daily") return interval === 1 ? "Каждый день" : `Каждые ${interval} дн.`;
+  if (frequency === "workdays" || (interval === 1 && weekdays.join() === WORKDAYS)) return "По будням";
+  const step = interval === 1 ? "Еженедельно" : `Каждые ${interval} нед.`;
+  return `${step} · ${weekdays.map((day) => WEEKDAYS[day - 1]).join(", ")}`;
+}
+
+export function repeats(recurrence: ConferenceRecurrence | undefined): boolean {
+  return Boolean(recurrence?.frequency) && recurrence?.frequency !== "none";
+}
+
+function isWholeBetween(value: number, least: number, most: number): boolean {
+  return Number.isInteger(value) && value >= least && value <= most;
+}

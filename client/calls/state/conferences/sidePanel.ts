@@ -1,0 +1,19 @@
+import type { AppRuntime } from "../../../runtime/runtime.ts";
+import { conferenceSidePanel, type ConferenceSideTab } from "./sidePanelState.ts";
+
+export function openSidePanel(app: AppRuntime, tab: ConferenceSideTab): void {
+  app.slice(conferenceSidePanel).set({ tab });
+}
+
+export function openInviteSearch(app: AppRuntime): void {
+  app.slice(conferenceSidePanel).set({ tab: "participants", inviteSearchOpen: true });
+}
+
+/** A second press on what has opened a tab closes it. */
+export function toggleSidePanel(app: AppRuntime, tab: ConferenceSideTab): void {
+  app.slice(conferenceSidePanel).set((held) => ({ tab: held.tab === tab ? null : tab }));
+}
+
+export function closeSidePanel(app: AppRuntime): void {
+  app.slice(conferenceSidePanel).set({ tab: null });
+}

@@ -1,0 +1,122 @@
+import { useState } from "react";
+import { conferences } from "../../calls/state/conferences/conferenceState.ts";
+import { conferenceView } from "../../calls/state/conferences/conferenceView.ts";
+import { conferenceScheduleLabel } from "../../calls/state/conferences/meetingTimeRules.ts";
+import { spaceList } from "../../conversations/list/conversationList.ts";
+import { Avatar } from "../../core/avatars/Avatar.tsx";
+import { avatarTone } from "../../core/avatars/avatarLookRules.ts";
+import { layout } from "../../frame/layout/layoutState.ts";
+import { statusLine } from "../../frame/status/statusLine.ts";
+import { Button } from "../../look/controls/Button.tsx";
+import { ArrowLeftGlyph } from "../../look/icons/glyphs.ts";
+import { Chip } from "../../look/status/Chip.tsx";
+import type { Conference } from "../../records/conference.ts";
+import { useApp, useSlice } from "../../runtime/context.ts";
+import { useClock } from "../list/useClock.ts";
+import { PlanningControls } from "../invitations/PlanningControls.tsx";
+import { ConferenceExtras } from "./ConferenceExtras.tsx";
+import { ConferenceManagement } from "./ConferenceManagement.tsx";
+import { type Entry, organiserName, readEntry, statusBadge } from "./entryRules.ts";
+import { JoinForm } from "./JoinForm.tsx";
+import { useStartNews } from "./useStartNews.ts";
+import "../meetingParts.css";
+import "./entry.css";
+
+const START_CHECK_MS = 5000;
+
+/** The door of a meeting: at the left what it is, at the right what one can do about it just now. */
+export function ConferenceEntryPage({ conference, settingsOpen }: { conference: Conference; settingsOpen: boolean }) {
+  const app = useApp();
+  const isPhone = useSlice(layout, ({ layoutMode }) => layoutMode === "phone");
+  const wait = useSlice(conferenceView, ({ conferenceWait }) =>
+    conferenceWait?.conferenceId === conference.id ? conferenceWait : undefined,
+  );
+  const isJoining = useSlice(conferences, ({ joiningConferenceId }) => joiningConferenceId === conference.id);
+  const busy = useSlice(statusLine, (line) => line.busy) || isJoining;
+  const isDue = useClock(START_CHECK_MS) >= (Date.parse(conference.planned_start_at ?? "") || 0);
+  const entry = readEntry(conference, { waitPhase: wait?.phase, busy, isDue });
+  useStartNews(conference, entry);
+  const [password, setPassword] = useState("");
+  const join = (presentationOnly: boolean) =>
+    void app.do.conferences.joinConference(conference.id, { password, presentationOnly });
+
+  return (
+    <div className="doorStage canvas">
+      <div className="doorScroll scrolls">
+        {settingsOpen && entry.hasChat ? (
+          <Button
+            className="doorBack"
+            icon={ArrowLeftGlyph}
+            onClick={() => void app.do.conferences.backFromConferencePage(conference.id)}
+          >
+            Назад к чату
+          </Button>
+        ) : (
+          isPhone && (
+            <Button className="doorBack" icon={ArrowLeftGlyph} onClick={app.do.navigation.closeDetailsPanel}>
+              Назад
+            </Button>
+          )
+        )}
+        <article className="door" data-tone={avatarTone(conference.title, "group")}>
+          <AboutConference conference={conference} entry={entry} />
+          <JoinForm
+            conference={conference}
+            entry={entry}
+            busy={busy}
+            waitError={wait?.error}
+            password={password}
+            onPasswordChange={setPassword}
+            onJoin={() => join(false)}
+          />
+        </article>
+        <ConferenceExtras conference={conference} entry={entry} busy={busy} onJoinPresentation={() => join(true)} />
+        {(conference.planning || (conference.status === "planned" && !conference.reusable)) && (
+          <PlanningControls conference={conference} manages={conference.can_manage_settings === true} />
+        )}
+        <ConferenceManagement conference={conference} entry={entry} busy={busy} settingsOpen={settingsOpen} />
+      </div>
+    </div>
+  );
+}
+
+function AboutConference({ conference, entry }: { conference: Conference; entry: Entry }) {
+  const { title, space_id, space_title, planning, join_policy } = conference;
+  const space = useSlice(spaceList, ({ spaces }) => spaces.find(({ id }) => id === space_id)?.title);
+  const { variant, label } = statusBadge(conference, entry);
+  const description = conference.description?.trim();
+  const schedule = conferenceScheduleLabel(conference);
+  const organiser = organiserName(conference);
+  return (
+    <div className="doorAbout">
+      <header>
+        <Avatar kind="group" title={title || "Конференция"} />
+        <p>{space || space_title || "Конференция"}</p>
+        <h2>{title || "Конференция"}</h2>
+        <Chip variant={variant}>
+          {conference.status === "ongoing" && !entry.awaitsStart && <i className="doorLive" />}
+          {label}
+        </Chip>
+      </header>
+      {description && <p className="doorDescription">{description}</p>}
+      <dl className="facts">
+        {schedule && (
+          <div>
+            <dt>Когда</dt>
+            <dd>{planning?.time_zone ? `${schedule} · ${planning.time_zone}` : schedule}</dd>
+          </div>
+        )}
+        {organiser && (
+          <div>
+            <dt>Организатор</dt>
+            <dd>{organiser}</dd>
+          </div>
+        )}
+        <div>
+          <dt>Доступ</dt>
+          <dd>{join_policy === "approval_required" ? "Вход по подтверждению" : "Вход открыт"}</dd>
+        </div>
+      </dl>
+    </div>
+  );
+}

@@ -1,0 +1,164 @@
+import { useState } from "react";
+import { conferences } from "../../calls/state/conferences/conferenceState.ts";
+import { repeats } from "../../calls/state/conferences/recurrenceRules.ts";
+import {
+  apiCancelConferenceOccurrence,
+  apiListConferenceInvitations,
+  apiResendConferenceInvitation,
+} from "../../core/endpoints/conferencePlanning.ts";
+import { apiGetConference } from "../../core/endpoints/conferences.ts";
+import { Button } from "../../look/controls/Button.tsx";
+import { IconButton } from "../../look/controls/IconButton.tsx";
+import { EnvelopeGlyph, PencilGlyph, RefreshGlyph } from "../../look/icons/glyphs.ts";
+import { Banner } from "../../look/status/Banner.tsx";
+import type { Conference } from "../../records/conference.ts";
+import type { ConferenceInvitation } from "../../records/conferencePlan.ts";
+import { useSlice } from "../../runtime/context.ts";
+import { organiserName } from "../entry/entryRules.ts";
+import { ConferencePlannerForm } from "../planner/ConferencePlannerForm.tsx";
+import { type CancelScope, CancelQuestion } from "./CancelQuestion.tsx";
+import { InvitationRow } from "./InvitationRow.tsx";
+import { useInvitations } from "./useInvitations.ts";
+import "../meetingParts.css";
+import "./invitations.css";
+
+interface ConferenceInvitationsPanelProps {
+  conference: Conference;
+  onUpdated: (conference: Conference) => void;
+}
+
+interface Editing {
+  conference: Conference;
+  invitations: readonly ConferenceInvitation[];
+}
+
+/** Who is invited to a planned meeting, and everything that its organiser can change about it. */
+export function ConferenceInvitationsPanel({ conference, onUpdated }: ConferenceInvitationsPanelProps) {
+  const capabilities = useSlice(conferences, (state) => state.planningCapabilities);
+  const { invitations, loading, error, busy, reload, run } = useInvitations(conference);
+  const [editing, setEditing] = useState<Editing | null>(null);
+  const [isCancelling, setCancelling] = useState(false);
+  const { id, planning, status } = conference;
+  const revision = planning?.revision ?? 0;
+
+  const resend = (invitation: ConferenceInvitation) =>
+    void run((token) => apiResendConferenceInvitation(token, id, invitation.id, revision));
+
+  /** Somebody else has changed the plan: what was typed here gives way to what holds now. */
+  const readAnew = () =>
+    void run(async (token) => {
+      const [fresh] = await Promise.all([
+        apiGetConference(token, id),
+        planning && apiListConferenceInvitations(token, id),
+      ]);
+      onUpdated(fresh.conference);
+      setEditing(null);
+    });
+
+  const cancel = (scope: CancelScope) =>
+    void run(async (token) => {
+      const occurrenceId = scope === "occurrence" ? planning?.next_occurrence?.id : undefined;
+      const schedule = planning?.schedule_version === 1 ? { cancelScope: scope, occurrenceId } : undefined;
+      const reply = await apiCancelConferenceOccurrence(token, id, revision, schedule);
+      setCancelling(false);
+      onUpdated(reply.conference);
+    });
+
+  if (editing) {
+    return (
+      <div className="plannerPlace">
+        {error && <Banner variant="danger">{error}</Banner>}
+        <ConferencePlannerForm
+          setup={{
+            capabilities,
+            spaces: [],
+            chats: [],
+            edited: editing.conference,
+            invitations: editing.invitations,
+          }}
+          organizer={organiserName(conference) || "Организатор"}
+          onSaved={(saved) => {
+            setEditing(null);
+            onUpdated(saved);
+          }}
+          onCancel={() => setEditing(null)}
+          onReload={readAnew}
+        />
+      </div>
+    );
+  }
+
+  if (!planning) {
+    if (status !== "planned" || conference.can_manage_settings !== true) return null;
+    return (
+      <section className="card meetingCard" aria-label="Настройки встречи">
+        <h3>Настройки встречи</h3>
+        <div className="buttonRow">
+          <Button size="small" icon={PencilGlyph} onClick={() => setEditing({ conference, invitations: [] })}>
+            Изменить встречу
+          </Button>
+        </div>
+      </section>
+    );
+  }
+
+  const mayChange = capabilities.enabled && (status === "planned" || planning.can_manage_series === true);
+  return (
+    <section className="card meetingCard" aria-label="Приглашения на встречу">
+      <h3 className="invitationsHead">
+        <EnvelopeGlyph size="small" />
+        Приглашения
+        <IconButton
+          icon={RefreshGlyph}
+          size="small"
+          label="Обновить приглашения"
+          disabled={busy}
+          onClick={() => reload()}
+        />
+      </h3>
+      <p>Доставка приглашений. Участие в звонке показывается отдельно.</p>
+      {error && <Banner variant="danger">{error}</Banner>}
+      {loading && !error && <p role="status">Загружаем…</p>}
+      {invitations?.length === 0 && <p>Участники пока не приглашены.</p>}
+      {invitations && invitations.length > 0 && (
+        <ul className="invitationList">
+          {invitations.map((invitation) => (
+            <InvitationRow
+              key={invitation.id}
+              invitation={invitation}
+              busy={busy}
+              onResend={capabilities.email_enabled ? () => resend(invitation) : undefined}
+            />
+          ))}
+        </ul>
+      )}
+      {invitations?.some(({ email }) => email) && <p>«Отправлено» — письмо принято почтовым сервером.</p>}
+      {mayChange &&
+        (isCancelling ? (
+          <CancelQuestion conference={conference} busy={busy} onKeep={() => setCancelling(false)} onCancel={cancel} />
+        ) : (
+          <div className="buttonRow">
+            <Button
+              size="small"
+              icon={PencilGlyph}
+              disabled={busy || loading || !invitations}
+              onClick={() => setEditing({ conference: nextMeetingOf(conference), invitations: invitations ?? [] })}
+            >
+              {repeats(planning.recurrence) ? "Настройки серии" : "Изменить встречу и участников"}
+            </Button>
+            <Button size="small" variant="danger" disabled={busy} onClick={() => setCancelling(true)}>
+              Отменить встречу
+            </Button>
+          </div>
+        ))}
+    </section>
+  );
+}
+
+/** A series is changed from its next meeting on. */
+function nextMeetingOf(conference: Conference): Conference {
+  const next = conference.planning?.next_occurrence;
+  if (!next) return conference;
+  const { title, description, planned_start_at } = next;
+  return { ...conference, title, description, planned_start_at };
+}

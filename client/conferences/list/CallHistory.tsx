@@ -1,0 +1,115 @@
+import { useMemo, useState } from "react";
+import { calls } from "../../calls/state/callState.ts";
+import { conferences } from "../../calls/state/conferences/conferenceState.ts";
+import { formatMeetingTime, withMissedOccurrences } from "../../calls/state/conferences/occurrenceRules.ts";
+import { avatarTone } from "../../core/avatars/avatarLookRules.ts";
+import { navigation } from "../../frame/navigation/navigationState.ts";
+import { classNames } from "../../look/classNames.ts";
+import { PeopleGlyph, PhoneGlyph, VideoCameraGlyph } from "../../look/icons/glyphs.ts";
+import { EmptyState } from "../../look/status/EmptyState.tsx";
+import { Spinner } from "../../look/status/Spinner.tsx";
+import { useApp, useSlice } from "../../runtime/context.ts";
+import {
+  callHistoryItems,
+  matchesTitle,
+  passesFilter,
+  type HistoryFilter,
+  type HistoryItem,
+} from "./callHistoryRules.ts";
+import { openHistoryItem } from "./openHistoryItem.ts";
+import { useClock } from "./useClock.ts";
+
+const FILTERS: readonly [HistoryFilter, label: string][] = [
+  ["all", "Все"],
+  ["conferences", "Конференции"],
+  ["calls", "1:1"],
+];
+const GLYPHS = { audio: PhoneGlyph, video: VideoCameraGlyph, conference: PeopleGlyph };
+const DAY = new Intl.DateTimeFormat("ru", { day: "numeric", month: "long", year: "numeric" });
+
+export function CallHistory({ loading }: { loading: boolean }) {
+  const now = useClock(15_000);
+  const [filter, setFilter] = useState<HistoryFilter>("all");
+  const callHistory = useSlice(calls, (state) => state.callHistory);
+  const { list, conferenceHistory, occurrenceHistory } = useSlice(conferences, (state) => state);
+  const query = useSlice(navigation, (place) => place.sidebarQuery);
+  const shownId = useSlice(navigation, ({ detailsPanel }) => {
+    if (detailsPanel?.type === "conference-session") return detailsPanel.sessionId;
+    return detailsPanel?.type === "conference-occurrence" ? detailsPanel.occurrenceId : "";
+  });
+  const items = useMemo(
+    () =>
+      callHistoryItems({
+        calls: callHistory,
+        sessions: conferenceHistory,
+        occurrences: withMissedOccurrences(list, occurrenceHistory, now),
+      }),
+    [callHistory, conferenceHistory, list, occurrenceHistory, now],
+  );
+  const shown = items.filter((item) => passesFilter(item, filter) && matchesTitle(item.title, query));
+  const days = Map.groupBy(shown, ({ at }) => DAY.format(Date.parse(at) || 0));
+
+  return (
+    <>
+      <div className="tabs" role="group" aria-label="Тип звонка">
+        {FILTERS.map(([name, label]) => (
+          <button
+            key={name}
+            type="button"
+            className="tab"
+            aria-pressed={name === filter}
+            onClick={() => setFilter(name)}
+          >
+            {label}
+          </button>
+        ))}
+      </div>
+      {shown.length === 0 &&
+        (loading && items.length === 0 ? (
+          <Spinner label="Загрузка истории" />
+        ) : (
+          <EmptyState
+            icon={PhoneGlyph}
+            title={query.trim() ? "Ничего не найдено" : "История звонков пуста"}
+            text="Завершённые звонки и встречи появятся здесь."
+          />
+        ))}
+      {[...days].map(([day, records]) => (
+        <section key={day}>
+          <h3 className="callsNote">{day}</h3>
+          <ul>
+            {records.map((item) => (
+              <li key={item.id}>
+                <HistoryRow item={item} now={now} shown={item.id === shownId} />
+              </li>
+            ))}
+          </ul>
+        </section>
+      ))}
+    </>
+  );
+}
+
+function HistoryRow({ item, now, shown }: { item: HistoryItem; now: number; shown: boolean }) {
+  const app = useApp();
+  const Glyph = GLYPHS[item.kind];
+  const face = item.kind === "conference" ? "group" : "dm";
+  return (
+    <button
+      type="button"
+      className="callRecord"
+      aria-current={shown || undefined}
+      onClick={() => openHistoryItem(app, item)}
+    >
+      <span className={`avatar avatar-${face}`} data-tone={avatarTone(item.title, face)} aria-hidden="true">
+        <span className="avatarFace">
+          <Glyph />
+        </span>
+      </span>
+      <strong>{item.title}</strong>
+      <time dateTime={item.at}>{formatMeetingTime(item.at, now)}</time>
+      <small className={classNames(item.missed && "callRecord-missed")}>{item.subtitle}</small>
+      {item.duration && <small aria-label={`Длительность: ${item.duration}`}>{item.duration}</small>}
+    </button>
+  );
+}

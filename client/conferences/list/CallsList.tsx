@@ -1,0 +1,121 @@
+import { useEffect, useState } from "react";
+import { conferences } from "../../calls/state/conferences/conferenceState.ts";
+import { formatMeetingTime, isOccurrenceStartingNow } from "../../calls/state/conferences/occurrenceRules.ts";
+import { refreshConferences } from "../../calls/state/conferences/refreshConferences.ts";
+import { navigation } from "../../frame/navigation/navigationState.ts";
+import { chooseByKey } from "../../look/controls/options.ts";
+import { ChevronRightGlyph, PlusGlyph } from "../../look/icons/glyphs.ts";
+import { ListRow } from "../../look/surfaces/ListRow.tsx";
+import type { Conference } from "../../records/conference.ts";
+import { useApp, useSlice } from "../../runtime/context.ts";
+import { CallHistory } from "./CallHistory.tsx";
+import { callsList, type CallsTab } from "./callsListState.ts";
+import { UpcomingMeetings } from "./UpcomingMeetings.tsx";
+import { useClock } from "./useClock.ts";
+import "../../look/laterParts.css";
+import "./CallsList.css";
+
+const TABS: readonly [CallsTab, label: string][] = [
+  ["upcoming", "Предстоящие"],
+  ["history", "История"],
+];
+const LIVE_CHECK_MS = 15_000;
+
+/** The sidebar's section for calls: what goes on, what is to come and what was. */
+export function CallsList() {
+  const app = useApp();
+  const tab = useSlice(callsList, (state) => state.tab);
+  const [loading, setLoading] = useState(true);
+  useEffect(() => void refreshConferences(app).finally(() => setLoading(false)), [app]);
+  return (
+    <>
+      <LiveMeetings />
+      <div className="segments callsTabs" role="tablist" aria-label="Звонки" onKeyDown={chooseByKey}>
+        {TABS.map(([name, label]) => (
+          <button
+            key={name}
+            type="button"
+            id={`calls-tab-${name}`}
+            className="segment"
+            role="tab"
+            aria-selected={name === tab}
+            aria-controls="calls-tab-panel"
+            tabIndex={name === tab ? 0 : -1}
+            onClick={() => app.slice(callsList).set({ tab: name })}
+          >
+            {label}
+          </button>
+        ))}
+      </div>
+      <div
+        className="callsPanel scrolls"
+        id="calls-tab-panel"
+        role="tabpanel"
+        aria-labelledby={`calls-tab-${tab}`}
+        aria-busy={loading}
+      >
+        {tab === "upcoming" ? <UpcomingMeetings loading={loading} /> : <CallHistory loading={loading} />}
+      </div>
+      <ListRow
+        className="callsCreate"
+        icon={PlusGlyph}
+        title="Создать конференцию"
+        subtitle="Сейчас или по расписанию"
+        onClick={() => void app.do.conferences.openConferenceCreatePage()}
+      />
+    </>
+  );
+}
+
+/** Those that one can enter now, apart from the one that is on screen already. */
+function LiveMeetings() {
+  const app = useApp();
+  const now = useClock(LIVE_CHECK_MS);
+  const list = useSlice(conferences, (state) => state.list);
+  const joinedId = useSlice(conferences, (state) => state.activeConferenceId);
+  const shownId = useSlice(navigation, ({ detailsPanel }) =>
+    detailsPanel?.type === "conference" ? detailsPanel.conferenceId : "",
+  );
+  return list
+    .filter((conference) => conference.id !== joinedId && conference.id !== shownId && isLive(conference, now))
+    .map((conference) => (
+      <button
+        key={conference.id}
+        type="button"
+        className="liveMeeting"
+        disabled={conference.status === "ending"}
+        onClick={() => void app.do.conferences.openConference(conference.id)}
+      >
+        <span className="liveMeetingMark" aria-hidden="true">
+          <i />
+          <i />
+          <i />
+        </span>
+        <span>
+          <small>{LIVE_LABELS[conference.status]}</small>
+          <strong>{conference.title || conference.chat_conversation?.title || "Конференция"}</strong>
+          <span>{nextStep(conference, now)}</span>
+        </span>
+        <ChevronRightGlyph size="small" />
+      </button>
+    ));
+}
+
+const LIVE_LABELS: Partial<Record<Conference["status"], string>> = {
+  ongoing: "Идёт сейчас",
+  ending: "Завершается",
+  planned: "Ожидает начала",
+};
+
+function isLive({ status, planning }: Conference, now: number): boolean {
+  if (status === "ongoing" || status === "ending") return true;
+  const occurrence = planning?.current_occurrence;
+  return status === "planned" && occurrence !== undefined && isOccurrenceStartingNow(occurrence, now);
+}
+
+function nextStep({ status, planning, planned_start_at }: Conference, now: number): string {
+  if (status === "ongoing") return "Открыть звонок";
+  if (status === "ending") return "Дождитесь завершения звонка";
+  const start = planning?.current_occurrence?.planned_start_at ?? planned_start_at;
+  return `Начало по расписанию · ${formatMeetingTime(start, now)}`;
+}

@@ -1,0 +1,143 @@
+import { expect, test, vi } from "vitest";
+import { render } from "vitest-browser-react";
+import { page, userEvent } from "vitest/browser";
+import { stubServer } from "../../core/testing/stubServer.ts";
+import { navigation } from "../../frame/navigation/navigationState.ts";
+import type { Conference } from "../../records/conference.ts";
+import type { PlanningCapabilities } from "../../records/conferencePlan.ts";
+import { AppContext } from "../../runtime/context.ts";
+import { createAppRuntime } from "../../runtime/runtime.ts";
+import { holdSession } from "../../session/lifecycle/heldSession.ts";
+import { createSessionHandlers } from "../../session/sessionHandlers.ts";
+import { ANNA, createScriptedServer } from "../../session/testing/scriptedServer.ts";
+import { ConferencePlannerForm } from "./ConferencePlannerForm.tsx";
+import type { PlannerSetup } from "./PlannerSetup.ts";
+import "../../look/base.css";
+
+const ALL: PlanningCapabilities = {
+  enabled: true,
+  immediate_enabled: true,
+  schedule_version: 1,
+  recurrence_enabled: true,
+  auto_start_enabled: true,
+  email_enabled: true,
+  max_invitees: 2,
+};
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+const invitee = page.getByRole("textbox", { name: "Имя, телефон или email" });
+const title = page.getByLabelText("Название");
+
+async function open(setup: Partial<PlannerSetup> = {}) {
+  const app = createAppRuntime([{ handlers: { session: createSessionHandlers } }]);
+  holdSession(app, createScriptedServer().session(ANNA));
+  const server = stubServer();
+  const onSaved = vi.fn<(conference: Conference) => void>();
+  const form = (
+    <AppContext value={app}>
+      <ConferencePlannerForm
+        setup={{ capabilities: ALL, spaces: [{ id: "bank", title: "Банк" }], chats: [], ...setup }}
+        organizer="Анна"
+        onSaved={onSaved}
+        onCancel={() => {}}
+      />
+    </AppContext>
+  );
+  return { app, server, onSaved, form, ...(await render(form)) };
+}
+
+test("a plan whose answer was lost can only be sent again, and exactly as it was", async () => {
+  const { server, onSaved } = await open();
+  await title.fill("Планёрка");
+  await button("Создать конференцию").click();
+  const lost = await server.next();
+  lost.fail(new TypeError("Failed to fetch"));
+  await expect.element(title).toBeDisabled();
+  await expect.element(button("Отмена")).toBeDisabled();
+
+  await button("Повторить сохранение").click();
+  const again = await server.next();
+  expect(again.init.body).toBe(lost.init.body);
+  again.answer({ code: "conference_plan_conflict" }, { status: 409 });
+  await title.fill("Летучка");
+  await button("Создать конференцию").click();
+  const kept = await server.next();
+  kept.answer({ code: "conference_plan_invalid" }, { status: 422 });
+  await expect.element(page.getByRole("alert")).toHaveTextContent("Проверьте дату, часовой пояс и список участников.");
+  await button("Создать конференцию").click();
+  const fresh = await server.next();
+  const [first, second, third] = [lost, kept, fresh].map(
+    ({ init }) => JSON.parse(String(init.body)).planning.idempotency_key,
+  );
+  expect([second === first, third === first]).toEqual([true, false]);
+  fresh.answer({ conference: { id: "c", status: "planned" } });
+  await vi.waitFor(() => expect(onSaved).toHaveBeenCalledWith({ id: "c", status: "planned" }));
+});
+
+test("without a plan nothing would stop a second conference, so there is no second try", async () => {
+  const { server } = await open({ capabilities: { enabled: false } });
+  await title.fill("Планёрка");
+  await button("Создать конференцию").click();
+  (await server.next()).answer("", { status: 502 });
+  await expect.element(button("Создание не подтверждено")).toBeDisabled();
+  await expect.element(button("Отмена")).toBeEnabled();
+});
+
+test("people are found by name and addresses taken from a pasted list, up to the limit", async () => {
+  const { server } = await open();
+  await title.fill("Планёрка");
+  await invitee.fill("Ма");
+  await userEvent.keyboard("{Enter}");
+  await expect.element(page.getByText(/^Выберите пользователя из результатов/)).toBeVisible();
+  (await server.next()).answer({ users: [{ user_id: "marina", display_name: "Марина" }] });
+  await page.getByRole("button", { name: /Марина/ }).click();
+  await expect.element(invitee).toHaveFocus();
+
+  const clipboardData = new DataTransfer();
+  clipboardData.setData("text", "a@b.example\r\nc@d.example");
+  invitee.element().dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
+  await expect.element(invitee).toHaveValue("a@b.example c@d.example");
+  await userEvent.keyboard("{Enter}");
+  await expect.element(page.getByText("Можно пригласить до 2 участников.")).toBeVisible();
+  await invitee.fill("A@b.example");
+  await button("Создать и пригласить").click();
+  const { planning } = JSON.parse(String((await server.next()).init.body));
+  expect(planning).toMatchObject({ start_immediately: true, user_ids: ["marina"], emails: ["a@b.example"] });
+});
+
+test("whoever does not manage the chat starts its meeting at once", async () => {
+  const { server } = await open({ chat: { id: "chat", title: "Смена", spaceId: "bank", canManageSettings: false } });
+  await expect.element(page.getByRole("radio", { name: "Запланировать" })).toBeDisabled();
+  await title.fill("Летучка");
+  await button("Начать конференцию").click();
+  expect((await server.next()).url).toMatch(/conversations\/chat\/conference\/start$/);
+});
+
+test("a series cannot lose its first day, and a time that comes twice is chosen", async () => {
+  await open({ draft: { startsLater: true, title: "Планёрка" } });
+  await page.getByLabelText("Часовой пояс").fill("Europe/Berlin");
+  await page.getByLabelText("Дата").fill("2032-10-31");
+  await page.getByLabelText("Время").fill("02:30");
+  const twice = page.getByLabelText("Это время встречается дважды");
+  await twice.selectOptions("Второе — 01:30 UTC");
+  await page.getByLabelText("Время").fill("02:45");
+  await expect.element(twice).toHaveValue("0");
+  await page.getByLabelText("Повторение").selectOptions("По дням недели");
+  await button("Вс").click();
+  await button("Создать конференцию").click();
+  await expect.element(page.getByText("Первая встреча должна приходиться на выбранный день недели.")).toBeVisible();
+  await page.getByLabelText("Дата").fill("2032-03-28");
+  await expect.element(button("Создать конференцию")).toBeDisabled();
+});
+
+test("a session that ends by itself leaves what was typed, closing the page does not", async () => {
+  const { app, form, unmount } = await open();
+  app.slice(navigation).set({ detailsPanel: { type: "conference-planner" } });
+  await title.fill("Планёрка");
+  await unmount();
+  const later = await render(form);
+  await expect.element(title).toHaveValue("Планёрка");
+  app.slice(navigation).set({ detailsPanel: null });
+  await later.unmount();
+  await render(form);
+  await expect.element(title).toHaveValue("");
+});

@@ -1,0 +1,217 @@
+import type { ClipboardEvent, KeyboardEvent } from "react";
+import { Avatar } from "../../core/avatars/Avatar.tsx";
+import { avatarTone } from "../../core/avatars/avatarLookRules.ts";
+import { apiSearchConferenceInvitees } from "../../core/endpoints/conferencePlanning.ts";
+import { mediaUrl } from "../../core/media/mediaUrl.ts";
+import { useUserSearch } from "../../core/userSearch/useUserSearch.ts";
+import { Button, TextButton } from "../../look/controls/Button.tsx";
+import { FieldError } from "../../look/controls/Field.tsx";
+import { IconButton } from "../../look/controls/IconButton.tsx";
+import { CheckGlyph, CloseGlyph, EnvelopeGlyph } from "../../look/icons/glyphs.ts";
+import { Banner } from "../../look/status/Banner.tsx";
+import { Spinner } from "../../look/status/Spinner.tsx";
+import { ListRow } from "../../look/surfaces/ListRow.tsx";
+import type { FoundUser } from "../../records/search.ts";
+import { useSlice } from "../../runtime/context.ts";
+import { sessionState } from "../../session/sessionState.ts";
+import { looksLikeEmail, participantName } from "./inviteeRules.ts";
+import type { Planner } from "./usePlanner.ts";
+
+interface InviteesCardProps {
+  planner: Planner;
+  organizer: string;
+  organizerPhoto?: string;
+}
+
+const LABEL = "Имя, телефон или email";
+
+export function InviteesCard({ planner, organizer, organizerPhoto }: InviteesCardProps) {
+  const { setup, fields, reading, maxInvitees } = planner;
+  return (
+    <section className="card meetingCard">
+      <h3>Участники</h3>
+      <div className="attendee plannerOrganizer">
+        <Avatar kind="dm" title={organizer} src={organizerPhoto} />
+        <span>
+          <strong>{organizer}</strong> · организатор
+        </span>
+        {reading.invites && (
+          <span className="plannerCount" role="group" aria-label="Количество приглашённых">
+            {fields.users.length + fields.emails.length} / {maxInvitees}
+          </span>
+        )}
+      </div>
+      {reading.invites ? (
+        <Invitees planner={planner} />
+      ) : (
+        <p>
+          {setup.chat
+            ? "Участникам чата поступит вызов."
+            : setup.edited
+              ? "Участники чата и ссылка приглашения сохранятся."
+              : "После создания поделитесь ссылкой с участниками."}
+        </p>
+      )}
+    </section>
+  );
+}
+
+function Invitees({ planner }: { planner: Planner }) {
+  const { inviteeText, inviteeField, inviteeError, typeInvitee, commitInviteeInput } = planner;
+  const { email_enabled: takesEmail } = planner.reading.offers.capabilities;
+  const isEmail = looksLikeEmail(inviteeText);
+
+  /** Enter never sends the whole form from here. */
+  function commitByKey(event: KeyboardEvent) {
+    const isCommit = event.key === "Enter" || (isEmail && (event.key === "," || event.key === ";"));
+    if (!isCommit || event.nativeEvent.isComposing) return;
+    event.preventDefault();
+    commitInviteeInput();
+  }
+
+  /** The field would drop the line breaks of a pasted list, and join its addresses. */
+  function pasteList(event: ClipboardEvent<HTMLInputElement>) {
+    const text = event.clipboardData.getData("text");
+    if (!text.includes("@")) return;
+    event.preventDefault();
+    const field = event.currentTarget;
+    const { selectionStart, selectionEnd } = field;
+    field.setRangeText(text.replace(/\s*[\r\n]+/g, " "), selectionStart ?? 0, selectionEnd ?? 0, "end");
+    typeInvitee(field.value);
+  }
+
+  return (
+    <>
+      <div className="inviteeEntry">
+        <input
+          ref={inviteeField}
+          className="input"
+          aria-label={LABEL}
+          placeholder={LABEL}
+          aria-invalid={inviteeError ? true : undefined}
+          autoComplete="off"
+          autoCapitalize="none"
+          spellCheck={false}
+          value={inviteeText}
+          onChange={(event) => typeInvitee(event.target.value)}
+          onKeyDown={commitByKey}
+          onPaste={pasteList}
+        />
+        {isEmail && (
+          <Button disabled={!takesEmail} onClick={() => commitInviteeInput()}>
+            Добавить email
+          </Button>
+        )}
+      </div>
+      {inviteeError && <FieldError>{inviteeError}</FieldError>}
+      <FoundInvitees planner={planner} query={isEmail ? "" : inviteeText} />
+      <ChosenInvitees planner={planner} />
+      <p>
+        По имени — ваши контакты и участники общих пространств, по полному номеру — пользователи Велмо.
+        {takesEmail && " Email можно вставить списком и нажать Enter."}
+      </p>
+      {!takesEmail && (
+        <Banner>
+          {planner.missingEmailText} Можно пригласить пользователей Велмо или поделиться ссылкой после создания.
+        </Banner>
+      )}
+    </>
+  );
+}
+
+function FoundInvitees({ planner, query }: { planner: Planner; query: string }) {
+  const { fields, maxInvitees, toggleInvitee } = planner;
+  const { results, loading, error, retry } = useUserSearch({
+    token: useToken(),
+    sessionKey: "invitees",
+    scope: "planner",
+    query,
+    search: async (token, text) => ({ results: (await apiSearchConferenceInvitees(token, text)).users }),
+  });
+  const isFull = fields.users.length + fields.emails.length >= maxInvitees;
+  if ([...query.trim()].length < 2) return null;
+  if (loading || error || results.length === 0) {
+    return (
+      <div className="inviteeResults inviteeResults-note" role="status">
+        {loading && <Spinner />}
+        <span>
+          {loading ? "Ищем…" : error ? "Не удалось выполнить поиск." : "Пользователь не найден."}
+          {!loading &&
+            !error &&
+            planner.reading.offers.capabilities.email_enabled &&
+            " Можно ввести email и отправить приглашение."}
+        </span>
+        {error && <TextButton onClick={retry}>Повторить</TextButton>}
+      </div>
+    );
+  }
+  return (
+    <div className="inviteeResults scrolls">
+      {results.map((user) => {
+        const isChosen = fields.users.some(({ user_id }) => user_id === user.user_id);
+        return (
+          <ListRow
+            key={user.user_id}
+            aria-pressed={isChosen}
+            disabled={!isChosen && isFull}
+            start={<InviteeAvatar user={user} />}
+            title={participantName(user)}
+            end={
+              isChosen ? (
+                <>
+                  <CheckGlyph size="tiny" />
+                  Выбран
+                </>
+              ) : (
+                "Добавить"
+              )
+            }
+            onClick={() => toggleInvitee(user)}
+          />
+        );
+      })}
+    </div>
+  );
+}
+
+function ChosenInvitees({ planner: { fields, change, toggleInvitee } }: { planner: Planner }) {
+  if (fields.users.length + fields.emails.length === 0) return null;
+  return (
+    <ul className="personChips" aria-label="Приглашённые участники">
+      {fields.users.map((user) => {
+        const name = participantName(user);
+        return (
+          <li key={user.user_id} className="personChip" data-tone={avatarTone(name, "dm")}>
+            <InviteeAvatar user={user} />
+            <span>{name}</span>
+            <IconButton icon={CloseGlyph} size="small" label={`Удалить ${name}`} onClick={() => toggleInvitee(user)} />
+          </li>
+        );
+      })}
+      {fields.emails.map((email) => (
+        <li key={email} className="personChip">
+          <span className="personChipMark">
+            <EnvelopeGlyph size="small" label="Приглашение по email" />
+          </span>
+          <span>{email}</span>
+          <IconButton
+            icon={CloseGlyph}
+            size="small"
+            label={`Удалить ${email}`}
+            onClick={() => change({ emails: fields.emails.filter((other) => other !== email) })}
+          />
+        </li>
+      ))}
+    </ul>
+  );
+}
+
+function InviteeAvatar({ user }: { user: FoundUser }) {
+  const { user_id, avatar_url, avatar_version } = user;
+  const photo = avatar_url || (avatar_version ? `/v1/users/${user_id}/photo?v=${avatar_version}` : undefined);
+  return <Avatar kind="dm" title={participantName(user)} src={mediaUrl(photo, useToken())} />;
+}
+
+function useToken(): string | undefined {
+  return useSlice(sessionState, ({ session }) => session?.accessToken);
+}

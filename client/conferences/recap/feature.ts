@@ -1,0 +1,15 @@
+import { lazyDialog } from "../../frame/layout/lazyDialog.tsx";
+import type { Feature } from "../../runtime/runtime.ts";
+import { recapRoute } from "./recapRoute.ts";
+
+export const recapFeature: Feature = {
+  attachmentViews: { markdown: async () => (await import("./recapViews.ts")).recapViews },
+  dialogs: [
+    lazyDialog({
+      slice: recapRoute,
+      isOpen: ({ attachmentId }) => attachmentId !== "",
+      load: async () => (await import("./RecapRoute.tsx")).RecapRoute,
+      close: (app) => app.slice(recapRoute).set({ attachmentId: "" }),
+    }),
+  ],
+};

@@ -1,0 +1,120 @@
+import type { ReactNode } from "react";
+import { attendanceLabel, type AttendanceSnapshot } from "../../calls/state/conferences/attendanceRules.ts";
+import { conferenceSidePanel } from "../../calls/state/conferences/sidePanelState.ts";
+import { TextButton } from "../../look/controls/Button.tsx";
+import { Banner } from "../../look/status/Banner.tsx";
+import { Spinner } from "../../look/status/Spinner.tsx";
+import type { Conference } from "../../records/conference.ts";
+import type { RosterParticipant } from "../../records/conferenceSession.ts";
+import { useApp, useSlice } from "../../runtime/context.ts";
+import { InviteeSearch } from "./InviteeSearch.tsx";
+import type { ParticipantMicState } from "./microphoneRules.ts";
+import { ParticipantMicStatus } from "./ParticipantMicStatus.tsx";
+import { PersonRow } from "./PersonRow.tsx";
+import { RingButton } from "./RingButton.tsx";
+import { rosterSections, rosterStatusLabel } from "./rosterRules.ts";
+import { useRoster } from "./useRoster.ts";
+
+interface ConferenceRosterProps {
+  conference: Conference;
+  sessionId: string;
+  attendance: AttendanceSnapshot;
+  microphoneOf: (userId: string) => ParticipantMicState;
+}
+
+/** Who is in the meeting, and whom one can call into it. */
+export function ConferenceRoster({ conference, sessionId, attendance, microphoneOf }: ConferenceRosterProps) {
+  const app = useApp();
+  const { roster, readError, actionError, busyUserId, invite, cancel } = useRoster(conference, sessionId);
+  const canAdd = roster?.can_add === true;
+  const isSearching = useSlice(conferenceSidePanel, (state) => state.inviteSearchOpen) && canAdd;
+  const setSearching = (inviteSearchOpen: boolean) => app.slice(conferenceSidePanel).set({ inviteSearchOpen });
+  const sections = roster && rosterSections(roster, attendance, conference.endpoints ?? []);
+  const isHost = (userId: string) =>
+    conference.participants?.some(({ user_id, role }) => user_id === userId && role === "host");
+  const rowOf = (person: RosterParticipant) => (
+    <PersonRow
+      key={person.user_id}
+      person={person}
+      isHost={isHost(person.user_id)}
+      line={rosterStatusLabel(person, attendance.freshness)}
+      look={person.status === "connected" ? undefined : person.status === "ringing" ? "ringing" : "away"}
+      end={
+        person.status === "connected" ? (
+          <ParticipantMicStatus state={microphoneOf(person.user_id)} />
+        ) : (
+          <RingButton
+            person={person}
+            busyUserId={busyUserId}
+            onRing={() => void invite(person.user_id, "ring")}
+            onStop={() => cancel(person.user_id, person.invitation_generation)}
+          />
+        )
+      }
+    />
+  );
+
+  return (
+    <>
+      <div className="rosterHead">
+        <h2>В звонке · {attendanceLabel(attendance)}</h2>
+        <TextButton
+          aria-expanded={isSearching}
+          disabled={!canAdd}
+          title={roster?.add_disabled_reason}
+          aria-description={roster?.add_disabled_reason}
+          onClick={() => setSearching(!isSearching)}
+        >
+          Пригласить участника
+        </TextButton>
+      </div>
+      {isSearching && (
+        <InviteeSearch
+          roster={roster}
+          busyUserId={busyUserId}
+          onInvite={async (userId) => (await invite(userId, "add_and_ring")) && setSearching(false)}
+          onClose={() => setSearching(false)}
+        />
+      )}
+      {(actionError || readError) && <Banner variant="danger">{actionError || readError}</Banner>}
+      {!roster && !readError && (
+        <p className="rosterWaiting" role="status">
+          <Spinner />
+          Загрузка участников…
+        </p>
+      )}
+      {sections && (
+        <>
+          {sections.connected.length > 0 && attendance.freshness === "unknown" && (
+            <h3>
+              Присутствие уточняется <span>—</span>
+            </h3>
+          )}
+          <ul aria-label="Подключены">{sections.connected.map(rowOf)}</ul>
+          <RosterSection title="Вызываются" people={sections.ringing} rowOf={rowOf} />
+          <RosterSection title="Не в звонке" people={sections.away} rowOf={rowOf} />
+        </>
+      )}
+    </>
+  );
+}
+
+function RosterSection({
+  title,
+  people,
+  rowOf,
+}: {
+  title: string;
+  people: readonly RosterParticipant[];
+  rowOf: (person: RosterParticipant) => ReactNode;
+}) {
+  if (people.length === 0) return null;
+  return (
+    <section aria-label={title}>
+      <h3>
+        {title} <span>{people.length}</span>
+      </h3>
+      <ul>{people.map(rowOf)}</ul>
+    </section>
+  );
+}

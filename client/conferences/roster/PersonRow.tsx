@@ -1,0 +1,38 @@
+import type { ReactNode } from "react";
+import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
+import { useViewer } from "../../conversations/display/viewer.ts";
+import { Avatar } from "../../core/avatars/Avatar.tsx";
+import { classNames } from "../../look/classNames.ts";
+import { ListRow } from "../../look/surfaces/ListRow.tsx";
+import "./roster.css";
+
+interface PersonRowProps {
+  person: { user_id: string; display_name?: string; phone_hint?: string; avatar_url?: string };
+  isHost?: boolean;
+  /** What is going on with this person. */
+  line: ReactNode;
+  look?: "ringing" | "away";
+  end?: ReactNode;
+}
+
+/** One person beside the call. */
+export function PersonRow({ person, isHost, line, look, end }: PersonRowProps) {
+  const viewer = useViewer();
+  const name = person.display_name || person.phone_hint || person.user_id;
+  return (
+    <li>
+      <ListRow
+        className={classNames("rosterRow", look && `rosterRow-${look}`)}
+        start={<Avatar kind="dm" title={name} src={userAvatarSrc(person, viewer)} />}
+        title={
+          <>
+            {name}
+            {isHost && <span> · host</span>}
+          </>
+        }
+        subtitle={<span aria-live="polite">{line}</span>}
+        end={end}
+      />
+    </li>
+  );
+}

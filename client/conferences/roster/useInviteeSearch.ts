@@ -1,0 +1,72 @@
+import { useEffect, useState } from "react";
+import { searchUsersByPhone } from "../../chats/newChat/searchUsersByPhone.ts";
+import { conversationList } from "../../conversations/list/conversationList.ts";
+import { apiListContacts } from "../../core/endpoints/contacts.ts";
+import { apiSearchSpaceMembers } from "../../core/endpoints/search.ts";
+import type { FoundUser } from "../../records/search.ts";
+import { useApp } from "../../runtime/context.ts";
+import type { AppRuntime } from "../../runtime/runtime.ts";
+import { currentLogin, currentUserId } from "../../session/login.ts";
+
+const TYPING_PAUSE_MS = 250;
+const MEMBER_LIMIT = 30;
+
+interface Outcome {
+  query: string;
+  people: readonly FoundUser[];
+  failed: boolean;
+}
+
+/** Whom the user may want in the meeting: the whole address book before anything is typed. */
+export function useInviteeSearch(query: string) {
+  const app = useApp();
+  const [outcome, setOutcome] = useState<Outcome | null>(null);
+  const isSearching = outcome?.query !== query;
+
+  useEffect(() => {
+    if (!isSearching) return;
+    let isWanted = true;
+    const timer = setTimeout(async () => {
+      const login = currentLogin(app);
+      if (!login) return;
+      const found = await findPeople(login.accessToken, query).catch(() => null);
+      if (isWanted && login.isCurrent()) {
+        setOutcome({ query, people: found ? reachablePeople(app, found) : [], failed: found === null });
+      }
+    }, TYPING_PAUSE_MS);
+    return () => {
+      isWanted = false;
+      clearTimeout(timer);
+    };
+  }, [app, query, isSearching]);
+
+  return {
+    people: isSearching ? [] : outcome.people,
+    isSearching,
+    failed: !isSearching && outcome.failed,
+    retry: () => setOutcome(null),
+  };
+}
+
+/** Nobody rings an agent. The chats tell who is one, and have the pictures that the address book lacks. */
+function reachablePeople(app: AppRuntime, found: readonly FoundUser[]): FoundUser[] {
+  const { conversations } = app.slice(conversationList).get();
+  const peers = new Map(conversations.filter(({ type }) => type === "dm").map((chat) => [chat.peer_user_id, chat]));
+  return found
+    .filter(({ user_id }) => user_id !== currentUserId(app) && !peers.get(user_id)?.peer_is_virtual)
+    .map((user) => ({ avatar_url: peers.get(user.user_id)?.avatar_url, ...user }));
+}
+
+/** A later source knows the person better. */
+async function findPeople(token: string, query: string): Promise<FoundUser[]> {
+  const wanted = query.trim().toLocaleLowerCase();
+  const [{ contacts = [] }, { results: members = [] }, byPhone] = await Promise.all([
+    apiListContacts(token),
+    wanted ? apiSearchSpaceMembers(token, query.trim(), MEMBER_LIMIT) : { results: [] },
+    searchUsersByPhone(token, query),
+  ]);
+  const known = contacts
+    .filter(({ display_name = "" }) => display_name.toLocaleLowerCase().includes(wanted))
+    .map(({ contact_user_id, display_name }): FoundUser => ({ user_id: contact_user_id, display_name }));
+  return [...new Map([...known, ...members, ...byPhone].map((user) => [user.user_id, user])).values()];
+}

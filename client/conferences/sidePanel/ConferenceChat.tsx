@@ -1,0 +1,49 @@
+import { useEffect } from "react";
+import { readConference } from "../../calls/state/conferences/conferenceIntake.ts";
+import { hasConferenceChat } from "../../calls/state/conferences/conferenceRules.ts";
+import { openConversation } from "../../conversations/history/openConversation.ts";
+import { ChatGlyph } from "../../look/icons/firstGlyphs.ts";
+import { EmptyState } from "../../look/status/EmptyState.tsx";
+import { Spinner } from "../../look/status/Spinner.tsx";
+import type { Conference } from "../../records/conference.ts";
+import { useApp, useSlice } from "../../runtime/context.ts";
+import { MainThread } from "../../thread/MainThread.tsx";
+import { showChatBesideCall } from "./showChatBesideCall.ts";
+
+/** From here one goes nowhere: the chat has come to the call. */
+const HEADING = { onNavigateBack: undefined, contextBackLabel: undefined, onContextBack: undefined };
+
+/** The chat of a conference is the open conversation for as long as it shows here. */
+export function ConferenceChat({ conference }: { conference: Conference }) {
+  const app = useApp();
+  const { id } = conference;
+  const chatId = (hasConferenceChat(conference) && conference.chat_conversation_id) || "";
+  const isOpen = useSlice(openConversation, ({ activeConversationId }) => activeConversationId === chatId);
+  useEffect(() => {
+    if (chatId) return showChatBesideCall(app, chatId);
+    // It may have been made with the first meeting.
+    void readConference(app, id);
+  }, [app, id, chatId]);
+
+  if (!chatId) {
+    return (
+      <EmptyState
+        icon={ChatGlyph}
+        title="Чат конференции сейчас недоступен"
+        text="Попробуйте открыть его ещё раз после обновления доступа."
+      />
+    );
+  }
+  if (!isOpen) {
+    return (
+      <EmptyState title="Загружаем чат конференции" text="Подготавливаем сообщения и composer для этого звонка.">
+        <Spinner />
+      </EmptyState>
+    );
+  }
+  return (
+    <div className="conferenceChat">
+      <MainThread heading={HEADING} />
+    </div>
+  );
+}

@@ -1,0 +1,43 @@
+import { expect } from "vitest";
+import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
+import { field, fieldText, openChat, write } from "../harness/chatPage.ts";
+import { test } from "../harness/fixtures.ts";
+import { actIn, holdMeeting, pressInCall } from "./meetingPage.ts";
+
+const { pavel, marina, anna, ilya } = PEOPLE;
+
+test("beside a meeting one lets a guest in, stops a call and writes to all, and the chat before comes back", async ({
+  server,
+  openPerson,
+}) => {
+  const { page } = await openPerson(pavel, { viewport: { width: 1440, height: 900 } });
+  await openChat(page, marina.name);
+  await page.keyboard.insertText("Перезвоню после планёрки");
+  const { id } = await holdMeeting(server);
+  await page.getByRole("alert").getByRole("button", { name: "Войти" }).click();
+
+  await pressInCall(page, /^Участники/);
+  const side = page.getByRole("complementary", { name: "Участники, чат и модерация" });
+  const person = (name: string) => side.getByRole("listitem").filter({ hasText: name });
+  const waiting = side.getByRole("region", { name: "Ожидают входа" });
+  await expect.poll(() => waiting.evaluate((section) => section === document.activeElement)).toBe(true);
+  await waiting.getByRole("button", { name: "Пустить" }).click();
+  await waiting.waitFor({ state: "detached" });
+  const guest = await actIn(server, anna, `GET /v1/conferences/${id}`);
+  expect(guest.current_user_join_state).toBe("approved");
+
+  await person(ilya.name).getByRole("button", { name: "Прекратить вызов" }).click();
+  await person(ilya.name).getByText("Вызов отменён").waitFor();
+
+  await side.getByRole("tab", { name: "Чат" }).click();
+  await side.locator("[data-message-id]").last().waitFor();
+  expect(await page.locator(".threadPanel").count()).toBe(1);
+  await field(page).click();
+  await write(page, "Ссылку на макет отправил");
+  await expect.poll(() => server.messages(CHATS.development.id).at(-1)?.body).toBe("Ссылку на макет отправил");
+
+  await pressInCall(page, "Выйти");
+  await page.getByRole("dialog").getByRole("button", { name: "Выйти", exact: true }).click();
+  await page.getByRole("heading", { name: marina.name }).waitFor();
+  await fieldText(page).toBe("Перезвоню после планёрки");
+});

@@ -1,0 +1,112 @@
+import { expect } from "vitest";
+import { formatLocalDateTime } from "../../client/calls/state/conferences/meetingTimeRules.ts";
+import type { Conference } from "../../client/records/conference.ts";
+import { PEOPLE } from "../../platform/messenger/sample/facts.ts";
+import type { MessengerServer } from "../../platform/messenger/server.ts";
+import { signInThroughForm } from "../harness/browser.ts";
+import { test } from "../harness/fixtures.ts";
+import { button } from "../harness/screen.ts";
+import { door, invitees, openPlanner } from "./plannerPage.ts";
+
+const { pavel, marina } = PEOPLE;
+const DAY = 86_400_000;
+const ZONE = "Asia/Vladivostok";
+
+async function meetingsNamed(server: MessengerServer, title: string): Promise<Conference[]> {
+  const { conferences } = await server.request<{ conferences: Conference[] }>(marina.id, "GET /v1/conferences");
+  return conferences.filter((conference) => conference.title === title);
+}
+
+test("a weekly meeting is planned once though its answer is lost, moved, and cancelled for one week", async ({
+  server,
+  openPerson,
+}) => {
+  const [{ page }, { page: hers }] = [await openPerson(pavel), await openPerson(marina)];
+  await hers.locator(".chatRow").first().waitFor();
+  await openPlanner(page);
+  const firstDay = formatLocalDateTime(Date.now() + 2 * DAY, ZONE).slice(0, 10);
+  await page.getByLabel("Название").fill("Летучка");
+  await page.getByRole("radio", { name: "Запланировать" }).click();
+  await page.getByLabel("Часовой пояс").fill(ZONE);
+  await page.getByLabel("Дата").fill(firstDay);
+  await page.getByLabel("Время").fill("10:00");
+  await page.getByLabel("Повторение").selectOption("По дням недели");
+  await invitees(page).fill("Ларина");
+  await button(page, /Марина Ларина.*Добавить/).click();
+  await invitees(page).fill("guest@veter.example");
+  await page.keyboard.press("Enter");
+
+  server.faults.drop("POST /v1/conferences", { lose: "answer", times: 1 });
+  await button(page, "Создать и пригласить").click();
+  await button(page, "Повторить сохранение").click();
+  await door(page).getByText("Встреча запланирована").waitFor();
+  await hers.getByText("Приглашение на встречу: Летучка").waitFor();
+  const startsAt = async () => {
+    const [meeting, ...others] = await meetingsNamed(server, "Летучка");
+    expect(others).toEqual([]);
+    return formatLocalDateTime(meeting?.planned_start_at ?? "", ZONE);
+  };
+  expect(await startsAt()).toBe(`${firstDay}T10:00`);
+
+  await button(page, "Настройки серии").click();
+  await page.getByLabel("Время").fill("11:30");
+  await button(page, "Сохранить и уведомить").click();
+  await door(page).getByText("в 11:30").waitFor();
+  await button(page, "Отменить встречу").click();
+  await button(page, "Да, отменить").click();
+  await page.getByText("Отменить конференцию?").waitFor({ state: "detached" });
+  const nextWeek = new Date(Date.parse(firstDay) + 7 * DAY).toISOString().slice(0, 10);
+  await expect.poll(startsAt).toBe(`${nextWeek}T11:30`);
+
+  const download = page.waitForEvent("download");
+  await button(page, "Скачать .ics").click();
+  expect((await download).suggestedFilename()).toBe("conference.ics");
+});
+
+test("a guest follows the link, signs up, types the password, and is let in; a colleague joins from the page", async ({
+  server,
+  openPerson,
+}) => {
+  const { page: his } = await openPerson(pavel);
+  await openPlanner(his);
+  await his.getByLabel("Название").fill("Показ партнёрам");
+  await invitees(his).fill("Ларина");
+  await button(his, /Марина Ларина.*Добавить/).click();
+  await his.getByRole("switch", { name: "Защитить вход паролем" }).click();
+  await his.getByLabel("Пароль", { exact: true }).fill("север");
+  await button(his, "Создать и пригласить").click();
+  await his.locator(".callPanel").waitFor();
+
+  const [meeting] = await meetingsNamed(server, "Показ партнёрам");
+  const { page: guest } = await openPerson(null, { path: `/conference/${meeting?.join_link_token}` });
+  await button(guest, /Войти в веб-версии/).click();
+  await signInThroughForm(guest, "+79215550177");
+  await button(guest, "Принять и продолжить").click();
+  await guest.getByLabel("Имя").fill("Егор");
+  await guest.getByLabel("Фамилия").fill("Лисин");
+  await button(guest, "Без фото").click();
+  const password = guest.getByLabel("Пароль конференции", { exact: true });
+  await password.fill("юг");
+  await button(guest, "Присоединиться").click();
+  await guest.getByText("Неверный пароль конференции.").waitFor();
+  await password.fill("север");
+  await password.press("Enter");
+  await door(guest).getByText("Запрос на вход отправлен").waitFor();
+  expect(await guest.locator(".callPanel").count()).toBe(0);
+
+  const { conference } = await server.request<{ conference: Conference }>(
+    pavel.id,
+    `GET /v1/conferences/${meeting?.id}`,
+  );
+  const [waiting] = conference.pending_join_requests ?? [];
+  await server.request(pavel.id, `PUT /v1/conferences/${meeting?.id}/join-requests/${waiting?.user_id}`, {
+    approve: true,
+  });
+  await guest.locator(".callPanel").waitFor();
+
+  const { page: hers } = await openPerson(marina);
+  await hers.locator(".railItem", { hasText: "Звонки" }).click();
+  await hers.locator(".liveMeeting", { hasText: "Показ партнёрам" }).click();
+  await button(hers, "Присоединиться").click();
+  await hers.locator(".callPanel").waitFor();
+}, 120_000);
