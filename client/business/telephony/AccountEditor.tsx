@@ -17,7 +17,7 @@ import {
   type AccountForm,
 } from "./formRules.ts";
 import type { TelephonyFacts } from "./TelephonyFacts.ts";
-import { createSipAccount, updateSipAccount } from "./telephonyActions.ts";
+import { handleSaveSipAccount } from "./telephonyActions.ts";
 
 interface AccountEditorProps {
   facts: TelephonyFacts;
@@ -44,11 +44,9 @@ export function AccountEditor({ facts, account, onClose }: AccountEditorProps) {
     event.preventDefault();
     if (!canSaveAccount(form)) return;
     const input = accountInput(form, account, { userId, isFirst: !telephony.sip_accounts?.length });
-    if (account) {
-      if (await updateSipAccount(app, account.id, input)) onClose();
-    } else if (await createSipAccount(app, input, unanswered.current)) {
-      setForm((held) => (held === form ? accountFormOf(undefined) : held));
-    }
+    if (!(await handleSaveSipAccount(app, input, account?.id, unanswered.current))) return;
+    if (account) onClose();
+    else setForm((held) => (held === form ? accountFormOf(undefined) : held));
   }
 
   return (

@@ -13,22 +13,22 @@ import { byLabel } from "./callSourceRules.ts";
 import { DeleteButton } from "./DeleteButton.tsx";
 import { sipRegistrationStatus, type RegistrationStatus } from "./registrationRules.ts";
 import type { TelephonyFacts } from "./TelephonyFacts.ts";
-import { makeSipAccountDefault } from "./telephonyActions.ts";
+import { handleMakeSipAccountDefault } from "./telephonyActions.ts";
 import type { Registrations } from "./useRegistrations.ts";
 
 interface AccountsSectionProps {
   facts: TelephonyFacts;
   registrations: Registrations;
-  /** Empty while the form is for a new account. */
-  editedId: string;
+  /** None while the form is for a new account. */
+  edited: SipAccount | undefined;
   onEdit(id: string): void;
 }
 
 const PILL_STATES = { active: "active", error: "error", muted: undefined } as const;
 
-export function AccountsSection({ facts, registrations, editedId, onEdit }: AccountsSectionProps) {
+export function AccountsSection({ facts, registrations, edited, onEdit }: AccountsSectionProps) {
   const { sip_accounts: accounts = [], settings } = facts.telephony;
-  const edited = accounts.find(({ id }) => id === editedId);
+  const editedId = edited?.id ?? "";
   const list = useRef<HTMLUListElement>(null);
   const lastEditedId = useRef("");
 
@@ -58,7 +58,7 @@ export function AccountsSection({ facts, registrations, editedId, onEdit }: Acco
     >
       {registrations.failed && <Banner variant="warning">Не удалось обновить статус. Повторим автоматически.</Banner>}
       <div className="card recordCard">
-        <AccountEditor key={edited?.id ?? ""} facts={facts} account={edited} onClose={() => onEdit("")} />
+        <AccountEditor key={editedId} facts={facts} account={edited} onClose={() => onEdit("")} />
         {accounts.length === 0 ? (
           <EmptyState
             title="Пока нет SIP-аккаунтов"
@@ -137,7 +137,12 @@ function AccountRow({ account, status, isEdited, busy, onEdit }: AccountRowProps
           Изменить
         </Button>
         {!isDefault && (
-          <Button variant="quiet" size="small" disabled={busy} onClick={() => void makeSipAccountDefault(app, account)}>
+          <Button
+            variant="quiet"
+            size="small"
+            disabled={busy}
+            onClick={() => void handleMakeSipAccountDefault(app, account)}
+          >
             Сделать основным
           </Button>
         )}

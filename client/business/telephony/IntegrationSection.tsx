@@ -7,7 +7,7 @@ import { SelectField, TextField } from "../../look/controls/Field.tsx";
 import { useApp } from "../../runtime/context.ts";
 import { canSaveSettings, settingsFormOf, settingsInput, type SettingsForm } from "./formRules.ts";
 import type { TelephonyFacts } from "./TelephonyFacts.ts";
-import { saveTelephonySettings } from "./telephonyActions.ts";
+import { handleSaveTelephonySettings } from "./telephonyActions.ts";
 
 const TRANSPORTS = ["udp", "tcp"];
 
@@ -30,7 +30,7 @@ export function IntegrationSection({ facts, isLeading }: { facts: TelephonyFacts
   async function save(event: FormEvent) {
     event.preventDefault();
     if (!canSaveSettings(form)) return;
-    if (await saveTelephonySettings(app, settingsInput(form, settings))) {
+    if (await handleSaveTelephonySettings(app, settingsInput(form, settings))) {
       setTouched((held) => (held === touched ? {} : held));
     }
   }

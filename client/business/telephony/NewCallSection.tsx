@@ -6,7 +6,7 @@ import { PhoneGlyph } from "../../look/icons/firstGlyphs.ts";
 import { EmptyState } from "../../look/status/EmptyState.tsx";
 import { useApp } from "../../runtime/context.ts";
 import { accountWithLogin, byLabel } from "./callSourceRules.ts";
-import { createPhoneConversation } from "./phoneCall.ts";
+import { handleCreatePhoneConversation } from "./phoneCall.ts";
 import { canPlaceCalls, defaultOutboundAccount } from "./registrationRules.ts";
 import type { TelephonyFacts } from "./TelephonyFacts.ts";
 
@@ -37,7 +37,12 @@ export function NewCallSection({ facts, now }: { facts: TelephonyFacts; now: num
     event.preventDefault();
     if (!canCall) return;
     const phoneNumberOrExtension = number.trim();
-    void createPhoneConversation(app, { spaceId, sipAccountId: chosen?.id, phoneNumberOrExtension, startCall: true });
+    void handleCreatePhoneConversation(app, {
+      spaceId,
+      sipAccountId: chosen?.id,
+      phoneNumberOrExtension,
+      startCall: true,
+    });
   }
 
   return (

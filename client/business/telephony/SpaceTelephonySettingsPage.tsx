@@ -6,7 +6,6 @@ import { SectionStatus } from "../../look/administration/SectionStatus.tsx";
 import { classNames } from "../../look/classNames.ts";
 import type { SpaceTelephony } from "../../records/telephony.ts";
 import { useApp } from "../../runtime/context.ts";
-import { BACK_TO_SPACE } from "../../spaces/agents/EditorFrame.tsx";
 import { useLazySectionLoad } from "../../spaces/page/useLazySectionLoad.ts";
 import { useSpaceFacts, type SpaceFacts } from "../../spaces/page/useSpaceFacts.ts";
 import { loadSpaceTelephonySection } from "../../spaces/spaceLoading.ts";
@@ -32,7 +31,7 @@ export function SpaceTelephonySettingsPage({ panel }: { panel: DetailsPanel<"spa
       <PageHead
         title="Телефония (SIP)"
         subtitle={`Пространство: ${space.title}`}
-        backLabel={BACK_TO_SPACE}
+        backLabel="Назад к настройкам пространства"
         onBack={() => app.do.navigation.openDetailsPanel({ type: "space-details", spaceId: panel.spaceId })}
       >
         {snapshot?.telephony && <p className="telephonyLead">{lead}</p>}
@@ -74,14 +73,15 @@ function Telephony(facts: SpaceFacts) {
 function Sections(facts: TelephonyFacts) {
   const registrations = useRegistrations(facts.spaceId);
   const [editedId, setEditedId] = useState("");
+  const edited = facts.telephony.sip_accounts?.find(({ id }) => id === editedId);
   return (
     <>
       <Summary {...facts.telephony} />
       {facts.isManager && (
         <>
-          <IntegrationSection facts={facts} isLeading={!editedId} />
+          <IntegrationSection facts={facts} isLeading={!edited} />
           <TrunksSection {...facts} />
-          <AccountsSection facts={facts} registrations={registrations} editedId={editedId} onEdit={setEditedId} />
+          <AccountsSection facts={facts} registrations={registrations} edited={edited} onEdit={setEditedId} />
           <ExtensionsSection {...facts} />
           <BindingsSection {...facts} />
         </>

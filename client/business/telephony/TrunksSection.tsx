@@ -8,7 +8,7 @@ import { EmptyState } from "../../look/status/EmptyState.tsx";
 import { useApp } from "../../runtime/context.ts";
 import { DeleteButton } from "./DeleteButton.tsx";
 import type { TelephonyFacts } from "./TelephonyFacts.ts";
-import { createSipTrunk } from "./telephonyActions.ts";
+import { handleCreateSipTrunk } from "./telephonyActions.ts";
 import { useEntryForm } from "./useEntryForm.ts";
 
 export function TrunksSection({ telephony, busy }: TelephonyFacts) {
@@ -34,7 +34,7 @@ export function TrunksSection({ telephony, busy }: TelephonyFacts) {
           onSubmit={(event) =>
             void submit(event, async (unanswered) => {
               const inboundIdentifier = texts.inboundIdentifier || undefined;
-              return isComplete && createSipTrunk(app, { ...texts, inboundIdentifier, active: true }, unanswered);
+              return isComplete && handleCreateSipTrunk(app, { ...texts, inboundIdentifier, active: true }, unanswered);
             })
           }
         >

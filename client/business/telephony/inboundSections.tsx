@@ -15,7 +15,7 @@ import { fullName, spaceMemberDisplayName } from "../../spaces/members/memberRul
 import { callSourceKey, callSourceOf, inboundSourceLabel, inboundSourceOptions } from "./callSourceRules.ts";
 import { DeleteButton } from "./DeleteButton.tsx";
 import type { TelephonyFacts } from "./TelephonyFacts.ts";
-import { createInternalExtension, createNumberBinding } from "./telephonyActions.ts";
+import { handleCreateInternalExtension, handleCreateNumberBinding } from "./telephonyActions.ts";
 import { useEntryForm } from "./useEntryForm.ts";
 
 /** Numbers inside the exchange that ring a user. */
@@ -40,7 +40,7 @@ export function ExtensionsSection(facts: TelephonyFacts) {
         void submit(
           event,
           async (unanswered) =>
-            isComplete && createInternalExtension(app, { ...route.input, ...texts, active: true }, unanswered),
+            isComplete && handleCreateInternalExtension(app, { ...route.input, ...texts, active: true }, unanswered),
         )
       }
       fields={
@@ -81,7 +81,8 @@ export function BindingsSection(facts: TelephonyFacts) {
         void submit(event, async (unanswered) => {
           const displayLabel = texts.displayLabel || undefined;
           return (
-            isComplete && createNumberBinding(app, { ...route.input, ...texts, displayLabel, active: true }, unanswered)
+            isComplete &&
+            handleCreateNumberBinding(app, { ...route.input, ...texts, displayLabel, active: true }, unanswered)
           );
         })
       }

@@ -7,7 +7,7 @@ import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
 
 /** Opens the chat with a number, and shows the call that was placed with it. A failure is in the error line. */
-export async function createPhoneConversation(app: AppRuntime, input: PhoneConversationInput): Promise<void> {
+export async function handleCreatePhoneConversation(app: AppRuntime, input: PhoneConversationInput): Promise<void> {
   const login = currentLogin(app);
   // A second press may come before the button has been disabled.
   if (!login || app.slice(statusLine).get().busy) return;

@@ -26,29 +26,6 @@ import { openSpace } from "../../spaces/spaceState.ts";
 import { storedAccountInput } from "./formRules.ts";
 import { withRegistrations } from "./registrationRules.ts";
 
-// Each changes the space whose page is open, and tells whether it was done; a failure is in the error line.
-
-export function saveTelephonySettings(app: AppRuntime, settings: TelephonySettingsInput): Promise<boolean> {
-  return change(app, "Настройки телефонии сохранены.", "Не удалось сохранить настройки телефонии", (token, spaceId) =>
-    apiUpdateSpaceTelephony(token, spaceId, settings),
-  );
-}
-
-export function updateSipAccount(app: AppRuntime, id: string, account: SipAccountInput): Promise<boolean> {
-  const done = "SIP-аккаунт сохранён. Настройки применяются автоматически.";
-  return change(app, done, "Не удалось сохранить SIP-аккаунт", (token, spaceId) =>
-    apiUpdateSipAccount(token, spaceId, id, account),
-  );
-}
-
-export function makeSipAccountDefault(app: AppRuntime, account: SipAccount): Promise<boolean> {
-  const input = { ...storedAccountInput(account), isDefaultOutbound: true };
-  const failed = "Не удалось обновить основной SIP-аккаунт";
-  return change(app, "Основной SIP-аккаунт обновлён.", failed, (token, spaceId) =>
-    apiUpdateSipAccount(token, spaceId, account.id, input),
-  );
-}
-
 const DELETIONS = {
   account: ["SIP-аккаунт удалён.", "Не удалось удалить SIP-аккаунт", apiDeleteSipAccount],
   trunk: ["SIP-транк удалён.", "Не удалось удалить SIP-транк", apiDeleteSipTrunk],
@@ -56,26 +33,54 @@ const DELETIONS = {
   extension: ["Добавочный Velmo удалён.", "Не удалось удалить добавочный Velmo", apiDeleteTelephonyExtension],
 } as const;
 
+// Each changes the space whose page is open, and tells whether it was done; a failure is in the error line.
+
+export function handleSaveTelephonySettings(app: AppRuntime, settings: TelephonySettingsInput): Promise<boolean> {
+  return change(app, "Настройки телефонии сохранены.", "Не удалось сохранить настройки телефонии", (token, spaceId) =>
+    apiUpdateSpaceTelephony(token, spaceId, settings),
+  );
+}
+
+export function handleMakeSipAccountDefault(app: AppRuntime, account: SipAccount): Promise<boolean> {
+  const input = { ...storedAccountInput(account), isDefaultOutbound: true };
+  const failed = "Не удалось обновить основной SIP-аккаунт";
+  return change(app, "Основной SIP-аккаунт обновлён.", failed, (token, spaceId) =>
+    apiUpdateSipAccount(token, spaceId, account.id, input),
+  );
+}
+
 export function deleteEntry(app: AppRuntime, kind: keyof typeof DELETIONS, id: string): Promise<boolean> {
   const [done, failed, request] = DELETIONS[kind];
   return change(app, done, failed, (token, spaceId) => request(token, spaceId, id));
 }
 
-export function createSipAccount(app: AppRuntime, account: SipAccountInput, unanswered: Unanswered[]) {
+/** Without an id, for a new one. */
+export function handleSaveSipAccount(
+  app: AppRuntime,
+  account: SipAccountInput,
+  id: string | undefined,
+  unanswered: Unanswered[],
+): Promise<boolean> {
+  const update = (token: string, spaceId: string, accountId: string) =>
+    apiUpdateSipAccount(token, spaceId, accountId, account);
+  if (id) {
+    const done = "SIP-аккаунт сохранён. Настройки применяются автоматически.";
+    return change(app, done, "Не удалось сохранить SIP-аккаунт", (token, spaceId) => update(token, spaceId, id));
+  }
   const titleOf = (label = "", login = "") => `${label} ${login}`;
   return add(app, unanswered, {
     done: "SIP-аккаунт добавлен. Настройки применяются автоматически.",
     failed: "Не удалось добавить SIP-аккаунт",
     title: titleOf(account.label, account.sipUsername),
     listed: ({ sip_accounts = [] }) =>
-      sip_accounts.map(({ id, label, sip_username }) => ({ id, title: titleOf(label, sip_username) })),
+      sip_accounts.map((one) => ({ id: one.id, title: titleOf(one.label, one.sip_username) })),
     create: (token, spaceId) => apiCreateSipAccount(token, spaceId, account),
     // The form may have been changed since the request that made it.
-    adopt: (token, spaceId, id) => apiUpdateSipAccount(token, spaceId, id, account),
+    adopt: update,
   });
 }
 
-export function createSipTrunk(app: AppRuntime, trunk: SipTrunkInput, unanswered: Unanswered[]) {
+export function handleCreateSipTrunk(app: AppRuntime, trunk: SipTrunkInput, unanswered: Unanswered[]) {
   return add(app, unanswered, {
     done: "SIP-транк добавлен.",
     failed: "Не удалось добавить SIP-транк",
@@ -86,7 +91,7 @@ export function createSipTrunk(app: AppRuntime, trunk: SipTrunkInput, unanswered
   });
 }
 
-export function createNumberBinding(app: AppRuntime, binding: TelephonyBindingInput, unanswered: Unanswered[]) {
+export function handleCreateNumberBinding(app: AppRuntime, binding: TelephonyBindingInput, unanswered: Unanswered[]) {
   return add(app, unanswered, {
     done: "Привязка номера сохранена.",
     failed: "Не удалось сохранить привязку номера",
@@ -100,7 +105,11 @@ export function createNumberBinding(app: AppRuntime, binding: TelephonyBindingIn
   });
 }
 
-export function createInternalExtension(app: AppRuntime, input: TelephonyExtensionInput, unanswered: Unanswered[]) {
+export function handleCreateInternalExtension(
+  app: AppRuntime,
+  input: TelephonyExtensionInput,
+  unanswered: Unanswered[],
+) {
   return add(app, unanswered, {
     done: "Добавочный Velmo сохранён.",
     failed: "Не удалось сохранить добавочный Velmo",

@@ -8,6 +8,7 @@ const REFRESH_MS = 5000;
 export interface Registrations {
   /** The time by which the accounts are judged. */
   readonly now: number;
+  /** The user has asked for it: the regular ones pass unseen. */
   readonly refreshing: boolean;
   readonly failed: boolean;
   refresh(): void;
@@ -21,7 +22,7 @@ export function useRegistrations(spaceId: string): Registrations {
 
   useEffect(() => {
     async function follow(signal: AbortSignal) {
-      setState((held) => ({ ...held, now: Date.now(), refreshing: !document.hidden }));
+      setState((held) => ({ ...held, now: Date.now() }));
       if (document.hidden) return;
       const failed = await refreshSipRegistrationStatus(app, spaceId, signal).then(
         () => false,
@@ -34,5 +35,9 @@ export function useRegistrations(spaceId: string): Registrations {
     return () => following.stop();
   }, [app, spaceId]);
 
-  return { ...state, refresh: useCallback(() => task.current?.trigger(), []) };
+  const refresh = useCallback(() => {
+    setState((held) => ({ ...held, refreshing: true }));
+    task.current?.trigger();
+  }, []);
+  return { ...state, refresh };
 }

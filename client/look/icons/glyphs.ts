@@ -178,6 +178,9 @@ export const ShieldGlyph = glyph({
 export const SignOutGlyph = glyph({
   line: "M10.4 4H7.6A3.4 3.4 0 0 0 4.2 7.4v9.2A3.4 3.4 0 0 0 7.6 20h2.8M10 12h10M16 7.8l4.2 4.2-4.2 4.2",
 });
+export const SlidersGlyph = glyph({
+  line: "M4 7.5h8M17 7.5h3M4 16.5h3M12 16.5h8M12 7.5a2.5 2.5 0 1 0 5 0a2.5 2.5 0 1 0 -5 0zM7 16.5a2.5 2.5 0 1 0 5 0a2.5 2.5 0 1 0 -5 0z",
+});
 export const SpeakerGlyph = glyph({
   line: "M4 10.6v2.8A1.6 1.6 0 0 0 5.6 15h2l3.8 3.4c.6.6 1.6.1 1.6-.7V6.3c0-.8-1-1.3-1.6-.7L7.6 9h-2A1.6 1.6 0 0 0 4 10.6zM16.4 9.2a4 4 0 0 1 0 5.6M18.8 6.4a8 8 0 0 1 0 11.2",
 });
@@ -199,6 +202,9 @@ export const StrikethroughGlyph = glyph({
 });
 export const SunGlyph = glyph({
   line: "M8.1 12a3.9 3.9 0 1 0 7.8 0a3.9 3.9 0 1 0 -7.8 0zM12 2.8v1.8M12 19.4v1.8M2.8 12h1.8M19.4 12h1.8M5.5 5.5l1.3 1.3M17.2 17.2l1.3 1.3M5.5 18.5l1.3-1.3M17.2 6.8l1.3-1.3",
+});
+export const TabletGlyph = glyph({
+  line: "M6.2 5h11.6a3.4 3.4 0 0 1 3.4 3.4v7.2a3.4 3.4 0 0 1 -3.4 3.4h-11.6a3.4 3.4 0 0 1 -3.4-3.4v-7.2a3.4 3.4 0 0 1 3.4-3.4zM10.4 15.8h3.2",
 });
 export const TrashGlyph = glyph({
   line: "M4.4 6.7h15.2M9.3 6.5V5.2a1.7 1.7 0 0 1 1.7-1.7h2a1.7 1.7 0 0 1 1.7 1.7v1.3M6.2 7l.7 10.7a3 3 0 0 0 3 2.8h4.2a3 3 0 0 0 3-2.8L17.8 7M10.2 11.2v4.9M13.8 11.2v4.9",

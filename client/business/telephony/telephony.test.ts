@@ -1,0 +1,89 @@
+import { expect, test } from "vitest";
+import { CHATS } from "../../../platform/messenger/sample/facts.ts";
+import { BANK_SPACE_ID } from "../../../platform/messenger/sample/groupScripts.ts";
+import { callsFeature } from "../../calls/state/feature.ts";
+import { calls } from "../../calls/state/callState.ts";
+import { startClient, startServer } from "../../conversations/testing/runningClient.ts";
+import { navigation } from "../../frame/navigation/navigationState.ts";
+import { statusLine } from "../../frame/status/statusLine.ts";
+import type { Unanswered } from "../../spaces/createOnce.ts";
+import { spacesFeature } from "../../spaces/feature.ts";
+import { loadSpaceRoster, loadSpaceTelephonySection } from "../../spaces/spaceLoading.ts";
+import { openSpace } from "../../spaces/spaceState.ts";
+import { telephonyFeature } from "./feature.ts";
+import { handleCreatePhoneConversation } from "./phoneCall.ts";
+import { handleCreateSipTrunk, deleteEntry, refreshSipRegistrationStatus } from "./telephonyActions.ts";
+
+const PHONE_CHATS = "POST /v1/telephony/conversations";
+const { signal } = new AbortController();
+
+async function onPage() {
+  const { server } = await startServer();
+  const client = await startClient(server);
+  const { app } = client;
+  for (const feature of [spacesFeature, telephonyFeature, { handlers: callsFeature.handlers }]) app.add(feature);
+  app.do.navigation.openDetailsPanel({ type: "space-telephony", spaceId: BANK_SPACE_ID });
+  await loadSpaceRoster(app, BANK_SPACE_ID, signal);
+  await loadSpaceTelephonySection(app, BANK_SPACE_ID, signal);
+  return {
+    ...client,
+    server,
+    telephony: () => app.slice(openSpace).get().spaceSnapshot?.telephony,
+    errorText: () => app.slice(statusLine).get().errorText,
+    call: () =>
+      handleCreatePhoneConversation(app, {
+        spaceId: BANK_SPACE_ID,
+        phoneNumberOrExtension: "8 (999) 123-45-67",
+        startCall: true,
+      }),
+  };
+}
+
+test("a trunk whose answer was lost is made once, however often one presses", async () => {
+  const { app, server, telephony, errorText } = await onPage();
+  const [unanswered, trunk] = [[] as Unanswered[], { title: "Филиал", sipDomain: "sip.example", active: true }];
+  server.faults.drop("POST /v1/spaces/:id/telephony/sip-trunks", { times: 1, lose: "answer" });
+  const blind = server.faults.drop("GET /v1/spaces/:id/telephony");
+  expect(await handleCreateSipTrunk(app, trunk, unanswered)).toBe(false);
+  expect(errorText()).toContain("Не удалось добавить SIP-транк");
+  blind.remove();
+  const presses = [1, 2].map(() => handleCreateSipTrunk(app, trunk, unanswered));
+  expect(await Promise.all(presses)).toEqual([true, false]);
+  expect(telephony()?.sip_trunks?.map(({ title }) => title)).toEqual(["Головной офис", "Филиал"]);
+});
+
+test("a refresh that comes after a deletion does not bring the account back", async () => {
+  const { app, server, telephony } = await onPage();
+  const [deleted, ...others] = telephony()?.sip_accounts ?? [];
+  const held = server.faults.hold("GET /v1/spaces/:id/telephony");
+  const refreshing = refreshSipRegistrationStatus(app, BANK_SPACE_ID, signal);
+  const reading = await held.next();
+  expect(await deleteEntry(app, "account", deleted?.id ?? "")).toBe(true);
+  reading.release();
+  await refreshing;
+  expect(telephony()?.sip_accounts?.map(({ id }) => id)).toEqual(others.map(({ id }) => id));
+});
+
+test("a number is called once for two presses, and its chat opens with the call", async () => {
+  const { app, server, open, list, call } = await onPage();
+  await Promise.all([call(), call()]);
+  expect(server.requests(PHONE_CHATS).length).toBe(1);
+  const chat = list().byId.get(open().activeConversationId);
+  expect(chat).toMatchObject({ type: "telephony_dm", title: "+79991234567" });
+  expect(app.slice(navigation).get().detailsPanel).toBeNull();
+  const { callsById, activeCallId } = app.slice(calls).get();
+  expect(callsById[activeCallId]).toMatchObject({ origin_conversation_id: chat?.id, status: "ringing" });
+});
+
+test("whoever goes elsewhere while the number is dialled stays there", async () => {
+  const { app, server, open, openChat, list, call } = await onPage();
+  const held = server.faults.hold(PHONE_CHATS);
+  const calling = call();
+  const request = await held.next();
+  await openChat(CHATS.launch.id);
+  request.release();
+  await calling;
+  expect(open().activeConversationId).toBe(CHATS.launch.id);
+  expect(app.slice(calls).get().activeCallId).toBe("");
+  expect(list().conversations.some(({ type }) => type === "telephony_dm")).toBe(true);
+});
