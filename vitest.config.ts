@@ -13,6 +13,9 @@ const BROWSER_WORKERS = Math.ceil(availableParallelism() / 2);
 
 const chromium = chromiumLaunchOptions();
 
+/** What the client promises of its chats holds in a build that keeps their history, too. */
+const WITH_STORED_HISTORY = { VITE_ENABLE_BOUNDED_HISTORY: "true" };
+
 export default defineConfig({
   test: {
     silent: "passed-only",
@@ -25,37 +28,34 @@ export default defineConfig({
           name: "rules",
           sequence: { groupOrder: 1 },
           include: ["{client,host,shared,platform,scripts}/**/*.test.ts"],
-          exclude: ["**/*.browser.test.ts"],
+          exclude: ["**/*.browser.test.ts", "client/conversations/storedHistory/**"],
           testTimeout: 20_000,
           expect: { poll: { timeout: 10_000 } },
         },
       },
       {
-        plugins: [react(), emojiTable(), segmenterFiles(), withoutEditorExtensions()],
-        publicDir: "resources/public",
-        cacheDir: process.env.VELMO_CACHE_DIR,
-        // Without the entries Vite finds a dependency late and reloads the page in the middle of a test.
-        optimizeDeps: { entries: ["client/index.html", "client/**/*.browser.test.{ts,tsx}"] },
         test: {
-          name: "components",
-          sequence: { groupOrder: 2 },
-          maxWorkers: BROWSER_WORKERS,
-          include: ["client/**/*.browser.test.{ts,tsx}"],
-          testTimeout: 60_000,
+          name: "stored history",
+          sequence: { groupOrder: 1 },
+          include: [
+            "client/conversations/{storedHistory,history}/*.test.ts",
+            "client/conversations/{conversations,liveChanges}.test.ts",
+            "client/conversations/sending/allOfSending.test.ts",
+          ],
+          env: WITH_STORED_HISTORY,
+          setupFiles: "client/conversations/testing/ownDatabases.ts",
+          testTimeout: 20_000,
           expect: { poll: { timeout: 10_000 } },
-          browser: {
-            enabled: true,
-            headless: true,
-            screenshotFailures: false,
-            viewport: { width: 1280, height: 800 },
-            provider: playwright({
-              launchOptions: { ...chromium, args: [...chromium.args, ...FAKE_DEVICES] },
-              contextOptions: { locale: "ru-RU" },
-            }),
-            instances: [{ browser: "chromium" }],
-          },
         },
       },
+      componentTests("components", {
+        include: ["client/**/*.browser.test.{ts,tsx}"],
+        exclude: ["client/thread/boundedHistory/**"],
+      }),
+      componentTests("bounded thread", {
+        include: ["client/thread/{boundedHistory,scroll}/*.browser.test.tsx"],
+        env: WITH_STORED_HISTORY,
+      }),
       {
         test: {
           name: "flows",
@@ -71,3 +71,32 @@ export default defineConfig({
     ],
   },
 });
+
+function componentTests(name: string, test: { include: string[]; exclude?: string[]; env?: Record<string, string> }) {
+  return {
+    plugins: [react(), emojiTable(), segmenterFiles(), withoutEditorExtensions()],
+    publicDir: "resources/public",
+    cacheDir: process.env.VELMO_CACHE_DIR,
+    // Without the entries Vite finds a dependency late and reloads the page in the middle of a test.
+    optimizeDeps: { entries: ["client/index.html", "client/**/*.browser.test.{ts,tsx}"] },
+    test: {
+      ...test,
+      name,
+      sequence: { groupOrder: 2 },
+      maxWorkers: BROWSER_WORKERS,
+      testTimeout: 60_000,
+      expect: { poll: { timeout: 10_000 } },
+      browser: {
+        enabled: true,
+        headless: true,
+        screenshotFailures: false,
+        viewport: { width: 1280, height: 800 },
+        provider: playwright({
+          launchOptions: { ...chromium, args: [...chromium.args, ...FAKE_DEVICES] },
+          contextOptions: { locale: "ru-RU" },
+        }),
+        instances: [{ browser: "chromium" as const }],
+      },
+    },
+  };
+}

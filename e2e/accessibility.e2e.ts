@@ -37,7 +37,7 @@ test.for(screens)("$subject: $name passes the accessibility check in both themes
   await visitAs(page, server, screen.person, screen.path);
   await screen.reach(page);
   await page.evaluate(axe.source);
-  for (const colorScheme of ["light", "dark"] as const) {
+  for (const colorScheme of screen.alwaysDark ? (["dark"] as const) : (["light", "dark"] as const)) {
     await page.emulateMedia({ colorScheme });
     await page.locator(`html[data-theme=${colorScheme}]`).waitFor();
     await settle(page);

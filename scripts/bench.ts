@@ -20,6 +20,7 @@ import { measureMediaShift } from "./bench/mediaShift.ts";
 import { measureOpenChat } from "./bench/openChat.ts";
 import { measureOpenMediaChat } from "./bench/openMediaChat.ts";
 import { measureRecap } from "./bench/recap.ts";
+import { measureRemoteInput } from "./bench/remoteInput.ts";
 import { measureSearch } from "./bench/search.ts";
 import { measureServiceEvent } from "./bench/serviceEvent.ts";
 import { measureSharedMedia } from "./bench/sharedMedia.ts";
@@ -65,6 +66,7 @@ const BENCHMARKS: Record<string, Benchmark> = {
   speakerChange: { unit: "ms", goal: 1.3, measure: measureSpeakerChange },
   typingInCall: { unit: "ms", goal: 1.2, measure: measureTypingInCall },
   drawing: { unit: "ms", goal: 1.3, measure: measureDrawing },
+  remoteInput: { unit: "ms", goal: 2, measure: measureRemoteInput },
   start: { unit: "ms", goal: 1.5, measure: measureStart },
   day: { unit: "", goal: 1.1, measure: measureDay },
   firstLoad: { unit: "kB", goal: 1, measure: measureFirstLoad },

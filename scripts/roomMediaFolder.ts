@@ -19,8 +19,7 @@ const LICENCES_AND_SOURCES = [
  * What a meeting-room computer needs for network cameras, for trials: our own program and the installed FFmpeg. Without
  * FFmpeg there is no folder, and network cameras are not offered.
  */
-export async function placeRoomMedia(appDir: string): Promise<void> {
-  const ffmpeg = findProgram("ffmpeg");
+export async function placeRoomMedia(appDir: string, ffmpeg = findProgram("ffmpeg")): Promise<void> {
   if (!ffmpeg) return;
   const folder = join(appDir, "room-media", `${process.platform}-${process.arch}`);
   await mkdir(folder, { recursive: true });

@@ -43,6 +43,7 @@ import { publicServiceFeature } from "../business/publicService/feature.ts";
 import { telephonyFeature } from "../business/telephony/feature.ts";
 import { serviceChatsFeature, serviceFollowing } from "../business/serviceChats/feature.ts";
 import { threadFeature } from "../thread/feature.ts";
+import { meetingRoomsFeature } from "../rooms/admin/feature.ts";
 import { performanceFeature } from "./performance/feature.ts";
 import { realtimeFeature } from "./realtime/feature.ts";
 
@@ -89,6 +90,7 @@ export const features: readonly Feature[] = [
   contactCentreFeature,
   dashboardFeature,
   telephonyFeature,
+  meetingRoomsFeature,
   personalMediaFeature,
   personalMediaStores,
   callsFeature,

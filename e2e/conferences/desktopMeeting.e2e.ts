@@ -20,7 +20,8 @@ test.skipIf(usesExternalMedia)(
     await main.page.getByRole("button", { name: "Включить микрофон" }).waitFor();
     await expect.poll(controls.notifications, PATIENT).toEqual([]);
 
-    await main.page.getByRole("button", { name: "Показать список чатов" }).click();
+    // The list comes beside the meeting; a chat takes its place.
+    await main.page.getByTitle("Все чаты").click();
     await chatRow(main, CHATS.launch.title).click();
     const mini = await app.window(MINI_WINDOW);
     await watchMedia(mini.page);

@@ -33,6 +33,10 @@ test("two people meet in their group, a reload brings one back as she was, one l
   // Everybody enters unheard and unseen.
   expect([await liveCaptures(his), await liveCaptures(hers)]).toEqual([[], []]);
 
+  await pressInCall(hers, "Включить микрофон");
+  await expectMedia(his, { sound: true });
+  await pressInCall(hers, "Выключить микрофон");
+  await expectMedia(his, { sound: false });
   await pressInCall(his, "Включить видео");
   await pressInCall(hers, "Включить микрофон");
   await Promise.all([expectMedia(his, { sound: true, pictures: 0 }), expectMedia(hers, { pictures: 1 })]);

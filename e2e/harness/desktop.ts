@@ -8,6 +8,7 @@ import { buildHost } from "../../scripts/buildHost.ts";
 import { hostEnvironment } from "../../scripts/desktop.ts";
 import type { Person } from "./browser.ts";
 import { test as flowTest } from "./fixtures.ts";
+import { prepareRoomProfile } from "./room.ts";
 
 /** The application, running on the stand-in shell. */
 export interface DesktopApp extends HostUnderTest {
@@ -28,8 +29,8 @@ type WindowState = Awaited<ReturnType<HostUnderTest["controls"]["windows"]>>[num
 
 interface DesktopFixtures {
   hostMain: string;
-  /** Starts the application, in a new profile unless one is named. */
-  startDesktop: (options?: { profileDir?: string; argv?: string[] }) => Promise<DesktopApp>;
+  /** Starts the application, in a new profile unless one is named. It may be a meeting room's. */
+  startDesktop: (options?: { profileDir?: string; argv?: string[]; asRoom?: boolean }) => Promise<DesktopApp>;
   /** Starts it and returns once the person is signed in and their socket is open. */
   openDesktop: (person: Person) => Promise<{ app: DesktopApp; main: DesktopWindow }>;
 }
@@ -58,7 +59,8 @@ export const test = flowTest.extend<DesktopFixtures>({
     const profiles = await mkdtemp(join(tmpdir(), "velmo-profiles-"));
     const apps: DesktopApp[] = [];
     const uncaught: string[] = [];
-    await provide(async ({ profileDir = join(profiles, String(apps.length)), argv } = {}) => {
+    await provide(async ({ profileDir = join(profiles, String(apps.length)), argv, asRoom } = {}) => {
+      if (asRoom) await prepareRoomProfile(profileDir);
       const host = startHostUnderTest(hostMain, hostEnvironment(server.origin, profileDir), argv);
       const stop = async () => {
         if (host.process().connected) uncaught.push(...(await host.controls.records()).uncaught);

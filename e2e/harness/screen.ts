@@ -10,6 +10,8 @@ export interface MainScreen {
   /** What has to have happened on the server before the page opens. */
   prepare?(server: MessengerServer): Promise<unknown>;
   reach(page: Page): Promise<unknown>;
+  /** Whatever theme the system prefers. */
+  alwaysDark?: true;
   /** An accessibility rule that this screen breaks on purpose. */
   waivedRule?: string;
 }

@@ -1,5 +1,6 @@
 import { expect } from "vitest";
-import type { Call, CallConfig } from "../../client/records/call.ts";
+import type { CallConfig } from "../../client/records/call.ts";
+import type { Conference } from "../../client/records/conference.ts";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { callerAs } from "../../platform/messenger/testClient.ts";
 import { enterRoom, openBareCallPage } from "../harness/bareCallPage.ts";
@@ -7,21 +8,23 @@ import { test } from "../harness/fixtures.ts";
 
 const { pavel, marina } = PEOPLE;
 const MEDIA_WAIT = { timeout: 40_000 };
+const DOT = { id: "dot", tool: "pen", color: "#17212b", width: 3, points: [{ x: 0.5, y: 0.5 }] };
 
-test("a recorder films who is in the room, and is told when to begin and to end", async ({
+test("a recorder films the room and its sheet, and is told when to begin and to end", async ({
   browser,
   openPerson,
   server,
 }) => {
-  server.settings.vanishSeconds = 600;
-  const asPavel = callerAs(server, pavel);
-  const { config } = await asPavel<{ config: CallConfig }>("GET /v1/calls/config");
+  Object.assign(server.settings, { vanishSeconds: 600, answersCalls: false });
+  const [his, hers] = [callerAs(server, pavel), callerAs(server, marina)];
+  const { config } = await his<{ config: CallConfig }>("GET /v1/calls/config");
   const url = config.livekit_url ?? "";
-  const body = { conversation_id: CHATS.pavelMarina.id, kind: "video" };
-  const { id, join_token = "" } = (await asPavel<{ call: Call }>("POST /v1/calls", body)).call;
-  const answered = await callerAs(server, marina)<{ call: Call }>(`POST /v1/calls/${id}/answer`);
+  type Answer = { conference: Conference };
+  const { conference } = await his<Answer>(`POST /v1/conversations/${CHATS.launch.id}/conference/start`);
+  const watcher = (await hers<Answer>(`POST /v1/conferences/${conference.id}/join`)).conference;
+  const sheet = `POST /v1/conference-sessions/${conference.active_session_id}/whiteboard`;
   const speaker = await openBareCallPage(browser, server.origin);
-  await enterRoom(speaker, { url, token: join_token });
+  await enterRoom(speaker, { url, token: conference.join_token ?? "" });
 
   const { page } = await openPerson(null, { path: "/runtime-config.js" });
   const lines: string[] = [];
@@ -29,7 +32,7 @@ test("a recorder films who is in the room, and is told when to begin and to end"
   page.on("console", (line) => lines.push(line.text()));
   const sockets: string[] = [];
   page.on("websocket", (socket) => sockets.push(socket.url()));
-  await page.goto(`/lk-recording-view?${new URLSearchParams({ url, token: answered.call.join_token ?? "" })}`);
+  await page.goto(`/lk-recording-view?${new URLSearchParams({ url, token: watcher.join_token ?? "" })}`);
 
   const picture = page.locator("[data-participant-identity] video");
   const isMoving = (video: HTMLVideoElement) => video.getVideoPlaybackQuality().totalVideoFrames > 2;
@@ -40,7 +43,11 @@ test("a recorder films who is in the room, and is told when to begin and to end"
   expect(new Set(sockets.map((address) => new URL(address).host))).toEqual(new Set([new URL(url).host]));
   expect(await page.evaluate(() => document.documentElement.translate)).toBe(false);
 
-  await asPavel(`POST /v1/calls/${id}/leave`);
+  await his(sheet);
+  await his(`${sheet}/actions`, { operation_id: "first", action: { type: "add", mark: { ...DOT, author: pavel.id } } });
+  await page.getByRole("img", { name: "Лист конференции" }).locator("polyline").waitFor({ state: "attached" });
+
+  await his(`POST /v1/conferences/${conference.id}/end`);
   await expect.poll(cues, MEDIA_WAIT).toEqual(["START_RECORDING", "END_RECORDING"]);
   await speaker.close();
 });

@@ -1,46 +1,67 @@
 import { expect, vi } from "vitest";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
-import { actIn, pressInCall } from "../conferences/meetingPage.ts";
-import { clickAndLeave, test } from "../harness/desktop.ts";
+import { startXDisplay, xServer } from "../../platform/velmoInput/testing/xDisplay.ts";
+import { pressInCall } from "../conferences/meetingPage.ts";
+import { chatRow, clickAndLeave, test } from "../harness/desktop.ts";
 import { button } from "../harness/screen.ts";
-import { startXDisplay, xServer } from "./xDisplay.ts";
+import { openEditor } from "./editor.ts";
 
 const { pavel, marina } = PEOPLE;
 const PATIENT = { timeout: 30_000 };
-/** What the address of a host's small page shows of its text. */
+/** The host's small pages are known by their text, which is in their address. */
 const pageWith = (text: string) => new RegExp(encodeURIComponent(text));
 
 test.skipIf(!xServer)(
   "a colleague uses the mouse and the keyboard of the computer that shares its screen",
-  async ({ server, openPerson, openDesktop }) => {
+  async ({ openPerson, openDesktop }) => {
     await using display = await startXDisplay();
     vi.stubEnv("DISPLAY", display.name);
-    const editor = await display.openEditor();
+    await using editor = await openEditor(display);
+
     const { app, main } = await openDesktop(pavel);
-    await actIn(server, marina, `POST /v1/conversations/${CHATS.launch.id}/conference/start`);
-    await main.page.getByRole("button", { name: "Войти" }).first().click();
-    await main.page.getByText("2 в звонке", { exact: true }).waitFor();
-    await main.page.waitForTimeout(2000);
+    await chatRow(main, CHATS.launch.title).click();
+    await button(main.page, "Начать конференцию").click();
+    await main.page.getByText("1 в звонке", { exact: true }).waitFor();
+    await main.page.locator(".callTitle .spinner").waitFor({ state: "detached" });
     await pressInCall(main.page, "Показ экрана");
-    // DEBUG
-    setTimeout(async () => { console.log((await app.controls.windows()).map((w) => [w.url.slice(0,60), w.visible])); await main.page.screenshot({ path: "/tmp/remote/main.png" }); }, 8000);
-    // DEBUG
-  setTimeout(async () => { console.log((await app.controls.windows()).map((w) => [w.url.slice(0,60), w.visible])); await main.page.screenshot({ path: "/tmp/remote/main.png" }); }, 8000);
-  const picker = await app.window(pageWith("Что показать?"));
+    const picker = await app.window(pageWith("Что показать?"));
     await clickAndLeave(picker.page.getByRole("button", { name: "Экран 1" }));
-    await main.page.locator(".shareFrame").waitFor();
 
     const { page } = await openPerson(marina, { viewport: { width: 1440, height: 900 } });
     await page.getByRole("alert").getByRole("button", { name: "Войти" }).click();
-    await button(page, "Запросить управление").click(PATIENT);
-    const question = await app.window(pageWith("Разрешить"));
-    await clickAndLeave(question.page.getByText("Разрешить", { exact: true }));
     const surface = page.getByRole("textbox", { name: "Управление удалённым экраном" });
-    await surface.waitFor(PATIENT);
-    await surface.click();
-    await expect.poll(display.pointer, PATIENT).toEqual({ x: 960, y: 540 });
+    const takeControl = async () => {
+      await button(page, "Запросить управление").click(PATIENT);
+      const question = await app.window(pageWith("Разрешить Марина Ларина управлять компьютером?"));
+      await clickAndLeave(question.page.getByRole("link", { name: "Разрешить" }));
+      await surface.click(PATIENT);
+    };
+
+    await takeControl();
+    await expect.poll(display.pointer, PATIENT).toEqual({ x: 959, y: 539 });
     await page.keyboard.type("Привет, мир");
-    await expect.poll(() => editor.locator("textarea").inputValue(), PATIENT).toBe("Привет, мир");
-    await page.screenshot({ path: "/tmp/remote/controlling.png" });
+    await expect.poll(editor.text, PATIENT).toBe("Привет, мир");
+    await page.keyboard.press("Control+a");
+    await page.keyboard.type("Ё");
+    await expect.poll(editor.text, PATIENT).toBe("Ё");
+
+    await page.keyboard.down("Shift");
+    await expect.poll(display.held, PATIENT).toBe(1);
+    const bar = await app.window(pageWith("управляет компьютером"));
+    await clickAndLeave(bar.page.getByRole("button", { name: "Остановить" }));
+    await surface.waitFor({ state: "detached" });
+    await expect.poll(display.held, PATIENT).toBe(0);
+    await page.keyboard.up("Shift");
+
+    await takeControl();
+    await page.mouse.down();
+    await expect.poll(display.held, PATIENT).toBe(1);
+    await app.controls.firePowerEvent("lock-screen");
+    await page.getByText("Управление недоступно или завершено").waitFor();
+    expect(await display.held()).toBe(0);
+
+    await takeControl();
+    await button(page, "Остановить управление").click();
+    await expect.poll(async () => (await app.controls.windows()).length, PATIENT).toBe(1);
   },
 );

@@ -1,59 +1,62 @@
 import { expect, vi } from "vitest";
 import type { Conference } from "../../client/records/conference.ts";
+import { TEST_CAMERA } from "../../platform/roomMedia/findCamera.ts";
 import { CHATS, PEOPLE, SAMPLE_ROOMS } from "../../platform/messenger/sample/facts.ts";
-import { type DesktopWindow, test } from "../harness/desktop.ts";
-import { askRoom, registerRoom } from "../harness/room.ts";
+import { findProgram } from "../../scripts/chromium.ts";
+import { expectMedia, watchMedia } from "../harness/callMedia.ts";
+import { openChat } from "../harness/chatPage.ts";
+import { test } from "../harness/desktop.ts";
+import { askRoom, openEquipment, registerRoom } from "../harness/room.ts";
 
 const WAIT = { timeout: 30_000, interval: 200 };
 
-/** Whether the page gets the camera, and how many devices it can name. */
-function tryCapture({ page }: DesktopWindow): Promise<[outcome: string, named: number]> {
-  return page.evaluate(async () => {
-    const named = (await navigator.mediaDevices.enumerateDevices()).filter(({ label }) => label !== "").length;
-    try {
-      const stream = await navigator.mediaDevices.getUserMedia({ video: true });
-      return [stream.getVideoTracks()[0]?.readyState ?? "", named];
-    } catch (error) {
-      return [(error as Error).name, named];
-    }
-  });
-}
+test.skipIf(!findProgram("ffmpeg"))(
+  "a computer becomes a room with a network camera, and goes dark when it is locked",
+  async ({ startDesktop, server, openPerson }) => {
+    const app = await startDesktop();
+    await app.window();
+    const personal = app.process();
+    await app.controls.chooseInMenu("application", "Настроить этот ПК как переговорную");
+    await vi.waitUntil(() => app.process() !== personal, WAIT);
+    let { page: room } = await app.window();
+    await registerRoom(server, room);
 
-test("a computer becomes a room, captures only while the room agrees, and becomes personal again", async ({
-  startDesktop,
-  server,
-}) => {
-  const app = await startDesktop();
-  await app.window();
-  const personal = app.process();
-  await app.controls.chooseInMenu("application", "Настроить этот ПК как переговорную");
-  await vi.waitUntil(() => app.process() !== personal, WAIT);
-  let window = await app.window();
-  expect(await app.controls.menuLabels("application")).not.toContain("Переговорная");
-  expect(await tryCapture(window)).toEqual(["NotAllowedError", 0]);
+    await openEquipment(server, room);
+    await room.getByRole("button", { name: "Добавить RTSP-камеру" }).click();
+    await room.getByLabel("Новое RTSP-подключение").fill(TEST_CAMERA);
+    await room.getByLabel("Разрешённые IP-адреса или сети").fill("127.0.0.1/32");
+    await room.getByLabel("Активная камера").selectOption("RTSP-камера");
+    await room.getByRole("button", { name: "Проверить видео, звук и синхронизацию" }).click();
+    await expect
+      .poll(() => room.locator("video").evaluate((video: HTMLVideoElement) => video.videoWidth), WAIT)
+      .toBe(1280);
+    await room.getByRole("button", { name: "Завершить проверку" }).click();
+    await room.getByRole("button", { name: "Закрыть настройки" }).click();
 
-  const { code } = await askRoom(window, "enroll");
-  await registerRoom(server, code);
-  await vi.waitUntil(async () => (await askRoom(window, "state")).enrolled, WAIT);
-  const { conference } = await server.request<{ conference: Conference }>(
-    PEOPLE.pavel.id,
-    `POST /v1/conversations/${CHATS.launch.id}/conference/start`,
-  );
-  await server.request(PEOPLE.pavel.id, `POST /v1/conference-sessions/${conference.active_session_id}/rooms`, {
-    room_id: SAMPLE_ROOMS.baikal.id,
-    action: "invite",
-  });
-  const invited = await vi.waitUntil(async () => (await askRoom(window, "state")).participant, WAIT);
-  const { session_id, generation, revision } = invited;
-  const part = { session_id, generation, revision };
-  await askRoom(window, "accept", { ...part, microphone_enabled: true, camera_enabled: true });
-  expect(await tryCapture(window)).toEqual(["live", expect.any(Number)]);
+    const { page: his } = await openPerson(PEOPLE.pavel);
+    await watchMedia(his);
+    await openChat(his, CHATS.launch.title);
+    await his.getByRole("button", { name: "Начать конференцию" }).click();
+    await his.getByRole("button", { name: "Включить микрофон" }).waitFor();
+    const { conference } = await server.request<{ conference: Conference }>(
+      PEOPLE.pavel.id,
+      `GET /v1/conversations/${CHATS.launch.id}/conference`,
+    );
+    const invitation = { room_id: SAMPLE_ROOMS.baikal.id, action: "invite" };
+    await server.request(
+      PEOPLE.pavel.id,
+      `POST /v1/conference-sessions/${conference.active_session_id}/rooms`,
+      invitation,
+    );
+    await room.getByRole("button", { name: "Принять и подключиться" }).click();
+    await expectMedia(his, { sound: true, pictures: 1 });
 
-  // Whoever locks the computer ends the room's part, and the page with its camera.
-  await app.controls.firePowerEvent("lock-screen");
-  await expect.poll(() => window.page.evaluate(() => 1).catch(() => "gone"), WAIT).toBe("gone");
-  window = await app.window();
-  expect((await askRoom(window, "state")).accepted).toBe(false);
-  expect(await tryCapture(window)).toEqual(["NotAllowedError", 0]);
-  await expect(askRoom(window, "exit-unenrolled")).rejects.toThrow(/invalid_command/);
-});
+    // Whoever locks the computer ends the room's part, and the page with its camera.
+    await app.controls.firePowerEvent("lock-screen");
+    await expectMedia(his, { sound: false, pictures: 0 });
+    ({ page: room } = await app.window());
+    const state = await askRoom(room, "state");
+    expect(state).toMatchObject({ enrolled: true, accepted: false, config: { sources: [{ kind: "rtsp" }] } });
+    expect(JSON.stringify(state)).not.toContain(TEST_CAMERA);
+  },
+);

@@ -88,6 +88,6 @@ test("without a room device or remote control their channels say so", async () =
   fetch.mockResolvedValueOnce(new Response(null, { status: 404 })).mockRejectedValueOnce(new Error("offline"));
   expect(await bridge.room.request("capabilities")).toEqual({ enabled: false });
   await expect(bridge.room.request("capabilities")).rejects.toThrow("room_unavailable");
-  await expect(bridge.room.request("enter")).rejects.toThrow("room_mode_disabled");
+  await expect(bridge.room.request("state")).rejects.toThrow("room_mode_disabled");
   expect(await bridge.remoteControlContext(null)).toEqual({ supported: false });
 });

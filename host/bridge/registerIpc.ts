@@ -6,12 +6,12 @@ import { ensureMediaAccess } from "../capture/mediaAccess.ts";
 import { chooseScreenSource, listScreenSources } from "../capture/screenCapture.ts";
 import { clearScreenShareRecovery, prepareScreenShareRecovery, setPendingSource } from "../capture/shareRecovery.ts";
 import { copyImage, copyText, hasCopiedFiles, pastePlainText, readCopiedFiles } from "../clipboard/systemClipboard.ts";
+import { receiveControlPacket, stopControlFromPage, updateControlContext } from "../control/controlChannels.ts";
 import { createOfficeSaves } from "../files/officeSaves.ts";
 import { officeSaveSurroundings } from "../files/saveDialog.ts";
 import type { HostState } from "../hostState.ts";
 import { closeNotification, showNotification } from "../notifications/notifications.ts";
 import { openExternalUrl } from "../pages/navigationPolicy.ts";
-import { receiveControlPacket, stopControlFromPage, updateControlContext } from "../rooms/remoteControl.ts";
 import { handleRoomRequest } from "../rooms/roomMode.ts";
 import { searchWebFromDesktopDevice } from "../search/webSearch.ts";
 import { listServers, probeServer, selectServer } from "../servers/serverSelection.ts";
@@ -90,7 +90,7 @@ export function registerIpc(host: HostState): void {
   for (const [member, handler] of Object.entries(handlers)) {
     ipcMain.handle(INVOKE_CHANNELS[member as InvokeMember], handler);
   }
-  ipcMain.handle(ROOM_CHANNEL, (event, action) => handleRoomRequest(host, event, action));
+  ipcMain.handle(ROOM_CHANNEL, (event, action, input) => handleRoomRequest(host, event, action, input));
   ipcMain.on(CANCEL_OFFICE_SAVE_CHANNEL, officeSaves.cancel);
 
   // The page is frozen until `returnValue` is set, so neither of these handlers can fail.

@@ -29,8 +29,12 @@ function isPermitted(host: HostState, page: WebContents | null, permission: stri
   if (!isTrustedPermissionRequestingOrigin(page)) return false;
   if (permission === "fullscreen") return true;
   if (permission === "clipboard-sanitized-write") return isTrustedAddress(frameAddress);
-  const mayCapture = !host.profile.roomModeActive || host.roomDeviceHost?.canCapture() === true;
-  return isOneOf(CAPTURE_PERMISSIONS, permission) && mayCapture;
+  return isOneOf(CAPTURE_PERMISSIONS, permission) && mayCapture(host);
+}
+
+/** A meeting-room computer may only while somebody in the room agrees to it. */
+export function mayCapture({ profile, roomDeviceHost }: HostState): boolean {
+  return !profile.roomModeActive || roomDeviceHost?.canCapture() === true;
 }
 
 async function askMacOs(host: HostState, mediaTypes: string[]): Promise<boolean> {

@@ -4,6 +4,7 @@ import { messageOf } from "../../shared/untrusted.ts";
 import { joinedSessionKey } from "../calls/callPresence.ts";
 import type { HostState } from "../hostState.ts";
 import { listDesktopCaptureSources, mapDesktopCaptureSource, sourceKind } from "./captureSources.ts";
+import { mayCapture } from "./permissions.ts";
 import { selectDesktopScreenSource } from "./picker/pickerWindow.ts";
 
 /** Answers a page's request for the screen with a source chosen here. System sound is never captured. */
@@ -40,6 +41,8 @@ async function grantSource(host: HostState): Promise<DesktopCapturerSource | nul
     hasPendingSource: pendingSourceId !== "",
   });
   const source = sources.find(({ id }) => id === pendingSourceId) ?? (await selectDesktopScreenSource(host, sources));
+  // The choice may have taken longer than the consent.
+  if (!mayCapture(host)) return null;
   if (source) rememberShare(host, source);
   else host.log.warn("[desktop-capture] no source selected");
   return source;

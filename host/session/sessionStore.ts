@@ -1,8 +1,8 @@
-import type { SafeStorage } from "electron";
 import { existsSync, readFileSync, rmSync } from "node:fs";
 import type { StoredSession } from "../../shared/desktop/bridge.ts";
 import { asRecord } from "../../shared/untrusted.ts";
 import { atomicWrite } from "../files/atomicWrite.ts";
+import { isProtected, type PasswordStore } from "./passwordStore.ts";
 
 /** Finding no session and deleting one work even while the system's password store is locked. */
 export interface SessionStore {
@@ -21,17 +21,14 @@ interface SessionStoreOptions {
   file: string;
   origin: string;
   instanceId: string;
-  /** `getSelectedStorageBackend` exists on Linux only. */
-  storage: Pick<SafeStorage, "isEncryptionAvailable" | "encryptString" | "decryptString"> &
-    Partial<Pick<SafeStorage, "getSelectedStorageBackend">>;
+  storage: PasswordStore;
 }
 
 export function createSessionStore({ file, origin, instanceId, storage }: SessionStoreOptions): SessionStore {
-  const isProtected = () => storage.isEncryptionAvailable() && storage.getSelectedStorageBackend?.() !== "basic_text";
   return {
     read() {
       if (!existsSync(file)) return null;
-      if (!isProtected()) throw new Error("Разблокируйте системное хранилище паролей.");
+      if (!isProtected(storage)) throw new Error("Разблокируйте системное хранилище паролей.");
       const envelope = JSON.parse(storage.decryptString(readFileSync(file))) as SessionEnvelope;
       if (envelope.origin !== origin || envelope.instanceId !== instanceId) {
         throw new Error("Сохранённый вход принадлежит другому серверу.");
@@ -40,7 +37,7 @@ export function createSessionStore({ file, origin, instanceId, storage }: Sessio
     },
     write(session) {
       if (session === null) return rmSync(file, { force: true });
-      if (!isProtected()) throw new Error("Для сохранения входа требуется системное хранилище паролей.");
+      if (!isProtected(storage)) throw new Error("Для сохранения входа требуется системное хранилище паролей.");
       if (!isSession(session)) throw new Error("Некорректная сессия.");
       const envelope: SessionEnvelope = { origin, instanceId, session };
       atomicWrite(file, storage.encryptString(JSON.stringify(envelope)));

@@ -1,4 +1,5 @@
 import type { Outcome } from "../../shared/desktop/bridge.ts";
+import { isSameLogin } from "../../shared/tokenClaims.ts";
 import { messageOf, trimmedText } from "../../shared/untrusted.ts";
 import { holdsPersonalSession, type Sender, trustedAccountSender, trustedMainSender } from "../bridge/senderTrust.ts";
 import { deliverCallPresence } from "../calls/callPresence.ts";
@@ -29,7 +30,8 @@ export function handleSessionRequest(host: HostState, event: Sender, operation: 
 export function setAuthToken(host: HostState, event: Sender, value: unknown): Outcome {
   if (!trustedAccountSender(host, event)) return { ok: false };
   const token = trimmedText(value);
-  if (token !== host.desktopAuthToken) void host.remoteControlHost?.stop("auth_changed");
+  if (token !== host.desktopAuthToken && !isSameLogin(token, host.desktopAuthToken))
+    void host.remoteControlHost?.stop("auth_changed");
   if (!token && host.desktopAuthToken) clearPageCaches(host);
   host.desktopAuthToken = token;
   host.desktopLifecycleReporter?.setAuthToken(token);

@@ -13,9 +13,13 @@ export interface Profile {
   apiOrigin: string;
   publicAppUrl: string;
   roomModeActive: boolean;
+  roomModeFile: string;
   /** Holds the session, web storage and caches. Each server, and room mode on each server, has its own. */
   userDataDir: string;
 }
+
+/** Of a meeting-room computer, in its data folder. */
+export const ROOM_STORE_FILE = "room.bin";
 
 interface ShellFolders {
   appData: string;
@@ -30,8 +34,9 @@ export function openProfile(settings: HostSettings, folders: ShellFolders, isPac
   const selectedServer = preferences.active;
   const serverDir = profilePath(root, selectedServer);
   const roomModeFile = join(serverDir, "room-mode.json");
-  const roomModeActive = naming(roomModeFile, () => readRoomMode(roomModeFile));
-  const userDataDir = roomModeActive ? join(serverDir, "room-profile") : serverDir;
+  const roomDir = join(serverDir, "room-profile");
+  const roomModeActive = isRoomModeActive(roomModeFile, roomDir);
+  const userDataDir = roomModeActive ? roomDir : serverDir;
   mkdirSync(userDataDir, { recursive: true });
   return {
     preferencesFile,
@@ -40,6 +45,7 @@ export function openProfile(settings: HostSettings, folders: ShellFolders, isPac
     apiOrigin: selectedServer?.origin ?? new URL(settings.BUILD_DEFAULT_API_ORIGIN).origin,
     publicAppUrl: selectedServer?.origin ?? settings.BUILD_DEFAULT_PUBLIC_APP_URL,
     roomModeActive,
+    roomModeFile,
     userDataDir,
   };
 }
@@ -56,8 +62,13 @@ function isLocalDesktopApiOrigin(origin: string): boolean {
   return hostname === "127.0.0.1" || hostname === "localhost";
 }
 
-function readRoomMode(file: string): boolean {
-  return existsSync(file) && asRecord(JSON.parse(readFileSync(file, "utf8"))).active === true;
+/** A damaged file must not keep the computer from starting, and one that is registered as a room stays one. */
+function isRoomModeActive(file: string, roomDir: string): boolean {
+  try {
+    return existsSync(file) && asRecord(JSON.parse(readFileSync(file, "utf8"))).active === true;
+  } catch {
+    return existsSync(join(roomDir, ROOM_STORE_FILE));
+  }
 }
 
 /** Whoever sees the error box needs to know which file to mend or remove. */

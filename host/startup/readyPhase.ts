@@ -6,10 +6,12 @@ import { registerIpc } from "../bridge/registerIpc.ts";
 import { MINI_WINDOW_PARTITION } from "../calls/miniWindowLifecycle.ts";
 import { configureMediaPermissions } from "../capture/permissions.ts";
 import { configureScreenCapture } from "../capture/screenCapture.ts";
+import { setUpRemoteControl } from "../control/setUpRemoteControl.ts";
 import type { HostState } from "../hostState.ts";
 import { registerRendererProtocol } from "../pages/pageScheme.ts";
 import { pageSessions } from "../pages/pageSessions.ts";
 import { configureAssetAccess, configureDesktopCors } from "../pages/requestHooks.ts";
+import { initializeRoomDevice, startRoomDevice } from "../rooms/initializeRoomDevice.ts";
 import type { ShellServices } from "../services/services.ts";
 import { createAppMenu } from "../tray/appMenu.ts";
 import { refreshTray } from "../tray/tray.ts";
@@ -25,9 +27,12 @@ export async function runReadyPhase(host: HostState, services: ShellServices): P
   // A window learns the bridge's address when it is created, and expects its channels to be there.
   await ensureLocalApiBridgeServer(host);
   configureSessions(host);
+  await initializeRoomDevice(host);
   createAppMenu(host);
   registerIpc(host);
   createMainWindow(host);
+  startRoomDevice(host);
+  setUpRemoteControl(host);
 
   refreshTray(host);
   configureUpdater(host, services);

@@ -67,6 +67,8 @@ export function resolveSettings(env: Environment, config: DesktopRuntimeConfig) 
     DESKTOP_OPEN_DEVTOOLS: envFlag(env.VELMO_DESKTOP_OPEN_DEVTOOLS),
     /** A data folder of its own, so that a second person can run an unpackaged host beside the first. */
     USER_DATA_DIR: firstText(env.VELMO_DESKTOP_USER_DATA_DIR),
+    /** Lets an unpackaged host on Linux be controlled from a conference. */
+    REMOTE_CONTROL_TRIAL: envFlag(env.VELMO_DESKTOP_REMOTE_CONTROL_TRIAL),
     /** "2/3" for the second of three people whose windows share the screen. */
     SEAT: firstText(env.VELMO_DESKTOP_SEAT),
   };

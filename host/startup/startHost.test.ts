@@ -58,7 +58,6 @@ test("a second instance quits without touching the first one's files", async () 
 test.each([
   ["server-selection.json", "{"],
   ["server-selection.json", "{}"],
-  ["room-mode.json", ""],
 ])("%s holding «%s» stops the start and is named to the user", async (name, content) => {
   await launchHost({ files: { [name]: content }, beforeStart: () => vi.spyOn(console, "error").mockReturnValue() });
   expect(dialog.showErrorBox).toHaveBeenCalledWith(expect.any(String), expect.stringContaining(name));

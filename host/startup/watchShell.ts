@@ -1,8 +1,8 @@
 import { app, BrowserWindow } from "electron";
 import { keepCallInSight } from "../calls/miniWindow.ts";
+import { clearRemoteControlContext } from "../control/controlChannels.ts";
 import { reportDesktopProcessFailure, reportRendererResponsiveness } from "../crashReports/processFailures.ts";
 import type { HostState } from "../hostState.ts";
-import { clearRemoteControlContext } from "../rooms/remoteControl.ts";
 import { registerEditingContextMenu } from "../windows/editingMenu.ts";
 import { createMainWindow } from "../windows/mainWindow.ts";
 import { showMainWindow } from "../windows/showMainWindow.ts";

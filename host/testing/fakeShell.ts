@@ -50,13 +50,14 @@ export const session = {
 
 const displays = [0, 1920].map((x, index) => {
   const bounds = { x, y: 0, width: 1920, height: 1080 };
-  return { id: index + 1, bounds, workArea: bounds };
+  return { id: index + 1, label: "", bounds, size: bounds, workArea: bounds };
 });
-export const screen = {
+export const screen = Object.assign(new EventEmitter(), {
   getAllDisplays: () => displays,
   getPrimaryDisplay: () => displays[0],
   getDisplayMatching: ({ x }: Rectangle) => displays.findLast(({ bounds }) => bounds.x <= x),
-};
+  dipToScreenRect: (_window: null, bounds: Rectangle) => bounds,
+});
 
 export class Tray extends EventEmitter {
   static last: Tray;
@@ -102,7 +103,14 @@ const emptyImage = () => ({ isEmpty: () => true });
 export const nativeImage = { createEmpty: emptyImage, createFromBuffer: emptyImage, createFromPath: emptyImage };
 export const clipboard = { read: vi.fn(async (): Promise<unknown[]> => []), ...recorders("write", "writeText") };
 export const desktopCapturer = { getSources: vi.fn(async (): Promise<unknown[]> => []) };
-export const dialog = recorders("showErrorBox", "showSaveDialog");
+export const dialog = {
+  ...recorders("showErrorBox", "showSaveDialog"),
+  showMessageBox: vi.fn(async (..._windowAndOptions: unknown[]) => ({ response: 0 })),
+};
+export const globalShortcut = {
+  register: vi.fn((_accelerator: string, _handler: () => void) => true),
+  unregister: vi.fn(),
+};
 export const powerMonitor = new EventEmitter();
 export const protocol = recorders("registerSchemesAsPrivileged");
 export const shell = { openExternal: vi.fn(async (_url: string) => {}) };
@@ -110,7 +118,7 @@ export const systemPreferences = recorders("getMediaAccessStatus", "askForMediaA
 
 export function resetShell(): void {
   vi.resetAllMocks();
-  for (const emitter of [app, ipcMain, powerMonitor]) emitter.removeAllListeners();
+  for (const emitter of [app, ipcMain, powerMonitor, screen]) emitter.removeAllListeners();
   app.userAgentFallback = "Mozilla/5.0 Велмо/1.2.3 Chrome/156.0";
   ipcMain.handlers.clear();
   FakeWindow.all = [];

@@ -31,6 +31,7 @@ export class FakePage extends EventEmitter {
   setZoomFactor = vi.fn();
   setVisualZoomLevelLimits = vi.fn();
   pasteAndMatchStyle = vi.fn();
+  forcefullyCrashRenderer = vi.fn();
   focus = vi.fn();
 
   /** The payloads of one kind of event since this was last asked. */

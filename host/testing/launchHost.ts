@@ -45,6 +45,7 @@ export async function launchHost(options: LaunchOptions = {}) {
   resetShell();
   app.isPackaged = isPackaged;
   app.getPath.mockReturnValue(folder);
+  Object.assign(process, { resourcesPath: folder });
   vi.useFakeTimers();
   onTestFinished(() => {
     app.emit("before-quit");

@@ -1,13 +1,17 @@
-import { Menu, type MenuItemConstructorOptions } from "electron";
+import { dialog, Menu, type MenuItemConstructorOptions } from "electron";
+import { messageOf } from "../../shared/untrusted.ts";
 import { APP_NAME } from "../appIdentity.ts";
 import type { HostState } from "../hostState.ts";
+import { enterRoomMode } from "../rooms/roomMode.ts";
 import { checkForUpdates } from "../updates/updater.ts";
 import { showMainWindow } from "../windows/showMainWindow.ts";
 
 export const SEPARATOR: MenuItemConstructorOptions = { type: "separator" };
 
 export function createAppMenu(host: HostState): void {
-  Menu.setApplicationMenu(Menu.buildFromTemplate(appMenuTemplate(host)));
+  const template = appMenuTemplate(host);
+  if (!host.profile.roomModeActive) template.push(roomMenu(host));
+  Menu.setApplicationMenu(Menu.buildFromTemplate(template));
 }
 
 export function appMenuTemplate(host: HostState): MenuItemConstructorOptions[] {
@@ -62,6 +66,23 @@ export function appMenuTemplate(host: HostState): MenuItemConstructorOptions[] {
       ],
     },
   ];
+}
+
+function roomMenu(host: HostState): MenuItemConstructorOptions {
+  return {
+    label: "Переговорная",
+    submenu: [{ label: "Настроить этот ПК как переговорную", click: () => void becomeRoom(host) }],
+  };
+}
+
+async function becomeRoom(host: HostState): Promise<void> {
+  try {
+    await enterRoomMode(host);
+  } catch (error) {
+    host.log.warn("[desktop] room mode not entered", { error: messageOf(error) });
+    const message = "Режим переговорной недоступен. Проверьте сервер и системное хранилище паролей.";
+    await dialog.showMessageBox({ type: "info", message });
+  }
 }
 
 export function updateCheckEntry(host: HostState): MenuItemConstructorOptions {

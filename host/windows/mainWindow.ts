@@ -2,6 +2,7 @@ import { app, type BrowserWindow } from "electron";
 import { deliverRendererEvent, sendLifecycleEvent } from "../bridge/events.ts";
 import { deliverCallPresence } from "../calls/callPresence.ts";
 import { deliverMiniWindowState, syncMiniWindowVisibility } from "../calls/miniWindow.ts";
+import { clearRemoteControlContext } from "../control/controlChannels.ts";
 import type { HostState } from "../hostState.ts";
 import { getRendererUrl } from "../pages/pageAddresses.ts";
 import { deliverPendingDeepLinks } from "../startup/deepLinks.ts";
@@ -95,6 +96,10 @@ function followPage(host: HostState, { webContents: page }: BrowserWindow): void
     deliverRendererEvent(host, "updater", host.updaterState, "main");
     deliverCallPresence(host);
     deliverMiniWindowState(host);
+  });
+  page.on("did-start-navigation", ({ isMainFrame, isSameDocument }) => {
+    // The document that told of the call and the shared screen is going.
+    if (isMainFrame && !isSameDocument) clearRemoteControlContext(host);
   });
   // A page also counts as loading while one of its frames does, and a link may have come just then.
   page.on("did-stop-loading", () => {

@@ -105,6 +105,7 @@ export function createControls(messenger: Messenger, api: Api, gate: SocketGate,
       outage = api.faults.drop("*");
       gate.open = false;
       realtime.cut();
+      messenger.happenings.emit("networkLost");
     },
     goOnline() {
       outage?.remove();

@@ -50,6 +50,8 @@ interface Happenings {
   deviceEnters: [CallDevice];
   /** Its part in a meeting, what tablets asked of it, or its equipment. */
   roomChanged: [StoredRoom];
+  /** For whoever is connected otherwise than by a socket. */
+  networkLost: [];
   conferenceRung: [StoredConference, callee: User];
   conferenceLeft: [StoredConference, User];
   guestAdmitted: [StoredConference, User];

@@ -80,10 +80,10 @@ import { phoneChats } from "./resources/telephony/phoneChats.ts";
 import { playedSubscribers } from "./resources/telephony/playedSubscribers.ts";
 import { telephony } from "./resources/telephony/telephony.ts";
 import { conferenceRooms } from "./resources/rooms/conferenceRooms.ts";
+import { playedRoom } from "./resources/rooms/playedRoom.ts";
 import { roomControllers } from "./resources/rooms/roomControllers.ts";
 import { roomDevices } from "./resources/rooms/roomDevices.ts";
 import { roomWatch } from "./resources/rooms/roomWatch.ts";
-import { sampleRooms } from "./resources/rooms/sampleRooms.ts";
 import { spaceRooms } from "./resources/rooms/spaceRooms.ts";
 import { answers } from "./sample/answers.ts";
 
@@ -166,12 +166,12 @@ export const RESOURCES: ((messenger: Messenger) => void)[] = [
   chatConferences,
   whiteboard,
   remoteControl,
-  sampleRooms,
   spaceRooms,
   conferenceRooms,
   roomDevices,
   roomControllers,
   roomWatch,
+  playedRoom,
   agents,
   assistants,
   bots,

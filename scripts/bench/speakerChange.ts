@@ -50,14 +50,17 @@ interface Room {
   speakers: string[];
 }
 
-/** Everybody but Павел comes, with the camera on. */
+/** Everybody but Павел comes, with the camera on and the microphone off, as in any large meeting. */
 async function gather(server: MessengerServer, chatId: string): Promise<void> {
   const { marina, pavel } = PEOPLE;
   const start = `POST /v1/conversations/${chatId}/conference/start`;
   const { conference } = await server.request<{ conference: Conference }>(marina.id, start);
   for (const { user_id } of conference.participants ?? []) {
     if (user_id === pavel.id) continue;
-    await server.request(user_id, `POST /v1/conferences/${conference.id}/join`, { video_enabled: true });
+    await server.request(user_id, `POST /v1/conferences/${conference.id}/join`, {
+      video_enabled: true,
+      microphone_muted: true,
+    });
   }
   await server.request(marina.id, `PUT /v1/conferences/${conference.id}/participant`, { video_enabled: true });
 }

@@ -19,16 +19,21 @@ export function LineEditor({ centre, line, onClose }: { centre: Centre; line?: Q
   const { saving, error, run } = useFormRequest("Не удалось сохранить линию обращений");
   const makeFolder = useFolderMaker(spaceId);
   const [queueId, setQueueId] = useState(line?.folder.folder.id ?? "");
-  const [title, setTitle] = useState(line ? lineTitle(line) : "");
-  const [description, setDescription] = useState(line?.settings.public_description ?? "");
-  const [hasChat, setHasChat] = useState(line?.settings.public_chat_enabled !== false);
+  // Only what was touched, so that a colleague's save is not undone.
+  const [touched, setTouched] = useState<{ title?: string; description?: string; hasChat?: boolean }>({});
+  const stored = line && (queues.find(({ folder }) => folder.folder.id === queueId) ?? line);
+  const {
+    title = stored ? lineTitle(stored) : "",
+    description = stored?.settings.public_description ?? "",
+    hasChat = stored?.settings.public_chat_enabled !== false,
+  } = touched;
   const locked = facts.busy || saving;
   const isComplete = Boolean(queueId || title.trim());
   const folderTitleOf = (id: string) => queues.find(({ folder }) => folder.folder.id === id)?.folder.folder.title ?? "";
 
   function onQueueFolderSelect(id: string) {
     setQueueId(id);
-    setTitle(folderTitleOf(id));
+    setTouched({ ...touched, title: folderTitleOf(id) });
   }
 
   function saveProfileLine(event: FormEvent) {
@@ -40,7 +45,7 @@ export function LineEditor({ centre, line, onClose }: { centre: Centre; line?: Q
       const id = queueId || (await makeFolder(token, { title: name, visibility: "all_space_members" }));
       // A save that fails from here on has its folder already.
       setQueueId(id);
-      await changeQueues(token, spaceId, (stored) => [
+      await changeQueues(token, spaceId, (held) => [
         [
           id,
           {
@@ -48,7 +53,7 @@ export function LineEditor({ centre, line, onClose }: { centre: Centre; line?: Q
             public_title: name || folderTitleOf(id),
             public_description: description.trim(),
             public_chat_enabled: hasChat,
-            public_sort_order: lineOrder(stored, id),
+            public_sort_order: lineOrder(held, id),
           },
         ],
       ]);
@@ -89,7 +94,7 @@ export function LineEditor({ centre, line, onClose }: { centre: Centre; line?: Q
         autoFocus={Boolean(line)}
         value={title}
         disabled={locked}
-        onChange={({ target }) => setTitle(target.value)}
+        onChange={({ target }) => setTouched({ ...touched, title: target.value })}
       />
       <InputRow
         label="Описание в профиле"
@@ -97,9 +102,14 @@ export function LineEditor({ centre, line, onClose }: { centre: Centre; line?: Q
         autoComplete="off"
         value={description}
         disabled={locked}
-        onChange={({ target }) => setDescription(target.value)}
+        onChange={({ target }) => setTouched({ ...touched, description: target.value })}
       />
-      <Switch label="Чат" checked={hasChat} disabled={locked} onChange={setHasChat} />
+      <Switch
+        label="Чат"
+        checked={hasChat}
+        disabled={locked}
+        onChange={(checked) => setTouched({ ...touched, hasChat: checked })}
+      />
       {error && <Banner variant="danger">{error}</Banner>}
       <div className="buttonRow buttonRow-end">
         <Button variant="quiet" disabled={saving} onClick={() => onClose()}>

@@ -33,9 +33,9 @@ const NEW_ARCHIVE = {
   failure: "Не удалось создать папку для обработанных обращений",
 };
 
-/** Filled once from `queue`, so that a colleague's save wipes nothing. Without one it makes a new queue. */
+/** Holds only what was touched, so that neither of two colleagues undoes the other's save. Without `queue` it makes one. */
 export function QueueEditor({ centre, queue, onClose }: { centre: Centre; queue?: Queue; onClose(): void }) {
-  const { folders, facts, reload } = centre;
+  const { folders, queues, facts, reload } = centre;
   const { spaceId, members } = facts;
   const app = useApp();
   const { saving, error, run } = useFormRequest("Не удалось сохранить клиентскую очередь");
@@ -44,7 +44,8 @@ export function QueueEditor({ centre, queue, onClose }: { centre: Centre; queue?
   const makeFolder = useFolderMaker(spaceId);
   // Set as soon as there is one, so that a save which fails later makes no second folder.
   const [folderId, setFolderId] = useState(queue?.folder.folder.id);
-  const [form, setForm] = useState(() => initialForm(queue));
+  const [touched, setTouched] = useState<Partial<QueueForm>>({});
+  const form = { ...storedForm(queues.find(({ folder }) => folder.folder.id === folderId) ?? queue), ...touched };
   const archive = currentPick(folders, form.archive);
   const locked = facts.busy || saving;
   const isStrict = form.visibility === "strict_members";
@@ -54,8 +55,8 @@ export function QueueEditor({ centre, queue, onClose }: { centre: Centre; queue?
     agents.some(({ virtual_user }) => virtual_user.user_id === form.responsibleId);
   const responsibleId = isHere ? form.responsibleId : "";
 
-  function edit(change: Partial<typeof form>) {
-    setForm((held) => ({ ...held, ...change }));
+  function edit(change: Partial<QueueForm>) {
+    setTouched((held) => ({ ...held, ...change }));
   }
   const text = (name: "title" | "firstResponse" | "resolution" | "autoclose") => ({
     value: form[name],
@@ -205,7 +206,9 @@ export function QueueEditor({ centre, queue, onClose }: { centre: Centre; queue?
   );
 }
 
-function initialForm(queue: Queue | undefined) {
+type QueueForm = ReturnType<typeof storedForm>;
+
+function storedForm(queue: Queue | undefined) {
   const { folder, member_ids } = queue?.folder ?? {};
   const settings = queue?.settings;
   return {

@@ -48,6 +48,10 @@ function Embedding({ spaceId }: SpaceFacts) {
   const address = embedPageUrl(desktopBridgePublicAppUrl() || location.origin, spaceId);
   const isAdding = saving && busyId === "new";
 
+  async function copyAddress() {
+    if ((await copyTextToClipboard(address)).ok) app.do.status.setNotice("URL для встраивания скопирован.");
+  }
+
   function act(id: string, failureText: string, request: (token: string) => Promise<void>) {
     const token = currentLogin(app)?.accessToken;
     if (!token || saving) return;
@@ -90,7 +94,7 @@ function Embedding({ spaceId }: SpaceFacts) {
       title="Встраивание интерфейса Велмо в iframe и другие программы"
       hint="Для встраивания в iframe укажите домен страницы, куда осуществляется встраивание."
       action={
-        <Button icon={ClipboardGlyph} onClick={() => void copyTextToClipboard(address)}>
+        <Button icon={ClipboardGlyph} onClick={() => void copyAddress()}>
           Скопировать URL
         </Button>
       }

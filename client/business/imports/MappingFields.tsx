@@ -1,3 +1,4 @@
+import { useState } from "react";
 import { conversationTitle } from "../../conversations/display/conversationTexts.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { conversationList } from "../../conversations/list/conversationList.ts";
@@ -19,8 +20,13 @@ interface ChoiceRowProps {
   /** Before the line. */
   fixed: readonly Candidate[];
   others: readonly Candidate[];
+  /** How many such rows there are. */
+  rowCount: number;
   onChange(value: string): void;
 }
+
+/** More of them, and the window would freeze for seconds. */
+const MOST_OPTIONS = 3000;
 
 const SHADOW: Candidate = { id: "", label: "Создать временного отправителя" };
 const NEW_CHATS: readonly Candidate[] = [
@@ -41,13 +47,14 @@ export function MappingFields({ staged, job }: { staged: ImportDialogState; job:
         <p>По умолчанию будут созданы временные Telegram-отправители.</p>
         {authors.map((author) => (
           <ChoiceRow
-            key={author.provider_user_id}
+            key={`${author.provider_chat_id} ${author.provider_user_id}`}
             label={author.display_name || author.username || author.provider_user_id}
             hint={author.username ? `@${author.username}` : author.provider_user_id}
             value={author.mapped_user_id ?? ""}
             disabled={busy}
             fixed={[SHADOW]}
             others={people}
+            rowCount={authors.length}
             onChange={(userId) =>
               updateStaged(app, job.id, {
                 authors: authors.map((other) => (other === author ? mapAuthor(author, userId) : other)),
@@ -62,13 +69,14 @@ export function MappingFields({ staged, job }: { staged: ImportDialogState; job:
           <p>Можно создать новые чаты в папке или направить тему в существующий чат.</p>
           {topics.map((topic) => (
             <ChoiceRow
-              key={topic.provider_thread_id}
+              key={`${topic.provider_chat_id} ${topic.provider_thread_id}`}
               label={topic.title || "Telegram import"}
               hint={topic.weak_identity ? "Слабое определение темы" : topic.provider_thread_id || "default"}
               value={topicChoice(topic)}
               disabled={busy}
               fixed={NEW_CHATS}
               others={chats}
+              rowCount={topics.length}
               onChange={(choice) =>
                 updateStaged(app, job.id, {
                   topics: topics.map((other) => (other === topic ? mapTopic(topic, choice) : other)),
@@ -83,13 +91,24 @@ export function MappingFields({ staged, job }: { staged: ImportDialogState; job:
   );
 }
 
-function ChoiceRow({ label, hint, value, disabled, fixed, others, onChange }: ChoiceRowProps) {
+function ChoiceRow({ label, hint, value, disabled, fixed, others, rowCount, onChange }: ChoiceRowProps) {
+  const [isTouched, setTouched] = useState(false);
+  const options = [...fixed, ...others];
+  const isFilled = isTouched || options.length * rowCount <= MOST_OPTIONS;
+  const touch = () => setTouched(true);
   return (
     <FormRow label={label} hint={hint}>
       {(control) => (
         <span className="select">
-          <select {...control} value={value} disabled={disabled} onChange={(event) => onChange(event.target.value)}>
-            {[...fixed, ...others].map((one) => (
+          <select
+            {...control}
+            value={value}
+            disabled={disabled}
+            onPointerEnter={touch}
+            onFocus={touch}
+            onChange={(event) => onChange(event.target.value)}
+          >
+            {(isFilled ? options : options.filter(({ id }) => id === value)).map((one) => (
               <option key={one.id} value={one.id}>
                 {one.label}
               </option>

@@ -1,4 +1,4 @@
-import { useEffect } from "react";
+import { useEffect, useRef } from "react";
 import { isOwnSpaceServiceChat, serviceQueueLabel } from "../../chats/list/responsibilityRules.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { ChevronDownGlyph } from "../../look/icons/glyphs.ts";
@@ -17,9 +17,15 @@ export function ServiceBadge({ chat }: { chat: ConversationSummary }) {
   useEffect(() => {
     if (spaceId && folderId) void app.do.publicService.readQueueCalls({ spaceId, folderId });
   }, [app, spaceId, folderId]);
+  const badge = useRef<HTMLButtonElement>(null);
+  // The button that hid the panel went with it.
+  useEffect(() => {
+    if (isHidden && document.activeElement === document.body) badge.current?.focus();
+  }, [isHidden]);
   if (!isOwnSpaceServiceChat(chat, viewer)) return null;
   return (
     <button
+      ref={badge}
       type="button"
       className="chip serviceBadge"
       data-sla={chat.service_state?.worst_sla_state || "none"}

@@ -105,7 +105,7 @@ export function CaseForm({ anchor, requestId, onClose }: FormProps & { requestId
       <form onSubmit={(event) => void link(event)}>
         <TextField label="Система" placeholder="Jira" data-autofocus {...field("provider")} />
         <TextField label="Номер тикета" placeholder="TICKET-123" {...field("external_case_id")} />
-        <TextField label="Адрес" type="url" inputMode="url" placeholder="Ссылка" {...field("url")} />
+        <TextField label="Адрес" inputMode="url" placeholder="Ссылка" {...field("url")} />
         <Button type="submit" variant="primary" disabled={busy || !linked.provider || !linked.external_case_id}>
           Связать
         </Button>

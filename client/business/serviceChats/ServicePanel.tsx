@@ -1,4 +1,4 @@
-import { useEffect, useState, type MouseEvent } from "react";
+import { useEffect, useRef, useState, type MouseEvent } from "react";
 import { isOwnSpaceServiceChat } from "../../chats/list/responsibilityRules.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
@@ -8,6 +8,7 @@ import { ChevronLeftGlyph, ChevronRightGlyph } from "../../look/icons/firstGlyph
 import { ChevronUpGlyph } from "../../look/icons/glyphs.ts";
 import type { ClientServiceRequest } from "../../records/clientService.ts";
 import type { ConversationSummary, ServiceState } from "../../records/conversation.ts";
+import { afterPaint } from "../../runtime/afterPaint.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { NewRequestForm, QueueForm } from "./ServiceForms.tsx";
 import { ServiceRequestCard } from "./ServiceRequestCard.tsx";
@@ -37,7 +38,15 @@ function Panel({ chat, state, isHidden }: { chat: ConversationSummary; state: Se
   const [form, setForm] = useState<OpenForm | null>(null);
   const targets = useQueueTargets(state.space_id || chat.space_id);
   useEffect(() => () => app.slice(serviceRequests).set({ isPanelHidden: false }), [app]);
+  const panel = useRef<HTMLElement>(null);
   if (isHidden) return null;
+
+  /** The pressed button may go with what it was about. The keyboard then stays in the panel. */
+  async function keepFocus(action: Promise<boolean>) {
+    await action;
+    await afterPaint();
+    if (document.activeElement === document.body) panel.current?.focus();
+  }
 
   const actions = app.do.serviceChats;
   const isResolved = state.status === "resolved";
@@ -51,7 +60,7 @@ function Panel({ chat, state, isHidden }: { chat: ConversationSummary; state: Se
   });
 
   return (
-    <section className="servicePanel" aria-label="Сервисное обслуживание">
+    <section ref={panel} className="servicePanel" aria-label="Сервисное обслуживание" tabIndex={-1}>
       <header className="serviceHead">
         <div>
           <h3>Обращения</h3>
@@ -64,8 +73,9 @@ function Panel({ chat, state, isHidden }: { chat: ConversationSummary; state: Se
             </Button>
           ) : (
             <>
-              {targets.length > 0 && (
-                <Button size="small" variant="quiet" disabled={busy} {...opener("queue")}>
+              {targets?.length !== 0 && (
+                // There from the start, so that the buttons beside it stay where they are.
+                <Button size="small" variant="quiet" disabled={busy || !targets} {...opener("queue")}>
                   Перевести
                 </Button>
               )}
@@ -92,7 +102,11 @@ function Panel({ chat, state, isHidden }: { chat: ConversationSummary; state: Se
                   Взять в работу
                 </Button>
               )}
-              <FinishButton chatId={chat.id} busy={busy} />
+              <FinishButton
+                chatId={chat.id}
+                busy={busy}
+                onFinish={() => void keepFocus(actions.handleResolveServiceChat())}
+              />
             </>
           )}
         </div>
@@ -112,9 +126,16 @@ function Panel({ chat, state, isHidden }: { chat: ConversationSummary; state: Se
           Чат обработан и находится в архиве. Новое сообщение клиента вернет его в очередь автоматически.
         </p>
       ) : (
-        <ActiveRequests chatId={chat.id} busy={busy} form={form} opener={opener} onCloseForm={closeForm} />
+        <ActiveRequests
+          chatId={chat.id}
+          busy={busy}
+          form={form}
+          opener={opener}
+          onCloseForm={closeForm}
+          onResolve={(requestId) => void keepFocus(actions.handleResolveServiceRequest(requestId))}
+        />
       )}
-      {form?.name === "queue" && (
+      {form?.name === "queue" && targets && (
         <QueueForm anchor={form.anchor} targets={targets} queueId={state.queue_folder_id ?? ""} onClose={closeForm} />
       )}
       {form?.name === "request" && <NewRequestForm anchor={form.anchor} onClose={closeForm} />}
@@ -128,8 +149,7 @@ function useActiveRequests(chatId: string): readonly ClientServiceRequest[] | un
   return requests?.filter(({ status }) => status !== "resolved");
 }
 
-function FinishButton({ chatId, busy }: { chatId: string; busy: boolean }) {
-  const app = useApp();
+function FinishButton({ chatId, busy, onFinish }: { chatId: string; busy: boolean; onFinish(): void }) {
   const active = useActiveRequests(chatId);
   const hasActive = active !== undefined && active.length > 0;
   return (
@@ -138,7 +158,7 @@ function FinishButton({ chatId, busy }: { chatId: string; busy: boolean }) {
       variant="quiet"
       title={hasActive ? "Сначала обработайте активные тикеты" : undefined}
       disabled={busy || !active || hasActive}
-      onClick={() => void app.do.serviceChats.handleResolveServiceChat()}
+      onClick={() => onFinish()}
     >
       Завершить
     </Button>
@@ -151,9 +171,10 @@ interface ActiveRequestsProps {
   form: OpenForm | null;
   opener(name: string): object;
   onCloseForm(): void;
+  onResolve(requestId: string): void;
 }
 
-function ActiveRequests({ chatId, busy, form, opener, onCloseForm }: ActiveRequestsProps) {
+function ActiveRequests({ chatId, busy, form, opener, onCloseForm, onResolve }: ActiveRequestsProps) {
   const active = useActiveRequests(chatId);
   const [place, setPlace] = useState(0);
   if (!active) return <p className="serviceNote">Загружаем запросы…</p>;
@@ -195,6 +216,7 @@ function ActiveRequests({ chatId, busy, form, opener, onCloseForm }: ActiveReque
           caseAnchor={form?.name === `case:${request.id}` ? form.anchor : null}
           caseOpener={opener(`case:${request.id}`)}
           onCloseForm={onCloseForm}
+          onResolve={() => onResolve(request.id)}
         />
       </div>
       <p className="serviceNote">Чтобы завершить чат, сначала обработайте все активные тикеты.</p>

@@ -13,12 +13,14 @@ interface ServiceRequestCardProps {
   caseAnchor: Element | null;
   caseOpener: object;
   onCloseForm(): void;
+  onResolve(): void;
 }
 
 const PRIORITIES: Record<string, string | undefined> = { low: "Низкий", high: "Высокий", urgent: "Срочный" };
 const LONGEST_LINE = 120;
 
-export function ServiceRequestCard({ request, busy, caseAnchor, caseOpener, onCloseForm }: ServiceRequestCardProps) {
+export function ServiceRequestCard(props: ServiceRequestCardProps) {
+  const { request, busy, caseAnchor, caseOpener, onCloseForm, onResolve } = props;
   const app = useApp();
   const [expanded, setExpanded] = useState(false);
   const title = request.title || "Запрос";
@@ -65,7 +67,7 @@ export function ServiceRequestCard({ request, busy, caseAnchor, caseOpener, onCl
         disabled={busy}
         onClick={() => {
           onCloseForm();
-          void app.do.serviceChats.handleResolveServiceRequest(request.id);
+          onResolve();
         }}
       >
         Обработано

@@ -3,6 +3,7 @@ import {
   apiClearResponsibility,
   apiCreateServiceRequest,
   apiLinkExternalCase,
+  apiListServiceRequests,
   apiMoveConversationToQueue,
   apiReopenServiceConversation,
   apiResolveServiceConversation,
@@ -13,8 +14,9 @@ import {
 import type { ClientServiceRequest, ServiceChatUpdate } from "../../records/clientService.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
+import { createOnce } from "../../spaces/createOnce.ts";
 import { followServiceChat } from "./serviceLoading.ts";
-import { applyServiceState, openServiceChat, serviceActions, storeRequests } from "./serviceState.ts";
+import { applyServiceState, openServiceChat, serviceActions, serviceRequests, storeRequests } from "./serviceState.ts";
 
 /** Each acts on the open chat and tells of its own failure on the error line. True when it has succeeded. */
 export interface ServiceChatHandlers {
@@ -64,15 +66,29 @@ export function createServiceChatHandlers(app: AppRuntime): ServiceChatHandlers 
     }
   }
 
+  function createTicket(token: string, chatId: string, title: string): Promise<ServiceChatUpdate> {
+    const { unansweredTickets } = app.resource(serviceActions);
+    const key = `${chatId} ${title}`;
+    const unanswered = unansweredTickets.get(key) ?? [];
+    unansweredTickets.set(key, unanswered);
+    const listed = (request: ClientServiceRequest) => ({ id: request.id, title: request.title ?? "", request });
+    return createOnce(unanswered, {
+      title,
+      before: (app.slice(serviceRequests).get().requestsByChat[chatId] ?? []).map(listed),
+      create: () => apiCreateServiceRequest(token, chatId, { title }),
+      async list() {
+        const { requests = [], state } = await apiListServiceRequests(token, chatId);
+        return requests.map((request) => ({ ...listed(request), state }));
+      },
+      adopt: async ({ request, state }) => ({ request, state }),
+    });
+  }
+
   return {
     handleAcceptServiceChat: () => act("Не удалось взять чат в работу", apiAcceptResponsibility),
     handleClearServiceResponsible: () => act("Не удалось снять ответственного", apiClearResponsibility),
     handleCreateServiceRequest: (title) =>
-      act(
-        "Не удалось создать запрос",
-        (token, chatId) => apiCreateServiceRequest(token, chatId, { title }),
-        placedFirst,
-      ),
+      act("Не удалось создать запрос", (token, chatId) => createTicket(token, chatId, title), placedFirst),
     handleResolveServiceRequest: (requestId) =>
       act("Не удалось обработать запрос", (token, chatId) => apiResolveServiceRequest(token, chatId, requestId)),
     handleLinkExternalCase: (requestId, linked) =>

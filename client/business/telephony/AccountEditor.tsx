@@ -17,7 +17,7 @@ import {
   type AccountForm,
 } from "./formRules.ts";
 import type { TelephonyFacts } from "./TelephonyFacts.ts";
-import { handleSaveSipAccount } from "./telephonyActions.ts";
+import { handleCreateSipAccount, handleUpdateSipAccount } from "./telephonyActions.ts";
 
 interface AccountEditorProps {
   facts: TelephonyFacts;
@@ -29,11 +29,12 @@ interface AccountEditorProps {
 export function AccountEditor({ facts, account, onClose }: AccountEditorProps) {
   const app = useApp();
   const { userId, busy, telephony } = facts;
-  const [form, setForm] = useState(() => accountFormOf(account));
+  const [touched, setTouched] = useState<Partial<AccountForm>>({});
+  const form = { ...accountFormOf(account), ...touched };
   const unanswered = useRef<Unanswered[]>([]);
   const title = account ? "Изменить SIP-аккаунт" : "Новый SIP-аккаунт";
 
-  const edit = (change: Partial<AccountForm>) => setForm((held) => ({ ...held, ...change }));
+  const edit = (change: Partial<AccountForm>) => setTouched((held) => ({ ...held, ...change }));
   const field = (name: Exclude<keyof AccountForm, "active" | "needsRegister">) => ({
     value: form[name],
     onChange: ({ target }: ChangeEvent<HTMLInputElement>) => edit({ [name]: target.value }),
@@ -43,10 +44,15 @@ export function AccountEditor({ facts, account, onClose }: AccountEditorProps) {
   async function save(event: FormEvent) {
     event.preventDefault();
     if (!canSaveAccount(form)) return;
-    const input = accountInput(form, account, { userId, isFirst: !telephony.sip_accounts?.length });
-    if (!(await handleSaveSipAccount(app, input, account?.id, unanswered.current))) return;
-    if (account) onClose();
-    else setForm((held) => (held === form ? accountFormOf(undefined) : held));
+    if (account) {
+      if (await handleUpdateSipAccount(app, account, touched)) onClose();
+      return;
+    }
+    // It belongs to who makes it; the first of a space is the one that calls go out by.
+    const input = accountInput(form, { user_id: userId, is_default_outbound: !telephony.sip_accounts?.length });
+    if (await handleCreateSipAccount(app, input, unanswered.current)) {
+      setTouched((held) => (held === touched ? {} : held));
+    }
   }
 
   return (

@@ -29,16 +29,25 @@ const PILL_STATES = { active: "active", error: "error", muted: undefined } as co
 export function AccountsSection({ facts, registrations, edited, onEdit }: AccountsSectionProps) {
   const { sip_accounts: accounts = [], settings } = facts.telephony;
   const editedId = edited?.id ?? "";
+  const defaultId = accounts.find((account) => account.is_default_outbound)?.id;
   const list = useRef<HTMLUListElement>(null);
   const lastEditedId = useRef("");
+  const lastDefaultId = useRef(defaultId);
 
-  // The editor takes the focus with it when it closes.
+  function returnFocusTo(accountId = "") {
+    if (document.activeElement !== document.body) return;
+    list.current?.querySelector<HTMLElement>(`[data-account="${accountId}"] button`)?.focus();
+  }
+
+  // The editor takes the focus with it when it closes, and so does the button that made an account the default.
   useEffect(() => {
-    if (!editedId && document.activeElement === document.body) {
-      list.current?.querySelector<HTMLElement>(`[data-account="${lastEditedId.current}"] button`)?.focus();
-    }
+    if (!editedId) returnFocusTo(lastEditedId.current);
     lastEditedId.current = editedId;
   }, [editedId]);
+  useEffect(() => {
+    if (defaultId !== lastDefaultId.current) returnFocusTo(defaultId);
+    lastDefaultId.current = defaultId;
+  }, [defaultId]);
 
   return (
     <PageSection

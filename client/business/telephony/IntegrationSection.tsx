@@ -5,7 +5,7 @@ import { Button } from "../../look/controls/Button.tsx";
 import { Switch } from "../../look/controls/Choice.tsx";
 import { SelectField, TextField } from "../../look/controls/Field.tsx";
 import { useApp } from "../../runtime/context.ts";
-import { canSaveSettings, settingsFormOf, settingsInput, type SettingsForm } from "./formRules.ts";
+import { canSaveSettings, settingsFormOf, type SettingsForm } from "./formRules.ts";
 import type { TelephonyFacts } from "./TelephonyFacts.ts";
 import { handleSaveTelephonySettings } from "./telephonyActions.ts";
 
@@ -30,7 +30,7 @@ export function IntegrationSection({ facts, isLeading }: { facts: TelephonyFacts
   async function save(event: FormEvent) {
     event.preventDefault();
     if (!canSaveSettings(form)) return;
-    if (await handleSaveTelephonySettings(app, settingsInput(form, settings))) {
+    if (await handleSaveTelephonySettings(app, touched)) {
       setTouched((held) => (held === touched ? {} : held));
     }
   }

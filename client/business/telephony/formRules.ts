@@ -81,21 +81,20 @@ export function canSaveAccount({ label, login, expirySeconds }: AccountForm): bo
   return Boolean(label.trim() && login.trim()) && isExpiry;
 }
 
-/** A new account belongs to who makes it; the first of a space is the one that calls go out by. */
+/** What the form leaves out comes from the account. */
 export function accountInput(
   form: AccountForm,
-  account: SipAccount | undefined,
-  { userId, isFirst }: { userId: string; isFirst: boolean },
+  account: Pick<SipAccount, "user_id" | "from_uri_override" | "is_default_outbound">,
 ): SipAccountInput {
   return {
-    userId: account?.user_id ?? userId,
+    userId: account.user_id,
     label: form.label.trim(),
     sipUsername: form.login.trim(),
     sipPassword: form.password.trim() || undefined,
     sipUriOverride: form.uri.trim() || undefined,
-    fromUriOverride: account?.from_uri_override,
+    fromUriOverride: account.from_uri_override,
     outboundCallerId: form.callerId.trim() || undefined,
-    isDefaultOutbound: account ? account.is_default_outbound : isFirst,
+    isDefaultOutbound: account.is_default_outbound,
     registerEnabled: form.needsRegister,
     registerExpiresSeconds: Number(form.expirySeconds),
     active: form.active,

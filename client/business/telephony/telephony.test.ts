@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { CHATS } from "../../../platform/messenger/sample/facts.ts";
+import { CHATS, PEOPLE } from "../../../platform/messenger/sample/facts.ts";
 import { BANK_SPACE_ID } from "../../../platform/messenger/sample/groupScripts.ts";
 import { callsFeature } from "../../calls/state/feature.ts";
 import { calls } from "../../calls/state/callState.ts";
@@ -12,7 +12,14 @@ import { loadSpaceRoster, loadSpaceTelephonySection } from "../../spaces/spaceLo
 import { openSpace } from "../../spaces/spaceState.ts";
 import { telephonyFeature } from "./feature.ts";
 import { handleCreatePhoneConversation } from "./phoneCall.ts";
-import { handleCreateSipTrunk, deleteEntry, refreshSipRegistrationStatus } from "./telephonyActions.ts";
+import {
+  deleteEntry,
+  handleCreateSipTrunk,
+  handleMakeSipAccountDefault,
+  handleSaveTelephonySettings,
+  handleUpdateSipAccount,
+  refreshSipRegistrationStatus,
+} from "./telephonyActions.ts";
 
 const PHONE_CHATS = "POST /v1/telephony/conversations";
 const { signal } = new AbortController();
@@ -50,6 +57,25 @@ test("a trunk whose answer was lost is made once, however often one presses", as
   const presses = [1, 2].map(() => handleCreateSipTrunk(app, trunk, unanswered));
   expect(await Promise.all(presses)).toEqual([true, false]);
   expect(telephony()?.sip_trunks?.map(({ title }) => title)).toEqual(["Головной офис", "Филиал"]);
+});
+
+test("no save undoes what a colleague has changed meanwhile", async () => {
+  const { app, server, telephony } = await onPage();
+  const colleague = (path: string, body: object) =>
+    server.request(PEOPLE.pavel.id, `PATCH /v1/spaces/${BANK_SPACE_ID}/telephony${path}`, { ...body });
+  const [account] = telephony()?.sip_accounts?.filter(({ label }) => label === "Эквайринг") ?? [];
+  if (!account) throw new Error("The sample has lost an account");
+  await colleague("", { ...telephony()?.settings, provider: "Новая ВАТС", sip_proxy_port: 5061 });
+  await colleague(`/sip-accounts/${account.id}`, { ...account, outbound_caller_id: "+78152550199" });
+  await handleSaveTelephonySettings(app, { sipRealm: "bank" });
+  await handleUpdateSipAccount(app, account, { label: "Терминалы" });
+  await handleMakeSipAccountDefault(app, account);
+  expect(telephony()?.settings).toMatchObject({ provider: "Новая ВАТС", sip_proxy_port: 5061, sip_realm: "bank" });
+  expect(telephony()?.sip_accounts?.find(({ id }) => id === account.id)).toMatchObject({
+    label: "Терминалы",
+    outbound_caller_id: "+78152550199",
+    is_default_outbound: true,
+  });
 });
 
 test("a refresh that comes after a deletion does not bring the account back", async () => {

@@ -15,7 +15,6 @@ import {
   type SipTrunkInput,
   type TelephonyBindingInput,
   type TelephonyExtensionInput,
-  type TelephonySettingsInput,
 } from "../../core/endpoints/telephony.ts";
 import type { SipAccount, SpaceTelephony } from "../../records/telephony.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
@@ -23,7 +22,15 @@ import { currentLogin } from "../../session/login.ts";
 import { createOnce, type Creation, type Listed, type Unanswered } from "../../spaces/createOnce.ts";
 import type { SpaceChange } from "../../spaces/spaceActions.ts";
 import { openSpace } from "../../spaces/spaceState.ts";
-import { storedAccountInput } from "./formRules.ts";
+import {
+  accountFormOf,
+  accountInput,
+  settingsFormOf,
+  settingsInput,
+  storedAccountInput,
+  type AccountForm,
+  type SettingsForm,
+} from "./formRules.ts";
 import { withRegistrations } from "./registrationRules.ts";
 
 const DELETIONS = {
@@ -34,18 +41,36 @@ const DELETIONS = {
 } as const;
 
 // Each changes the space whose page is open, and tells whether it was done; a failure is in the error line.
+// A save sends a whole record, so it starts from what is stored by then: a colleague may have changed the rest.
 
-export function handleSaveTelephonySettings(app: AppRuntime, settings: TelephonySettingsInput): Promise<boolean> {
-  return change(app, "Настройки телефонии сохранены.", "Не удалось сохранить настройки телефонии", (token, spaceId) =>
-    apiUpdateSpaceTelephony(token, spaceId, settings),
-  );
+export function handleSaveTelephonySettings(app: AppRuntime, touched: Partial<SettingsForm>): Promise<boolean> {
+  const failed = "Не удалось сохранить настройки телефонии";
+  return change(app, "Настройки телефонии сохранены.", failed, async (token, spaceId) => {
+    const { settings } = await readTelephony(token, spaceId);
+    return apiUpdateSpaceTelephony(
+      token,
+      spaceId,
+      settingsInput({ ...settingsFormOf(settings), ...touched }, settings),
+    );
+  });
 }
 
 export function handleMakeSipAccountDefault(app: AppRuntime, account: SipAccount): Promise<boolean> {
-  const input = { ...storedAccountInput(account), isDefaultOutbound: true };
   const failed = "Не удалось обновить основной SIP-аккаунт";
-  return change(app, "Основной SIP-аккаунт обновлён.", failed, (token, spaceId) =>
-    apiUpdateSipAccount(token, spaceId, account.id, input),
+  return changeAccount(app, account, "Основной SIP-аккаунт обновлён.", failed, (stored) => ({
+    ...storedAccountInput(stored),
+    isDefaultOutbound: true,
+  }));
+}
+
+export function handleUpdateSipAccount(
+  app: AppRuntime,
+  account: SipAccount,
+  touched: Partial<AccountForm>,
+): Promise<boolean> {
+  const done = "SIP-аккаунт сохранён. Настройки применяются автоматически.";
+  return changeAccount(app, account, done, "Не удалось сохранить SIP-аккаунт", (stored) =>
+    accountInput({ ...accountFormOf(stored), ...touched }, stored),
   );
 }
 
@@ -54,19 +79,7 @@ export function deleteEntry(app: AppRuntime, kind: keyof typeof DELETIONS, id: s
   return change(app, done, failed, (token, spaceId) => request(token, spaceId, id));
 }
 
-/** Without an id, for a new one. */
-export function handleSaveSipAccount(
-  app: AppRuntime,
-  account: SipAccountInput,
-  id: string | undefined,
-  unanswered: Unanswered[],
-): Promise<boolean> {
-  const update = (token: string, spaceId: string, accountId: string) =>
-    apiUpdateSipAccount(token, spaceId, accountId, account);
-  if (id) {
-    const done = "SIP-аккаунт сохранён. Настройки применяются автоматически.";
-    return change(app, done, "Не удалось сохранить SIP-аккаунт", (token, spaceId) => update(token, spaceId, id));
-  }
+export function handleCreateSipAccount(app: AppRuntime, account: SipAccountInput, unanswered: Unanswered[]) {
   const titleOf = (label = "", login = "") => `${label} ${login}`;
   return add(app, unanswered, {
     done: "SIP-аккаунт добавлен. Настройки применяются автоматически.",
@@ -76,7 +89,7 @@ export function handleSaveSipAccount(
       sip_accounts.map((one) => ({ id: one.id, title: titleOf(one.label, one.sip_username) })),
     create: (token, spaceId) => apiCreateSipAccount(token, spaceId, account),
     // The form may have been changed since the request that made it.
-    adopt: update,
+    adopt: (token, spaceId, id) => apiUpdateSipAccount(token, spaceId, id, account),
   });
 }
 
@@ -155,13 +168,34 @@ function add(app: AppRuntime, unanswered: Unanswered[], addition: Addition): Pro
       title,
       before,
       create: () => create(token, spaceId),
-      list: async () => listed((await apiGetSpaceTelephony(token, spaceId)).telephony ?? {}),
+      list: async () => listed(await readTelephony(token, spaceId)),
       adopt: ({ id }) => adopt(token, spaceId, id),
     }),
   );
 }
 
+function changeAccount(
+  app: AppRuntime,
+  account: SipAccount,
+  done: string,
+  failed: string,
+  inputOf: (stored: SipAccount) => SipAccountInput,
+): Promise<boolean> {
+  return change(app, done, failed, async (token, spaceId) => {
+    const { sip_accounts: accounts = [] } = await readTelephony(token, spaceId);
+    // One that is gone is for the server to refuse.
+    const stored = accounts.find(({ id }) => id === account.id) ?? account;
+    return apiUpdateSipAccount(token, spaceId, account.id, inputOf(stored));
+  });
+}
+
+async function readTelephony(token: string, spaceId: string): Promise<SpaceTelephony> {
+  return (await apiGetSpaceTelephony(token, spaceId)).telephony ?? {};
+}
+
 async function change(app: AppRuntime, done: string, failed: string, request: SpaceChange): Promise<boolean> {
+  // What was done before would stand beside a failure.
+  app.do.status.setNotice("");
   const isDone = await app.do.spaceActions.changeSpace(failed, request);
   if (isDone) app.do.status.setNotice(done);
   return isDone;

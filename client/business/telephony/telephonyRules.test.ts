@@ -70,9 +70,9 @@ test("calls go out by the default account while it can, else by one that can", (
 
 test("forms send what was typed: no empty password, no port as 0, and nonsense for the server to refuse", () => {
   const form = { ...accountFormOf(ACCOUNT), password: "  ", callerId: " +7999 " };
-  const input = accountInput(form, ACCOUNT, { userId: "marina", isFirst: false });
+  const input = accountInput(form, ACCOUNT);
   expect(input).toMatchObject({ userId: "pavel", outboundCallerId: "+7999", sipPassword: undefined });
-  const created = accountInput({ ...form, password: " a b " }, undefined, { userId: "marina", isFirst: true });
+  const created = accountInput({ ...form, password: " a b " }, { user_id: "marina", is_default_outbound: true });
   expect(created).toMatchObject({ userId: "marina", sipPassword: "a b", isDefaultOutbound: true });
   for (const [expirySeconds, valid] of Object.entries({ 59: false, 60: true, 86400: true, 86401: false, "": false })) {
     expect(canSaveAccount({ ...form, expirySeconds })).toBe(valid);

@@ -13,6 +13,7 @@ import { Chip } from "../../look/status/Chip.tsx";
 import type { Conference } from "../../records/conference.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { useClock } from "../list/useClock.ts";
+import { ConferenceRoomsPanel } from "../rooms/ConferenceRoomsPanel.tsx";
 import { PlanningControls } from "../invitations/PlanningControls.tsx";
 import { ConferenceExtras } from "./ConferenceExtras.tsx";
 import { ConferenceManagement } from "./ConferenceManagement.tsx";
@@ -71,6 +72,7 @@ export function ConferenceEntryPage({ conference, settingsOpen }: { conference: 
           />
         </article>
         <ConferenceExtras conference={conference} entry={entry} busy={busy} onJoinPresentation={() => join(true)} />
+        <ConferenceRoomsPanel className="card meetingCard" conference={conference} />
         {(conference.planning || (conference.status === "planned" && !conference.reusable)) && (
           <PlanningControls conference={conference} manages={conference.can_manage_settings === true} />
         )}

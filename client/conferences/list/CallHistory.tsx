@@ -6,8 +6,6 @@ import { avatarTone } from "../../core/avatars/avatarLookRules.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import { classNames } from "../../look/classNames.ts";
 import { PeopleGlyph, PhoneGlyph, VideoCameraGlyph } from "../../look/icons/glyphs.ts";
-import { EmptyState } from "../../look/status/EmptyState.tsx";
-import { Spinner } from "../../look/status/Spinner.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import {
   callHistoryItems,
@@ -16,7 +14,9 @@ import {
   type HistoryFilter,
   type HistoryItem,
 } from "./callHistoryRules.ts";
+import { EmptyCalls } from "./EmptyCalls.tsx";
 import { openHistoryItem } from "./openHistoryItem.ts";
+import type { CallsLoad } from "./useCallsLoad.ts";
 import { useClock } from "./useClock.ts";
 
 const FILTERS: readonly [HistoryFilter, label: string][] = [
@@ -27,7 +27,7 @@ const FILTERS: readonly [HistoryFilter, label: string][] = [
 const GLYPHS = { audio: PhoneGlyph, video: VideoCameraGlyph, conference: PeopleGlyph };
 const DAY = new Intl.DateTimeFormat("ru", { day: "numeric", month: "long", year: "numeric" });
 
-export function CallHistory({ loading }: { loading: boolean }) {
+export function CallHistory({ load }: { load: CallsLoad }) {
   const now = useClock(15_000);
   const [filter, setFilter] = useState<HistoryFilter>("all");
   const callHistory = useSlice(calls, (state) => state.callHistory);
@@ -64,16 +64,15 @@ export function CallHistory({ loading }: { loading: boolean }) {
           </button>
         ))}
       </div>
-      {shown.length === 0 &&
-        (loading && items.length === 0 ? (
-          <Spinner label="Загрузка истории" />
-        ) : (
-          <EmptyState
-            icon={PhoneGlyph}
-            title={query.trim() ? "Ничего не найдено" : "История звонков пуста"}
-            text="Завершённые звонки и встречи появятся здесь."
-          />
-        ))}
+      {shown.length === 0 && (
+        <EmptyCalls
+          load={items.length > 0 ? "ready" : load}
+          query={query}
+          icon={PhoneGlyph}
+          title="История звонков пуста"
+          text="Завершённые звонки и встречи появятся здесь."
+        />
+      )}
       {[...days].map(([day, records]) => (
         <section key={day}>
           <h3 className="callsNote">{day}</h3>

@@ -1,7 +1,5 @@
-import { useEffect, useState } from "react";
 import { conferences } from "../../calls/state/conferences/conferenceState.ts";
 import { formatMeetingTime, isOccurrenceStartingNow } from "../../calls/state/conferences/occurrenceRules.ts";
-import { refreshConferences } from "../../calls/state/conferences/refreshConferences.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import { chooseByKey } from "../../look/controls/options.ts";
 import { ChevronRightGlyph, PlusGlyph } from "../../look/icons/glyphs.ts";
@@ -11,6 +9,7 @@ import { useApp, useSlice } from "../../runtime/context.ts";
 import { CallHistory } from "./CallHistory.tsx";
 import { callsList, type CallsTab } from "./callsListState.ts";
 import { UpcomingMeetings } from "./UpcomingMeetings.tsx";
+import { useCallsLoad } from "./useCallsLoad.ts";
 import { useClock } from "./useClock.ts";
 import "../../look/laterParts.css";
 import "./CallsList.css";
@@ -25,8 +24,7 @@ const LIVE_CHECK_MS = 15_000;
 export function CallsList() {
   const app = useApp();
   const tab = useSlice(callsList, (state) => state.tab);
-  const [loading, setLoading] = useState(true);
-  useEffect(() => void refreshConferences(app).finally(() => setLoading(false)), [app]);
+  const load = useCallsLoad();
   return (
     <>
       <LiveMeetings />
@@ -52,9 +50,9 @@ export function CallsList() {
         id="calls-tab-panel"
         role="tabpanel"
         aria-labelledby={`calls-tab-${tab}`}
-        aria-busy={loading}
+        aria-busy={load === "loading"}
       >
-        {tab === "upcoming" ? <UpcomingMeetings loading={loading} /> : <CallHistory loading={loading} />}
+        {tab === "upcoming" ? <UpcomingMeetings load={load} /> : <CallHistory load={load} />}
       </div>
       <ListRow
         className="callsCreate"

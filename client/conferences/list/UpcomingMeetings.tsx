@@ -10,16 +10,16 @@ import { navigation } from "../../frame/navigation/navigationState.ts";
 import { TextButton } from "../../look/controls/Button.tsx";
 import { CalendarGlyph, LinkGlyph, RepeatGlyph } from "../../look/icons/glyphs.ts";
 import { Chip } from "../../look/status/Chip.tsx";
-import { EmptyState } from "../../look/status/EmptyState.tsx";
-import { Spinner } from "../../look/status/Spinner.tsx";
 import type { Conference } from "../../records/conference.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { matchesTitle } from "./callHistoryRules.ts";
 import { formatCountdown } from "./countdownRules.ts";
+import { EmptyCalls } from "./EmptyCalls.tsx";
 import { localTimeZoneName } from "./sessionTexts.ts";
+import type { CallsLoad } from "./useCallsLoad.ts";
 import { useClock } from "./useClock.ts";
 
-export function UpcomingMeetings({ loading }: { loading: boolean }) {
+export function UpcomingMeetings({ load }: { load: CallsLoad }) {
   const now = useClock(1000);
   const list = useSlice(conferences, (state) => state.list);
   const query = useSlice(navigation, (place) => place.sidebarQuery);
@@ -36,7 +36,15 @@ export function UpcomingMeetings({ loading }: { loading: boolean }) {
   return (
     <>
       <p className="callsNote">Время — {localTimeZoneName()}</p>
-      {rows.length === 0 && <NoMeetings loading={loading} query={query} />}
+      {rows.length === 0 && (
+        <EmptyCalls
+          load={load}
+          query={query}
+          icon={CalendarGlyph}
+          title="Нет предстоящих конференций"
+          text="Запланируйте встречу — здесь появится её ближайшая дата."
+        />
+      )}
       <ul>
         {rows.map((meeting) => (
           <MeetingRow
@@ -49,17 +57,6 @@ export function UpcomingMeetings({ loading }: { loading: boolean }) {
         ))}
       </ul>
     </>
-  );
-}
-
-function NoMeetings({ loading, query }: { loading: boolean; query: string }) {
-  if (loading) return <Spinner label="Загрузка встреч" />;
-  return (
-    <EmptyState
-      icon={CalendarGlyph}
-      title={query.trim() ? "Ничего не найдено" : "Нет предстоящих конференций"}
-      text="Запланируйте встречу — здесь появится её ближайшая дата."
-    />
   );
 }
 

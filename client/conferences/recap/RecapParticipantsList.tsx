@@ -5,6 +5,7 @@ import { mediaUrl } from "../../core/media/mediaUrl.ts";
 import { TextButton } from "../../look/controls/Button.tsx";
 import type { MeetingRecap, RecapProfile } from "../../records/recap.ts";
 import { participantsCountLabel } from "./recapTexts.ts";
+import "../meetingParts.css";
 import "./RecapParticipantsList.css";
 
 interface RecapParticipantsProps {
@@ -26,7 +27,7 @@ export function RecapParticipantsList({ doc, assetToken, onOpenProfile }: RecapP
   return (
     <section className="recapPeople">
       <h3>Участники · {people.length}</h3>
-      <ul>
+      <ul className="personChips">
         {people.slice(0, whole ? undefined : SHOWN_AT_FIRST).map((person, position) => (
           <li key={position}>
             <RecapPerson person={person} assetToken={assetToken} onOpenProfile={onOpenProfile} />
@@ -49,7 +50,7 @@ function RecapPerson({
   assetToken,
   onOpenProfile,
 }: Omit<RecapParticipantsProps, "doc"> & { person: RecapProfile }) {
-  const look = { className: "recapPerson", "data-tone": avatarTone(name, "dm") };
+  const look = { className: "personChip", "data-tone": avatarTone(name, "dm") };
   const face = <Avatar kind="dm" title={name} src={mediaUrl(avatar_url, assetToken)} />;
   if (!user_id) {
     return (

@@ -7,6 +7,7 @@ import { Badge } from "../../look/status/Badge.tsx";
 import { EmptyState } from "../../look/status/EmptyState.tsx";
 import type { Conference, ConferenceJoinRequest } from "../../records/conference.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
+import { ConferenceRoomsPanel } from "../rooms/ConferenceRoomsPanel.tsx";
 import { ConferenceAttendanceList } from "../roster/ConferenceAttendanceList.tsx";
 import { ConferenceRoster } from "../roster/ConferenceRoster.tsx";
 import { participantMicState } from "../roster/microphoneRules.ts";
@@ -26,15 +27,19 @@ export function ParticipantsTab({ conference }: { conference: Conference }) {
 
   if (!calls && requests.length === 0 && participants.length === 0 && !attendance.count) {
     return (
-      <EmptyState
-        icon={PeopleGlyph}
-        title="Пока никого нет"
-        text="Список участников появится здесь сразу после первых входов или подтверждений."
-      />
+      <>
+        <ConferenceRoomsPanel conference={conference} />
+        <EmptyState
+          icon={PeopleGlyph}
+          title="Пока никого нет"
+          text="Список участников появится здесь сразу после первых входов или подтверждений."
+        />
+      </>
     );
   }
   return (
     <div className="conferenceSideBody scrolls">
+      <ConferenceRoomsPanel conference={conference} />
       {requests.length > 0 && <JoinRequests conferenceId={conference.id} requests={requests} />}
       {calls ? (
         <ConferenceRoster

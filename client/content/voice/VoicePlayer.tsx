@@ -8,13 +8,20 @@ interface VoicePlayerProps {
   url: string;
   token: string;
   durationMs: number;
+  /** Each new number starts it from outside. */
+  plays?: number;
 }
 
 /** Nothing is fetched before the first press. */
-export function VoicePlayer({ url, token, durationMs }: VoicePlayerProps) {
+export function VoicePlayer({ url, token, durationMs, plays = 0 }: VoicePlayerProps) {
   const ref = useRef<HTMLAudioElement>(null);
   const address = useMediaAddress(url, token);
-  const [playing, setPlaying] = useState(false);
+  const [playing, setPlaying] = useState(plays > 0);
+  const [startedBy, setStartedBy] = useState(plays);
+  if (plays !== startedBy) {
+    setStartedBy(plays);
+    setPlaying(true);
+  }
   const [seconds, setSeconds] = useState(0);
   const length = durationMs / 1000;
   const { src, failed } = address;

@@ -26,5 +26,6 @@ export const DRAFTS_ENABLED =
   CHANNELS_ENABLED || MEDIA_COMPOSER_ENABLED || buildFlag("ENABLE_CONVERSATION_DRAFTS", true);
 export const INVITE_ONLY_SIGNUP_ENABLED = buildFlag("INVITE_ONLY_SIGNUP_ENABLED", true);
 export const SPACE_FOLDERS_TAB_ENABLED = buildFlag("ENABLE_SPACE_FOLDERS_TAB", false);
-export const VIRTUALIZED_HISTORY_ENABLED = buildFlag("ENABLE_BOUNDED_HISTORY", false);
+/** In words that the bundler works out, so that a build without it carries nothing of it. */
+export const VIRTUALIZED_HISTORY_ENABLED = import.meta.env?.VITE_ENABLE_BOUNDED_HISTORY === "true";
 export const PERFORMANCE_MONITOR_ENABLED = buildFlag("PERFORMANCE_MONITOR_ENABLED", false);

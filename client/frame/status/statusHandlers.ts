@@ -37,7 +37,7 @@ export function createStatusHandlers(app: AppRuntime): StatusHandlers {
       line.set({ errorText: isNetworkErrorMessage(message) ? message : describeFailure(error, fallback) });
     },
     showFailedAction(error, whatFailed) {
-      const lead = isNetworkErrorMessage(messageOf(error)) ? `${whatFailed}. ` : "";
+      const lead = isNetworkErrorMessage(messageOf(error)) ? `${whatFailed.replace(/\.$/, "")}. ` : "";
       line.set({ errorText: lead + describeFailure(error, whatFailed) });
     },
     setNotice: (text) => line.set({ notice: text ? { id: ++lastNoticeId, text } : null }),

@@ -11,6 +11,7 @@ import { sessionState } from "../../session/sessionState.ts";
 import { FileInput } from "../page/FileInput.tsx";
 import { SettingsHeading, SettingsSection } from "../page/SettingsSection.tsx";
 import { settingsBusy } from "../saveSetting.ts";
+import { RoomModeEntrySection } from "./RoomModeEntrySection.tsx";
 import "./VideoPage.css";
 
 const MODES = [
@@ -46,74 +47,77 @@ export function VideoPage() {
   );
 
   return (
-    <SettingsSection
-      title="Фон видео"
-      hint="Настройка аккаунта. Используется на всех ваших устройствах, где поддерживается обработка видео."
-    >
-      {!supported && (
-        <Banner>
-          На этом устройстве фон и размытие пока недоступны. Сохранённая настройка аккаунта останется общей для других
-          устройств.
-        </Banner>
-      )}
-      <fieldset className="videoSettings" disabled={!supported}>
-        <Segments
-          label="Режим обработки фона"
-          options={MODES}
-          value={mode}
-          busy={busy}
-          onChange={(wanted) => void settings.setVideoEffectMode(wanted)}
-        />
-        {mode === "blur" && (
-          <EffectPreview
-            title="Размытие фона"
-            text="Используется мягкое размытие с фиксированной силой, чтобы собеседникам было проще сфокусироваться на вас."
-          />
+    <>
+      <RoomModeEntrySection />
+      <SettingsSection
+        title="Фон видео"
+        hint="Настройка аккаунта. Используется на всех ваших устройствах, где поддерживается обработка видео."
+      >
+        {!supported && (
+          <Banner>
+            На этом устройстве фон и размытие пока недоступны. Сохранённая настройка аккаунта останется общей для других
+            устройств.
+          </Banner>
         )}
-        <SettingsHeading
-          title="Стандартные фоны"
-          hint="Готовые спокойные варианты для звонков. По умолчанию используется чёрный фон."
-        />
-        <div className="videoChoices" role="group" aria-label="Стандартные фоны">
-          {standardVideoBackgrounds.map(({ id, label }) => choice(id, label))}
-        </div>
-        <SettingsHeading title="Ваши фоны" hint="До пяти изображений PNG, JPEG или WEBP размером до 5 МБ." />
-        <div className="videoChoices videoChoices-own" role="group" aria-label="Ваши фоны">
-          <label className="pictureChoice videoUpload">
-            <span className="videoSwatch" aria-hidden>
-              +
-            </span>
-            Загрузить фон
-            <FileInput
-              label="Загрузить фон"
-              accept={OFFERED_TYPES}
-              disabled={busy}
-              onFile={(file) => void settings.uploadVideoBackground(file)}
+        <fieldset className="videoSettings" disabled={!supported}>
+          <Segments
+            label="Режим обработки фона"
+            options={MODES}
+            value={mode}
+            busy={busy}
+            onChange={(wanted) => void settings.setVideoEffectMode(wanted)}
+          />
+          {mode === "blur" && (
+            <EffectPreview
+              title="Размытие фона"
+              text="Используется мягкое размытие с фиксированной силой, чтобы собеседникам было проще сфокусироваться на вас."
             />
-          </label>
-          {own.map(({ id }) => (
-            <div key={id} className="videoOwnChoice">
-              {choice(id, "Пользовательский фон")}
-              <Button
-                variant="quiet"
-                size="small"
-                aria-disabled={busy || undefined}
-                onClick={() => void settings.deleteVideoBackground(id)}
-              >
-                Удалить
-              </Button>
-            </div>
-          ))}
-        </div>
-        {mode === "virtual_background" && (
-          <EffectPreview
-            image={imageOf(selectedId)}
-            title="Выбранный фон"
-            text={`Сейчас для всех новых звонков будет использоваться фон ${selectedId === "black" ? "по умолчанию" : "из выбранной карточки"}.`}
+          )}
+          <SettingsHeading
+            title="Стандартные фоны"
+            hint="Готовые спокойные варианты для звонков. По умолчанию используется чёрный фон."
           />
-        )}
-      </fieldset>
-    </SettingsSection>
+          <div className="videoChoices" role="group" aria-label="Стандартные фоны">
+            {standardVideoBackgrounds.map(({ id, label }) => choice(id, label))}
+          </div>
+          <SettingsHeading title="Ваши фоны" hint="До пяти изображений PNG, JPEG или WEBP размером до 5 МБ." />
+          <div className="videoChoices videoChoices-own" role="group" aria-label="Ваши фоны">
+            <label className="pictureChoice videoUpload">
+              <span className="videoSwatch" aria-hidden>
+                +
+              </span>
+              Загрузить фон
+              <FileInput
+                label="Загрузить фон"
+                accept={OFFERED_TYPES}
+                disabled={busy}
+                onFile={(file) => void settings.uploadVideoBackground(file)}
+              />
+            </label>
+            {own.map(({ id }) => (
+              <div key={id} className="videoOwnChoice">
+                {choice(id, "Пользовательский фон")}
+                <Button
+                  variant="quiet"
+                  size="small"
+                  aria-disabled={busy || undefined}
+                  onClick={() => void settings.deleteVideoBackground(id)}
+                >
+                  Удалить
+                </Button>
+              </div>
+            ))}
+          </div>
+          {mode === "virtual_background" && (
+            <EffectPreview
+              image={imageOf(selectedId)}
+              title="Выбранный фон"
+              text={`Сейчас для всех новых звонков будет использоваться фон ${selectedId === "black" ? "по умолчанию" : "из выбранной карточки"}.`}
+            />
+          )}
+        </fieldset>
+      </SettingsSection>
+    </>
   );
 }
 

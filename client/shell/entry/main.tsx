@@ -27,6 +27,10 @@ const VideoPlayerPage = lazyView(
 const RecordingPage = lazyView(
   async () => (await import("../../conferences/recordingPage/RecordingViewPage.tsx")).RecordingViewPage,
 );
+const MeetingRoomPage = lazyView(async () => (await import("../../rooms/app/RoomModeApp.tsx")).RoomModeApp);
+const TabletPage = lazyView(
+  async () => (await import("../../rooms/tablet/RoomControllerTabletApp.tsx")).RoomControllerTabletApp,
+);
 
 void bootstrapRenderer();
 
@@ -55,6 +59,8 @@ async function startCrashReporting(): Promise<void> {
 /** Decided once: another page needs another load. */
 function choosePage(): ReactNode {
   const query = new URLSearchParams(location.search);
+  if (desktopBridge()?.room?.active) return <MeetingRoomPage />;
+  if (location.pathname === "/room-controller") return <TabletPage />;
   if (location.pathname.startsWith("/public/spaces/")) return <PublicServicePage />;
   // The host's other windows load this page too. They must never become a second messenger with a socket of its own.
   if (query.get("desktopMiniCall") === "1") return <MiniCallPage />;

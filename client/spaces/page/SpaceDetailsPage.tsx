@@ -10,6 +10,7 @@ import { useApp } from "../../runtime/context.ts";
 import { SpaceHead } from "./SpaceHead.tsx";
 import type { SpaceTab } from "./SpaceTab.ts";
 import { useSpaceParts } from "./spaceTabs.ts";
+import { useOfferedTabs } from "./useOfferedTabs.ts";
 import { useLazySectionLoad } from "./useLazySectionLoad.ts";
 import { useSpaceFacts, type SpaceFacts } from "./useSpaceFacts.ts";
 import "./SpaceDetailsPage.css";
@@ -20,7 +21,7 @@ export function SpaceDetailsPage({ panel }: { panel: DetailsPanel<"space-details
   const facts = useSpaceFacts(panel.spaceId);
   const { roster } = facts;
   const parts = useSpaceParts();
-  const tabs = parts?.tabs.filter((tab) => tab.isOffered?.(facts) ?? true) ?? [];
+  const tabs = useOfferedTabs(parts?.tabs, facts);
   // The user's choice holds until the page is sent to a tab again.
   const [choice, setChoice] = useState<{ tab: SpaceSettingsTab; panel: typeof panel } | null>(null);
   // An unpaid space leads to its bill, and stays there once that is paid.
@@ -29,6 +30,9 @@ export function SpaceDetailsPage({ panel }: { panel: DetailsPanel<"space-details
   const asked = unpaid === panel ? "billing" : panel.tab;
   const wanted = choice && (choice.panel === panel || !panel.tab) ? choice.tab : asked;
   const shown = tabs.find(({ id }) => id === wanted)?.id ?? "members";
+  const standsAlone = tabs.find(({ id }) => id === shown)?.standsAlone === true;
+  const [lastInBar, setLastInBar] = useState<SpaceSettingsTab>("members");
+  if (!standsAlone && lastInBar !== shown) setLastInBar(shown);
   const [visited, setVisited] = useState<readonly SpaceSettingsTab[]>([]);
   if (parts && !visited.includes(shown)) setVisited([...visited, shown]);
 
@@ -55,7 +59,7 @@ export function SpaceDetailsPage({ panel }: { panel: DetailsPanel<"space-details
             </MenuItem>
           ))}
       </SpaceHead>
-      <div ref={bar} className="spaceTabBar">
+      <div ref={bar} className="spaceTabBar" hidden={standsAlone}>
         <Tabs
           className="pageTabs"
           label="Разделы пространства"
@@ -71,7 +75,7 @@ export function SpaceDetailsPage({ panel }: { panel: DetailsPanel<"space-details
           .filter(({ id }) => visited.includes(id))
           .map((tab) => (
             <Activity key={tab.id} mode={tab.id === shown ? "visible" : "hidden"}>
-              <TabPanel tab={tab} facts={facts} />
+              <TabPanel tab={tab} facts={facts} onBack={() => setChoice({ tab: lastInBar, panel })} />
             </Activity>
           ))
       ) : (
@@ -88,12 +92,18 @@ export function SpaceDetailsPage({ panel }: { panel: DetailsPanel<"space-details
   );
 }
 
-function TabPanel({ tab: { label, load, Section }, facts }: { tab: SpaceTab; facts: SpaceFacts }) {
+interface TabPanelProps {
+  tab: SpaceTab;
+  facts: SpaceFacts;
+  onBack: () => void;
+}
+
+function TabPanel({ tab: { label, load, Section }, facts, onBack }: TabPanelProps) {
   const { loaded, error, retry } = useLazySectionLoad(load?.run, facts.spaceId);
   return (
     <div className="adminBody" role="tabpanel" aria-label={label}>
       {loaded || !load ? (
-        <Section {...facts} />
+        <Section {...facts} onBack={onBack} />
       ) : (
         <SectionStatus waitingText={load.waitingText} retryLabel={load.retryLabel} error={error} onRetry={retry} />
       )}

@@ -5,18 +5,27 @@ import type { SpaceSettingsTab } from "../../records/space.ts";
 import type { SpaceLoader } from "../spaceLoading.ts";
 import type { SpaceFacts } from "./useSpaceFacts.ts";
 
+export interface SpaceSectionProps extends SpaceFacts {
+  /** To the tab from which the page's menu has led here. */
+  onBack(): void;
+}
+
 export interface SpaceTab {
   readonly id: SpaceSettingsTab;
   readonly label: string;
   /** For a section that is seldom needed: it has no place in the tab bar, and an item of the page's menu leads to it. */
   readonly menuIcon?: Glyph;
+  /** Takes the place of the tab bar, and has its own way back. */
+  readonly standsAlone?: boolean;
   isOffered?(facts: SpaceFacts): boolean;
+  /** What the server has to say to that. It is asked only for those to whom the tab is offered. */
+  isAvailable?(accessToken: string, spaceId: string): Promise<boolean>;
   /** Draws the number beside the label: "…" while it is not known. */
   readonly Count?: ComponentType<SpaceFacts>;
   /** Runs when the tab is first shown; the section is drawn once it has succeeded. */
   readonly load?: { readonly run: SpaceLoader; readonly waitingText: string; readonly retryLabel: string };
   /** Keeps its state while another tab is shown; its effects stop meanwhile, and run again on return. */
-  readonly Section: ComponentType<SpaceFacts>;
+  readonly Section: ComponentType<SpaceSectionProps>;
 }
 
 /** What a feature above adds to the page of a space. */

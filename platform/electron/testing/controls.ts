@@ -14,7 +14,9 @@ import { records } from "../desktop/records.ts";
 import { powerMonitor } from "../desktop/system.ts";
 import { Tray } from "../desktop/Tray.ts";
 import { updates } from "../shellServices.ts";
+import { ipcMain } from "../page/ipcMain.ts";
 import { BrowserWindow } from "../windows/BrowserWindow.ts";
+import { wallClock } from "./wallClock.ts";
 
 export type Controls = typeof controls;
 
@@ -35,6 +37,8 @@ const MENUS = {
   application: () => Menu.applicationMenu,
   context: () => Menu.lastPopup,
 };
+
+const requestTimes: number[] = [];
 
 const controls = {
   /** The oldest first. */
@@ -83,6 +87,16 @@ const controls = {
     const [port, path] = readFileSync(join(chromium.profileFolder(), "DevToolsActivePort"), "utf8").split("\n");
     return `ws://127.0.0.1:${port}${path}`;
   },
+  /** From now on, when each request on this channel comes. */
+  noteRequests(noted: string) {
+    const clock = wallClock();
+    const invoke = ipcMain.invoke.bind(ipcMain);
+    ipcMain.invoke = (event, channel, values) => {
+      if (channel === noted) requestTimes.push(clock());
+      return invoke(event, channel, values);
+    };
+  },
+  requestTimes: () => requestTimes,
   /** The most that the host process has held so far, in bytes. */
   peakMemory: () => process.resourceUsage().maxRSS * 1024,
 };

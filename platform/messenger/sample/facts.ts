@@ -52,8 +52,8 @@ export const CHATS = {
 
 /** Meeting rooms of the bank. */
 export const SAMPLE_ROOMS = {
-  baikal: room("Переговорная «Байкал»"),
-  ladoga: room("Переговорная «Ладога»"),
+  baikal: room("Байкал"),
+  ladoga: room("Ладога"),
 };
 
 export const SAMPLE_SIGN_INS = [

@@ -76,7 +76,7 @@ function useConferencePanel(conference: Conference) {
       pendingCount: isHost ? (conference.pending_join_requests?.length ?? 0) : 0,
       unreadCount,
       isChatOpen,
-      recording,
+      recording: recording && { ...recording, status: recordingState ?? "" },
       recordingBusy: isBusy || recordingState === "stopping" || recordingState === "processing",
       isExpanded,
       onToggleExpanded: isPhone
@@ -90,6 +90,7 @@ function useConferencePanel(conference: Conference) {
       onOpenChat: chatId ? () => toggleSidePanel(app, "chat") : undefined,
       onOpenModeration: isHost ? () => openSidePanel(app, "moderation") : undefined,
       onInviteParticipants: conference.invitation_controls && sessionId ? () => openInviteSearch(app) : undefined,
+      onInviteRoom: conference.can_manage_rooms ? () => openSidePanel(app, "participants") : undefined,
       onCopyLink: linkToken ? () => void conferenceManagement.copyConferenceLink(linkToken) : undefined,
       onToggleRecording: mayRecord ? () => void conferenceManagement.toggleConferenceRecording(id) : undefined,
       onRetryTranscription: () => void conferenceManagement.retryConferenceTranscription(id),

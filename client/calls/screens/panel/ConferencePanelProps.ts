@@ -32,6 +32,7 @@ export interface ConferencePanelProps {
   onOpenChat?: () => unknown;
   onOpenModeration?: () => unknown;
   onInviteParticipants?: () => unknown;
+  onInviteRoom?: () => unknown;
   onCopyLink?: () => unknown;
   onToggleRecording?: () => unknown;
   onRetryTranscription?: () => unknown;

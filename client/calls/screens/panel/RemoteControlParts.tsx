@@ -31,11 +31,15 @@ export function RemoteControlNotice() {
 }
 
 /** While somebody controls a computer, the button stands in the notice. */
-export function RemoteControlRequest() {
+export function RemoteControlRequest({ onRequested }: { onRequested?: () => void }) {
   const { drawing, remoteControl } = useCallPanel();
   const { control, isBusy, request } = remoteControl;
   if (!control?.available || isBusy || drawing.sheetShown) return null;
-  return <RemoteControlButton control={control} onRequest={request} />;
+  const ask = () => {
+    request();
+    onRequested?.();
+  };
+  return <RemoteControlButton control={control} onRequest={ask} />;
 }
 
 export function RemoteControlSurface({ frame }: { frame: { width: number; height: number } }) {

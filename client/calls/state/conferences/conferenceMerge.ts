@@ -27,7 +27,7 @@ const SESSION = [
 
 /** Keeps this device in the meeting when a snapshot of the same session is silent about it, or lags behind. */
 export function mergeConferenceRecord(stored: Conference | undefined, snapshot: Conference): Conference {
-  const next = mergeSessions(stored, snapshot);
+  const next = mergeConferenceSnapshot(stored, snapshot);
   if (!stored) return next;
   const ownDevices =
     stored.active_session_id === next.active_session_id ? (stored.endpoints ?? []).filter(isThisDevice) : [];
@@ -63,7 +63,7 @@ export function mergeConferenceRecord(stored: Conference | undefined, snapshot: 
 }
 
 /** News may come late: what it says of an earlier session, or of an earlier invitation, is not taken. */
-function mergeSessions(stored: Conference | undefined, snapshot: Conference): Conference {
+function mergeConferenceSnapshot(stored: Conference | undefined, snapshot: Conference): Conference {
   const next = withOwnRooms(snapshot);
   if (!stored) return next;
   const isSameSession = (stored.active_session_id ?? "") === (next.active_session_id ?? "");

@@ -7,7 +7,12 @@ import { currentLogin } from "../../../session/login.ts";
 import { returnToCall } from "../minimizing.ts";
 import { attempt } from "./attempt.ts";
 import type { ConferenceHandlers } from "./conferenceHandlers.ts";
-import { applyConferenceSnapshot, invalidateConferencesRefresh } from "./conferenceIntake.ts";
+import {
+  applyConferenceSnapshot,
+  invalidateConferencesRefresh,
+  isInRoom,
+  storeConference,
+} from "./conferenceIntake.ts";
 import { hasConferenceChat } from "./conferenceRules.ts";
 import { conferences, findConference } from "./conferenceState.ts";
 import { conferenceView, type ConferenceWaitPhase } from "./conferenceView.ts";
@@ -92,7 +97,9 @@ export function createConferencePages(app: AppRuntime): PageHandlers {
       if (!login) return;
       invalidateConferencesRefresh(app);
       navigation.openDetailsPanel({ type: "conference", conferenceId: conference.id });
-      enterConference(app, conference, login);
+      // Whoever starts it at once is in it already.
+      if (isInRoom(conference)) enterConference(app, conference, login);
+      else storeConference(app, conference);
       await refreshConferences(app);
     },
 

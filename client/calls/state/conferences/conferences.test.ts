@@ -1,10 +1,20 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { CHATS, PEOPLE } from "../../../../platform/messenger/sample/facts.ts";
-import { startClient, startServer, until, type LocalServer } from "../../../conversations/testing/runningClient.ts";
+import {
+  startClient,
+  startServer,
+  storageOver,
+  until,
+  type LocalServer,
+} from "../../../conversations/testing/runningClient.ts";
+import { apiJoinConference } from "../../../core/endpoints/conferences.ts";
+import { resolveApiBaseUrl } from "../../../core/requests/apiBaseUrl.ts";
+import { readTokenClaims } from "../../../../shared/tokenClaims.ts";
 import { navigation } from "../../../frame/navigation/navigationState.ts";
 import { statusLine } from "../../../frame/status/statusLine.ts";
 import type { Conference } from "../../../records/conference.ts";
 import type { JsonRecord } from "../../../records/json.ts";
+import { currentLogin } from "../../../session/login.ts";
 import { getDeviceId } from "../../../session/record/deviceId.ts";
 import { callKeyOf, openCallRooms } from "../../engine/room/callRoomRegistry.ts";
 import { calls, callSigns } from "../callState.ts";
@@ -13,6 +23,7 @@ import { callAudioPlayer } from "../ringing.ts";
 import { attendanceOf } from "./attendance.ts";
 import { activeConferenceOf, conferences, findConference } from "./conferenceState.ts";
 import { conferenceView } from "./conferenceView.ts";
+import { CONFERENCE_RELOAD_KEY, type ReloadMarker } from "./rejoining.ts";
 
 const { pavel, marina, olga, denis, timur } = PEOPLE;
 const GROUP = CHATS.launch.id;
@@ -75,10 +86,14 @@ test("an invitation rings, is answered once and muted, and leads into the room u
 });
 
 test("a group's button starts its conference once; leaving is off the air at once, and no late answer undoes it", async () => {
-  const { app, server, openChat, active, stored } = await withConferences();
+  const { app, server, openChat, active, stored, errorText } = await withConferences();
+  const start = "POST /v1/conversations/:id/conference/start";
   await openChat(GROUP);
+  server.faults.drop(start, { times: 1 });
+  await app.do.conferences.startChatConference();
+  expect(errorText()).toMatch(/^Не удалось начать конференцию\. /);
   await Promise.all([1, 2].map(() => app.do.conferences.startChatConference()));
-  expect(server.requests("POST /v1/conversations/:id/conference/start")).toHaveLength(1);
+  expect([errorText(), server.requests(start).length]).toEqual(["", 2]);
   const id = active()?.id ?? "";
   await server.request(marina.id, `POST /v1/conferences/${id}/join`);
   await until(() => stored(id)?.endpoints?.length === 2);
@@ -99,6 +114,16 @@ test("a group's button starts its conference once; leaving is off the air at onc
   await leaving;
   await until(() => stored(id)?.join_token === "");
   expect([active(), stored(id)?.status]).toEqual([undefined, "ongoing"]);
+});
+
+test("a password is asked for on the conference's page, where its chat leads", async () => {
+  const { app, server, openChat, active, page, errorText } = await withConferences({ person: olga });
+  const { id } = await begin(server, marina, { password: "полярный день" });
+  await openChat(GROUP);
+  await app.do.conferences.startChatConference();
+  expect([page(), errorText()]).toEqual([{ type: "conference", conferenceId: id }, "Неверный пароль конференции."]);
+  await app.do.conferences.joinConference(id, { password: "полярный день" });
+  expect([active()?.id, page()]).toEqual([id, null]);
 });
 
 test.each([true, false])("a guest asks to be let in with a password, and hears the answer: %s", async (approve) => {
@@ -211,6 +236,33 @@ test("an invitation is silent in a conversation, and the server hears when it is
   expect(await server.request(timur.id, `GET /v1/conference-sessions/${sessionId}/roster`)).toMatchObject({
     participants: expect.arrayContaining([expect.objectContaining({ user_id: pavel.id, status: "declined" })]),
   });
+});
+
+test.each<[string, NavigationTimingType, Partial<ReloadMarker>, boolean]>([
+  ["a reload", "reload", {}, true],
+  ["a new visit", "navigate", {}, false],
+  ["a reload after a quarter of an hour", "reload", { savedAt: Date.now() - 900_000 }, false],
+  ["a reload into another meeting", "reload", { session: "earlier" }, false],
+  ["a reload by another login", "reload", { owner: "another" }, false],
+])("after %s, what was on comes back only if it is the same meeting", async (_, type, changes, isBack) => {
+  const { server } = await startServer();
+  const { app } = await startClient(server);
+  const { id, active_session_id: session = "" } = await begin(server);
+  const { accessToken = "" } = currentLogin(app) ?? {};
+  await apiJoinConference(accessToken, id);
+  const owner = JSON.stringify([resolveApiBaseUrl(), pavel.id, getDeviceId(), readTokenClaims(accessToken).session_id]);
+  const media = { microphoneMuted: false, videoEnabled: false };
+  const marker = { owner, conference: id, session, savedAt: Date.now(), media, ...changes };
+  vi.stubGlobal("sessionStorage", storageOver(new Map([[CONFERENCE_RELOAD_KEY, JSON.stringify(marker)]])));
+  vi.spyOn(performance, "getEntriesByType").mockReturnValue([{ type } as PerformanceNavigationTiming]);
+  app.add(callsFeature);
+  app.add(liveCallsFeature);
+
+  await until(() => findConference(app, id)?.join_token);
+  await liveCallsFeature.wake(app);
+  app.hurryEffects();
+  expect(activeConferenceOf(app)?.id).toBe(isBack ? id : undefined);
+  expect(app.slice(conferenceView).get().resumeMedia ?? null).toEqual(isBack ? expect.objectContaining(media) : null);
 });
 
 test("a session that the server ends takes the conference along, with its media", async () => {

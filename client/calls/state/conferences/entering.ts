@@ -2,7 +2,12 @@ import { conversationTitle } from "../../../conversations/display/conversationTe
 import { viewerOf } from "../../../conversations/display/viewer.ts";
 import { openConversation } from "../../../conversations/history/openConversation.ts";
 import { findConversation, findSpace } from "../../../conversations/list/conversationList.ts";
-import { apiGetChatConference, apiGetConference, apiStartChatConference } from "../../../core/endpoints/conferences.ts";
+import {
+  apiGetChatConference,
+  apiGetConference,
+  apiLeaveConference,
+  apiStartChatConference,
+} from "../../../core/endpoints/conferences.ts";
 import { hasErrorCode, hasErrorStatus } from "../../../core/requests/ApiRequestError.ts";
 import type { Conference } from "../../../records/conference.ts";
 import type { AppRuntime } from "../../../runtime/runtime.ts";
@@ -58,6 +63,12 @@ export function createEntryHandlers(app: AppRuntime): EntryHandlers {
     return apiStartChatConference(accessToken, chatId, { password });
   }
 
+  /** The server has let in somebody who has turned away meanwhile, and would show them as present. */
+  function takeAnswer(conference: Conference, join: Login, login: Login) {
+    if (join.isCurrent()) return enterConference(app, conference, login);
+    if (login.isCurrent()) apiLeaveConference(login.accessToken, conference.id).catch(() => {});
+  }
+
   /** Tells what it could not do. */
   function failToJoin(target: Conference, error: unknown) {
     const held = findConference(app, target.id) ?? target;
@@ -103,9 +114,10 @@ export function createEntryHandlers(app: AppRuntime): EntryHandlers {
             return tryToJoin(target, join);
           });
           const [conference] = await Promise.all([joining, refreshCallConfig(app)]);
-          if (!conference || !join.isCurrent()) return;
-          view.set({ presentationOnlySessionId: presentationOnly ? (conference.active_session_id ?? "") : "" });
-          enterConference(app, conference, login);
+          if (!conference) return;
+          const presentationOnlySessionId = presentationOnly ? (conference.active_session_id ?? "") : "";
+          if (join.isCurrent()) view.set({ presentationOnlySessionId });
+          takeAnswer(conference, join, login);
         } catch (error) {
           if (join.isCurrent()) failToJoin(target, error);
         }
@@ -121,10 +133,11 @@ export function createEntryHandlers(app: AppRuntime): EntryHandlers {
       const known = findChatConference(chat, state.get().list, viewerOf(app));
       if (known && known.id === state.get().activeConferenceId) return returnToCall(app);
       if (state.get().joiningConferenceId) return;
-      const action = beginConferenceAction(app, login);
+      let action = beginConferenceAction(app, login);
       // Holds back a second press until there is a conference to name.
       state.set({ joiningConferenceId: known?.id ?? chat.id });
-      await attempt(app, action, "Не удалось начать конференцию", async () => {
+      const asked: Login = { ...login, isCurrent: () => action.isCurrent() };
+      await attempt(app, asked, "Не удалось начать конференцию", async () => {
         const conference = await readChatConference(chat.id, known, action);
         if (!action.isCurrent()) return;
         const mayStart =
@@ -138,14 +151,19 @@ export function createEntryHandlers(app: AppRuntime): EntryHandlers {
           return app.do.conferences.openConferenceCreatePage({ chatId: chat.id, spaceId: chat.space_id, title });
         }
         beginStartupTrace(conference.id, "conference");
-        const join = beginJoin(conference, login);
-        const [reply] = await Promise.all([
-          isRunning
-            ? requestJoin(app, join, conference)
-            : startAgain({ ...conference, chat_conversation_id: chat.id }, join),
-          refreshCallConfig(app),
-        ]);
-        if (join.isCurrent()) enterConference(app, reply.conference, login);
+        action = beginJoin(conference, login);
+        const entering = isRunning
+          ? requestJoin(app, action, conference)
+          : startAgain({ ...conference, chat_conversation_id: chat.id }, action);
+        const [reply] = await Promise.all([entering, refreshCallConfig(app)]).catch((error: unknown) => {
+          // There is no field for a password in the chat.
+          const { id: conferenceId } = conference;
+          if (action.isCurrent() && hasErrorCode(error, "conference_password_invalid")) {
+            app.do.navigation.openDetailsPanel({ type: "conference", conferenceId });
+          }
+          throw error;
+        });
+        takeAnswer(reply.conference, action, login);
       });
       if (login.isCurrent()) state.set({ joiningConferenceId: "" });
     },

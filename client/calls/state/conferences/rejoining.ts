@@ -14,7 +14,7 @@ import { conferenceView } from "./conferenceView.ts";
 import { showConferenceRoom } from "./joining.ts";
 
 /** What this page was in, for the page that a reload makes of it. */
-interface ReloadMarker {
+export interface ReloadMarker {
   owner: string;
   conference: string;
   session: string;
@@ -29,6 +29,8 @@ const SILENT = { microphoneMuted: true, videoEnabled: false };
 
 const reload = defineResource("conferenceReload", "device", () => ({
   candidate: readMarker(),
+  /** Whoever has looked at an empty page for longer no longer expects to be heard. */
+  expiresAt: performance.now() + WINDOW_MS,
   saved: null as ReloadMarker | null,
   /** Its media is being torn down, and says nothing any more of what the user had chosen. */
   isPageLeaving: false,
@@ -91,7 +93,7 @@ const rejoin: Effect = {
     const login = currentLogin(app);
     if (!candidate || !login) return;
     const conference = findConference(app, candidate.conference);
-    const isOff = activeSessionId(app) !== "" || candidate.owner !== ownerOf(app) || performance.now() > WINDOW_MS;
+    const isOff = activeSessionId(app) !== "" || candidate.owner !== ownerOf(app) || performance.now() > held.expiresAt;
     if (isOff || (conference && !isStillOpen(conference, candidate.session))) {
       held.candidate = null;
       return;

@@ -9,7 +9,7 @@ import { callerSpace, requireSpaceManager } from "../spaces/spaceRules.ts";
 import { billingRecord, invoiceRecord } from "./billingRecord.ts";
 import { waitingMembers } from "./seats.ts";
 import { settleInvoice, settleTransfers } from "./settlement.ts";
-import { billableUsers, billingOf, issueInvoice, priceOfMonth } from "./storedBilling.ts";
+import { billableUsers, billingOf, issueInvoice, nextPayment } from "./storedBilling.ts";
 import { monthlyPrice, TARIFFS, tariffById, TOKEN_PRICE_PER_MILLION } from "./tariffs.ts";
 
 type Bill = { kind: InvoiceKind; total: number; memberIds?: string[] } & Partial<BillingInvoice>;
@@ -92,7 +92,7 @@ export function billing(messenger: Messenger): void {
   purchaseRoutes("", (space) => subscription(space, -billingOf(messenger, space).balance));
 
   purchaseRoutes("next-period-", (space) =>
-    subscription(space, priceOfMonth(messenger, space, billingOf(messenger, space))),
+    subscription(space, nextPayment(messenger, space, billingOf(messenger, space))),
   );
 
   purchaseRoutes("member-add-", (space) => {

@@ -3,7 +3,7 @@ import type { Messenger } from "../../messenger.ts";
 import type { StoredSpace } from "../../organisation.ts";
 import { timeText } from "../../timeText.ts";
 import { waitingMembers } from "./seats.ts";
-import { billableUsers, billingOf, priceOfMonth } from "./storedBilling.ts";
+import { billableUsers, billingOf, nextPayment } from "./storedBilling.ts";
 import { TOKEN_PRICE_PER_MILLION, tariffById } from "./tariffs.ts";
 
 /** `paymentOrigin` serves the page on which an invoice is paid by card. */
@@ -39,9 +39,7 @@ export function billingRecord(messenger: Messenger, space: StoredSpace, paymentO
       current_subscription_due_kopecks: Math.max(0, -balance),
       credit_balance_kopecks: Math.max(0, balance),
       next_payment_at: timeText(billing.endsAt),
-      next_payment_kopecks: billing.isTrial
-        ? 0
-        : Math.max(0, priceOfMonth(messenger, space, billing) - Math.max(0, balance)),
+      next_payment_kopecks: nextPayment(messenger, space, billing),
       pending_member_add_user_count: waiting.userIds.length,
       pending_member_add_kopecks: waiting.price,
       pending_tariff_name: next?.name,

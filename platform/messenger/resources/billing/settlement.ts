@@ -1,3 +1,4 @@
+import type { BillingInvoice } from "../../../../client/records/billing.ts";
 import { userById } from "../../accounts/users.ts";
 import type { Messenger } from "../../messenger.ts";
 import type { StoredSpace } from "../../organisation.ts";
@@ -38,11 +39,17 @@ export function settleInvoice(messenger: Messenger, space: StoredSpace, invoice:
   }
   // The other way of paying for the same thing is no longer on offer.
   for (const { record: other } of billing.invoices) {
-    const isSame = other.kind === record.kind && other.target_tariff_plan_id === record.target_tariff_plan_id;
-    if (isSame && other.status !== "paid" && record.kind !== "token_topup") other.status = "cancelled";
+    if (other.status !== "paid" && isSameThing(record, other)) other.status = "cancelled";
   }
   tellSpace(messenger, space, "space.folders.updated");
   messenger.changed();
+}
+
+/** Tokens can be bought twice. A debt and the next month are both bills for the subscription, of different amounts. */
+function isSameThing(one: BillingInvoice, other: BillingInvoice): boolean {
+  if (one.kind !== other.kind || one.kind === "token_topup") return false;
+  if (one.kind === "subscription") return one.total_kopecks === other.total_kopecks;
+  return one.target_tariff_plan_id === other.target_tariff_plan_id;
 }
 
 /** The bank's clerk is quick: a transfer is confirmed after a minute. */

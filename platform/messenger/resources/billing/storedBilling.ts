@@ -72,7 +72,13 @@ export function priceOfMonth(messenger: Messenger, space: StoredSpace, billing: 
   return monthlyPrice(tariff, billableUsers(messenger, space), billing.hasContactCenter);
 }
 
-/** The same thing that still waits for the same payment is not billed twice. */
+/** What is left of the next month's price once the credit has been counted. */
+export function nextPayment(messenger: Messenger, space: StoredSpace, billing: StoredBilling): number {
+  if (billing.isTrial) return 0;
+  return Math.max(0, priceOfMonth(messenger, space, billing) - Math.max(0, billing.balance));
+}
+
+/** The same thing that still waits for the same payment is not billed twice, but anew for another payer. */
 export function issueInvoice(
   { invoices, payerDetails }: StoredBilling,
   content: Pick<BillingInvoice, "kind" | "payment_method" | "total_kopecks"> & Partial<BillingInvoice>,
@@ -88,7 +94,8 @@ export function issueInvoice(
       record.total_kopecks === total &&
       record.tariff_name === tariff,
   );
-  if (waiting) return waiting;
+  if (waiting?.record.payer_details === payerDetails) return waiting;
+  if (waiting) waiting.record.status = "cancelled";
   const now = new Date();
   const invoice: StoredInvoice = {
     record: {

@@ -5,6 +5,7 @@ import type { Messenger } from "../../messenger.ts";
 import type { User } from "../../organisation.ts";
 import { PORTRAITS } from "../../sample/playedPeople.ts";
 import { runningSessions } from "../conferences/storedConference.ts";
+import { playedRoomsIn } from "../rooms/storedRoom.ts";
 import { callRecord, COMPACT_WINDOW_SUFFIX } from "./callRecord.ts";
 import {
   type CallDevice,
@@ -87,5 +88,9 @@ export function castPlayedParts(messenger: Messenger, room: MediaRoom): void {
     const portrait = PORTRAITS.get(user.id) ?? "portrait.ivf";
     return { identity: identityOf(endpoint), name: displayName(user), portrait, ...shown };
   });
-  messenger.media.play(roomOf(room), parts);
+  const rooms = playedRoomsIn(messenger, room.id).map(({ livekit_identity: identity, name, camera_enabled }) => {
+    const shown = { microphone: false, camera: camera_enabled === true, screen: false };
+    return { identity, name, portrait: "meeting-room.ivf", ...shown };
+  });
+  messenger.media.play(roomOf(room), [...parts, ...rooms]);
 }

@@ -6,10 +6,10 @@ import {
   type RoomController,
   type RoomControllerState,
 } from "../../../../shared/rooms/roomRecords.ts";
-import { EventStreamReply } from "../../http/EventStreamReply.ts";
 import type { RequestBody } from "../../http/requestBody.ts";
 import type { PublicRequest } from "../../http/router.ts";
 import type { Messenger } from "../../messenger.ts";
+import { followRoom } from "./followRoom.ts";
 import { announceRoom, askToJoin, dismissRoom, expectPart } from "./roomCourse.ts";
 import { digestOf, matchesCode, newCredential, roomRefusal, storedRooms, type StoredRoom } from "./storedRoom.ts";
 
@@ -59,16 +59,8 @@ export function roomControllers(messenger: Messenger): void {
 
   messenger.publicRoute("GET /v1/room-controllers/events", (request) => {
     const { room, controller } = confirmedSeatOf(request);
-    return new EventStreamReply((send, end) => {
-      const tell = (changed: StoredRoom) => {
-        if (changed !== room) return;
-        if (room.controllers.values().some(({ id }) => id === controller.id)) send(controllerState(room));
-        else end();
-      };
-      messenger.happenings.on("roomChanged", tell);
-      tell(room);
-      return () => messenger.happenings.off("roomChanged", tell);
-    });
+    const isPaired = () => room.controllers.values().some(({ id }) => id === controller.id);
+    return followRoom(messenger, room, () => (isPaired() ? controllerState(room) : null));
   });
 
   messenger.publicRoute("POST /v1/room-controllers/request", (request) => {

@@ -5,13 +5,13 @@ import {
   type RoomEquipment,
   type RoomParticipant,
 } from "../../../../shared/rooms/roomRecords.ts";
-import { EventStreamReply } from "../../http/EventStreamReply.ts";
 import type { RequestBody } from "../../http/requestBody.ts";
 import type { PublicRequest } from "../../http/router.ts";
 import type { Messenger } from "../../messenger.ts";
 import { timeText } from "../../timeText.ts";
 import { roomOf } from "../calls/storedCall.ts";
 import { findSession } from "../conferences/storedConference.ts";
+import { followRoom } from "./followRoom.ts";
 import { announceRoom, askToJoin, changePart, expectPart, finishPart } from "./roomCourse.ts";
 import {
   digestOf,
@@ -76,27 +76,21 @@ export function roomDevices(messenger: Messenger): void {
     return roomState(computer.room);
   });
 
-  route("GET events", ({ id, room }) => {
-    return new EventStreamReply((send, end) => {
-      const follow = (changed: StoredRoom) => {
-        if (changed !== room) return;
-        if (room.computer?.id === id) send(roomState(room));
-        else end();
-      };
-      messenger.happenings.on("roomChanged", follow);
-      return () => messenger.happenings.off("roomChanged", follow);
-    });
-  });
+  route("GET events", ({ id, room }) =>
+    followRoom(messenger, room, () => (room.computer?.id === id ? roomState(room) : null)),
+  );
 
   route("POST mutations", ({ room }, { body }) => {
-    const seen = { generation: body.number("generation"), revision: body.number("revision") };
-    const part = expectPart(room, seen);
-    if (part.session_id !== body.text("session_id")) throw roomRefusal("room_conflict");
+    const action = body.text("action");
+    const generation = body.number("generation");
     const sources = {
       microphone_enabled: body.flag("microphone_enabled"),
       camera_enabled: body.flag("camera_enabled"),
     };
-    const action = body.text("action");
+    // To leave is always possible, whatever else has changed meanwhile.
+    const revision = action === "leave" ? (room.part?.revision ?? 0) : body.number("revision");
+    const part = expectPart(room, { generation, revision });
+    if (part.session_id !== body.text("session_id")) throw roomRefusal("room_conflict");
     if (action === "leave") finishPart(messenger, room);
     else if (action === "accept" && part.state === "invited") {
       changePart(messenger, room, { state: "joined", ...sources }, true);

@@ -3,7 +3,7 @@ import type { Messenger } from "../../messenger.ts";
 import { findSession } from "../conferences/storedConference.ts";
 import { announceRoom, finishPart } from "./roomCourse.ts";
 import { withdrawComputer } from "./roomDevices.ts";
-import { isTakingPart, SILENT_AFTER_MS, storedRooms, type StoredRoom } from "./storedRoom.ts";
+import { isTakingPart, SILENT_AFTER_MS, silenceOf, storedRooms, type StoredRoom } from "./storedRoom.ts";
 
 const ROUND_MS = 1000;
 
@@ -14,9 +14,9 @@ export function roomWatch(messenger: Messenger): void {
   let nextRound: NodeJS.Timeout | undefined;
 
   function inspect(room: StoredRoom): void {
-    const { part, computer } = room;
+    const { part } = room;
     if (!part || !isTakingPart(room)) return;
-    const silence = Date.now() - (computer?.seenAt ?? 0);
+    const silence = silenceOf(room);
     const isOver = findSession(messenger, part.session_id)?.session.endedAt !== undefined;
     if (isOver || silence > SILENT_AFTER_MS + settings.vanishSeconds * 1000) finishPart(messenger, room);
     else if (silence > SILENT_AFTER_MS && isRoomParticipantAdmitted(part) && part.state !== "reconnecting") {

@@ -145,11 +145,25 @@ test("another computer takes the room over, and the one before learns that it is
   const second = await roomComputer(server);
   const { code } = (await second.ask("enroll")) as { code: string };
   await pavel(`POST ${ROOM}/enroll`, { code });
-  await room.device.beat();
+  await room.device.pulse();
   await room.shows({ accepted: false, enrollmentState: "revoked" });
-  await second.device.beat();
+  await second.device.pulse();
   await second.shows({ enrolled: true, participant: { state: "stopped" } });
   const { rooms } = await pavel<{ rooms: SpaceRoom[] }>(`GET /v1/spaces/${BANK_SPACE_ID}/rooms`);
   expect(rooms).toContainEqual(expect.objectContaining({ id: roomId, availability: "available" }));
   expect(await callerAs(server, PEOPLE.olga)(`GET /v1/spaces/${BANK_SPACE_ID}/rooms`)).toMatchObject({ http: 403 });
+});
+
+test("one person alone sees a sample room come, and it does not stay behind", async () => {
+  const server = await testServer({ answersCalls: true, answerPace: 0.01 });
+  const pavel = callerAs(server, PEOPLE.pavel);
+  const { conference } = await pavel<{ conference: Conference }>(
+    `POST /v1/conversations/${CHATS.launch.id}/conference/start`,
+  );
+  const invitation = { room_id: SAMPLE_ROOMS.ladoga.id, action: "invite" };
+  await pavel(`POST /v1/conference-sessions/${conference.active_session_id}/rooms`, invitation);
+  const read = async () => (await pavel<{ conference: Conference }>(`GET /v1/conferences/${conference.id}`)).conference;
+  await expect.poll(async () => (await read()).room_participants).toMatchObject([{ state: "joined" }]);
+  await pavel(`POST /v1/conferences/${conference.id}/leave`);
+  await expect.poll(async () => (await read()).status, { timeout: 5000 }).toBe("finished");
 });

@@ -7,7 +7,15 @@ import type { Messenger } from "../../messenger.ts";
 import { callerSpace, requireSpaceManager } from "../spaces/spaceRules.ts";
 import { announceRoom, dismissRoom } from "./roomCourse.ts";
 import { withdrawComputer } from "./roomDevices.ts";
-import { availabilityOf, matchesCode, roomComputers, roomRefusal, storedRooms, type StoredRoom } from "./storedRoom.ts";
+import {
+  availabilityOf,
+  matchesCode,
+  newRoom,
+  roomComputers,
+  roomRefusal,
+  storedRooms,
+  type StoredRoom,
+} from "./storedRoom.ts";
 
 /** How long an administrator's approval lets somebody work on the equipment. */
 const APPROVAL_MS = 30 * 60_000;
@@ -86,10 +94,6 @@ export function spaceRooms(messenger: Messenger): void {
   });
 
   action("POST /unenroll", (room) => withdrawComputer(messenger, room));
-}
-
-export function newRoom(details: Pick<StoredRoom, "id" | "spaceId" | "name">): StoredRoom {
-  return { ...details, enabled: true, controllers: new Map(), generation: 0, commands: [], lastCommandId: 0 };
 }
 
 function spaceRoom(room: StoredRoom): SpaceRoom {

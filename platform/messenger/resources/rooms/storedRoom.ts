@@ -1,9 +1,16 @@
 import { hash, randomInt } from "node:crypto";
 import type { RoomAvailability } from "../../../../client/records/meetingRoom.ts";
-import type { RoomCommand, RoomController, RoomEquipment } from "../../../../shared/rooms/roomRecords.ts";
+import {
+  isRoomParticipantAdmitted,
+  type RoomCommand,
+  type RoomController,
+  type RoomEquipment,
+} from "../../../../shared/rooms/roomRecords.ts";
 import { newSecret } from "../../accounts/sessions.ts";
 import { Refusal } from "../../http/replies.ts";
 import type { Messenger } from "../../messenger.ts";
+import { SAMPLE_ROOMS } from "../../sample/facts.ts";
+import { BANK_SPACE_ID } from "../../sample/groupScripts.ts";
 import type { SessionRoom } from "../conferences/storedConference.ts";
 
 export interface StoredRoom {
@@ -36,6 +43,8 @@ export interface RoomComputer {
   /** For one change of the equipment each. */
   grants: Map<string, { code: ShortCode; approvedUntil?: number }>;
   pairingCode?: ShortCode;
+  /** There is none: the server and the media server play its part. */
+  isPlayed?: boolean;
 }
 
 export interface ShortCode {
@@ -49,9 +58,16 @@ const CODE_MS = 300_000;
 /** Without letters and digits that look alike from across a room. */
 const CODE_LETTERS = "ABCDEFGHJKLMNPQRSTUVWXYZ23456789";
 
-/** By id, in the order of their creation. */
-export function storedRooms(messenger: Messenger): Map<string, StoredRoom> {
-  return messenger.keep("meetingRooms", () => new Map<string, StoredRoom>());
+/** By id, in the order of their creation. The bank has some from the start. */
+export function storedRooms({ keep, organisation }: Messenger): Map<string, StoredRoom> {
+  return keep("meetingRooms", () => {
+    const samples = organisation.spaces.has(BANK_SPACE_ID) ? Object.values(SAMPLE_ROOMS) : [];
+    return new Map(samples.map((room) => [room.id, newRoom({ ...room, spaceId: BANK_SPACE_ID })]));
+  });
+}
+
+export function newRoom(details: Pick<StoredRoom, "id" | "spaceId" | "name">): StoredRoom {
+  return { ...details, enabled: true, controllers: new Map(), generation: 0, commands: [], lastCommandId: 0 };
 }
 
 /** By the digest of each one's credential. */
@@ -82,10 +98,21 @@ export function isTakingPart({ part }: StoredRoom): boolean {
   return part !== undefined && part.state !== "stopped";
 }
 
+export function silenceOf({ computer }: StoredRoom): number {
+  return computer?.isPlayed ? 0 : Date.now() - (computer?.seenAt ?? 0);
+}
+
+/** Those in this meeting. */
+export function playedRoomsIn(messenger: Messenger, sessionId: string): SessionRoom[] {
+  return [...storedRooms(messenger).values()].flatMap(({ computer, part }) =>
+    computer?.isPlayed && part?.session_id === sessionId && isRoomParticipantAdmitted(part) ? part : [],
+  );
+}
+
 export function availabilityOf(room: StoredRoom): RoomAvailability {
   if (!room.computer) return "unenrolled";
   if (!room.enabled) return "disabled";
-  if (Date.now() - room.computer.seenAt > SILENT_AFTER_MS) return "offline";
+  if (silenceOf(room) > SILENT_AFTER_MS) return "offline";
   return isTakingPart(room) ? "busy" : "available";
 }
 

@@ -125,6 +125,12 @@ export function announceService(messenger: Messenger, chat: ServiceChat): void {
 export function followSpace(messenger: Messenger, space: StoredSpace): void {
   const held = messenger.organisation.spaces.get(space.id);
   for (const chat of serviceChatsOf(messenger.organisation, space.id)) {
+    const { service } = chat;
+    const responsible = messenger.organisation.users.get(service.responsibleId ?? "");
+    // A request of somebody who no longer works on it would wait for them for ever.
+    if (held && responsible && !responsible.isVirtual && !isOperator(held, service, responsible.id)) {
+      service.responsibleId = undefined;
+    }
     seatOperators(messenger, held, chat);
     if (held) placeInFolder(held, chat);
   }

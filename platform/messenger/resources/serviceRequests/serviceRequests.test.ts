@@ -118,7 +118,7 @@ test("a client knows the service by its line, and nothing of the work on their c
   expect((await client(`GET ${path}/requests`)).http).toBe(404);
 });
 
-test("who works on a chat follows its queue", async () => {
+test("who works on a chat follows its queue, and a request of somebody who is gone is free again", async () => {
   const { server, chatsOf } = await bank();
   const { id } = sampleServiceChat("Ирина Лаврова");
   const has = async (person: { id: string }) => (await chatsOf(person)).some((chat) => chat.id === id);
@@ -129,4 +129,9 @@ test("who works on a chat follows its queue", async () => {
   const settings = { title: "Эквайринг", visibility: "strict_members", member_ids: [viktor.id] };
   await callerAs(server, pavel)(`PATCH /v1/spaces/${BANK_SPACE_ID}/folders/${QUEUES.acquiring.id}`, settings);
   expect([await has(viktor), await has(ilya)]).toEqual([true, false]);
+
+  const annas = sampleServiceChat("Ольга Мирная");
+  await callerAs(server, pavel)(`DELETE /v1/spaces/${BANK_SPACE_ID}/folders/${QUEUES.support.id}`);
+  const left = (await chatsOf(pavel)).find((chat) => chat.id === annas.id);
+  expect(left?.service_state).toMatchObject({ status: "open", responsible_user_id: "" });
 });

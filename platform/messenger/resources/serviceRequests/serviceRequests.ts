@@ -1,4 +1,4 @@
-import { callerSeat, requireRight } from "../../chats/membership.ts";
+import { callerSeat } from "../../chats/membership.ts";
 import { Refusal } from "../../http/replies.ts";
 import type { SignedRequest } from "../../http/router.ts";
 import type { Messenger } from "../../messenger.ts";
@@ -109,10 +109,10 @@ export function serviceRequests(messenger: Messenger): void {
     messenger.happenings.emit("clientServed", chat);
   });
 
-  action(`POST ${CHAT}/reopen`, ({ chat, space }) => {
-    requireRight(chat.service.status === "resolved");
-    return reopen(space, chat.service, "");
-  });
+  action(`POST ${CHAT}/reopen`, ({ chat: { service }, space }) =>
+    // A colleague, or the client, may have been faster.
+    service.status === "open" ? activeRequests(service)[0] : reopen(space, service, ""),
+  );
 }
 
 function requireOpen({ service }: ServiceChat): void {

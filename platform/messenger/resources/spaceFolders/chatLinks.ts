@@ -20,7 +20,9 @@ export function chatLinks(messenger: Messenger): void {
     const { user, body } = request;
     const space = callerSpace(organisation, request);
     const peer = peerOf(seatIn(organisation, body.text("conversation_id"), user.id))?.user;
-    if (!peer) throw new Refusal(400, "invalid_conversation_type", "В пространство добавляются только личные чаты.");
+    if (!peer || peer.isGuest) {
+      throw new Refusal(400, "invalid_conversation_type", "В пространство добавляются только личные чаты.");
+    }
     if (peer.agent) linkableAgent(organisation, space, peer.id, user);
     const link = addLink(space, peer, user);
     link.hiddenFromSpace = false;

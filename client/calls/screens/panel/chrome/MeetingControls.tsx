@@ -1,7 +1,7 @@
 import type { ComponentProps, ReactNode } from "react";
 import type { Glyph } from "../../../../look/icons/glyph.tsx";
 import { ChatGlyph, ChevronUpGlyph, LinkGlyph, PeopleGlyph, PersonAddGlyph } from "../../../../look/icons/glyphs.ts";
-import { ExternalLinkGlyph, RecordGlyph, ShieldGlyph, StopGlyph } from "../../../../look/icons/glyphs.ts";
+import { ExternalLinkGlyph, RecordGlyph, RoomGlyph, ShieldGlyph, StopGlyph } from "../../../../look/icons/glyphs.ts";
 import type { ConferencePanelProps } from "../ConferencePanelProps.ts";
 import { attendanceLabel } from "../../../state/conferences/attendanceRules.ts";
 import { ConferenceControlButton } from "./controlButtons.tsx";
@@ -35,7 +35,7 @@ export function MeetingControls({ conference, compact, invites }: MeetingControl
         </span>
         {pendingCount > 0 && <i className="callControlDot" />}
       </ConferenceControlButton>
-      {!compact && (conference.onInviteParticipants || conference.onCopyLink) && (
+      {!compact && (conference.onInviteRoom || conference.onInviteParticipants || conference.onCopyLink) && (
         <ConferenceControlButton
           className="callControl-more"
           icon={ChevronUpGlyph}
@@ -93,6 +93,7 @@ export function PeopleMenu({ conference, onDone }: MeetingProps & { onDone: () =
     );
   return (
     <>
+      {entry(RoomGlyph, "Пригласить комнату", conference.onInviteRoom)}
       {entry(PersonAddGlyph, "Добавить участника", conference.onInviteParticipants)}
       {entry(LinkGlyph, "Скопировать ссылку", conference.onCopyLink)}
     </>
@@ -106,7 +107,8 @@ interface MeetingEntriesProps extends MeetingProps {
 
 /** Of the menu behind "Ещё", which in a narrow panel holds what the bar has no room for. */
 export function MeetingEntries({ conference, compact, entry }: MeetingEntriesProps) {
-  const { unreadCount, recordingBusy, appLink, onOpenChat, onInviteParticipants, onCopyLink } = conference;
+  const { unreadCount, recordingBusy, appLink, onOpenChat } = conference;
+  const { onInviteRoom, onInviteParticipants, onCopyLink } = conference;
   const { onOpenModeration, onToggleRecording } = conference;
   const { isOn, isProcessing, label } = recordingOf(conference);
   const isUnavailable = isProcessing || recordingBusy;
@@ -114,6 +116,7 @@ export function MeetingEntries({ conference, compact, entry }: MeetingEntriesPro
     <>
       {compact && onOpenChat && entry(ChatGlyph, unreadCount > 0 ? `Чат ${unreadCount}` : "Чат", onOpenChat)}
       {compact && onToggleRecording && entry(isOn ? StopGlyph : RecordGlyph, label, onToggleRecording, isUnavailable)}
+      {compact && onInviteRoom && entry(RoomGlyph, "Пригласить комнату", onInviteRoom)}
       {compact && onInviteParticipants && entry(PersonAddGlyph, "Добавить участника", onInviteParticipants)}
       {compact && onCopyLink && entry(LinkGlyph, "Скопировать ссылку", onCopyLink)}
       {onOpenModeration && entry(ShieldGlyph, "Модерация", onOpenModeration)}

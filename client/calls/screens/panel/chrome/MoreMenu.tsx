@@ -46,7 +46,7 @@ export function MoreMenu({ onDone, onDraw }: { onDone: () => void; onDraw: () =>
       {pictureInPicture.isOffered && entry(ExternalLinkGlyph, "Отдельное окно", pictureInPicture.open)}
       {flags.roomChrome && (
         <MenuGroup icon={GridGlyph} title="Вид комнаты">
-          {compact && stage.layout.kind === "share" && <ShareLayoutControls />}
+          {compact && stage.layout.kind === "share" && <ShareLayoutControls onControlRequested={onDone} />}
           <GallerySettingsSection />
         </MenuGroup>
       )}

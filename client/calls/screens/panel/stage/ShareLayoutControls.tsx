@@ -24,12 +24,12 @@ const CONFERENCE_PLACES = [
 ] as const;
 
 /** Where the tiles stand beside a shared screen, and the way to full screen. */
-export function ShareLayoutControls() {
+export function ShareLayoutControls({ onControlRequested }: { onControlRequested?: () => void }) {
   const { props, flags, fullscreen } = useCallPanel();
   const isFullscreen = fullscreen.target?.kind === "screen-share";
   return (
     <div className="callShareControls" role="group" aria-label="Расположение участников и полноэкранный режим">
-      <RemoteControlRequest />
+      <RemoteControlRequest onRequested={onControlRequested} />
       {!props.isPhoneLayout && (flags.conference ? <ConferenceShareLayoutControls /> : <CallShareLayoutControls />)}
       <IconButton
         icon={isFullscreen ? CollapseGlyph : ExpandGlyph}

@@ -1,4 +1,4 @@
-import type { RemoteAudioTrack } from "livekit-client";
+import { type RemoteAudioTrack, TrackEvent } from "livekit-client";
 import { memo, useEffect, useRef } from "react";
 import { isLiveAudioTrack, trackAttachmentKey } from "../../../engine/participants/audioTracks.ts";
 import type { ParticipantMediaState } from "../../../engine/participants/ParticipantMediaState.ts";
@@ -21,8 +21,17 @@ function TrackAudio({ track, muted }: { track: RemoteAudioTrack; muted: boolean 
     const element = ref.current;
     if (!element) return;
     track.attach(element);
-    const stopTrying = unlockMediaPlaybackOnGesture(element);
+    let stopTrying = () => {};
+    // In a large conference nearly everybody is silent, and an element that plays nothing costs as much as a voice.
+    const follow = () => {
+      stopTrying();
+      if (track.isMuted) element.pause();
+      else stopTrying = unlockMediaPlaybackOnGesture(element);
+    };
+    follow();
+    track.on(TrackEvent.Muted, follow).on(TrackEvent.Unmuted, follow);
     return () => {
+      track.off(TrackEvent.Muted, follow).off(TrackEvent.Unmuted, follow);
       stopTrying();
       track.detach(element);
       element.srcObject = null;

@@ -1,0 +1,10 @@
+import type { SafeStorage } from "electron";
+
+/** Encrypts with a key that the operating system keeps. `getSelectedStorageBackend` exists on Linux only. */
+export type PasswordStore = Pick<SafeStorage, "isEncryptionAvailable" | "encryptString" | "decryptString"> &
+  Partial<Pick<SafeStorage, "getSelectedStorageBackend">>;
+
+/** Without a keyring, Linux would offer a key that everybody knows. */
+export function isProtected(storage: PasswordStore): boolean {
+  return storage.isEncryptionAvailable() && storage.getSelectedStorageBackend?.() !== "basic_text";
+}
