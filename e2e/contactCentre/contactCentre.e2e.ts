@@ -1,5 +1,7 @@
 import { expect } from "vitest";
+import { QUEUES } from "../../platform/messenger/resources/clientService/sampleQueues.ts";
 import { PEOPLE } from "../../platform/messenger/sample/facts.ts";
+import { BANK_SPACE_ID } from "../../platform/messenger/sample/groupScripts.ts";
 import { test } from "../harness/fixtures.ts";
 import { chooseFromMenu } from "../spaces/spacePages.ts";
 import { button, editRow, list, showContactCentre } from "./centrePages.ts";
@@ -93,6 +95,18 @@ test("the folder of a queue's archive is renamed here; from the rail it only lea
   expect(await page.getByRole("dialog").getByLabel("Название").isDisabled()).toBe(true);
   await button(page, "Настройки контакт-центра").click();
   await list(page, "Клиентские очереди").getByText("Закрытые").first().waitFor();
+});
+
+test("two managers who edit one queue keep each other's changes", async ({ openPerson, server }) => {
+  const { page } = await openPerson(PEOPLE.pavel);
+  await showContactCentre(page);
+  await editRow(page, "Действия очереди Ипотека");
+  await page.getByLabel("SLA обработки, мин").fill("77");
+  const queue = `/v1/client-service/spaces/${BANK_SPACE_ID}/queues/${QUEUES.mortgage.id}`;
+  await server.request(PEOPLE.marina.id, `PATCH ${queue}`, { sla_first_response_minutes: 5 });
+  await expect.poll(() => page.getByLabel("SLA первого ответа, мин").inputValue()).toBe("5");
+  await button(page, "Сохранить очередь").click();
+  await list(page, "Клиентские очереди").getByText("SLA 5/77 мин").waitFor();
 });
 
 test("an origin is allowed, switched off and removed, and the dashboard leads back to the contact centre", async ({

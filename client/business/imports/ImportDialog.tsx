@@ -3,12 +3,20 @@ import { StatusPill } from "../../look/administration/RecordRow.tsx";
 import { Button } from "../../look/controls/Button.tsx";
 import { Checkbox } from "../../look/controls/Choice.tsx";
 import { Dialog } from "../../look/overlays/Dialog.tsx";
-import { countOf } from "../../look/plural.ts";
+import { countOf, plural } from "../../look/plural.ts";
 import { Banner } from "../../look/status/Banner.tsx";
 import { Progress } from "../../look/status/Progress.tsx";
 import type { TelegramImportJob } from "../../records/chatImport.ts";
 import { useApp } from "../../runtime/context.ts";
-import { formatByteSize, isUnderWay, telegramImportStateText, telegramImportStatusLabel } from "./importRules.ts";
+import { bringIntoView } from "../contactCentre/useEditor.ts";
+import {
+  DUPLICATES,
+  formatByteSize,
+  isUnderWay,
+  MESSAGES,
+  telegramImportStateText,
+  telegramImportStatusLabel,
+} from "./importRules.ts";
 import type { ImportDialogState } from "./importState.ts";
 import { MappingFields } from "./MappingFields.tsx";
 
@@ -26,6 +34,7 @@ export function ImportDialog({ staged }: { staged: ImportDialogState }) {
   const isForum = target.kind === "forum";
   const status = job?.status;
   const error = staged.error || job?.errors?.[0];
+  const isFollowed = job && isUnderWay(job) && !staged.error;
   const close = () => void imports.cancelTelegramImport();
   return (
     <Dialog
@@ -78,11 +87,16 @@ export function ImportDialog({ staged }: { staged: ImportDialogState }) {
             Новые: {job.counts.imported_messages} · Дубли: {job.counts.duplicate_messages} · Ошибки:{" "}
             {job.counts.failed_messages} · Откат: {job.counts.rolled_back_messages}
           </p>
-          {isUnderWay(job) && <Progress label="Ход импорта" />}
-          {isUnderWay(job) && <p>Окно можно закрыть: импорт продолжится, а о его конце мы сообщим.</p>}
+          {isFollowed && <Progress label="Ход импорта" />}
+          {isFollowed && <p>Окно можно закрыть: импорт продолжится, а о его конце мы сообщим.</p>}
         </section>
       )}
-      {error && <Banner variant="danger">{error}</Banner>}
+      {error && (
+        // It stands below the authors, of whom there may be hundreds.
+        <Banner ref={bringIntoView} variant="danger">
+          {error}
+        </Banner>
+      )}
       {status === "completed" && (
         <Checkbox
           label="Удалить пустые чаты, созданные только этим импортом"
@@ -109,7 +123,7 @@ function UploadProgress({ fileSize }: { fileSize: number }) {
 function Counts({ job: { counts } }: { job: TelegramImportJob }) {
   const facts = [
     [counts.imported_messages, "импортировано"],
-    [counts.duplicate_messages, "дублей"],
+    [counts.duplicate_messages, plural(counts.duplicate_messages, DUPLICATES)],
     [counts.restored_messages, "восстановлено"],
     [counts.backfilled_media, "медиа добавлено"],
   ] as const;
@@ -125,6 +139,6 @@ function Counts({ job: { counts } }: { job: TelegramImportJob }) {
 }
 
 function contentsText({ counts }: TelegramImportJob): string {
-  const messages = countOf(counts.messages, ["сообщение", "сообщения", "сообщений"]);
+  const messages = countOf(counts.messages, MESSAGES);
   return `${messages} · ${countOf(counts.media, ["вложение", "вложения", "вложений"])}`;
 }

@@ -1,9 +1,11 @@
 import { RecordRow } from "../../look/administration/RecordRow.tsx";
 import { Button } from "../../look/controls/Button.tsx";
 import { Dialog } from "../../look/overlays/Dialog.tsx";
+import { countOf } from "../../look/plural.ts";
 import { Banner } from "../../look/status/Banner.tsx";
 import { Chip } from "../../look/status/Chip.tsx";
 import { useApp } from "../../runtime/context.ts";
+import { DUPLICATES } from "./importRules.ts";
 import { chatImports, type RollbackDialogState } from "./importState.ts";
 
 const moment = new Intl.DateTimeFormat("ru-RU", { day: "numeric", month: "short", hour: "2-digit", minute: "2-digit" });
@@ -36,7 +38,7 @@ export function RollbackDialog({ rollback }: { rollback: RollbackDialogState }) 
             lines={
               <small>
                 {mode === "forum" ? "Форум" : "Чат"} · {counts.imported_messages} импортировано ·{" "}
-                {counts.duplicate_messages} дублей · {counts.restored_messages} восстановлено
+                {countOf(counts.duplicate_messages, DUPLICATES)} · {counts.restored_messages} восстановлено
               </small>
             }
           >

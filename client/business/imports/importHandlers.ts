@@ -9,12 +9,13 @@ import {
 import { fileTooLargeMessage } from "../../conversations/messages/optimisticMessages.ts";
 import { ApiRequestError, hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
+import { countOf } from "../../look/plural.ts";
 import type { TelegramImportJob } from "../../records/chatImport.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin, type Login } from "../../session/login.ts";
 import { followImport, updateStaged } from "./followImport.ts";
 import { loadImportPeople } from "./importPeople.ts";
-import { isUnderWay, mapAuthor, mapTopic, topicChoice } from "./importRules.ts";
+import { DUPLICATES, isUnderWay, mapAuthor, MESSAGES, mapTopic, topicChoice } from "./importRules.ts";
 import { chatImports, type ImportTarget, type RollbackDialogState } from "./importState.ts";
 
 export interface ImportHandlers {
@@ -71,7 +72,7 @@ export function createImportHandlers(app: AppRuntime): ImportHandlers {
   }
 
   function noteRollback({ counts }: TelegramImportJob) {
-    status.setNotice(`Импорт Telegram откачен: скрыто ${counts.rolled_back_messages} сообщений.`);
+    status.setNotice(`Импорт Telegram откачен: скрыто ${countOf(counts.rolled_back_messages, MESSAGES)}.`);
   }
 
   return {
@@ -123,8 +124,8 @@ export function createImportHandlers(app: AppRuntime): ImportHandlers {
         updateStaged(app, job.id, { job: started, busy: false });
         const { status: outcome, counts, errors } = await followImport(app, started);
         if (outcome === "failed") throw new Error(errors?.[0] || "Импорт Telegram не выполнен");
-        const added = counts.imported_messages + counts.restored_messages;
-        status.setNotice(`Импорт Telegram завершен: ${added} новых, ${counts.duplicate_messages} дублей.`);
+        const added = countOf(counts.imported_messages + counts.restored_messages, ["новое", "новых", "новых"]);
+        status.setNotice(`Импорт Telegram завершен: ${added}, ${countOf(counts.duplicate_messages, DUPLICATES)}.`);
       }),
 
     rollbackCurrentTelegramImport: (removesEmptyChats) =>

@@ -1,6 +1,10 @@
+import type { PluralForms } from "../../look/plural.ts";
 import type { ImportAuthorMapping, ImportTopicMapping, TelegramImportJob } from "../../records/chatImport.ts";
 
 type Status = TelegramImportJob["status"];
+
+export const MESSAGES: PluralForms = ["сообщение", "сообщения", "сообщений"];
+export const DUPLICATES: PluralForms = ["дубль", "дубля", "дублей"];
 
 const BADGES: Record<Status, string> = {
   uploading: "Загрузка",

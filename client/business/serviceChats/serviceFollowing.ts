@@ -3,6 +3,7 @@ import { serviceQueues } from "../../conversations/serviceQueues/serviceQueues.t
 import { spaceFolders } from "../../conversations/spaceFolders/spaceFolders.ts";
 import type { RealtimeEventHandler } from "../../frame/contributions.ts";
 import { payloadOf } from "../../frame/realtime/payloads.ts";
+import { statusLine } from "../../frame/status/statusLine.ts";
 import type { AppRuntime, Feature } from "../../runtime/runtime.ts";
 import { isConnected } from "../../session/login.ts";
 import {
@@ -60,6 +61,11 @@ export const serviceFollowingParts = {
     messageArrived(app, { message }) {
       const spaceId = spaceOf(app, message.conversation_id);
       if (spaceId) followServiceChat(app, message.conversation_id, spaceId);
+    },
+    // A colleague has taken or moved it, perhaps in the middle of an answer.
+    conversationRemoved(app, { conversationId }) {
+      if (openServiceChat(app)?.id !== conversationId || app.slice(statusLine).get().busy) return;
+      app.do.status.setNotice("Чат закрыт: этим обращением теперь занимаются другие сотрудники.");
     },
   },
   async catchUp(app, keys) {

@@ -69,6 +69,15 @@ export function withRegistrations(held: SpaceTelephony, read: SpaceTelephony): S
   };
 }
 
+/** In anything but the registrations. */
+export function isChanged(held: SpaceTelephony, read: SpaceTelephony): boolean {
+  return settingsText(held) !== settingsText(read);
+}
+
+function settingsText({ sip_accounts: accounts = [], ...others }: SpaceTelephony): string {
+  return JSON.stringify([others, accounts.map(({ id, updated_at }) => [id, updated_at])]);
+}
+
 function isCheckedBefore(one: SipAccount, other: SipAccount): boolean {
   return Date.parse(one.registration_checked_at ?? "") < Date.parse(other.registration_checked_at ?? "");
 }

@@ -78,14 +78,22 @@ test("no save undoes what a colleague has changed meanwhile", async () => {
   });
 });
 
+test("a refresh shows what a colleague has added", async () => {
+  const { app, server, telephony } = await onPage();
+  const trunk = { title: "Филиал", sip_domain: "sip.example", active: true };
+  await server.request(PEOPLE.pavel.id, `POST /v1/spaces/${BANK_SPACE_ID}/telephony/sip-trunks`, trunk);
+  await refreshSipRegistrationStatus(app, BANK_SPACE_ID, signal);
+  expect(telephony()?.sip_trunks?.map(({ title }) => title)).toEqual(["Головной офис", "Филиал"]);
+});
+
 test("a refresh that comes after a deletion does not bring the account back", async () => {
   const { app, server, telephony } = await onPage();
   const [deleted, ...others] = telephony()?.sip_accounts ?? [];
   const held = server.faults.hold("GET /v1/spaces/:id/telephony");
   const refreshing = refreshSipRegistrationStatus(app, BANK_SPACE_ID, signal);
-  const reading = await held.next();
+  await held.next();
   expect(await deleteEntry(app, "account", deleted?.id ?? "")).toBe(true);
-  reading.release();
+  held.remove();
   await refreshing;
   expect(telephony()?.sip_accounts?.map(({ id }) => id)).toEqual(others.map(({ id }) => id));
 });

@@ -21,6 +21,7 @@ import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
 import { createOnce, type Creation, type Listed, type Unanswered } from "../../spaces/createOnce.ts";
 import type { SpaceChange } from "../../spaces/spaceActions.ts";
+import { loadSpaceTelephonySection } from "../../spaces/spaceLoading.ts";
 import { openSpace } from "../../spaces/spaceState.ts";
 import {
   accountFormOf,
@@ -31,7 +32,7 @@ import {
   type AccountForm,
   type SettingsForm,
 } from "./formRules.ts";
-import { withRegistrations } from "./registrationRules.ts";
+import { isChanged, withRegistrations } from "./registrationRules.ts";
 
 const DELETIONS = {
   account: ["SIP-аккаунт удалён.", "Не удалось удалить SIP-аккаунт", apiDeleteSipAccount],
@@ -136,18 +137,18 @@ export function handleCreateInternalExtension(
   });
 }
 
-/** Reads how the accounts are registered now. Rejects when that fails. */
+/** Reads how the accounts are registered now, and everything anew once a colleague has changed it. Rejects on failure. */
 export async function refreshSipRegistrationStatus(app: AppRuntime, spaceId: string, signal: AbortSignal) {
   const login = currentLogin(app);
   if (!login) return;
   const { telephony = {} } = await apiGetSpaceTelephony(login.accessToken, spaceId, signal);
   if (signal.aborted || !login.isCurrent()) return;
-  app.slice(openSpace).set(({ spaceSnapshot: held }) => ({
-    spaceSnapshot:
-      held?.space.id === spaceId && held.telephony
-        ? { ...held, telephony: withRegistrations(held.telephony, telephony) }
-        : held,
-  }));
+  const { spaceSnapshot: held } = app.slice(openSpace).get();
+  if (held?.space.id !== spaceId || !held.telephony) return;
+  if (isChanged(held.telephony, telephony)) return loadSpaceTelephonySection(app, spaceId, signal);
+  app.slice(openSpace).set({
+    spaceSnapshot: { ...held, telephony: withRegistrations(held.telephony, telephony) },
+  });
 }
 
 interface Addition extends Pick<Creation<unknown>, "title"> {

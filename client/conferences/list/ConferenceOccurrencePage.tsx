@@ -18,7 +18,7 @@ import { useApp, useSlice } from "../../runtime/context.ts";
 import { PlanningControls } from "../invitations/PlanningControls.tsx";
 import { BackToCalls, MeetingPage } from "./MeetingPage.tsx";
 import { openCallChat } from "./openHistoryItem.ts";
-import { clockTimeOf } from "./sessionTexts.ts";
+import { clockTimeOf, plannedZoneText } from "./sessionTexts.ts";
 import { useClock } from "./useClock.ts";
 
 const PAGE_LABEL = "Информация о встрече";
@@ -81,7 +81,7 @@ function ConferenceOccurrenceDetails({ occurrence, conference }: OccurrenceProps
           {formatMeetingTime(planned_start_at)}
           {end && ` — ${end}`}
         </h3>
-        {time_zone && <p>{time_zone}</p>}
+        {time_zone && <p>{plannedZoneText(planned_start_at, time_zone)}</p>}
         {reason && (
           <Banner variant="warning" icon={ClockGlyph}>
             {reason}

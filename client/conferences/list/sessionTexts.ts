@@ -1,4 +1,5 @@
 import { formatClockTime } from "../../core/dates/shortDateRules.ts";
+import { knownTimeZone } from "../../session/availability/zonedTimeRules.ts";
 import type { ConferenceSessionReport, ConferenceSessionSummary } from "../../records/conferenceSession.ts";
 
 type Instant = string | undefined;
@@ -40,6 +41,15 @@ export function formatLongDateTime(instant: Instant): string {
 export function clockTimeOf(instant: Instant): string {
   const date = new Date(instant ?? "");
   return Number.isNaN(date.getTime()) ? "" : formatClockTime(date);
+}
+
+/** The zone that a meeting is planned in, with its time there unless the reader's clock shows the same. */
+export function plannedZoneText(start: string, zone = ""): string {
+  const timeZone = knownTimeZone(zone);
+  const date = new Date(start);
+  if (!timeZone || Number.isNaN(date.getTime())) return zone;
+  const there = date.toLocaleTimeString("ru", { hour: "2-digit", minute: "2-digit", timeZone });
+  return there === clockTimeOf(start) ? zone : `${there} · ${zone}`;
 }
 
 /** "Москва, стандартное время" */

@@ -44,11 +44,16 @@ export async function clientFileReply(clientDir: string, address: URL, accept = 
 }
 
 function safeSegments(path: string): string[] | undefined {
+  const segments = decoded(path).split(/[/\\]/).filter(Boolean);
+  return segments.includes("..") ? undefined : segments;
+}
+
+/** A garbled link names no file. It gets the page, which says what is wrong. */
+function decoded(path: string): string {
   try {
-    const segments = decodeURIComponent(path).split(/[/\\]/).filter(Boolean);
-    return segments.includes("..") ? undefined : segments;
+    return decodeURIComponent(path);
   } catch {
-    return undefined;
+    return path;
   }
 }
 

@@ -13,6 +13,7 @@ import { tariffChoices } from "../tariffs/tariffRules.ts";
 import { useTariffs } from "../tariffs/useTariffs.ts";
 import { useSpaceBilling } from "../useSpaceBilling.ts";
 import { BalanceFigures } from "./BalanceFigures.tsx";
+import { FailureBanner } from "./FailureBanner.tsx";
 import { InvoiceList } from "./InvoiceList.tsx";
 import { OptionRows } from "./OptionRows.tsx";
 import { PayerRow } from "./PayerRow.tsx";
@@ -59,7 +60,7 @@ function BillingSection({ spaceId, busy }: SpaceFacts) {
   const facts = { spaceId, account, busy };
   return (
     <div className="billingParts">
-      {error && <Banner variant="danger">{error}</Banner>}
+      {error && <FailureBanner text={error} />}
       {notice === "member_add_payment_required" && (
         <Banner variant="warning" className="billingNotice">
           <strong>Добавление участников ожидает оплаты</strong>

@@ -4,11 +4,11 @@ import { Button } from "../../../look/controls/Button.tsx";
 import { ChevronDownGlyph, PeopleGlyph } from "../../../look/icons/glyphs.ts";
 import { Dialog } from "../../../look/overlays/Dialog.tsx";
 import { countOf } from "../../../look/plural.ts";
-import { Banner } from "../../../look/status/Banner.tsx";
 import type { TariffPlan } from "../../../records/billing.ts";
 import { useApp } from "../../../runtime/context.ts";
 import { formatRubles, formatShortDateRu, pendingTariffUpgradeInvoice, USERS } from "../billingRules.ts";
 import type { AccountFacts } from "../page/BillingTab.tsx";
+import { FailureBanner } from "../page/FailureBanner.tsx";
 import { TokenMeter } from "../page/TokenMeter.tsx";
 import { scheduleTariffDowngrade } from "../purchases.ts";
 import { PaymentChoice } from "./PaymentChoice.tsx";
@@ -36,7 +36,7 @@ export function TariffPicker({ tariffs, upgrades, downgrades, error, onClose, ..
         {pending &&
           ` Переход на тариф${pending.tariff_name ? ` «${pending.tariff_name}»` : ""} произойдет после оплаты счета ${pending.number}.`}
       </p>
-      {error && !chosen && <Banner variant="danger">{error}</Banner>}
+      {error && !chosen && <FailureBanner text={error} />}
       <div className="tariffSummary" role="group" aria-label="Параметры текущего пространства">
         <strong>
           <PeopleGlyph />

@@ -123,7 +123,8 @@ export function billing(messenger: Messenger): void {
     if (!next || next.id === account.tariffId) throw new Refusal(400, "invalid_tariff", "Выберите другой тариф.");
     const users = billableUsers(messenger, space);
     if (next.max_users > 0 && users > next.max_users) {
-      throw new Refusal(409, "tariff_user_limit_exceeded", `Тариф «${next.name}» рассчитан на меньшее пространство.`);
+      const text = `На тарифе «${next.name}» может быть не больше ${next.max_users} участников, а в пространстве их ${users}.`;
+      throw new Refusal(409, "tariff_too_small", text);
     }
     if (!body.text("payment_method")) return void (account.nextTariffId = next.id);
     const price = monthlyPrice(next, users, account.hasContactCenter);

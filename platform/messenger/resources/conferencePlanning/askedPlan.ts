@@ -14,8 +14,8 @@ const EMAIL = /^[^\s@]{1,64}@[^\s@]+\.[^\s@]+$/;
 const GRACE_MS = 60_000;
 
 /** What a meeting is called and how long it takes, as far as the request says so. */
-export function askedDetails(body: RequestBody) {
-  const title = body.text("title").trim();
+export function askedDetails(body: RequestBody, usualTitle = "") {
+  const title = body.text("title").trim() || usualTitle;
   const description = body.text("description").trim();
   const plannedMinutes = body.has("planned_duration_minutes") ? body.number("planned_duration_minutes") : 60;
   if (!title || title.length > 200 || description.length > 5000) throw invalid("Проверьте название и описание.");

@@ -144,7 +144,7 @@ test("changes name the revision that they start from, and one meeting is cancell
   expect((await call<Answer>(`POST ${path}/cancel`, all)).conference.status).toBe("cancelled");
 });
 
-test("a meeting begins by itself and calls everybody; the next one comes a week later", async () => {
+test("a meeting begins by itself, calls everybody and waits while it was to last; the next one comes a week later", async () => {
   const server = await testServer({ answerPace: 0 });
   const { conference } = await callerAs(server, pavel)<Answer>("POST /v1/conferences", weekly());
   const startsAt = Date.parse(conference.planned_start_at ?? "");
@@ -155,14 +155,15 @@ test("a meeting begins by itself and calls everybody; the next one comes a week 
   await call("POST /v1/conferences", weekly({ user_ids: [] }));
   const read = async () => (await callerAs(server, marina)<Answer>(`GET /v1/conferences/${conference.id}`)).conference;
   expect(await read()).toMatchObject({ status: "ongoing", current_user_invitation_state: "ringing" });
-  await call(`POST /v1/conferences/${conference.id}/end`);
+  vi.setSystemTime(startsAt + 47 * 60_000);
+  await expect.poll(async () => (await read()).status, { timeout: 5000 }).toBe("planned");
   const after = await read();
   expect([after.status, after.planned_start_at]).toEqual([
     "planned",
     after.planning?.next_occurrence?.planned_start_at,
   ]);
   expect(Math.round((Date.parse(after.planned_start_at ?? "") - startsAt) / WEEK)).toBe(1);
-  const { occurrence_history } = await call("GET /v1/conferences");
+  const { occurrence_history } = await callerAs(server, pavel)("GET /v1/conferences");
   expect(occurrence_history).toContainEqual(
     expect.objectContaining({ conference_id: conference.id, status: "not_held" }),
   );

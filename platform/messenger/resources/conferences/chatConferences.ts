@@ -2,6 +2,7 @@ import { callerSeat, isGroup, requireRight, type Seat } from "../../chats/member
 import { Refusal } from "../../http/replies.ts";
 import type { SignedRequest } from "../../http/router.ts";
 import type { Messenger } from "../../messenger.ts";
+import { askedDetails } from "../conferencePlanning/askedPlan.ts";
 import { requireEntry } from "./admission.ts";
 import { addConference, enterConference, startConference } from "./conferenceCourse.ts";
 import { conferenceRecord } from "./conferenceRecord.ts";
@@ -54,6 +55,8 @@ export function chatConferences(messenger: Messenger): void {
     const conference = conferenceOf(seat) ?? permanentConference(seat);
     if (!runningSession(conference)) {
       requireRight(canStartConference(messenger, conference, user));
+      // Whoever just calls names nothing, and the chat may have a new title since the last time.
+      if (conference.reusable) Object.assign(conference, askedDetails(body, seat.conversation.title));
       applySettings(conference, body);
     }
     const session = startConference(messenger, conference, user);

@@ -13,8 +13,9 @@ import {
 } from "./storedConference.ts";
 
 const ROUND_MS = 500;
-/** After this a meeting to which nobody came is over. */
-const PATIENCE_MS = 3_600_000;
+const MINUTE_MS = 60_000;
+/** Nobody is awaited for longer, however long the meeting was to last. */
+const PATIENCE_MINUTES = 60;
 
 /**
  * Ends what nobody ends: invitations that ring on, the part of devices that are gone, and meetings without people.
@@ -36,7 +37,8 @@ export function conferenceWatch(messenger: Messenger): void {
     for (const person of unanswered) settleInvitation(messenger, conference, session, person, "unanswered");
     if (unanswered.length > 0) announceConference(messenger, conference);
     const wasEntered = session.people.values().some(({ firstJoinedAt }) => firstJoinedAt !== undefined);
-    if (!wasEntered && now - session.startedAt > PATIENCE_MS) endConference(messenger, conference);
+    const patience = Math.min(conference.plannedMinutes, PATIENCE_MINUTES) * MINUTE_MS;
+    if (!wasEntered && now - session.startedAt > patience) endConference(messenger, conference);
   }
 
   function forEachRunning(visit: (conference: StoredConference, session: ConferenceSession) => void): void {

@@ -53,7 +53,8 @@ test("a call in a group rings for its members, and only a device that came in ha
   await hers.ask(`POST /v1/conferences/${conference.id}/leave`);
   await his.ask(`POST /v1/conferences/${conference.id}/end`);
   await hers.hears("conference.ended", { status: "finished", join_token: "", active_session_id: "" });
-  const again = await hers.ask(`POST /v1/conversations/${CHATS.launch.id}/conference/start`);
+  const again = await hers.ask(`POST /v1/conversations/${CHATS.launch.id}/conference/start`, { title: "Макет карты" });
+  expect([conference.title, again.conference.title]).toEqual([CHATS.launch.title, "Макет карты"]);
   expect(again.conference.id).toBe(conference.id);
   expect(again.conference.active_session_id).not.toBe(conference.active_session_id);
 });

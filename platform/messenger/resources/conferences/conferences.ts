@@ -3,6 +3,7 @@ import { requireRight } from "../../chats/membership.ts";
 import { Refusal } from "../../http/replies.ts";
 import type { SignedRequest } from "../../http/router.ts";
 import type { Messenger } from "../../messenger.ts";
+import { castPlayedParts } from "../calls/callNews.ts";
 import { joinToken } from "../calls/callRecord.ts";
 import { joinedEndpoint } from "../calls/storedCall.ts";
 import { occurrenceHistory } from "../conferencePlanning/planRecord.ts";
@@ -44,14 +45,17 @@ export function conferences(messenger: Messenger): void {
   }
 
   messenger.route("GET /v1/conferences", (request) => {
-    const own = [...storedConferences(messenger).values()].filter((each) => belongsTo(messenger, each, request.user));
+    const all = [...storedConferences(messenger).values()];
+    const own = all.filter((each) => belongsTo(messenger, each, request.user));
+    // Whoever waits at a door finds it again after a reload.
+    const waiting = all.filter((each) => joinStateOf(messenger, each, request.user) === "pending_approval");
     const held = own.flatMap((conference) =>
       conference.sessions
         .filter(({ endedAt }) => endedAt !== undefined)
         .map((session) => sessionSummary(messenger, conference, session, request.user)),
     );
     return {
-      conferences: own.filter(isCurrent).map((conference) => conferenceRecord(messenger, conference, request)),
+      conferences: [...own.filter(isCurrent), ...waiting].map((conference) => conferenceRecord(messenger, conference, request)),
       history: held.sort((one, other) => (one.started_at < other.started_at ? 1 : -1)).slice(0, HISTORY_LENGTH),
       occurrence_history: occurrenceHistory(messenger, own),
     };
@@ -101,10 +105,11 @@ export function conferences(messenger: Messenger): void {
 
   action("PUT /v1/conferences/:id/participant", (request, conference) => {
     const { body } = request;
-    const { endpoint } = ownEndpoint(conference, request);
+    const { session, endpoint } = ownEndpoint(conference, request);
     if (body.has("microphone_muted")) endpoint.microphoneMuted = body.flag("microphone_muted");
     if (body.has("video_enabled")) endpoint.videoEnabled = body.flag("video_enabled");
     else if (body.has("camera_muted")) endpoint.videoEnabled = !body.flag("camera_muted");
+    castPlayedParts(messenger, session);
     announceConference(messenger, conference);
   });
 
