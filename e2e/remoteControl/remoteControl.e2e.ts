@@ -39,7 +39,7 @@ test.skipIf(!xServer)(
 
     await takeControl();
     await expect.poll(display.pointer, PATIENT).toEqual({ x: 959, y: 539 });
-    await page.keyboard.type("Привет, мир");
+    await page.keyboard.type("Привет, мир", { delay: 100 });
     await expect.poll(editor.text, PATIENT).toBe("Привет, мир");
     await page.keyboard.press("Control+a");
     await page.keyboard.type("Ё");
@@ -58,7 +58,7 @@ test.skipIf(!xServer)(
     await expect.poll(display.held, PATIENT).toBe(1);
     await app.controls.firePowerEvent("lock-screen");
     await page.getByText("Управление недоступно или завершено").waitFor();
-    expect(await display.held()).toBe(0);
+    await expect.poll(display.held, PATIENT).toBe(0);
 
     await takeControl();
     await button(page, "Остановить управление").click();

@@ -16,6 +16,7 @@ const { View: CallPanelHost } = lazyCode(
 const ConferenceInvitationBanner = lazyView(
   async () => (await import("./layer/ConferenceInvitationBanner.tsx")).ConferenceInvitationBanner,
 );
+const IncomingCallBanner = lazyView(async () => (await import("./layer/IncomingCallBanner.tsx")).IncomingCallBanner);
 const ConferenceLeaveDialog = lazyView(
   async () => (await import("./layer/ConferenceLeaveDialog.tsx")).ConferenceLeaveDialog,
 );
@@ -28,6 +29,7 @@ export function CallLayer() {
   return (
     <>
       {sessionId && <ShownSession key={sessionId} sessionId={sessionId} />}
+      {sessionId && <IncomingCallBanner />}
       {isInvited && <ConferenceInvitationBanner />}
       {isLeaving && <ConferenceLeaveDialog />}
     </>

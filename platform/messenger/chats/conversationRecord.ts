@@ -131,7 +131,7 @@ function groupFields(organisation: Organisation, seat: Seat): Fields {
   };
 }
 
-function channelBlock({ revision, commentsEnabled, authorMode, convertedFromGroup }: ChannelSettings) {
+export function channelBlock({ revision, commentsEnabled, authorMode, convertedFromGroup }: ChannelSettings) {
   return {
     revision,
     comments_enabled: commentsEnabled,

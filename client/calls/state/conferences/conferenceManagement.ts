@@ -154,7 +154,12 @@ export function createConferenceManagementHandlers(app: AppRuntime): ConferenceM
 
     async answerConferenceJoinRequest(conferenceId, userId, approve) {
       await change("Не удалось обработать запрос на вход", (token) =>
-        apiAnswerJoinRequest(token, conferenceId, userId, approve),
+        apiAnswerJoinRequest(token, conferenceId, userId, approve).catch(async (error: unknown) => {
+          // The reply may be lost, or a colleague was quicker: nobody at the door means that it is done.
+          const reply = await apiGetConference(token, conferenceId);
+          if (reply.conference.pending_join_requests?.some(({ user_id }) => user_id === userId)) throw error;
+          return reply;
+        }),
       );
     },
 

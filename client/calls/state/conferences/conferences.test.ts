@@ -147,6 +147,17 @@ test.each([true, false])("a guest asks to be let in with a password, and hears t
   expect(server.requests(READ)).toHaveLength(asked);
 });
 
+test("a guest is let in though the answer gets lost, and nobody is told of a failure", async () => {
+  const { app, server, stored, errorText } = await withConferences();
+  const group = server.createGroup({ title: "Смотр", memberIds: [pavel.id, marina.id] });
+  const { id, join_link_token } = await act(server, pavel, `POST /v1/conversations/${group.id}/conference/start`);
+  await act(server, denis, `POST /v1/conferences/${id}/join`, { join_link_token });
+  await until(() => stored(id)?.pending_join_requests?.length === 1);
+  server.faults.drop("PUT /v1/conferences/:id/join-requests/:user", { lose: "answer", times: 1 });
+  await app.do.conferenceManagement.answerConferenceJoinRequest(id, denis.id, true);
+  expect([errorText(), stored(id)?.pending_join_requests]).toEqual(["", []]);
+});
+
 /** The server tells of a plan that this user can neither start nor enter before its organiser has come. */
 function planFor(conferenceId: string) {
   const plan = { status: "planned", planning: { revision: 1 }, can_manage_settings: false, active_session_id: "" };

@@ -55,7 +55,9 @@ export function conferences(messenger: Messenger): void {
         .map((session) => sessionSummary(messenger, conference, session, request.user)),
     );
     return {
-      conferences: [...own.filter(isCurrent), ...waiting].map((conference) => conferenceRecord(messenger, conference, request)),
+      conferences: [...own.filter(isCurrent), ...waiting].map((conference) =>
+        conferenceRecord(messenger, conference, request),
+      ),
       history: held.sort((one, other) => (one.started_at < other.started_at ? 1 : -1)).slice(0, HISTORY_LENGTH),
       occurrence_history: occurrenceHistory(messenger, own),
     };

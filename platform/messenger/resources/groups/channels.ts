@@ -3,20 +3,35 @@ import { conversationRecord } from "../../chats/conversationRecord.ts";
 import { channelSettingsOf } from "../../chats/membership.ts";
 import { Refusal } from "../../http/replies.ts";
 import type { RequestBody } from "../../http/requestBody.ts";
+import type { SignedRequest } from "../../http/router.ts";
 import type { Messenger } from "../../messenger.ts";
 import type { Conversation } from "../../organisation.ts";
+import { managedGroup, managedGroupRecord } from "../spaces/spaceRecords.ts";
+import { tellOutsideManagers } from "../spaces/spaceRules.ts";
 import { groupSeat, requireManager } from "./groupRules.ts";
 
 export function channels(messenger: Messenger): void {
   const { organisation } = messenger;
 
+  /** The managers of its space need not be in a channel. */
+  function managedConversation(request: SignedRequest): Conversation {
+    const group = managedGroup(organisation, request.param("id"), request.user)?.group;
+    if (group?.type === "channel") return group;
+    const seat = groupSeat(organisation, request);
+    requireManager(seat);
+    return seat.conversation;
+  }
+
   function channelRoute(pattern: string, change: (conversation: Conversation, body: RequestBody) => void): void {
     messenger.route(pattern, (request) => {
-      const seat = groupSeat(organisation, request);
-      requireManager(seat);
-      change(seat.conversation, request.body);
-      announceGroupDetails(messenger, seat.conversation);
-      return { conversation: conversationRecord(organisation, seat) };
+      const conversation = managedConversation(request);
+      change(conversation, request.body);
+      announceGroupDetails(messenger, conversation);
+      tellOutsideManagers(messenger, conversation);
+      const managed = managedGroupRecord(organisation, conversation.id, request.user);
+      return {
+        conversation: managed?.conversation ?? conversationRecord(organisation, groupSeat(organisation, request)),
+      };
     });
   }
 

@@ -1,8 +1,8 @@
 import type { Space, SpaceGroupEntry, SpaceRoster, SpaceSnapshot } from "../../../../client/records/space.ts";
 import { photoAddress } from "../../accounts/photos.ts";
 import { personRecord, userById } from "../../accounts/users.ts";
-import { conversationRecord } from "../../chats/conversationRecord.ts";
-import { isGroup } from "../../chats/membership.ts";
+import { channelBlock, conversationRecord } from "../../chats/conversationRecord.ts";
+import { channelSettingsOf, isGroup } from "../../chats/membership.ts";
 import type { Conversation, Organisation, StoredSpace, User } from "../../organisation.ts";
 import { timeText } from "../../timeText.ts";
 import { memberRecord } from "../groups/groupRules.ts";
@@ -68,12 +68,17 @@ export function groupWithMembers(organisation: Organisation, space: StoredSpace,
   return { ...groupEntry(organisation, space, group, reader), members: [...group.members.values()].map(memberRecord) };
 }
 
-/** Only for a group that the reader manages through its space without being in the chat. */
-export function managedGroupRecord(organisation: Organisation, conversationId: string, reader: User) {
+/** A group that the user manages through its space without being in the chat. */
+export function managedGroup(organisation: Organisation, conversationId: string, { id: userId }: User) {
   const space = organisation.spaces.get(organisation.conversations.get(conversationId)?.spaceId ?? "");
-  if (!space || !isSpaceManager(space, reader.id)) return undefined;
+  if (!space || !isSpaceManager(space, userId)) return undefined;
   const group = spaceGroups(organisation, space).find(({ id }) => id === conversationId);
-  return group && !group.members.has(reader.id) ? groupWithMembers(organisation, space, group, reader) : undefined;
+  return group && !group.members.has(userId) ? { space, group } : undefined;
+}
+
+export function managedGroupRecord(organisation: Organisation, conversationId: string, reader: User) {
+  const managed = managedGroup(organisation, conversationId, reader);
+  return managed && groupWithMembers(organisation, managed.space, managed.group, reader);
 }
 
 /** A manager who is not in the chat learns nothing of what is said in it. */
@@ -112,6 +117,10 @@ function groupEntry(
         can_delete_for_all: false,
         can_leave: false,
       },
+      ...(group.type === "channel" && {
+        channel: channelBlock(channelSettingsOf(group)),
+        capabilities: { can_manage: true },
+      }),
     },
   };
 }

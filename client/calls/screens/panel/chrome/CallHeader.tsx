@@ -34,7 +34,9 @@ export function CallHeader({ chromeProps }: { chromeProps: ChromeProps }) {
         </p>
       )}
       {drawing.sheetId && flags.hasSharedScreen && <SurfaceSwitch />}
-      {props.conference && !hasExit && <WorkspaceToggle conference={props.conference} compact={compact} />}
+      {props.conference && !hasExit && (
+        <WorkspaceToggle conference={props.conference} compact={compact} fillsScreen={fullscreen.target !== null} />
+      )}
       {compact ? <CompactActions /> : !hasExit && <WideActions />}
       {hasExit && (
         <IconButton

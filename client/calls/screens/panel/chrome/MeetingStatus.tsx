@@ -46,15 +46,21 @@ export function WaitingNotice({ conference: { pendingCount, onOpenParticipants }
   );
 }
 
+interface WorkspaceToggleProps extends MeetingProps {
+  compact: boolean;
+  /** Then there is no list to make room for. */
+  fillsScreen: boolean;
+}
+
 /** The ways to see more than the meeting. */
-export function WorkspaceToggle({ conference, compact }: MeetingProps & { compact: boolean }) {
+export function WorkspaceToggle({ conference, compact, fillsScreen }: WorkspaceToggleProps) {
   const { isExpanded, onToggleExpanded, appLink } = conference;
   return (
     <>
       {!compact && appLink && (
         <IconButton icon={ExternalLinkGlyph} label="Открыть в приложении" onClick={() => location.assign(appLink)} />
       )}
-      {onToggleExpanded && (
+      {onToggleExpanded && !fillsScreen && (
         <Button
           size="small"
           variant="quiet"
