@@ -22,8 +22,10 @@ export const loadSpaceGroupsSection = loaderOf(async (token, spaceId, signal) =>
 export const loadSpaceTelephonySection: SpaceLoader = async (app, spaceId, signal) => {
   const login = currentLogin(app);
   if (!login) return;
+  const { changes } = app.resource(spaceFetches);
   const { telephony = {} } = await apiGetSpaceTelephony(login.accessToken, spaceId, signal);
   if (signal.aborted || !login.isCurrent()) return;
+  if (changes !== app.resource(spaceFetches).changes) return loadSpaceTelephonySection(app, spaceId, signal);
   app.slice(openSpace).set(({ spaceSnapshot: held }) => ({
     spaceSnapshot: held?.space.id === spaceId ? { ...held, telephony } : held,
   }));

@@ -21,7 +21,7 @@ export function RollbackDialog({ rollback }: { rollback: RollbackDialogState }) 
       dismissible={!busy}
       onClose={close}
       footer={
-        <Button variant="quiet" disabled={busy} onClick={close}>
+        <Button variant="quiet" data-autofocus disabled={busy} onClick={close}>
           Закрыть
         </Button>
       }
