@@ -1,4 +1,4 @@
-import { useMemo } from "react";
+import { useMemo, type ComponentType } from "react";
 import { useConversation } from "../../../conversations/list/listViews.ts";
 import { isDesktop } from "../../../core/desktop/bridge.ts";
 import { conferenceDeepLink } from "../../../core/links/appLinks.ts";
@@ -22,6 +22,13 @@ import { conferenceSidePanel } from "../../state/conferences/sidePanelState.ts";
 import type { RoomReport } from "../panel/ConferencePanelProps.ts";
 import { CallSubtitle } from "./CallSubtitle.tsx";
 import { FramedPanel } from "./FramedPanel.tsx";
+
+declare module "../../../runtime/runtime.ts" {
+  interface Feature {
+    /** Stands beside the stage of a conference while `conferenceSidePanel` names a tab. Usually a `lazyView`. */
+    readonly conferenceSide?: ComponentType<{ conferenceId: string }>;
+  }
+}
 
 const NOBODY_TO_INVITE = [] as const;
 
