@@ -3,7 +3,7 @@ import { PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import type { MainScreen } from "../harness/screen.ts";
 import { holdMeeting, pressInCall } from "./meetingPage.ts";
 
-const invitation = (page: Page) => page.locator(".conferenceInvitation");
+const invitation = (page: Page) => page.locator(".invitationBanner");
 
 async function join(page: Page) {
   await invitation(page).getByRole("button", { name: "Войти" }).click();

@@ -2,7 +2,7 @@ import type { Page } from "playwright";
 import { PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { BANK_SPACE_ID } from "../../platform/messenger/sample/groupScripts.ts";
 import type { MessengerServer } from "../../platform/messenger/server.ts";
-import type { RoomController, RoomParticipant } from "../../shared/rooms/roomRecords.ts";
+import type { RoomControllerState, RoomParticipant } from "../../shared/rooms/roomRecords.ts";
 import { holdMeeting } from "../conferences/meetingPage.ts";
 import { chooseFromMenu, showSpacePage } from "../spaces/spacePages.ts";
 import type { RoomActions, RoomSnapshot } from "../../shared/rooms/roomBridge.ts";
@@ -33,21 +33,54 @@ export const WAITING_ROOM: RoomSnapshot = {
   },
 };
 
-export const INVITED_ROOM: RoomSnapshot = {
-  ...WAITING_ROOM,
-  participant: { session_id: "s", generation: 1, revision: 1, room_id: "r", state: "invited" },
+const INVITED = { session_id: "s", generation: 1, revision: 1, room_id: "r", state: "invited" } as const;
+
+export const INVITED_ROOM: RoomSnapshot = { ...WAITING_ROOM, participant: INVITED };
+
+/** What the tablet of that room sees during a meeting. */
+export const STEERED_ROOM: RoomControllerState = {
+  name: "Байкал",
+  participant: { ...INVITED, state: "joined", microphone_enabled: true },
+  equipment: { cameras: CAMERAS, selected_camera: "wide", microphone: "", speaker: "", volume: 0.7, layout: "grid" },
 };
 
 /** The page of a room's computer in a browser, in front of a host that always says the same. */
 export async function showRoomPage(page: Page, state: RoomSnapshot, replies: Replies = {}): Promise<void> {
-  // The page runs this file before its own code, and a route ends with the screen.
+  await reloadWith(page, installRoomHost, { state, ...replies });
+  await page.getByText("Велмо · Переговорная").waitFor();
+}
+
+/** The page of a tablet that was let in, and whose room never changes. An open stream would keep the page loading. */
+export async function showTablet(page: Page, state: RoomControllerState): Promise<void> {
+  await reloadWith(page, installRoomStream, state);
+  await page.getByText("Пульт подключён").waitFor();
+}
+
+/** The page runs this file before its own code, and a route ends with the screen. */
+async function reloadWith<Input>(page: Page, install: (input: Input) => void, input: Input): Promise<void> {
   await page.route("**/runtime-config.js", async (route) => {
     const config = await (await route.fetch()).text();
-    const body = `${config}\n(${installRoomHost})(${JSON.stringify({ state, ...replies })});`;
+    const body = `${config}\n(${install})(${JSON.stringify(input)});`;
     await route.fulfill({ contentType: "text/javascript", body });
   });
   await page.reload();
-  await page.getByText("Велмо · Переговорная").waitFor();
+}
+
+function installRoomStream(state: RoomControllerState): void {
+  localStorage.setItem("velmo.room-controller.v1", "credential");
+  const replies = new Map([
+    ["pairing-status", () => Response.json({ confirmed: true })],
+    [
+      "events",
+      () => {
+        const event = new TextEncoder().encode(`data: ${JSON.stringify(state)}\n\n`);
+        return new Response(new ReadableStream({ start: (stream) => stream.enqueue(event) }));
+      },
+    ],
+  ]);
+  const { fetch } = globalThis;
+  globalThis.fetch = async (address, init) =>
+    replies.get(String(address).replace("/v1/room-controllers/", ""))?.() ?? fetch(address, init);
 }
 
 function installRoomHost(known: Record<string, unknown>): void {
@@ -69,38 +102,26 @@ export async function showSpaceRooms(page: Page, room: string): Promise<void> {
   await page.locator("summary", { hasText: room }).click();
 }
 
-/** What a room's computer or tablet asks the server. Without a body it reads. */
-type Ask = <Reply>(path: string, body?: object) => Promise<Reply>;
-
-function asker(server: MessengerServer, family: string, credential = ""): Ask {
-  return async <Reply>(path: string, body?: object) => {
-    const response = await fetch(`${server.origin}/v1/${family}/${path}`, {
-      method: body ? "POST" : "GET",
-      headers: { "Content-Type": "application/json", Authorization: `Bearer ${credential}` },
-      body: body && JSON.stringify(body),
-    });
-    return (await response.json()) as Reply;
-  };
-}
+/** What a room's computer asks its server. */
+type Ask = <Reply>(path: string, body: object) => Promise<Reply>;
 
 /** A computer that serves as this room, without its application. */
 export async function addComputer(server: MessengerServer, room: { id: string }): Promise<Ask> {
-  const newcomer = asker(server, "room-devices");
-  const { code, credential } = await newcomer<{ code: string; credential: string }>("enrollments", {});
+  let credential = "";
+  const ask = async <Reply>(path: string, body: object) => {
+    const response = await fetch(`${server.origin}/v1/room-devices/${path}`, {
+      method: "POST",
+      headers: { "Content-Type": "application/json", Authorization: `Bearer ${credential}` },
+      body: JSON.stringify(body),
+    });
+    return (await response.json()) as Reply;
+  };
+  const enrollment = await ask<{ code: string; credential: string }>("enrollments", {});
+  credential = enrollment.credential;
+  const { code } = enrollment;
   await server.request(PEOPLE.pavel.id, `POST /v1/spaces/${BANK_SPACE_ID}/rooms/${room.id}/enroll`, { code });
-  const ask = asker(server, "room-devices", credential);
   await ask("heartbeat", { health_code: "ok" });
   return ask;
-}
-
-/** A tablet that was let in. Gives its credential. */
-export async function addTablet(server: MessengerServer, computer: Ask): Promise<string> {
-  const { code } = await computer<{ code: string }>("pairing", {});
-  const tablet = { code, name: "Планшет переговорной" };
-  const { credential } = await asker(server, "room-controllers")<{ credential: string }>("pair", tablet);
-  const { controllers } = await computer<{ controllers: RoomController[] }>("controllers");
-  for (const { id } of controllers) await computer("controllers", { id });
-  return credential;
 }
 
 /** The room takes part in a meeting where some have their cameras on. */

@@ -1,15 +1,15 @@
-import type { Page } from "playwright";
 import type { Conference } from "../../client/records/conference.ts";
 import { PEOPLE, SAMPLE_CONFERENCE_LINK, SAMPLE_ROOMS } from "../../platform/messenger/sample/facts.ts";
 import type { MessengerServer } from "../../platform/messenger/server.ts";
 import { button, type MainScreen } from "../harness/screen.ts";
 import {
   addComputer,
-  addTablet,
-  joinMeeting,
   INVITED_ROOM,
+  joinMeeting,
   showRoomPage,
   showSpaceRooms,
+  showTablet,
+  STEERED_ROOM,
   WAITING_ROOM,
 } from "./roomPages.ts";
 
@@ -30,19 +30,7 @@ async function askToJoinMeeting(server: MessengerServer) {
 }
 
 /** By the address of the server: pictures are taken side by side. */
-const meetings = new Map<string, Awaited<ReturnType<typeof joinMeeting>> & { tablet: string }>();
-
-async function prepareMeeting(server: MessengerServer) {
-  const computer = await addComputer(server, baikal);
-  const tablet = await addTablet(server, computer);
-  meetings.set(server.origin, { ...(await joinMeeting(server, computer, baikal)), tablet });
-}
-
-function meetingOf(page: Page) {
-  const meeting = meetings.get(new URL(page.url()).origin);
-  if (!meeting) throw new Error("No meeting was prepared on this server");
-  return meeting;
-}
+const meetings = new Map<string, Awaited<ReturnType<typeof joinMeeting>>>();
 
 export const screens: readonly MainScreen[] = [
   {
@@ -70,26 +58,17 @@ export const screens: readonly MainScreen[] = [
   {
     ...room,
     name: "room-meeting",
-    prepare: prepareMeeting,
+    async prepare(server) {
+      meetings.set(server.origin, await joinMeeting(server, await addComputer(server, baikal), baikal));
+    },
     async reach(page) {
-      const { participant, media } = meetingOf(page);
+      const { participant, media } = meetings.get(new URL(page.url()).origin) ?? {};
       const replies = { "media-token": media, observe: null };
       await showRoomPage(page, { ...WAITING_ROOM, accepted: true, participant }, replies);
       await page.locator(".roomGallery video").nth(2).waitFor();
     },
   },
-  {
-    ...room,
-    name: "room-remote",
-    path: "/room-controller",
-    prepare: prepareMeeting,
-    async reach(page) {
-      const { tablet } = meetingOf(page);
-      await page.evaluate((credential) => localStorage.setItem("velmo.room-controller.v1", credential), tablet);
-      await page.reload();
-      await button(page, "Выключить микрофон").waitFor();
-    },
-  },
+  { ...room, name: "room-remote", path: "/room-controller", reach: (page) => showTablet(page, STEERED_ROOM) },
   {
     ...room,
     name: "room-equipment",

@@ -1,29 +1,13 @@
-import { mkdtemp, rm } from "node:fs/promises";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
-import { expect, vi } from "vitest";
+import { expect } from "vitest";
 import type { SpaceFolder } from "../../client/records/folder.ts";
 import { PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { BANK_SPACE_ID } from "../../platform/messenger/sample/groupScripts.ts";
-import { buildClient } from "../../scripts/buildClient.ts";
-import { test as flow } from "../harness/fixtures.ts";
+import { builtWith } from "../harness/builtWith.ts";
 import { chooseFromMenu } from "../spaces/spacePages.ts";
 import { button, showRetailFolder } from "./folderPages.ts";
 
 /** The usual build has no such tab. */
-const test = flow.extend({
-  // oxlint-disable-next-line no-empty-pattern -- the runner reads a fixture's needs from this pattern
-  serverOptions: async ({}, provide) => {
-    const clientDir = await mkdtemp(join(tmpdir(), "velmo-client-"));
-    vi.stubEnv("VITE_ENABLE_SPACE_FOLDERS_TAB", "true");
-    try {
-      await provide({ clientDir: await buildClient(clientDir) });
-    } finally {
-      vi.unstubAllEnvs();
-      await rm(clientDir, { recursive: true, force: true });
-    }
-  },
-});
+const test = builtWith({ VITE_ENABLE_SPACE_FOLDERS_TAB: "true" });
 
 test("the tab manages folders that its user doesn't see, and a colleague's change wipes no form", async ({
   openPerson,

@@ -31,14 +31,18 @@ export class InputDisplay {
     const display = await answer<Display>((done) => x11.createClient({}, done));
     const { client } = display;
     client.on("end", onEnd);
-    client.on("error", onEnd);
     const test = await answer<XTest>((done) => client.require("xtest", done));
     const screens = await answer<RandR>((done) => client.require("randr", done)).catch(() => null);
     const first = display.min_keycode;
     const count = display.max_keycode - first + 1;
     const symbols = await answer<number[][]>((done) => client.GetKeyboardMapping(first, count, done));
     const spareKeys = symbols.flatMap((row, index) => (row.every((symbol) => symbol === 0) ? [first + index] : []));
-    return new InputDisplay(display, test, screens, spareKeys);
+    const opened = new InputDisplay(display, test, screens, spareKeys);
+    client.on("error", () => {
+      opened.letGo();
+      onEnd();
+    });
+    return opened;
   }
 
   constructor(display: Display, test: XTest, screens: RandR | null, spareKeys: number[]) {

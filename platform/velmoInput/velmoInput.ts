@@ -20,9 +20,17 @@ const display = await InputDisplay.open(() => process.exit(1));
 let armed: DisplayArea | null = null;
 let watchdog: NodeJS.Timeout | undefined;
 
-// One at a time, so that everything happens in the order in which it was asked for.
-for await (const line of createInterface(process.stdin)) {
-  const request = JSON.parse(line) as Request;
+// Whoever started it may be gone in the middle of a line, or before an answer. Nothing may stay pressed then either.
+process.stdout.on("error", () => {});
+for (const signal of ["SIGHUP", "SIGINT", "SIGTERM"]) process.on(signal, () => void end());
+try {
+  // One at a time, so that everything happens in the order in which it was asked for.
+  for await (const line of createInterface(process.stdin)) await serve(JSON.parse(line) as Request);
+} finally {
+  await end();
+}
+
+async function serve(request: Request): Promise<void> {
   let reply: object;
   try {
     reply = { ok: true, ...(await obey(request)) };
@@ -32,9 +40,12 @@ for await (const line of createInterface(process.stdin)) {
   }
   process.stdout.write(`${JSON.stringify({ id: request.id, version: VERSION, ...reply })}\n`);
 }
-disarm();
-await display.close();
-process.exit(0);
+
+async function end(): Promise<never> {
+  disarm();
+  await display.close();
+  process.exit(0);
+}
 
 async function obey(request: Request): Promise<object | void> {
   switch (request.op) {
@@ -81,7 +92,8 @@ function disarm(): void {
 
 async function apply(event?: RemoteControlInput): Promise<void> {
   if (!armed || !event) throw new Error("input_denied");
-  if ("x" in event) {
+  // Only these have had their place checked, whatever else an input brings along.
+  if (event.type === "move" || event.type === "button" || event.type === "wheel") {
     const { x, y, width, height } = armed;
     display.move(x + Math.round(event.x * (width - 1)), y + Math.round(event.y * (height - 1)));
   }

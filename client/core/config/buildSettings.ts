@@ -6,10 +6,6 @@ export function buildSetting(key: string, fallback = ""): string {
   return (typeof value === "string" && value.trim()) || fallback;
 }
 
-function buildFlag(key: string, fallback: boolean): boolean {
-  return buildSetting(key, String(fallback)).toLowerCase() === "true";
-}
-
 /** The operator's server. A build that names none talks only to the origin that serves it, or to its host. */
 export const DESKTOP_API_BASE_URL = buildSetting("DESKTOP_API_BASE_URL").replace(/\/+$/, "");
 export const DESKTOP_WS_BASE_URL = buildSetting("DESKTOP_WS_BASE_URL", DESKTOP_API_BASE_URL.replace(/^http/, "ws"));
@@ -20,12 +16,12 @@ export const DOWNLOADS_BASE_URL = buildSetting(
 );
 export const DOWNLOADS_DESKTOP_ONLY = /^(1|true|yes|on)$/i.test(buildSetting("DOWNLOADS_DESKTOP_ONLY"));
 
-export const CHANNELS_ENABLED = buildFlag("ENABLE_CHANNELS", true);
-export const MEDIA_COMPOSER_ENABLED = buildFlag("MEDIA_COMPOSER_ENABLED", true);
+// Switches are written out, so that the bundler can work them out: a build carries nothing of what it has switched off.
+export const CHANNELS_ENABLED = import.meta.env?.VITE_ENABLE_CHANNELS !== "false";
+export const MEDIA_COMPOSER_ENABLED = import.meta.env?.VITE_MEDIA_COMPOSER_ENABLED !== "false";
 export const DRAFTS_ENABLED =
-  CHANNELS_ENABLED || MEDIA_COMPOSER_ENABLED || buildFlag("ENABLE_CONVERSATION_DRAFTS", true);
-export const INVITE_ONLY_SIGNUP_ENABLED = buildFlag("INVITE_ONLY_SIGNUP_ENABLED", true);
-export const SPACE_FOLDERS_TAB_ENABLED = buildFlag("ENABLE_SPACE_FOLDERS_TAB", false);
-/** In words that the bundler works out, so that a build without it carries nothing of it. */
+  CHANNELS_ENABLED || MEDIA_COMPOSER_ENABLED || import.meta.env?.VITE_ENABLE_CONVERSATION_DRAFTS !== "false";
+export const INVITE_ONLY_SIGNUP_ENABLED = import.meta.env?.VITE_INVITE_ONLY_SIGNUP_ENABLED !== "false";
+export const SPACE_FOLDERS_TAB_ENABLED = import.meta.env?.VITE_ENABLE_SPACE_FOLDERS_TAB === "true";
 export const VIRTUALIZED_HISTORY_ENABLED = import.meta.env?.VITE_ENABLE_BOUNDED_HISTORY === "true";
-export const PERFORMANCE_MONITOR_ENABLED = buildFlag("PERFORMANCE_MONITOR_ENABLED", false);
+export const PERFORMANCE_MONITOR_ENABLED = import.meta.env?.VITE_PERFORMANCE_MONITOR_ENABLED === "true";

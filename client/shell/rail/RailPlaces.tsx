@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState, type DragEvent, type MouseEvent } from "react";
+import { conferences } from "../../calls/state/conferences/conferenceState.ts";
 import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
 import type { ChatFolder } from "../../conversations/folders/personalFolders.ts";
@@ -61,6 +62,13 @@ export function RailPlaces({ wide }: { wide: boolean }) {
     };
   }
 
+  /** Whoever is in a conference stays there, and sees the space's chats beside it. */
+  function chooseSpace({ id }: Space) {
+    const isInConference = app.slice(conferences).get().activeConferenceId !== "";
+    if (isInConference) app.do.navigation.selectSidebarScope({ kind: "space", id });
+    else app.do.spaces.openSpaceSettings(id);
+  }
+
   function openMenu(event: MouseEvent, folder: ChatFolder) {
     event.preventDefault();
     setMenu({ folder, anchor: { x: event.clientX, y: event.clientY } });
@@ -90,7 +98,7 @@ export function RailPlaces({ wide }: { wide: boolean }) {
       count={unread.bySpace[space.id]}
       {...entryProps({ kind: "space", id: space.id }, "spaces")}
       {...(isSuspended(space) && { className: "railSpace-suspended", "aria-description": "Приостановлено" })}
-      onClick={() => app.do.spaces.openSpaceSettings(space.id)}
+      onClick={() => chooseSpace(space)}
       onContextMenu={(event) => {
         event.preventDefault();
         setSpaceMenu({ spaceId: space.id, anchor: { x: event.clientX, y: event.clientY } });

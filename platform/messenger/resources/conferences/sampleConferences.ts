@@ -106,7 +106,8 @@ function addHeldMeeting(messenger: Messenger, { chat, when, minutes, people, abs
   const endedAt = startedAt + minutes * MINUTE;
   const userOf = (key: PersonKey): User => userById(messenger.organisation, PEOPLE[key].id);
   const came = people.map((key, index): SessionPerson => {
-    const joinedAt = startedAt + index * 0.7 * MINUTE;
+    // Everybody is there after the first sixth of it.
+    const joinedAt = startedAt + (index / people.length) * (minutes / 6) * MINUTE;
     return { user: userOf(key), firstJoinedAt: joinedAt, joinedAt, leftAt: endedAt };
   });
   const called = absent.map((key): SessionPerson => {

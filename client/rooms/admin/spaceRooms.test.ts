@@ -1,0 +1,28 @@
+import { expect, onTestFinished, test } from "vitest";
+import { SAMPLE_ROOMS } from "../../../platform/messenger/sample/facts.ts";
+import { BANK_SPACE_ID } from "../../../platform/messenger/sample/groupScripts.ts";
+import { startClient, startServer, until } from "../../conversations/testing/runningClient.ts";
+import { SpaceRooms } from "./SpaceRooms.ts";
+
+const CREATE = "POST /v1/spaces/:id/rooms";
+
+test("a room whose creation got no answer is made once, and a wrong code changes nothing", async () => {
+  const { server } = await startServer();
+  const { app } = await startClient(server);
+  const list = new SpaceRooms(app, BANK_SPACE_ID);
+  onTestFinished(list.watch());
+  const names = () => list.store.getState().rooms?.map(({ name }) => name);
+  await until(() => names()?.length === 2);
+
+  const fault = server.faults.drop(CREATE, { lose: "answer" });
+  const presses = [list.create("Онега"), list.create("Онега")];
+  expect(await Promise.all(presses)).toEqual([true, false]);
+  fault.remove();
+  expect(names()).toEqual([SAMPLE_ROOMS.baikal.name, SAMPLE_ROOMS.ladoga.name, "Онега"]);
+  expect(server.requests(CREATE)).toHaveLength(1);
+
+  expect(await list.act(SAMPLE_ROOMS.ladoga.id, "enroll", { code: "WRONG" })).toBe(false);
+  expect(list.store.getState()).toMatchObject({ busy: false, actionError: expect.stringMatching(/срок кода/) });
+  expect(await list.act(SAMPLE_ROOMS.ladoga.id, "disable")).toBe(true);
+  expect(list.store.getState()).toMatchObject({ actionError: "", rooms: [{}, { enabled: false }, {}] });
+});

@@ -1,0 +1,77 @@
+import { useEffect, useRef, useState } from "react";
+import { useStore } from "zustand";
+import type { PublicRoomConfig } from "../../../shared/rooms/roomConfig.ts";
+import { Button } from "../../look/controls/Button.tsx";
+import { SpeakerGlyph } from "../../look/icons/glyphs.ts";
+import { Banner } from "../../look/status/Banner.tsx";
+import { EquipmentTest } from "./EquipmentTest.ts";
+import { playTestTone } from "./playTestTone.ts";
+
+interface RoomEquipmentTestProps {
+  config: PublicRoomConfig;
+  approvalId: string;
+  onDone: () => void;
+}
+
+export function RoomEquipmentTest({ config, approvalId, onDone }: RoomEquipmentTestProps) {
+  const [test] = useState(() => new EquipmentTest());
+  const secondsLeft = useStore(test.store, (state) => state.secondsLeft);
+  const error = useStore(test.store, (state) => state.error);
+  const [speakerError, setSpeakerError] = useState("");
+  const isOver = secondsLeft === 0;
+  useEffect(() => test.start(config, approvalId), [test, config, approvalId]);
+  useEffect(() => {
+    if (isOver) onDone();
+  }, [isOver, onDone]);
+
+  function checkSpeaker() {
+    setSpeakerError("");
+    playTestTone(config.speakerId).catch(() => setSpeakerError("Не удалось воспроизвести звук в выбранном динамике."));
+  }
+
+  return (
+    <section ref={showWhole} className="equipmentTest">
+      <h3>Проверка · осталось {secondsLeft} с</h3>
+      {(speakerError || error) && <Banner variant="danger">{speakerError || error}</Banner>}
+      <Picture test={test} />
+      <MicrophoneLevel test={test} />
+      <p>
+        Хлопните в ладоши: индикатор звука и движение в видео должны совпадать. При необходимости измените задержку
+        микрофона для RTSP-камеры и повторите проверку.
+      </p>
+      <div className="equipmentActions">
+        <Button icon={SpeakerGlyph} onClick={checkSpeaker}>
+          Проверить динамик
+        </Button>
+        <Button variant="quiet" onClick={onDone}>
+          Завершить проверку
+        </Button>
+      </div>
+    </section>
+  );
+}
+
+/** It opens under a long form. */
+function showWhole(section: HTMLElement | null): void {
+  section?.scrollIntoView({ block: "nearest" });
+}
+
+function Picture({ test }: { test: EquipmentTest }) {
+  const picture = useStore(test.store, (state) => state.picture);
+  const ref = useRef<HTMLVideoElement>(null);
+  useEffect(() => {
+    if (ref.current) ref.current.srcObject = picture;
+  }, [picture]);
+  return <video ref={ref} className="equipmentPicture" autoPlay muted playsInline />;
+}
+
+/** Changes with every frame, and draws nothing else anew. */
+function MicrophoneLevel({ test }: { test: EquipmentTest }) {
+  const level = useStore(test.store, (state) => state.level);
+  return (
+    <label className="equipmentLevel">
+      Уровень микрофона
+      <meter min={0} max={100} value={level} />
+    </label>
+  );
+}
