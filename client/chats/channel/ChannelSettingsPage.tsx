@@ -6,6 +6,7 @@ import { Checkbox } from "../../look/controls/Choice.tsx";
 import { SelectField } from "../../look/controls/Field.tsx";
 import { CheckGlyph } from "../../look/icons/glyphs.ts";
 import { Banner } from "../../look/status/Banner.tsx";
+import { Card } from "../../look/surfaces/Card.tsx";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import { useApp } from "../../runtime/context.ts";
 import { EditPane } from "../details/EditPane.tsx";
@@ -21,7 +22,9 @@ export function ChannelSettingsPage({ panel }: { panel: DetailsPanel<"comment-se
         {chat?.type === "channel" &&
           chat.channel &&
           (chat.capabilities?.can_manage ? (
-            <ChannelSettingsForm channelId={chat.id} held={settingsOf(chat.channel)} />
+            <Card>
+              <ChannelSettingsForm channelId={chat.id} channel={chat.channel} />
+            </Card>
           ) : (
             <Banner variant="warning">Настройки канала могут менять только его администраторы.</Banner>
           ))}
@@ -30,9 +33,15 @@ export function ChannelSettingsPage({ panel }: { panel: DetailsPanel<"comment-se
   );
 }
 
+interface ChannelSettingsFormProps {
+  channelId: string;
+  channel: NonNullable<ConversationSummary["channel"]>;
+}
+
 /** Starts over from the server's values whenever their revision changes. */
-function ChannelSettingsForm({ channelId, held }: { channelId: string; held: ChannelSettings }) {
+export function ChannelSettingsForm({ channelId, channel }: ChannelSettingsFormProps) {
   const app = useApp();
+  const held = settingsOf(channel);
   const [edited, setEdited] = useState(held);
   const [saved, setSaved] = useState(false);
   const { saving, error, run } = useFormRequest("Не удалось сохранить настройки");
@@ -50,7 +59,7 @@ function ChannelSettingsForm({ channelId, held }: { channelId: string; held: Cha
   }
 
   return (
-    <form className="card channelSettings" onSubmit={submit}>
+    <form className="channelSettings" onSubmit={submit}>
       <Checkbox
         label="Разрешить комментарии"
         checked={settings.comments_enabled}
@@ -85,7 +94,7 @@ function ChannelSettingsForm({ channelId, held }: { channelId: string; held: Cha
   );
 }
 
-function settingsOf(block: NonNullable<ConversationSummary["channel"]>): ChannelSettings {
+function settingsOf(block: ChannelSettingsFormProps["channel"]): ChannelSettings {
   const { revision = 0, comments_enabled = false } = block;
   return { revision, comments_enabled, author_mode: authorMode(block.author_mode) };
 }

@@ -147,6 +147,21 @@ describe("a group that changes", () => {
     expect(openEntry()?.channel).toMatchObject({ ...settings, revision: 2 });
     await expect(saveChannelSettings(app, id, settings)).rejects.toThrow("уже изменил другой администратор");
   });
+
+  test("a manager of the space sets up a channel he is not in, and gets no chat by it", async () => {
+    const { app, server, list } = await withGroupPages();
+    const { id } = await server.request<{ id: string }>(anna.id, "POST /v1/conversations/channel", {
+      title: "Новости",
+      space_id: BANK_SPACE_ID,
+    });
+    const shown = () => app.slice(groupDetailsState).get().groupDetails?.conversation;
+    await app.do.groups.openGroupDetails(id);
+    expect(shown()).toMatchObject({ management_only: true, capabilities: { can_manage: true } });
+    const revision = shown()?.channel?.revision ?? 0;
+    await saveChannelSettings(app, id, { revision, comments_enabled: true, author_mode: "sender" });
+    expect(shown()?.channel).toMatchObject({ revision: revision + 1, comments_enabled: true, author_mode: "sender" });
+    expect(list().byId.has(id)).toBe(false);
+  });
 });
 
 describe("finding the way", () => {

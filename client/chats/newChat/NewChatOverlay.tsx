@@ -1,39 +1,37 @@
 import { useState } from "react";
-import { navigation } from "../../frame/navigation/navigationState.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { ArrowLeftGlyph, PhoneGlyph, SearchGlyph } from "../../look/icons/glyphs.ts";
 import { Dialog } from "../../look/overlays/Dialog.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
-import { groupDetailsState } from "../group/groupState.ts";
-import { isPublicSpaceGroup } from "../group/groupRights.ts";
 import { MemberChips } from "../picker/MemberChips.tsx";
 import { memberSelection } from "../picker/memberSelection.ts";
+import { openPicker, type PickedFor } from "../picker/openPicker.ts";
 import { DiscoveredUsers, PhoneNumberForm } from "./PhoneDiscovery.tsx";
 import { UserSearchPanel } from "./UserSearchPanel.tsx";
 import "./NewChatOverlay.css";
 
-/** Finds somebody to write to; while members are being picked, it takes a whole list of numbers for the group. */
+/** Finds somebody to write to; while members are being picked, it takes a whole list of numbers for them. */
 export function NewChatOverlay() {
   const { newChat } = useApp().do;
   const [byNumber, setByNumber] = useState(false);
-  const showGroupSelection = useIsPickingPeople();
+  const pickedFor = useSlice(openPicker, (picker) => picker.numbersFor);
 
   return (
     <Dialog className="newChat dialog-fullOnPhone" title="Контакты" closeLabel="Закрыть" onClose={newChat.closeNewChat}>
       <p>Найдите знакомых</p>
       <div className="newChatHeading">
         <h3>Новый чат</h3>
-        {!showGroupSelection && (
+        {!pickedFor && (
           <Button size="small" icon={byNumber ? SearchGlyph : PhoneGlyph} onClick={() => setByNumber(!byNumber)}>
             {byNumber ? "Поиск пользователей" : "Добавить по номеру"}
           </Button>
         )}
       </div>
-      {byNumber || showGroupSelection ? (
+      {byNumber || pickedFor ? (
         <>
-          <PhoneNumberForm takesList={showGroupSelection} />
-          {showGroupSelection && <GroupList onDone={newChat.closeNewChat} />}
-          <DiscoveredUsers forGroup={showGroupSelection} />
+          <PhoneNumberForm takesList={pickedFor !== null} />
+          {pickedFor && <PickedList pickedFor={pickedFor} onDone={newChat.closeNewChat} />}
+          <DiscoveredUsers forGroup={pickedFor !== null} />
         </>
       ) : (
         <UserSearchPanel />
@@ -42,23 +40,22 @@ export function NewChatOverlay() {
   );
 }
 
-/** Nobody is added to a public group by hand but an agent, and agents have no numbers. */
-function useIsPickingPeople(): boolean {
-  const page = useSlice(navigation, (place) => place.detailsPanel?.type);
-  const group = useSlice(groupDetailsState, (state) => state.groupDetails?.conversation);
-  return page === "group-create-members" || (page === "group-add-members" && !(group && isPublicSpaceGroup(group)));
-}
+const PLACES: Record<PickedFor, { name: string; confirmed: string }> = {
+  group: { name: "группу", confirmed: "подтверждения создания или обновления группы" },
+  space: { name: "пространство", confirmed: "подтверждения" },
+};
 
-function GroupList({ onDone }: { onDone: () => void }) {
+function PickedList({ pickedFor, onDone }: { pickedFor: PickedFor; onDone: () => void }) {
   const members = useSlice(memberSelection, (state) => state.selectedGroupMembers);
+  const { name, confirmed } = PLACES[pickedFor];
   return (
     <section className="newChatGroupList">
-      <h3>Список на добавление в группу</h3>
-      <p>Эти контакты будут добавлены после подтверждения создания или обновления группы.</p>
+      <h3>Список на добавление в {name}</h3>
+      <p>Эти контакты будут добавлены после {confirmed}.</p>
       {members.length > 0 ? (
         <MemberChips members={members} />
       ) : (
-        <p>Выберите контакты ниже, и они попадут в список на добавление в группу.</p>
+        <p>Выберите контакты ниже, и они попадут в список на добавление в {name}.</p>
       )}
       <Button icon={ArrowLeftGlyph} onClick={onDone}>
         К списку участников

@@ -1,3 +1,4 @@
+import { useEffect } from "react";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { UserSearchStatus } from "../../core/userSearch/UserSearchStatus.tsx";
 import { Button, TextButton } from "../../look/controls/Button.tsx";
@@ -14,6 +15,7 @@ import { EditPane } from "../details/EditPane.tsx";
 import { VirtualRows } from "../details/VirtualRows.tsx";
 import { MemberChips } from "./MemberChips.tsx";
 import { memberSelection } from "./memberSelection.ts";
+import { openPicker, type PickedFor } from "./openPicker.ts";
 import type { CandidateSource, PickerCandidate } from "./pickerCandidates.ts";
 import { toggleGroupCandidate } from "./toggleGroupCandidate.ts";
 import type { PickerCandidates } from "./usePickerCandidates.ts";
@@ -25,7 +27,7 @@ interface MemberPickerPageProps extends PickerCandidates {
   /** Stands where the chosen people will, when they are not chosen for a group. */
   hint?: string;
   /** Offers to look people up by a list of phone numbers. */
-  takesNumbers: boolean;
+  numbersFor: PickedFor | null;
   busy?: boolean;
   confirmLabel: string;
   allowEmptyConfirm?: boolean;
@@ -53,8 +55,12 @@ const SECTIONS: readonly { source: CandidateSource; title: string; description: 
 ];
 
 export function MemberPickerPage(props: MemberPickerPageProps) {
-  const { candidates, inSpace, rosterStatus, searchStatus, allowEmptyConfirm } = props;
+  const { candidates, inSpace, rosterStatus, searchStatus, allowEmptyConfirm, numbersFor } = props;
   const app = useApp();
+  useEffect(() => {
+    app.slice(openPicker).set({ numbersFor });
+    return () => app.slice(openPicker).set({ numbersFor: null });
+  }, [app, numbersFor]);
   const { selectedGroupMembers: selected, memberPickerQuery } = useSlice(memberSelection, (state) => state);
   const isSettled = [rosterStatus, searchStatus].every(({ loading, error }) => !loading && !error);
   const footer = (
@@ -81,7 +87,7 @@ export function MemberPickerPage(props: MemberPickerPageProps) {
             value={memberPickerQuery}
             onChange={(typed) => app.slice(memberSelection).set({ memberPickerQuery: typed })}
           />
-          {props.takesNumbers && (
+          {numbersFor && (
             <Button icon={PhoneGlyph} onClick={app.do.newChat.openNewChat}>
               По номерам
             </Button>

@@ -99,7 +99,7 @@ function MembersStep({ spaceId, ...page }: MembersStepProps) {
       {...usePickerCandidates(spaceId)}
       {...page}
       subtitle="Выберите участников"
-      takesNumbers
+      numbersFor="group"
       confirmLabel="Далее"
       allowEmptyConfirm
       emptyTitle={spaceId ? "Пока нет участников" : "Пока нет контактов"}

@@ -30,7 +30,7 @@ export function AddMembersPage({ group }: { group: GroupFacts }) {
       )}
       title="Добавить участников"
       subtitle={chat.title || "Группа"}
-      takesNumbers={!onlyAgents}
+      numbersFor={onlyAgents ? null : "group"}
       busy={busy}
       confirmLabel="Добавить выбранных"
       emptyTitle="Некого добавить"

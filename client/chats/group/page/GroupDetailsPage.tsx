@@ -5,6 +5,7 @@ import { useViewer } from "../../../conversations/display/viewer.ts";
 import { Card } from "../../../look/surfaces/Card.tsx";
 import { useApp } from "../../../runtime/context.ts";
 import { ChannelMigrationDialog } from "../../channel/ChannelMigrationDialog.tsx";
+import { ChannelSettingsForm } from "../../channel/ChannelSettingsPage.tsx";
 import { ContentTabs } from "../../details/ContentTabs.tsx";
 import { DetailsStickyHeader } from "../../details/DetailsStickyHeader.tsx";
 import { EditPane } from "../../details/EditPane.tsx";
@@ -29,6 +30,7 @@ export function GroupDetailsPage({ group }: { group: GroupFacts }) {
   const [transferring, setTransferring] = useState(false);
   const openChat = () =>
     void (chat.management_only ? groupActions.joinSpaceChatSelf() : opening.openListConversation(chat.id));
+  const entrance = entranceLabel(chat);
   const dismiss = () => ask(null);
 
   return (
@@ -39,11 +41,11 @@ export function GroupDetailsPage({ group }: { group: GroupFacts }) {
         subtitle={[memberCountText(memberCount), chat.space_title].filter(Boolean).join(" · ")}
         kind={chat.type}
         avatarSrc={conversationAvatarSrc(chat, viewer)}
-        action={entranceLabel(chat) || "В чат"}
-        disabled={group.busy || !entranceLabel(chat)}
+        action={entrance || "К информации"}
+        disabled={group.busy}
         onBack={navigation.closeDetailsPanel}
         onTop={showHero}
-        onAction={openChat}
+        onAction={entrance ? openChat : showHero}
       />
       <GroupHero
         ref={heroRef}
@@ -52,6 +54,12 @@ export function GroupDetailsPage({ group }: { group: GroupFacts }) {
         onOpenChat={openChat}
       />
       <div className="detailsColumn placeColumn">
+        {/* In a chat of one's own, they are in its menu. */}
+        {chat.management_only && chat.channel && chat.capabilities?.can_manage && (
+          <Card list heading="Публикации и комментарии">
+            <ChannelSettingsForm channelId={chat.id} channel={chat.channel} />
+          </Card>
+        )}
         <GroupCare
           group={group}
           transferring={transferring && rights.transferOwnership}

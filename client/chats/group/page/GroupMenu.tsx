@@ -41,7 +41,7 @@ export function GroupMenu({ group: { chat, rights, busy }, onAsk, onTransfer }: 
       />
       {anchor && (
         <Menu anchor={anchor} label={label} align="end" onClose={() => setAnchor(null)}>
-          {managesSpaceChat && CHANNELS_ENABLED && !isChannel && !chat.space_link_id && (
+          {managesSpaceChat && CHANNELS_ENABLED && !isChannel && !chat.space_link_id && !chat.management_only && (
             <MenuItem icon={ChannelGlyph} onSelect={() => onAsk("convert")}>
               Преобразовать в канал
             </MenuItem>
