@@ -9,7 +9,7 @@ import { unreadTotals } from "./list/listViews.ts";
 import { isConnected } from "../session/login.ts";
 import { mentionState } from "./mentions/mentionState.ts";
 import { buildOptimisticMessage } from "./messages/optimisticMessages.ts";
-import { HISTORY, LIST, numbered, startClient, until, withGroup } from "./testing/runningClient.ts";
+import { HISTORY, LIST, numbered, startClient, until, withGroup, testOfWebStorage } from "./testing/runningClient.ts";
 
 const { pavel, marina } = PEOPLE;
 const DIRECT = CHATS.pavelMarina.id;
@@ -286,7 +286,7 @@ describe("when life happens", () => {
     expect(restarted.open().openWindow.messages).toMatchObject([{}, { body: "В пути", delivery_status: "failed" }]);
   });
 
-  test("the next person sees nothing of the first, not even an answer that comes late", async () => {
+  testOfWebStorage("the next person sees nothing of the first, not even an answer that comes late", async () => {
     const { app, server, stored, open, list, openChat, signIn } = await withGroup(0);
     server.post(pavel.id, CHATS.saved.id, "Тайна");
     await openChat(CHATS.saved.id);

@@ -1,4 +1,5 @@
-import type { Feature } from "../runtime/runtime.ts";
+import { VIRTUALIZED_HISTORY_ENABLED } from "../core/config/buildSettings.ts";
+import type { AppRuntime, Feature } from "../runtime/runtime.ts";
 import { activityEvents, typingExpiryEffect } from "./events/activityEvents.ts";
 import { conversationEvents } from "./events/conversationEvents.ts";
 import { messageEvents } from "./events/messageEvents.ts";
@@ -32,6 +33,8 @@ import { createOpeningHandlers } from "./opening/openingHandlers.ts";
 import { createPrefetchHandlers } from "./opening/prefetchHandlers.ts";
 import { browserRefreshEffect, disconnectedPollEffect } from "./polling.ts";
 import { createReadingHandlers } from "./reading/readingHandlers.ts";
+import { storedHistoryEffects } from "./storedHistory/storedHistoryEffects.ts";
+import { withStoredHistory } from "./storedHistory/storedHistory.ts";
 
 export const conversationsFeature: Feature = {
   handlers: {
@@ -64,6 +67,7 @@ export const conversationsFeature: Feature = {
     // After it: a group that has just been opened has not changed.
     memberChangesEffect,
     typingExpiryEffect,
+    ...(VIRTUALIZED_HISTORY_ENABLED ? storedHistoryEffects : []),
   ],
   events: { ...conversationEvents, ...messageEvents, ...activityEvents },
 
@@ -86,10 +90,11 @@ export const conversationsFeature: Feature = {
     ]);
   },
 
-  forgetUser: (_app, userId) => clearLocalMessageCaches(userId),
+  forgetUser: clearLocalMessageCaches,
 };
 
-function clearLocalMessageCaches(userId: string) {
+function clearLocalMessageCaches(app: AppRuntime, userId: string): unknown {
   clearThreadCache(userId);
   clearOfflineCache(userId);
+  return VIRTUALIZED_HISTORY_ENABLED && withStoredHistory(app, (history) => history.clear(userId));
 }

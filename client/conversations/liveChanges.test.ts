@@ -6,7 +6,7 @@ import { deferredWrites } from "./deferredWrite.ts";
 import { composerState } from "./drafts/composerState.ts";
 import { repairImportedCachedMessages } from "./history/importedRepair.ts";
 import { threadCache } from "./history/threadCache.ts";
-import { HISTORY, LIST, numbered, startClient, until, withGroup } from "./testing/runningClient.ts";
+import { HISTORY, LIST, numbered, startClient, until, withGroup, testOfWebStorage } from "./testing/runningClient.ts";
 
 const { pavel, marina } = PEOPLE;
 const DIRECT = CHATS.pavelMarina.id;
@@ -55,7 +55,7 @@ describe("an answer that events have overtaken", () => {
 });
 
 describe("no gap is hidden", () => {
-  test("by a cached window that missed messages while the app was closed", async () => {
+  testOfWebStorage("by a cached window that missed messages while the app was closed", async () => {
     const { app, server, id, idOf, openChat, post } = await withGroup(70, 69);
     await openChat(id);
     app.resource(deferredWrites).flush();

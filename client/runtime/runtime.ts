@@ -55,6 +55,7 @@ export interface AppRuntime {
 
 const QUIET_SPACING_MS = 100;
 
+/* @__NO_SIDE_EFFECTS__ */
 export function defineResource<T>(name: string, lifetime: Lifetime, create: (app: AppRuntime) => T): ResourceKey<T> {
   return { name, lifetime, create };
 }

@@ -20,6 +20,8 @@ export interface Slice<T extends object> {
   set(change: Partial<T> | ((held: T) => Partial<T>)): void;
 }
 
+// A bundler leaves out a slice that nobody uses.
+/* @__NO_SIDE_EFFECTS__ */
 export function defineSlice<T extends object>(name: string, lifetime: Lifetime, initial: () => T): SliceKey<T> {
   return { name, lifetime, initial };
 }

@@ -6,6 +6,7 @@ import { ChatGlyph } from "../look/icons/firstGlyphs.ts";
 import { EmptyState } from "../look/status/EmptyState.tsx";
 import { useSlice } from "../runtime/context.ts";
 import { ThreadBody, type ThreadBodyHandle } from "./body/ThreadBody.tsx";
+import { boundedHistoryViews } from "./boundedHistory/boundedHistoryViews.ts";
 import { composerView } from "./composerArea/composerView.ts";
 import { CommentMentionsBar } from "./discussion/discussionParts.tsx";
 import { ThreadHeader } from "./header/ThreadHeader.tsx";
@@ -62,6 +63,7 @@ export const ThreadPanel = memo(function ThreadPanel({
       <PinnedBar />
       {searching && <ThreadSearchBar key={conversationKey} conversationId={threadConversationId} />}
       <ThreadParts place="aboveHistory" />
+      {boundedHistoryViews && <boundedHistoryViews.Bars conversationId={threadConversationId} />}
       <div className="threadStage canvas">
         {threadConversationId ? (
           <>

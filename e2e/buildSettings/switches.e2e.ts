@@ -6,7 +6,10 @@ import { builtWith } from "../harness/builtWith.ts";
 import { bubbles, fieldText, openChat, signOut } from "../harness/chatPage.ts";
 import { showMediaChat } from "../media/mediaPage.ts";
 
-/** Every switch the other way round than in the usual build; the tab of folders has a test of its own. */
+/**
+ * Every switch the other way round than in the usual build, and what the sign-in page shows only with a value. The tab
+ * of folders has a test of its own.
+ */
 const test = builtWith({
   VITE_ENABLE_BOUNDED_HISTORY: "true",
   VITE_ENABLE_CHANNELS: "false",
@@ -16,6 +19,13 @@ const test = builtWith({
   VITE_PERFORMANCE_MONITOR_ENABLED: "true",
   VITE_DOWNLOADS_DESKTOP_ONLY: "true",
   VITE_DOWNLOADS_BASE_URL: "https://downloads.example",
+  VITE_ANDROID_STORE_URL: "https://store.example",
+  VITE_PUBLIC_SITE_URL: "https://site.example",
+  VITE_OPERATOR_LEGAL_NAME: "ООО «Пример»",
+  VITE_OPERATOR_INN: "7700000000",
+  VITE_OPERATOR_KPP: "770001001",
+  VITE_OPERATOR_WEB_HOST: "127.0.0.1",
+  VITE_PUBLIC_WEB_HOSTS: "site.example, 127.0.0.1",
 });
 
 const DIRECT = CHATS.pavelMarina;
@@ -83,7 +93,7 @@ test("a voice note plays on in another chat", async ({ openPerson }) => {
   await expect.poll(() => page.locator("audio").count()).toBe(0);
 });
 
-test("what is switched off is nowhere to be found", async ({ openPerson }) => {
+test("what is switched off is nowhere to be found, and the sign-in page names its operator", async ({ openPerson }) => {
   const { page } = await openPerson(PEOPLE.pavel);
   await openChat(page, DIRECT.title);
   expect(await page.getByRole("button", { name: /^(Каналы|Треды|Инвайты)/ }).count()).toBe(0);
@@ -106,4 +116,7 @@ test("what is switched off is nowhere to be found", async ({ openPerson }) => {
   await page.locator(".downloads > summary").first().click();
   await page.getByRole("link", { name: /Linux/ }).first().waitFor();
   expect(await page.getByRole("link", { name: /Android/ }).count()).toBe(0);
+  await page.locator('a[href="https://site.example"]').first().waitFor();
+  await page.getByText("ООО «Пример» · ИНН 7700000000 · КПП 770001001").waitFor();
+  await page.getByRole("link", { name: "Оферта" }).waitFor();
 });

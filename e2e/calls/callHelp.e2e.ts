@@ -15,6 +15,7 @@ test("a problem is reported and the network checked, without a microphone", asyn
 
   await page.getByRole("tab", { name: "Звонки" }).click();
   await button(page, "Помощь со звонками").click();
+  await page.getByRole("option", { name: /^Статус пилота · / }).waitFor({ state: "attached" });
   await page.getByLabel("Что произошло?").selectOption("Звук прерывался");
   await button(page, "Отправить отчёт").click();
   await page.getByText("Спасибо! Отчёт сохранён").waitFor();

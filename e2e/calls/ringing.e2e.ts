@@ -5,7 +5,7 @@ import { capturedTracks, expectMedia, liveCaptures, usesExternalMedia, watchMedi
 import { bubbles, chatRow, openChat, signOut, write } from "../harness/chatPage.ts";
 import { test as flowTest } from "../harness/fixtures.ts";
 
-const { pavel, marina } = PEOPLE;
+const { pavel, marina, ilya } = PEOPLE;
 const SEES_AND_HEARS = { sound: true, pictures: 1 };
 /** Longer than any of the timeouts that would end a call which only seems to work. */
 const HOLD_MS = 45_000;
@@ -71,6 +71,31 @@ test("two people ring, answer, see and hear each other for 45 s, chat with the c
     await openCaptures(side).toEqual([]);
   }
 }, 180_000);
+
+test("a call that finds a dialog open is answered over it, and takes nothing from it", async ({ page, server }) => {
+  await openChat(page, CHATS.launch.title);
+  await press(page, "Вложения");
+  await page.getByRole("menuitem", { name: "Опрос" }).click();
+  const question = page.getByLabel("Вопрос", { exact: true });
+  await question.fill("Кто едет в Мурманск?");
+  await server.calls.start(marina.id, pavel.id, "audio");
+  await press(page, "Ответить");
+  await expectMedia(page, { sound: true });
+  await page.getByRole("alert").waitFor({ state: "detached" });
+  expect(await question.inputValue()).toBe("Кто едет в Мурманск?");
+});
+
+test("a second caller is declined over a call that fills the screen", async ({ page, server }) => {
+  await server.calls.start(marina.id, pavel.id, "video");
+  await page.locator(".callStrip", { hasText: "Входящий звонок" }).click();
+  await press(page, "Только аудио");
+  await press(page, `Закрепить: ${marina.name}`);
+  await press(page, "Открыть участника на весь экран");
+  await server.calls.start(ilya.id, pavel.id, "audio");
+  const caller = page.getByRole("alert").filter({ hasText: ilya.name });
+  await caller.getByRole("button", { name: "Отклонить" }).click();
+  await caller.waitFor({ state: "detached" });
+});
 
 test("a call is declined, missed, found after a reload, and answered on another device", async ({ page, server }) => {
   const ring = async () => {

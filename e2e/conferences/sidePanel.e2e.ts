@@ -6,7 +6,7 @@ import { actIn, holdMeeting, pressInCall } from "./meetingPage.ts";
 
 const { pavel, marina, anna, ilya } = PEOPLE;
 
-test("beside a meeting one lets a guest in, stops a call and writes to all, and the chat before comes back", async ({
+test("in a meeting one lets a guest in, stops a call, writes to all and declines a caller; the chat before comes back", async ({
   server,
   openPerson,
 }) => {
@@ -35,6 +35,17 @@ test("beside a meeting one lets a guest in, stops a call and writes to all, and 
   await field(page).click();
   await write(page, "Ссылку на макет отправил");
   await expect.poll(() => server.messages(CHATS.development.id).at(-1)?.body).toBe("Ссылку на макет отправил");
+
+  // The list, which tells of calls elsewhere, is behind the meeting.
+  await server.calls.start(marina.id, pavel.id, "audio");
+  const caller = page.getByRole("alert").filter({ hasText: "Входящий звонок" });
+  await caller.getByRole("button", { name: "Отклонить" }).click();
+  await caller.waitFor({ state: "detached" });
+
+  // The meeting goes on beside the chats of a space.
+  await page.locator(".railSpaces").getByTitle("Северный банк", { exact: true }).click();
+  await page.locator(".sidebarPlace", { hasText: "Северный банк" }).waitFor();
+  expect(await page.locator(".editPane").count()).toBe(0);
 
   await pressInCall(page, "Выйти");
   await page.getByRole("dialog").getByRole("button", { name: "Выйти", exact: true }).click();

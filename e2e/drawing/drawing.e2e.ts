@@ -37,6 +37,8 @@ test("who comes late to a meeting finds what was drawn, and the sheet ends up in
   server,
   openPerson,
 }) => {
+  // Whoever comes late is still being called.
+  server.settings.ringSeconds = 300;
   const { page } = await openPerson(pavel, WIDE);
   await showChat(page, CHATS.launch.title);
   await button(page, "Начать конференцию").click();

@@ -43,6 +43,10 @@ test("a recap leads from a decision to the words behind it, and its link brings 
   await button(colleague.page, /^Закрыть$/).click();
   await viewer(colleague.page).waitFor({ state: "detached" });
   expect(new URL(colleague.page.url()).search).toBe("");
+  // She has never written to him, nor read anything of his.
+  await colleague.page.goto(link);
+  await colleague.page.getByTitle(`Открыть профиль: ${PEOPLE.timur.name}`).click();
+  await colleague.page.getByRole("heading", { name: PEOPLE.timur.name }).waitFor();
   await colleague.page.goto(link.replace("turn=", "older=").replace(/recap=[^&]+/, "recap=older"));
   await colleague.page.getByText("Итоги недоступны или ссылка относится к другой версии.").waitFor();
 });

@@ -21,8 +21,11 @@ test("a space is founded, gets a person, a group, a photo and a new title, and i
   await space.getByText("1 участник · Владелец").waitFor();
 
   await button(page, "Добавить").click();
-  await page.getByRole("searchbox", { name: "Поиск участников", exact: true }).fill("Громов");
-  await page.getByRole("region", { name: "Участники", exact: true }).getByText(viktor.name).click();
+  await button(page, "По номерам").click();
+  await page.getByRole("textbox", { name: "Контакты" }).fill(viktor.phone);
+  await button(page, "Найти совпадения").click();
+  await button(page, "В список").click();
+  await button(page, "К списку участников").click();
   await button(page, "Добавить выбранных").click();
   await chooseFromMenu(page, `Действия участника ${viktor.name}`, "Назначить админом");
   await space.getByText("Администратор").waitFor();

@@ -43,6 +43,24 @@ describe("permissions", () => {
     expect(await granted(main, CLIENT)).toEqual(["fullscreen", ...LOOPBACK]);
   });
 
+  test("a room computer's consent may end while macOS still asks", async () => {
+    const { main, bridge, fetch } = await launchShown({
+      platform: "darwin",
+      files: { "room-mode.json": '{"active":true}' },
+    });
+    fetch.mockImplementation(async () => Response.json({ approved: true }));
+    systemPreferences.getMediaAccessStatus.mockReturnValue("not-determined");
+    const ask = () => request(main, "media", { requestingUrl: CLIENT, mediaTypes: ["audio"] });
+    await bridge.room.request("preview", { approvalId: "1" });
+    systemPreferences.askForMediaAccess.mockResolvedValue(true);
+    expect(await ask()).toBe(true);
+    systemPreferences.askForMediaAccess.mockImplementation(async () => {
+      await bridge.room.request("stop-preview");
+      return true;
+    });
+    expect(await ask()).toBe(false);
+  });
+
   test("macOS is asked for just the devices that are wanted, and never for the screen", async () => {
     const { main, bridge } = await launchShown({ platform: "darwin" });
     systemPreferences.getMediaAccessStatus.mockReturnValue("not-determined");

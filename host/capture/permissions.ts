@@ -17,7 +17,9 @@ export function configureMediaPermissions(host: HostState, session: Session): vo
   session.setPermissionRequestHandler(async (page, permission, answer, details) => {
     if (!isPermitted(host, page, permission, details.requestingUrl)) return answer(false);
     if (permission !== "media" || host.platform !== "darwin") return answer(true);
-    answer(await askMacOs(host, ("mediaTypes" in details && details.mediaTypes) || []));
+    const isGranted = await askMacOs(host, ("mediaTypes" in details && details.mediaTypes) || []);
+    // The question may have stood longer than the consent.
+    answer(isGranted && mayCapture(host));
   });
 }
 

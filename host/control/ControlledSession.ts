@@ -32,7 +32,8 @@ export class ControlledSession {
   readonly #heldKeys = new Set<string>();
   readonly #heldButtons = new Set<number>();
   readonly #incoming = new OrderedWork(MAX_PENDING);
-  #releasedPosition = 0;
+  /** Of the last button or release. Moves are numbered with them, but come on a way of their own. */
+  #lastPosition = 0;
   #closed = false;
 
   constructor(record: RemoteControlSession, cipher: RemoteControlCipher, around: Surroundings) {
@@ -82,12 +83,14 @@ export class ControlledSession {
     } else if (input.type === "stop") {
       end("peer_stopped");
     } else if (input.type === "release") {
-      this.#releasedPosition = input.position;
+      this.#lastPosition = input.position;
       await helper.request("release");
       this.#heldKeys.clear();
       this.#heldButtons.clear();
     } else {
-      const isOvertaken = input.type === "move" && input.position <= this.#releasedPosition;
+      // It would drag away what has just been pressed.
+      const isOvertaken = input.type === "move" && input.position <= this.#lastPosition;
+      if (input.type === "button") this.#lastPosition = input.position;
       if (!isOvertaken && now() - this.lastPeer < WATCHDOG_MS) await this.#apply(input);
     }
   }

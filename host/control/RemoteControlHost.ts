@@ -46,6 +46,7 @@ export type StopReason =
 const TICK_MS = 250;
 const POLL_MS = 1000;
 const RENEWAL_MS = 10_000;
+const CLEAN_UP_ATTEMPTS = 5;
 /** What keeps an allowed request from becoming a session, in words that the page gets to see. */
 const REFUSALS = ["permission_required", "shortcut_unavailable", "display_mismatch"] as const;
 
@@ -320,5 +321,12 @@ function isSameRequest(session: RemoteControlSession, request: RemoteControlSess
 
 /** By name, since a program that was started anew does not know what the former one pressed. */
 async function letGo(helper: RemoteControlHostOptions["helper"], held?: HeldInput): Promise<void> {
-  if (held && held.keys.length + held.buttons.length > 0) await helper.request("cleanup", held).catch(() => {});
+  if (!held || held.keys.length + held.buttons.length === 0) return;
+  for (let attempt = 1; attempt <= CLEAN_UP_ATTEMPTS; attempt++) {
+    try {
+      return void (await helper.request("cleanup", held));
+    } catch {
+      // On a busy computer, the new program may not have started in time.
+    }
+  }
 }

@@ -2,6 +2,7 @@ import { BrowserWindow, dialog, globalShortcut, ipcMain, type MessageBoxOptions 
 import { join } from "node:path";
 import type { RemoteControlSession } from "../../shared/remoteControl/session.ts";
 import { HOST_PROGRAM_FILES } from "../../shared/desktop/hostFiles.ts";
+import { asText } from "../../shared/untrusted.ts";
 import type { HostState } from "../hostState.ts";
 import { ISOLATED_PAGE } from "../windows/webPreferences.ts";
 import { isAlive, isOutOfSight } from "../windows/windowState.ts";
@@ -20,6 +21,7 @@ export interface ControlUi {
 
 const SHORTCUT = "CommandOrControl+Alt+Escape";
 const TITLE = "Удалённое управление";
+const MAX_NAME_LENGTH = 80;
 const BAR_SIZE = { width: 520, height: 104 };
 
 export function createControlUi(host: HostState, helperPath: string): ControlUi {
@@ -31,11 +33,11 @@ export function createControlUi(host: HostState, helperPath: string): ControlUi 
   });
 
   return {
-    async confirm({ controller_name }) {
+    async confirm(session) {
       const { response } = await ask(host, {
         type: "question",
         title: TITLE,
-        message: `Разрешить ${controller_name || "участнику звонка"} управлять компьютером?`,
+        message: `Разрешить ${controllerName(session) || "участнику звонка"} управлять компьютером?`,
         detail:
           "Участник получит доступ к мыши и клавиатуре всего компьютера во время демонстрации экрана. " +
           "Остановить управление можно кнопкой на экране или сочетанием Ctrl/⌘ + Alt + Escape.",
@@ -57,7 +59,7 @@ export function createControlUi(host: HostState, helperPath: string): ControlUi 
       if (isAlive(former)) former.destroy();
       if (!session) return;
       stop = handler;
-      const opened = openBar(host, session.controller_name || "Участник звонка");
+      const opened = openBar(host, controllerName(session) || "Участник звонка");
       opened.on("closed", () => {
         if (bar === opened) handler();
       });
@@ -76,6 +78,14 @@ export function createControlUi(host: HostState, helperPath: string): ControlUi 
       });
     },
   };
+}
+
+/** People choose their names themselves. None may push the question out of sight, or read like a question of its own. */
+function controllerName({ controller_name }: RemoteControlSession): string {
+  const name = asText(controller_name)
+    .replaceAll(/[\p{C}\p{Z}]+/gu, " ")
+    .trim();
+  return [...name].slice(0, MAX_NAME_LENGTH).join("");
 }
 
 /** Whoever shows their screen has often put our window away, and a question attached to it would be away too. */
@@ -99,11 +109,11 @@ function openBar(host: HostState, controllerName: string): BrowserWindow {
   });
   window.webContents.on("will-navigate", (event) => event.preventDefault());
   window.webContents.setWindowOpenHandler(() => ({ action: "deny" }));
+  // Without the bar the user would not see that somebody is at their computer.
+  const giveUp = () => isAlive(window) && window.destroy();
+  window.webContents.on("render-process-gone", giveUp);
   window
     .loadURL(`data:text/html;charset=utf-8,${encodeURIComponent(createControlBarHtml(controllerName))}`)
-    .catch(() => {
-      // Without the bar the user would not see that somebody is at their computer.
-      if (isAlive(window)) window.close();
-    });
+    .catch(giveUp);
   return window;
 }

@@ -284,6 +284,16 @@ describe("a packet", () => {
     expect(computers.events.at(-1)).toEqual({ kind: "state", state: "stopped", reason: "invalid_input" });
   });
 
+  test("with a move from before a click does not drag what was clicked", async () => {
+    const { controller, done } = await controlled();
+    controller.send({ type: "move", x: 0.1, y: 0.1 });
+    controller.send({ ...CLICK, down: true });
+    await pass(100);
+    controller.send({ type: "move", x: 0.2, y: 0.2 });
+    await pass(100);
+    expect(done).toMatchObject([{ type: "button" }, { type: "move", x: 0.2 }]);
+  });
+
   test("that was held back for three seconds ends control, and does nothing", async () => {
     const computers = await controlled();
     const [down] = await press(computers);

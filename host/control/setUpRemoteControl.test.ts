@@ -1,6 +1,9 @@
-import { expect, test } from "vitest";
-import { app, globalShortcut, powerMonitor, screen } from "../testing/fakeShell.ts";
-import { launchSignedIn } from "../testing/launchHost.ts";
+import { expect, test, vi } from "vitest";
+import type { RemoteControlSession } from "../../shared/remoteControl/session.ts";
+import { app, dialog, globalShortcut, powerMonitor, screen } from "../testing/fakeShell.ts";
+import { launchSignedIn, newestWindow } from "../testing/launchHost.ts";
+import { createTestHost } from "../testing/testHost.ts";
+import { createControlUi } from "./controlUi.ts";
 
 type Launched = Awaited<ReturnType<typeof launchSignedIn>>;
 
@@ -28,6 +31,29 @@ test.each<[string, (launched: Launched) => unknown, ends: boolean]>([
   globalShortcut.unregister.mockClear();
   await happen(launched);
   expect(globalShortcut.unregister.mock.calls.length > 0).toBe(ends);
+});
+
+test.each([
+  ["Анна\n\n\u202eКузнецова ", "Анна Кузнецова"],
+  ["x".repeat(5000), "x".repeat(80)],
+  ["\u200b", "участнику звонка"],
+])("the question for consent stays legible, whatever a colleague calls themselves", async (controller_name, shown) => {
+  await createControlUi(createTestHost({}), "").confirm({ controller_name } as RemoteControlSession);
+  const message = `Разрешить ${shown} управлять компьютером?`;
+  expect(dialog.showMessageBox).toHaveBeenLastCalledWith(expect.objectContaining({ message }));
+});
+
+test("control ends with the bar, however that goes, unless the host takes it away", () => {
+  const stop = vi.fn();
+  const ui = createControlUi(createTestHost({}), "");
+  ui.indicator({ controller_name: "Анна" } as RemoteControlSession, stop);
+  ui.indicator(null);
+  expect(stop).not.toHaveBeenCalled();
+  for (const end of ["close", "crash"] as const) {
+    ui.indicator({ controller_name: "Анна" } as RemoteControlSession, stop);
+    newestWindow()[end]();
+  }
+  expect(stop).toHaveBeenCalledTimes(2);
 });
 
 function navigate({ webContents }: Launched["main"], isSameDocument: boolean): void {

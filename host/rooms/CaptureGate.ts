@@ -100,9 +100,10 @@ export class CaptureGate {
     this.#epoch += 1;
   }
 
-  /** An answer of the server from before knows nothing of it, and must not end it. */
+  /** An answer of the server from before knows nothing of it, and must not end it. Nor may the end of a preview. */
   accept(participant: RoomParticipant): void {
     this.raiseEpoch();
+    this.#previewUntil = 0;
     this.#consent = roomParticipantKey(participant);
     this.#lease = this.#now() + LEASE_MS;
     this.#observedAt = this.#now();

@@ -208,6 +208,31 @@ test("a preview needs an administrator's word, and ends by force if nobody ends 
   await expect(room.ask("preview", { approvalId: "a&b" })).rejects.toThrow("leave_before_configuration");
 });
 
+test("a meeting that is accepted during a preview does not end with it", async () => {
+  const room = scriptedRoom();
+  room.server.participant = { ...INVITED };
+  room.server.answers["configuration?id="] = () => ({ approved: true });
+  await room.device.start();
+  await room.ask("preview");
+  await room.ask("accept", BOTH_ON);
+  await room.pass(31_000);
+  expect(room.shown()).toMatchObject({ accepted: true });
+  expect(room.stopCapture).not.toHaveBeenCalled();
+});
+
+test.each([
+  { participant: "monday:3", commands: {} },
+  { participant: { ...INVITED, state: "joined", ...ON }, commands: [null, 7, { id: 1 }] },
+])("no news of the server starts capture, or reaches the page in a shape that it cannot read", async (news) => {
+  const room = scriptedRoom();
+  await room.device.start();
+  room.server.answers.heartbeat = () => ({ room: { id: "baikal", name: "Байкал" }, ...news });
+  await room.device.pulse();
+  expect([room.device.canCapture(), room.shown()?.accepted]).toEqual([false, false]);
+  expect(room.shown()?.commands?.every(({ id }) => id === 1)).toBe(true);
+  await expect(room.ask("media-token")).rejects.toThrow("local_acceptance_required");
+});
+
 test("a tablet's wishes are carried out as the server holds them, and no longer once it was turned away", async () => {
   const room = await roomInMeeting({
     sources: [{ id: "usb", name: "Камера", kind: "usb", deviceId: "1", audioDelayMs: 0 }],

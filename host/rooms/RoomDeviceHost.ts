@@ -1,6 +1,11 @@
 import type { RoomSnapshot } from "../../shared/rooms/roomBridge.ts";
-import { isRoomParticipantAdmitted, type RoomParticipant, roomParticipantKey } from "../../shared/rooms/roomRecords.ts";
-import { isRecord, messageOf } from "../../shared/untrusted.ts";
+import {
+  isRoomParticipantAdmitted,
+  type RoomCommand,
+  type RoomParticipant,
+  roomParticipantKey,
+} from "../../shared/rooms/roomRecords.ts";
+import { asList, isRecord, messageOf } from "../../shared/untrusted.ts";
 import type { HostFetch } from "../hostState.ts";
 import { CaptureGate } from "./CaptureGate.ts";
 import { Participation } from "./Participation.ts";
@@ -132,9 +137,9 @@ export class RoomDeviceHost implements RoomDevice {
   }
 
   applyState(next: Partial<RoomState>): void {
-    const participant = next.participant ?? null;
+    const participant = isRecord(next.participant) ? next.participant : null;
     if (isOlder(participant, this.state.participant)) return;
-    this.state = { ...this.state, ...next, participant, commands: next.commands ?? [] };
+    this.state = { ...this.state, ...next, participant, commands: listOf(next.commands) };
     this.gate.settleStops(participant);
     const isAccepted = this.gate.holds(participant) && isRoomParticipantAdmitted(participant);
     if (this.gate.consent && !isAccepted) return this.safetyStop();
@@ -281,6 +286,11 @@ export class RoomDeviceHost implements RoomDevice {
       camera_enabled: participant.camera_enabled && !gate.isOff("camera"),
     };
   }
+}
+
+/** The page reads every one of them, and must survive whatever the server sends. */
+function listOf(commands: unknown): RoomCommand[] {
+  return asList(commands).filter(isRecord) as object[] as RoomCommand[];
 }
 
 function isOlder(next: RoomParticipant | null, known: RoomParticipant | null): boolean {

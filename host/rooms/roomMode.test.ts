@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { app, dialog, Menu, powerMonitor, safeStorage } from "../testing/fakeShell.ts";
 import { bridgeOf, CALL, launchShown, launchSignedIn } from "../testing/launchHost.ts";
+import { SERVER } from "../testing/testHost.ts";
 
 const ROOM_MODE = { "room-mode.json": '{"active":true}' };
 const STORE = "room-profile/room.bin";
@@ -62,8 +63,11 @@ test.each([
   expect(bridge.room.active).toBe(isRoom);
 });
 
-test("a room whose settings are unreadable says so and can still leave, unless they are only locked", async () => {
-  const { bridge, folder, main } = await launchShown({ files: { ...ROOM_MODE, [STORE]: "rubbish" } });
+test.each([
+  ["unreadable", "rubbish"],
+  ["incomplete", storedText({ version: 1, origin: SERVER.origin, instanceId: "", value: { roomId: "baikal" } })],
+])("a room whose settings are %s says so and can still leave, unless they are only locked", async (_, content) => {
+  const { bridge, folder, main } = await launchShown({ files: { ...ROOM_MODE, [STORE]: content } });
   expect(await bridge.room.request("state")).toMatchObject({ storageError: "room_storage_unavailable" });
   powerMonitor.emit("lock-screen");
   expect(main.webContents.take("room-mode").at(-1)).toMatchObject({ accepted: false, enrolled: true });
@@ -74,6 +78,11 @@ test("a room whose settings are unreadable says so and can still leave, unless t
   expect([modeIn(folder), existsSync(join(folder, STORE))]).toEqual([{ active: false }, false]);
   expect(app.relaunch).toHaveBeenCalledOnce();
 });
+
+/** As the fake password store encrypts it. */
+function storedText(envelope: object): string {
+  return String(safeStorage.encryptString(JSON.stringify(envelope)));
+}
 
 test("a page that has died comes back by itself", async () => {
   const { main } = await launchShown({ files: ROOM_MODE });

@@ -52,6 +52,7 @@ export function createRoomStore({ file, origin, instanceId, storage }: RoomStore
         const envelope = JSON.parse(storage.decryptString(readFileSync(file))) as RoomStoreEnvelope;
         const isOwn = envelope.version === 1 && envelope.origin === origin && envelope.instanceId === instanceId;
         if (!isOwn) throw new Error("The room belongs to another server");
+        if (!Array.isArray(envelope.value.config.sources)) throw new Error("The room has lost its equipment");
         return envelope.value;
       } catch (cause) {
         throw new Error("room_storage_unavailable", { cause });

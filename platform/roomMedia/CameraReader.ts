@@ -54,6 +54,8 @@ export class CameraReader extends EventEmitter<{ failure: [status: string] }> {
     program.stdin.on("error", () => {}).end(isTestCamera(url) ? "" : playlistOf(url));
     program.stderr.setEncoding("utf8").on("data", (words: string) => {
       this.#words = (this.#words + words).slice(-MAX_WORDS);
+      // Only the camera's own address was checked, and FFmpeg would follow it anywhere.
+      if (this.#words.includes("Redirecting to")) fail("camera_destination_blocked");
       const [, codec = ""] = /Input #0[^]*?Video: (\w+)/.exec(this.#words) ?? [];
       if (codec && !isTestCamera(url) && !CAMERA_CODECS.includes(codec)) fail("camera_codec_unsupported");
     });

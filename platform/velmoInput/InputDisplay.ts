@@ -95,12 +95,13 @@ export class InputDisplay {
   }
 
   /** Whatever language the keyboard is set to. */
-  async type(text: string): Promise<void> {
+  async type(text: string, isWanted: () => boolean): Promise<void> {
     const characters = [...text];
     while (characters.length > 0) {
       const length = this.#reachOf(characters);
       const now = characters.splice(0, length);
       await this.#giveKeysTo(new Set(now));
+      if (!isWanted()) return;
       for (const character of now) this.#press(this.#typedBy.get(character) ?? 0, "Key");
     }
   }

@@ -23,9 +23,14 @@ let watchdog: NodeJS.Timeout | undefined;
 // Whoever started it may be gone in the middle of a line, or before an answer. Nothing may stay pressed then either.
 process.stdout.on("error", () => {});
 for (const signal of ["SIGHUP", "SIGINT", "SIGTERM"]) process.on(signal, () => void end());
+const lines = createInterface(process.stdin);
+// A stop is heard at once, also while a long text is being typed.
+lines.on("line", (line) => {
+  if (line.includes('"op":"stop"')) armed = null;
+});
 try {
   // One at a time, so that everything happens in the order in which it was asked for.
-  for await (const line of createInterface(process.stdin)) await serve(JSON.parse(line) as Request);
+  for await (const line of lines) await serve(JSON.parse(line) as Request);
 } finally {
   await end();
 }
@@ -100,5 +105,5 @@ async function apply(event?: RemoteControlInput): Promise<void> {
   if (event.type === "button") display.setButton(event.button, event.down);
   else if (event.type === "wheel") display.turnWheel(event);
   else if (event.type === "key") display.setKey(event.code, event.down);
-  else if (event.type === "text") await display.type(event.text);
+  else if (event.type === "text") await display.type(event.text, () => armed !== null);
 }

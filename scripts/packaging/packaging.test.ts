@@ -39,6 +39,7 @@ test("the tool accepts the configuration, and packs what the host looks for and 
   expect(listArchive(join(packed, "resources/app.asar")).sort()).toEqual([
     "host/VelmoTrayTemplate.png",
     "host/VelmoTrayTemplate@2x.png",
+    "host/controlBarPreload.cjs",
     "host/main.js",
     "host/pickerPreload.cjs",
     "host/preload.cjs",

@@ -1,10 +1,14 @@
+import { useEffect } from "react";
 import { isServiceQueueChat } from "../../conversations/display/serviceChats.ts";
+import { useViewer } from "../../conversations/display/viewer.ts";
 import { canCallChat, serviceQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
 import { lazyView } from "../../frame/layout/lazyView.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { PhoneGlyph, VideoCameraGlyph } from "../../look/icons/firstGlyphs.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
+import { mayStartInChannel } from "../state/conferences/channelCallRules.ts";
+import { findChatConference } from "../state/conferences/chatConferenceRules.ts";
 import { conferences } from "../state/conferences/conferenceState.ts";
 
 const AttendanceBadge = lazyView(async () => (await import("./AttendanceBadge.tsx")).AttendanceBadge);
@@ -34,11 +38,20 @@ export function CallButtons({ chat }: { chat: ConversationSummary }) {
 
 function ConferenceButton({ chat }: { chat: ConversationSummary }) {
   const app = useApp();
-  const running = useSlice(conferences, ({ list }) =>
-    list.find((one) => one.chat_conversation_id === chat.id && one.status === "ongoing"),
-  );
+  const viewer = useViewer();
+  const conference = useSlice(conferences, ({ list }) => findChatConference(chat, list, viewer));
+  const running = conference?.status === "ongoing" ? conference : undefined;
+  const isKnown = conference !== undefined;
+  useEffect(() => {
+    if (isKnown) return;
+    import("../state/conferences/lookUpChatConference.ts").then(
+      ({ lookUpChatConference }) => lookUpChatConference(app, chat.id),
+      (error: unknown) => console.warn("[conferences] the look-up did not load", error),
+    );
+  }, [app, chat.id, isKnown]);
   const isJoining = useSlice(conferences, (state) => state.joiningConferenceId !== "");
-  if (!running && chat.type === "channel" && !chat.capabilities?.can_manage) return null;
+  const space = viewer.spaces.find(({ id }) => id === chat.space_id);
+  if (!running && chat.type === "channel" && !mayStartInChannel(chat, space, viewer.userId)) return null;
   return (
     <IconButton
       icon={VideoCameraGlyph}

@@ -24,12 +24,13 @@ const ConferenceLeaveDialog = lazyView(
 /** Mounted once, beside the pages, so that a call or conference outlives every change of them. */
 export function CallLayer() {
   const sessionId = useShownSessionId();
+  const isCalled = useSlice(callSigns, (signs) => signs.incomingCall !== null);
   const isInvited = useSlice(callSigns, (signs) => signs.ringingConference !== null);
   const isLeaving = useSlice(conferences, (state) => state.conferenceLeaveChoiceId !== "");
   return (
     <>
       {sessionId && <ShownSession key={sessionId} sessionId={sessionId} />}
-      {sessionId && <IncomingCallBanner />}
+      {isCalled && <IncomingCallBanner />}
       {isInvited && <ConferenceInvitationBanner />}
       {isLeaving && <ConferenceLeaveDialog />}
     </>

@@ -30,9 +30,9 @@ import { useContactIdentity } from "./useContactIdentity.ts";
 import "../details/placeHero.css";
 import "./ContactDetailsPage.css";
 
-export function ContactDetailsPage({ panel: { userId } }: { panel: DetailsPanel<"contact"> }) {
+export function ContactDetailsPage({ panel: { userId, ...panel } }: { panel: DetailsPanel<"contact"> }) {
   const { navigation, contactPage, safety, calls } = useApp().do;
-  const person = useContactIdentity(userId);
+  const person = useContactIdentity(userId, panel.person);
   const { contactLabel, avatarSrc, isAgent } = person;
   const status = usePeerStatus(isAgent ? undefined : userId);
   const { heroRef, collapsed, showHero } = useCollapsingDetailsHeader();

@@ -3,12 +3,15 @@ import { conversationList, findConversation } from "../../conversations/list/con
 import { returnContext } from "../../conversations/opening/returnContext.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
+import type { FoundUser } from "../../records/search.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 
 export interface ContactPageHandlers {
   /** The page of the person on the other side of the open chat. */
   openPeerContactPanel(): void;
   openMessageSenderContact(userId: string, sourceMessageId?: string): void;
+  /** For somebody who may be known from nowhere else. */
+  openUserProfile(person: FoundUser): void;
   openSharedGroupFromContact(userId: string, conversationId: string): void;
   /** Leaves the page for the direct chat, which the server creates when there is none. */
   openContactDirectChat(userId: string): Promise<void>;
@@ -29,6 +32,8 @@ export function createContactPageHandlers(app: AppRuntime): ContactPageHandlers 
   return {
     openPeerContactPanel: () => openContact(openChatOf(app)?.peer_user_id),
     openMessageSenderContact: openContact,
+    openUserProfile: (person) =>
+      app.do.navigation.openDetailsPanel({ type: "contact", userId: person.user_id, person }),
     openSharedGroupFromContact(userId, conversationId) {
       app.slice(returnContext).set({ contactReturnContext: { userId, conversationId } });
       void app.do.opening.openListConversation(conversationId);

@@ -1,5 +1,6 @@
 import { returnContext } from "../../conversations/opening/returnContext.ts";
 import { lazyPage } from "../../frame/layout/lazyPage.tsx";
+import type { FoundUser } from "../../records/search.ts";
 import type { Feature } from "../../runtime/runtime.ts";
 import { createContactPageHandlers } from "./contactPageHandlers.ts";
 import { createReturnHandlers } from "./returnHandlers.ts";
@@ -7,7 +8,7 @@ import { forgetSharedGroup } from "./sharedGroups.ts";
 
 declare module "../../frame/navigation/navigationState.ts" {
   interface DetailsPanels {
-    contact: { readonly userId: string; readonly sourceMessageId?: string };
+    contact: { readonly userId: string; readonly sourceMessageId?: string; readonly person?: FoundUser };
   }
 }
 

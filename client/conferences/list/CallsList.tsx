@@ -1,5 +1,5 @@
 import { conferences } from "../../calls/state/conferences/conferenceState.ts";
-import { formatMeetingTime, isOccurrenceStartingNow } from "../../calls/state/conferences/occurrenceRules.ts";
+import { findDueOccurrence, formatMeetingTime } from "../../calls/state/conferences/occurrenceRules.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import { chooseByKey } from "../../look/controls/options.ts";
 import { ChevronRightGlyph, PlusGlyph } from "../../look/icons/glyphs.ts";
@@ -105,15 +105,15 @@ const LIVE_LABELS: Partial<Record<Conference["status"], string>> = {
   planned: "Ожидает начала",
 };
 
-function isLive({ status, planning }: Conference, now: number): boolean {
-  if (status === "ongoing" || status === "ending") return true;
-  const occurrence = planning?.current_occurrence;
-  return status === "planned" && occurrence !== undefined && isOccurrenceStartingNow(occurrence, now);
+function isLive(conference: Conference, now: number): boolean {
+  const { status } = conference;
+  return status === "ongoing" || status === "ending" || findDueOccurrence(conference, now) !== undefined;
 }
 
-function nextStep({ status, planning, planned_start_at }: Conference, now: number): string {
+function nextStep(conference: Conference, now: number): string {
+  const { status, planned_start_at } = conference;
   if (status === "ongoing") return "Открыть звонок";
   if (status === "ending") return "Дождитесь завершения звонка";
-  const start = planning?.current_occurrence?.planned_start_at ?? planned_start_at;
+  const start = findDueOccurrence(conference, now)?.planned_start_at ?? planned_start_at;
   return `Начало по расписанию · ${formatMeetingTime(start, now)}`;
 }

@@ -26,7 +26,7 @@ export function RecapAttachmentView({
       onClose={onClose}
       onGoToMessage={onGoToMessage}
       onMarkdownOpen={() => app.do.viewer.openViewer({ ...viewer, plain: true })}
-      onOpenProfile={(userId) => openRecapProfile(app, userId)}
+      onOpenProfile={(person) => openRecapProfile(app, person)}
     />
   );
 }

@@ -44,7 +44,7 @@ export function RecapChatCard({
       <RecapParticipantsList
         doc={doc}
         assetToken={assetToken}
-        onOpenProfile={(userId) => openRecapProfile(app, userId)}
+        onOpenProfile={(person) => openRecapProfile(app, person)}
       />
       <footer>
         <Button onClick={onOpen}>Открыть расшифровку</Button>

@@ -4,6 +4,7 @@ import { avatarTone } from "../../core/avatars/avatarLookRules.ts";
 import { mediaUrl } from "../../core/media/mediaUrl.ts";
 import { TextButton } from "../../look/controls/Button.tsx";
 import type { MeetingRecap, RecapProfile } from "../../records/recap.ts";
+import type { FoundUser } from "../../records/search.ts";
 import { participantsCountLabel } from "./recapTexts.ts";
 import "../meetingParts.css";
 import "./RecapParticipantsList.css";
@@ -11,7 +12,7 @@ import "./RecapParticipantsList.css";
 interface RecapParticipantsProps {
   doc: MeetingRecap;
   assetToken: string;
-  onOpenProfile(userId: string): void;
+  onOpenProfile(person: FoundUser): void;
 }
 
 const SHOWN_AT_FIRST = 10;
@@ -61,7 +62,12 @@ function RecapPerson({
     );
   }
   return (
-    <button type="button" title={`Открыть профиль: ${name}`} {...look} onClick={() => onOpenProfile(user_id)}>
+    <button
+      type="button"
+      title={`Открыть профиль: ${name}`}
+      {...look}
+      onClick={() => onOpenProfile({ user_id, display_name: name, avatar_url })}
+    >
       {face}
       <span>{name}</span>
     </button>

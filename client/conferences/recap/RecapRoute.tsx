@@ -38,9 +38,9 @@ export function RecapRoute() {
         attachment={{ id, kind: "file", size_bytes: 0, ...file }}
         assetToken={assetToken}
         onClose={close}
-        onOpenProfile={(userId) => {
+        onOpenProfile={(person) => {
           close();
-          openRecapProfile(app, userId);
+          openRecapProfile(app, person);
         }}
       />
     );

@@ -1,4 +1,5 @@
 import { announce } from "../../runtime/announce.ts";
+import type { FoundUser } from "../../records/search.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 
 declare module "../../runtime/runtime.ts" {
@@ -9,8 +10,8 @@ declare module "../../runtime/runtime.ts" {
 }
 
 /** Leaves the recap for the page of somebody who took part. */
-export function openRecapProfile(app: AppRuntime, userId: string): void {
+export function openRecapProfile(app: AppRuntime, person: FoundUser): void {
   app.do.viewer.closeViewer();
-  if (userId === app.account?.userId) announce(app, "ownProfileWanted", null);
-  else app.do.contactPage.openMessageSenderContact(userId);
+  if (person.user_id === app.account?.userId) announce(app, "ownProfileWanted", null);
+  else app.do.contactPage.openUserProfile(person);
 }

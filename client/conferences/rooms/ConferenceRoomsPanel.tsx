@@ -9,6 +9,7 @@ import { classNames } from "../../look/classNames.ts";
 import { Button, TextButton } from "../../look/controls/Button.tsx";
 import { SelectField } from "../../look/controls/Field.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
+import { useFocusHeir } from "../../look/controls/useFocusHeir.ts";
 import { CloseGlyph, MicrophoneOffGlyph, RoomGlyph, VideoOffGlyph } from "../../look/icons/glyphs.ts";
 import { Banner } from "../../look/status/Banner.tsx";
 import { ListRow } from "../../look/surfaces/ListRow.tsx";
@@ -54,6 +55,7 @@ function RoomsPanel({ conference, sessionId, className }: ConferenceRoomsPanelPr
   const [isInviting, setInviting] = useState(false);
   const [notice, setNotice] = useState("");
   const addButton = useRef<HTMLButtonElement>(null);
+  const focusHeir = useFocusHeir(addButton);
   useEffect(() => list.watch(), [list]);
   useEffect(() => list.refresh(), [list, conference.room_participants]);
   const error = actionError || loadError;
@@ -74,7 +76,7 @@ function RoomsPanel({ conference, sessionId, className }: ConferenceRoomsPanelPr
   }
 
   return (
-    <section className={classNames("conferenceRooms", className)} aria-label="Переговорные конференции">
+    <section className={classNames("conferenceRooms", className)} aria-label="Переговорные конференции" {...focusHeir}>
       <div className="rosterHead">
         <h2>
           Переговорные

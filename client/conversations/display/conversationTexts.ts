@@ -48,14 +48,6 @@ export function conversationSubtitle(chat: Chat, viewer: Viewer, peerStatus?: Pe
   return isUnavailableAgent(chat) ? AGENT_UNAVAILABLE : dmPresenceText(chat, peerStatus);
 }
 
-export function conversationKindLabel(chat: Chat | null | undefined): string {
-  if (!chat) return "Чаты";
-  if (chat.type === "saved") return "Избранное";
-  if (chat.type === "group") return "Группа";
-  if (chat.type === "channel") return chat.capabilities?.can_send ? "Канал · администратор" : "Канал · только чтение";
-  return isUnavailableAgent(chat) ? AGENT_UNAVAILABLE : "Диалог";
-}
-
 export function headerSubtitle(
   chat: Chat | null | undefined,
   viewer: Viewer,

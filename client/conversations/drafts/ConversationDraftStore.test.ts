@@ -19,9 +19,6 @@ function setUp(bodies: Record<string, string> = {}) {
       loadUserDrafts: async () => new Map([...disk].map(([id, body]) => [id, stored(body)])),
       putDraft: (_, id, draft) => write(() => disk.set(id, draft.body)),
       deleteDraft: (_, id) => write(() => disk.delete(id)),
-      putFiles: async () => {},
-      loadFiles: async () => [],
-      clearUserDrafts: () => write(() => disk.clear()),
     },
     { onStorageError: (text) => (device.error = text), onStorageWarning: () => {} },
   );

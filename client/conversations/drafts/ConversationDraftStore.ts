@@ -12,6 +12,8 @@ const WRITE_DELAY_MS = 250;
 const STORAGE_ERROR = "Не удалось сохранить черновик на устройстве";
 const STORAGE_WARNING = "Некоторые вложения черновика не удалось восстановить";
 
+export type StoredDrafts = Pick<DraftRepository, "loadUserDrafts" | "putDraft" | "deleteDraft">;
+
 interface StorageReports {
   /** With the empty text once all is well again. */
   onStorageError(text: string): void;
@@ -23,7 +25,7 @@ interface StorageReports {
 /** One user's drafts by `draftId`: in memory at once, on the device a moment after the last change. */
 export class ConversationDraftStore {
   readonly #userId: string;
-  readonly #repository: DraftRepository;
+  readonly #repository: StoredDrafts;
   readonly #reports: StorageReports;
 
   /** Null stands for a draft that was removed here, which no load may bring back. */
@@ -34,7 +36,7 @@ export class ConversationDraftStore {
   /** Raised when the drafts are given up, so that a load or a failed write of before does not revive them. */
   #generation = 0;
 
-  constructor(userId: string, repository: DraftRepository, reports: StorageReports) {
+  constructor(userId: string, repository: StoredDrafts, reports: StorageReports) {
     this.#userId = userId;
     this.#repository = repository;
     this.#reports = reports;

@@ -1,8 +1,9 @@
+import { DRAFTS_ENABLED } from "../../core/config/buildSettings.ts";
 import { announce } from "../../runtime/announce.ts";
 import { defineResource } from "../../runtime/runtime.ts";
 import { conversationOfDraft, DRAFT_MODES, type DraftContent, draftId } from "./composerDraft.ts";
 import { composerState } from "./composerState.ts";
-import { ConversationDraftStore } from "./ConversationDraftStore.ts";
+import { ConversationDraftStore, type StoredDrafts } from "./ConversationDraftStore.ts";
 import { type DraftRepository, IndexedDbDraftRepository } from "./IndexedDbDraftRepository.ts";
 
 declare module "../../runtime/runtime.ts" {
@@ -18,8 +19,16 @@ export const draftRepository = defineResource(
   (): DraftRepository => new IndexedDbDraftRepository(),
 );
 
+/** A build without drafts keeps what is written only for as long as the page lives. */
+const NOTHING_STORED: StoredDrafts = {
+  loadUserDrafts: async () => new Map(),
+  putDraft: async () => {},
+  deleteDraft: async () => {},
+};
+
 export const draftStore = defineResource("draftStore", "account", (app) => {
-  const store = new ConversationDraftStore(app.account?.userId ?? "", app.resource(draftRepository), {
+  const stored = DRAFTS_ENABLED ? app.resource(draftRepository) : NOTHING_STORED;
+  const store = new ConversationDraftStore(app.account?.userId ?? "", stored, {
     onStorageError: (draftStorageError) => app.slice(composerState).set({ draftStorageError }),
     onStorageWarning: (draftStorageWarning) => app.slice(composerState).set({ draftStorageWarning }),
     onDraftRemoved(id) {

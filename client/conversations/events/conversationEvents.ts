@@ -1,3 +1,4 @@
+import { VIRTUALIZED_HISTORY_ENABLED } from "../../core/config/buildSettings.ts";
 import { applyReadReceipt } from "../../core/messageText/readReceiptsRules.ts";
 import type {
   ConversationReactionState,
@@ -10,6 +11,7 @@ import { openConversation } from "../history/openConversation.ts";
 import { findConversation } from "../list/conversationList.ts";
 import { openGroupChanges } from "../mentions/mentionState.ts";
 import { currentUserId } from "../../session/login.ts";
+import { withStoredHistory } from "../storedHistory/storedHistory.ts";
 import { conversationIdOf, payloadOf } from "../../frame/realtime/payloads.ts";
 
 const takeSnapshot: RealtimeEventHandler = (app, event) => {
@@ -35,8 +37,11 @@ export const conversationEvents: Record<string, RealtimeEventHandler> = {
     if (reader_user_id === userId) return app.do.reading.applyReadUpdate(state);
     if (!read_at) return;
     const isGroup = findConversation(app, conversation_id)?.type !== "dm";
+    const receipt = { conversation_id, reader_user_id, read_at };
+    if (VIRTUALIZED_HISTORY_ENABLED)
+      void withStoredHistory(app, (history, account) => history.recordReadState(account, receipt, isGroup));
     app.do.messages.transformMessages(conversation_id, (message) =>
-      applyReadReceipt(message, userId, { conversation_id, reader_user_id, read_at }, isGroup),
+      applyReadReceipt(message, userId, receipt, isGroup),
     );
   },
 

@@ -1,6 +1,8 @@
+import { VIRTUALIZED_HISTORY_ENABLED } from "../../core/config/buildSettings.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { findConversation } from "../list/conversationList.ts";
 import { outbox } from "../sending/outbox.ts";
+import { readStoredEnd, readStoredWindow } from "../storedHistory/storedPages.ts";
 import { historyLoads } from "./historyLoads.ts";
 import { holdsMessage, pickCachedWindowForOpen, reachesChatEnd, unreadBoundaryOf } from "./historyWindow.ts";
 import {
@@ -88,6 +90,43 @@ export function createHistoryHandlers(app: AppRuntime): HistoryHandlers {
     };
   }
 
+  /** For a chat of which nothing was in memory, unless the server has been faster. */
+  async function showStoredWindow() {
+    const { conversationId, generation } = open.get().openWindow;
+    const stored = await readStoredWindow(app, conversationId);
+    const { openWindow, scrollTarget } = open.get();
+    if (!stored || openWindow.generation !== generation || openWindow.windowKind) return;
+    app.resource(threadCache).rememberHistoryWindow({ ...stored, cursor: stored.olderCursor });
+    const { destination } = loads();
+    const placeId = destination && typeof destination === "object" ? destination.messageId : "";
+    const presentation = presentCached(conversationId, placeId, generation);
+    if (!presentation.openWindow?.windowKind) return;
+    loads().indicator.clearHistoryLoadingTimers();
+    open.set({
+      ...presentation,
+      scrollTarget: { ...presentation.scrollTarget, restoreViewport: scrollTarget?.restoreViewport },
+      presentationReady: true,
+      showLoadingSkeleton: false,
+    });
+  }
+
+  /** The way to the end of a chat whose last messages have left the memory, also without a network. */
+  async function showStoredEnd() {
+    const { conversationId, generation } = open.get().openWindow;
+    const stored = await readStoredEnd(app, conversationId);
+    const { openWindow, hasNewerHistory, scrollTarget } = open.get();
+    const isWanted = openWindow.generation === generation && loads().destination === "bottom";
+    if (!stored || !isWanted || !hasNewerHistory || !scrollTarget) return;
+    app.do.paging.cancelNewerPageRequest();
+    const messages = app.resource(outbox).joinedTo(conversationId, stored.messages);
+    loads().showsCachedWindow = true;
+    open.set({
+      openWindow: { ...openWindow, messages, cursor: stored.cursor, windowKind: "tail" },
+      hasNewerHistory: !reachesChatEnd(messages, findConversation(app, conversationId)),
+      scrollTarget: settledScrollTarget(scrollTarget, undefined),
+    });
+  }
+
   /** The open chat chosen again keeps its messages, and goes where a fresh opening would. */
   function presentAgain(targetMessageId: string, generation: number): Presentation {
     const { openWindow, hasNewerHistory, cachedHistoryUnconfirmed } = open.get();
@@ -145,6 +184,7 @@ export function createHistoryHandlers(app: AppRuntime): HistoryHandlers {
         focusMessageRevision: held.focusMessageRevision + (messageId ? 1 : 0),
       });
       if (!presentationReady) loads().indicator.beginHistoryLoadingIndicator();
+      if (VIRTUALIZED_HISTORY_ENABLED) loads().stored = presentationReady ? null : showStoredWindow();
       void loadOpenWindow(app);
     },
 
@@ -193,6 +233,7 @@ export function createHistoryHandlers(app: AppRuntime): HistoryHandlers {
       if (destination === "bottom" ? window : !hasNewerHistory && !destination) return;
       loads().destination = "bottom";
       open.set({ scrollTarget: beginScrollTarget(activeConversationId) });
+      if (VIRTUALIZED_HISTORY_ENABLED) loads().stored = showStoredEnd();
       void loadOpenWindow(app);
     },
 

@@ -11,6 +11,8 @@ export const historyLoads = defineResource("historyLoads", "account", (app) => (
   /** Stays until a load has got there, so that a later try after a failure still goes to the right place. */
   destination: null as Destination | null,
   window: null as { abort: AbortController; done: Promise<void> } | null,
+  /** The window that this device keeps of a chat, on its way from the database. */
+  stored: null as Promise<void> | null,
   /** The window on screen is the cached one, and no page of the server has joined it yet. */
   showsCachedWindow: false,
   /** The socket was away, and the pages beyond the one that a refresh brings have not been read again since. */

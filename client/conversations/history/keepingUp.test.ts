@@ -3,7 +3,7 @@ import { CHATS, PEOPLE } from "../../../platform/messenger/sample/facts.ts";
 import { deferredWrites } from "../deferredWrite.ts";
 import { listLoads } from "../list/listLoading.ts";
 import { outbox } from "../sending/outbox.ts";
-import { HISTORY, LIST, numbered, startClient, until, withGroup } from "../testing/runningClient.ts";
+import { HISTORY, LIST, numbered, startClient, until, withGroup, testOfWebStorage } from "../testing/runningClient.ts";
 import { unsent } from "../testing/sampleRecords.ts";
 import { threadCache } from "./threadCache.ts";
 import { getViewport, lendViewport } from "./threadViewport.ts";
@@ -96,30 +96,33 @@ test("a token renewal before any event misses nothing between its two sockets", 
   await until(() => entry()?.last_message_preview === "Между сокетами");
 });
 
-test("the thread cache takes over the old single record, writes one chat for a message, and goes at sign-out", async () => {
-  const { app, server, stored, id, openChat } = await withGroup(3);
-  const cacheKeys = () => [...stored.keys()].filter((key) => key.includes("thread-cache"));
-  await openChat(id);
-  await openChat(DIRECT);
-  const [group, direct] = [id, DIRECT].map((chatId) => app.resource(threadCache).get(chatId));
-  const windows = [group, { ...direct, messages: [{ ...unsent(1), conversation_id: DIRECT }] }];
-  app.stop();
-  app.endAccount();
-  stored.set(`velmo.chat.thread-cache.v2:${pavel.id}`, JSON.stringify({ version: 2, windows }));
+testOfWebStorage(
+  "the thread cache takes over the old single record, writes one chat for a message, and goes at sign-out",
+  async () => {
+    const { app, server, stored, id, openChat } = await withGroup(3);
+    const cacheKeys = () => [...stored.keys()].filter((key) => key.includes("thread-cache"));
+    await openChat(id);
+    await openChat(DIRECT);
+    const [group, direct] = [id, DIRECT].map((chatId) => app.resource(threadCache).get(chatId));
+    const windows = [group, { ...direct, messages: [{ ...unsent(1), conversation_id: DIRECT }] }];
+    app.stop();
+    app.endAccount();
+    stored.set(`velmo.chat.thread-cache.v2:${pavel.id}`, JSON.stringify({ version: 2, windows }));
 
-  const restarted = await startClient(server);
-  const cached = () => restarted.app.resource(threadCache).get(id)?.messages.length;
-  expect(cached()).toBe(3);
-  expect(restarted.app.resource(outbox).messagesOf(DIRECT)).toMatchObject([{ delivery_status: "failed" }]);
-  restarted.app.resource(deferredWrites).flush();
-  expect(cacheKeys()).toEqual([expect.stringContaining(id), expect.stringContaining(DIRECT)]);
+    const restarted = await startClient(server);
+    const cached = () => restarted.app.resource(threadCache).get(id)?.messages.length;
+    expect(cached()).toBe(3);
+    expect(restarted.app.resource(outbox).messagesOf(DIRECT)).toMatchObject([{ delivery_status: "failed" }]);
+    restarted.app.resource(deferredWrites).flush();
+    expect(cacheKeys()).toEqual([expect.stringContaining(id), expect.stringContaining(DIRECT)]);
 
-  const setItem = vi.spyOn(localStorage, "setItem");
-  server.post(marina.id, id, "Новое");
-  await until(() => cached() === 4);
-  restarted.app.resource(deferredWrites).flush();
-  expect(setItem.mock.calls.map(([key]) => key)).toEqual([expect.stringContaining(id)]);
+    const setItem = vi.spyOn(localStorage, "setItem");
+    server.post(marina.id, id, "Новое");
+    await until(() => cached() === 4);
+    restarted.app.resource(deferredWrites).flush();
+    expect(setItem.mock.calls.map(([key]) => key)).toEqual([expect.stringContaining(id)]);
 
-  await restarted.app.do.session.signOut();
-  expect(cacheKeys()).toEqual([]);
-});
+    await restarted.app.do.session.signOut();
+    expect(cacheKeys()).toEqual([]);
+  },
+);

@@ -1,3 +1,4 @@
+import { VIRTUALIZED_HISTORY_ENABLED } from "../../core/config/buildSettings.ts";
 import { apiListMessages } from "../../core/endpoints/messages.ts";
 import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import type { Message } from "../../records/message.ts";
@@ -5,6 +6,7 @@ import { keepIfSame } from "../../records/sameRecord.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import type { Login } from "../../session/login.ts";
 import { compareMessages } from "../messages/messageOrder.ts";
+import { expectHistoryPage } from "../storedHistory/storedHistory.ts";
 import { historyJournal } from "./historyJournal.ts";
 import { isSent } from "./historyWindow.ts";
 import { HISTORY_PAGE_SIZE } from "./initialWindow.ts";
@@ -47,12 +49,14 @@ function nearestDoubted(messages: readonly Message[], doubtedIds: Set<string>, r
 /** Empty when the message itself is gone. */
 async function readAround(app: AppRuntime, login: Login, target: Message, signal: AbortSignal) {
   const { id: aroundMessageId, conversation_id: id } = target;
+  const keepPage = VIRTUALIZED_HISTORY_ENABLED && expectHistoryPage(app, id);
   try {
     const { page, replayHistoryJournal } = await app
       .resource(historyJournal)
       .read(id, () =>
         apiListMessages(login.accessToken, id, HISTORY_PAGE_SIZE, null, { aroundMessageId, fresh: true, signal }),
       );
+    if (keepPage) void keepPage(page, { kind: "around" });
     return login.isCurrent() ? replayHistoryJournal(acceptPage(app, id, page), false).filter(isSent) : [];
   } catch (error) {
     if (hasErrorStatus(error, 404)) return [];

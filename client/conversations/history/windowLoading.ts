@@ -1,9 +1,11 @@
+import { VIRTUALIZED_HISTORY_ENABLED } from "../../core/config/buildSettings.ts";
 import { apiListMessages } from "../../core/endpoints/messages.ts";
 import type { Message, MessagePage } from "../../records/message.ts";
 import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
 import { findConversation } from "../list/conversationList.ts";
 import type { Login } from "../../session/login.ts";
 import { replaceUnseenReactions } from "../reading/unseenReactions.ts";
+import { expectHistoryPage } from "../storedHistory/storedHistory.ts";
 import { historyJournal } from "./historyJournal.ts";
 import { pageReachesChatEnd, THREAD_CACHE_WINDOW_MESSAGES, type Stretch } from "./historyWindow.ts";
 import {
@@ -33,6 +35,7 @@ export async function loadInitialHistoryWindow(
   { fresh, signal, ...intent }: HistoryIntent & { fresh?: boolean; signal?: AbortSignal },
 ): Promise<LoadedWindow> {
   const chat = findConversation(app, conversationId);
+  const keepPage = VIRTUALIZED_HISTORY_ENABLED && expectHistoryPage(app, conversationId);
   const { page: fetched, replayHistoryJournal } = await app
     .resource(historyJournal)
     .read(conversationId, () =>
@@ -45,6 +48,7 @@ export async function loadInitialHistoryWindow(
     );
   if (!login.isCurrent()) throw new DOMException("The session has ended", "AbortError");
   const { page, ...found } = fetched;
+  if (keepPage) void keepPage(page, found);
   const messages = acceptPage(app, conversationId, page);
   const reachesEnd = found.kind === "tail" || pageReachesChatEnd(messages, chat, findConversation(app, conversationId));
   return { ...found, messages: replayHistoryJournal(messages, reachesEnd), cursor: cursorFromPage(page), reachesEnd };

@@ -1,3 +1,4 @@
+import { VIRTUALIZED_HISTORY_ENABLED } from "../../core/config/buildSettings.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import { afterPaint } from "../../runtime/afterPaint.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
@@ -65,6 +66,7 @@ async function refreshWindow(app: AppRuntime, login: Login, fresh: boolean, sign
     status.finish();
     if (loads.hasMissedEvents) void recheckOtherPages(app, login, loaded);
   } catch (error) {
+    if (VIRTUALIZED_HISTORY_ENABLED) await loads.stored;
     if (!isCurrent()) return;
     showFailure(app, error);
     status.fail(error);

@@ -1,5 +1,7 @@
+import { VIRTUALIZED_HISTORY_ENABLED } from "../../core/config/buildSettings.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import {
+  isConfirmedMessageId,
   isOwnMessage,
   isUnsentMessage,
   isVisibleMessage,
@@ -18,6 +20,7 @@ import { currentUserId } from "../../session/login.ts";
 import { timeAfter } from "../ordering.ts";
 import { changeReactionNotices } from "../reading/unseenReactions.ts";
 import { type Keeping, outbox } from "../sending/outbox.ts";
+import { withStoredHistory } from "../storedHistory/storedHistory.ts";
 import { requestIdOf, withEachMessage, withMessage, withMessageBeforeGap, withoutMessages } from "./messageMerge.ts";
 import { attachReplyPreview } from "./optimisticMessages.ts";
 
@@ -81,8 +84,20 @@ export function createMessageHandlers(app: AppRuntime): MessageHandlers {
     if (messages !== openWindow.messages) open.set({ openWindow: { ...openWindow, messages } });
   }
 
+  /** A chat's list entry names an own message by the id that it had before it was sent. */
+  function lastMessageIdBefore({ id, conversation_id }: Message) {
+    const { openWindow, hasNewerHistory, cachedHistoryUnconfirmed } = open.get();
+    const isOpen = openWindow.conversationId === conversation_id && !hasNewerHistory && !cachedHistoryUnconfirmed;
+    const last = isOpen && openWindow.messages.findLast((held) => held.id !== id && !isUnsentMessage(held));
+    return last ? last.id : findConversation(app, conversation_id)?.last_message_id;
+  }
+
   function removeMessages(conversationId: string, ids: readonly string[]) {
     for (const id of ids) app.resource(outbox).withdraw(id);
+    if (VIRTUALIZED_HISTORY_ENABLED) {
+      for (const id of ids.filter(isConfirmedMessageId))
+        void withStoredHistory(app, (history, account) => history.tell(account, conversationId, { id, deleted: true }));
+    }
     recordMessageMutation(conversationId, (held) => withoutMessages(held, ids));
     app.do.drafts.forgetMessages(conversationId, ids);
     const { selectedMessages } = open.get();
@@ -105,6 +120,10 @@ export function createMessageHandlers(app: AppRuntime): MessageHandlers {
       if (!isVisibleMessage(message)) return removeMessages(conversationId, [id]);
       if (hiddenMessageIdsOf(app, conversationId).includes(id)) return;
       const shown = presentMessage(app, message);
+      if (VIRTUALIZED_HISTORY_ENABLED && !isUnsentMessage(message)) {
+        const news = { id, copy: message, existingOnly, follows: lastMessageIdBefore(message) };
+        void withStoredHistory(app, (history, account) => history.tell(account, conversationId, news));
+      }
       recordMessageMutation(conversationId, (held, reachesEnd) =>
         reachesEnd || isUnsentMessage(shown)
           ? withMessage(held, shown, existingOnly)
@@ -126,10 +145,18 @@ export function createMessageHandlers(app: AppRuntime): MessageHandlers {
     },
 
     patchMessage(messageId, conversationId, patch) {
+      if (VIRTUALIZED_HISTORY_ENABLED) {
+        const news = { id: messageId, fields: patch };
+        void withStoredHistory(app, (history, account) => history.tell(account, conversationId, news));
+      }
       handlers.transformMessages(conversationId, (held) => (held.id === messageId ? { ...held, ...patch } : held));
     },
 
     patchMessageAttachment(conversationId, messageId, attachmentId, patch) {
+      if (VIRTUALIZED_HISTORY_ENABLED) {
+        const news = { id: messageId, attachmentId, patch };
+        void withStoredHistory(app, (history, account) => history.tell(account, conversationId, news));
+      }
       handlers.transformMessages(conversationId, (held) => {
         if (held.id !== messageId) return held;
         const attachments = held.attachments?.map((file) => (file.id === attachmentId ? { ...file, ...patch } : file));

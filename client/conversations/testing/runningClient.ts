@@ -1,6 +1,7 @@
-import { expect, onTestFinished, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { PEOPLE } from "../../../platform/messenger/sample/facts.ts";
 import { startMessengerServer } from "../../../platform/messenger/server.ts";
+import { VIRTUALIZED_HISTORY_ENABLED } from "../../core/config/buildSettings.ts";
 import { createAppRuntime } from "../../runtime/runtime.ts";
 import { sessionFeature } from "../../session/feature.ts";
 import { restoreSavedSession } from "../../session/lifecycle/sessionStart.ts";
@@ -19,6 +20,9 @@ import { sendingFeature } from "../sending/feature.ts";
 import { memoryDrafts } from "./memoryDrafts.ts";
 
 export type LocalServer = Awaited<ReturnType<typeof startMessengerServer>>;
+
+/** For what a build does that has no database for its history, and keeps the chats opened last in the web storage. */
+export const testOfWebStorage = test.skipIf(VIRTUALIZED_HISTORY_ENABLED);
 
 export const HISTORY = "GET /v1/conversations/:id/messages";
 export const LIST = "GET /v1/conversations";

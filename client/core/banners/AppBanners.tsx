@@ -1,15 +1,8 @@
-import {
-  useEffect,
-  useEffectEvent,
-  useLayoutEffect,
-  useRef,
-  useState,
-  useSyncExternalStore,
-  type RefObject,
-} from "react";
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState, type RefObject } from "react";
 import { createPortal } from "react-dom";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { CloseGlyph } from "../../look/icons/firstGlyphs.ts";
+import { useFullScreenElement } from "../../look/overlays/useFullScreenElement.ts";
 import { Banner } from "../../look/status/Banner.tsx";
 import { Toast } from "../../look/status/Toast.tsx";
 import "./AppBanners.css";
@@ -31,7 +24,7 @@ const NOTICE_DISMISS_MS = 5000;
 
 /** An error stays until it is closed; a notice goes by itself, but waits while someone is reading it. */
 export function AppBanners({ error, onDismissError, notice, onDismissNotice }: AppBannersProps) {
-  const target = useSyncExternalStore(watchFullScreen, () => document.fullscreenElement ?? document.body);
+  const target = useFullScreenElement() ?? document.body;
   // Kept up here: a new target mounts the banner anew, which ends a hold but must not grant new time.
   const timeLeft = useRef<{ id: number; ms: number }>(null);
   const box = useRef<HTMLDivElement>(null);
@@ -94,9 +87,4 @@ function NoticeToast({ notice: { id, text }, timeLeftRef, onDismiss }: NoticeToa
       {text}
     </Toast>
   );
-}
-
-function watchFullScreen(onChange: () => void): () => void {
-  document.addEventListener("fullscreenchange", onChange);
-  return () => document.removeEventListener("fullscreenchange", onChange);
 }

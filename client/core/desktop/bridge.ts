@@ -41,7 +41,9 @@ export function desktopBridgePublicAppUrl(): string {
 }
 
 export function subscribeDesktopEvents(listener: (event: DesktopEvent) => void): () => void {
-  return desktopBridge()?.subscribe(listener) ?? (() => {});
+  const unsubscribe = desktopBridge()?.subscribe(listener);
+  // It may itself be a listener, and the bridge refuses an event as an argument.
+  return () => unsubscribe?.();
 }
 
 /** The host adds this token to requests for media. The empty text signs out. */

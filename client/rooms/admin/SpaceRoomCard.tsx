@@ -1,8 +1,9 @@
-import { type FormEvent, useId, useState } from "react";
+import { type FormEvent, useId, useRef, useState } from "react";
 import { useStore } from "zustand";
 import { StatusPill } from "../../look/administration/RecordRow.tsx";
 import { Button } from "../../look/controls/Button.tsx";
 import { SelectField, TextField } from "../../look/controls/Field.tsx";
+import { useFocusHeir } from "../../look/controls/useFocusHeir.ts";
 import { ChevronDownGlyph, RoomGlyph } from "../../look/icons/glyphs.ts";
 import type { SpaceRoom } from "../../records/meetingRoom.ts";
 import type { SpaceRooms } from "./SpaceRooms.ts";
@@ -45,6 +46,8 @@ export function SpaceRoomCard({ room, list }: SpaceRoomCardProps) {
   const busy = useStore(list.store, (state) => state.busy);
   const takesComputers = useStore(list.store, (state) => state.enabled);
   const [question, setQuestion] = useState<Question | null>(null);
+  const summary = useRef<HTMLElement>(null);
+  const focusHeir = useFocusHeir(summary);
   const { label, state } = AVAILABILITY[availability] ?? { label: "Состояние недоступно" };
   const hasTrouble = Boolean(health) && health !== "ok";
   return (
@@ -52,8 +55,9 @@ export function SpaceRoomCard({ room, list }: SpaceRoomCardProps) {
       className="card spaceRoom"
       aria-label={name}
       onToggle={(event) => event.currentTarget.open || setQuestion(null)}
+      {...focusHeir}
     >
-      <summary>
+      <summary ref={summary}>
         <span className="listRowIcon">
           <RoomGlyph />
         </span>

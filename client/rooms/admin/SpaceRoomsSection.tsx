@@ -3,6 +3,7 @@ import { useStore } from "zustand";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { Button } from "../../look/controls/Button.tsx";
 import { TextField } from "../../look/controls/Field.tsx";
+import { useFocusHeir } from "../../look/controls/useFocusHeir.ts";
 import { ArrowLeftGlyph, PlusGlyph, RoomGlyph } from "../../look/icons/glyphs.ts";
 import { Badge } from "../../look/status/Badge.tsx";
 import { Banner } from "../../look/status/Banner.tsx";
@@ -20,6 +21,7 @@ export function SpaceRoomsSection({ spaceId, onBack }: SpaceSectionProps) {
   const { rooms, enabled, actionError, loadError } = useStore(list.store);
   const [isAdding, setAdding] = useState(false);
   const addButton = useRef<HTMLButtonElement>(null);
+  const focusHeir = useFocusHeir(addButton);
   useEffect(() => list.watch(), [list]);
 
   function closeForm() {
@@ -28,7 +30,7 @@ export function SpaceRoomsSection({ spaceId, onBack }: SpaceSectionProps) {
   }
 
   return (
-    <section className="spaceRooms" aria-label="Переговорные пространства">
+    <section className="spaceRooms" aria-label="Переговорные пространства" {...focusHeir}>
       <Button variant="quiet" icon={ArrowLeftGlyph} onClick={onBack}>
         К разделам пространства
       </Button>

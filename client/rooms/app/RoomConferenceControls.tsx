@@ -11,6 +11,7 @@ import { Button } from "../../look/controls/Button.tsx";
 import { Checkbox } from "../../look/controls/Choice.tsx";
 import { SelectField, TextField } from "../../look/controls/Field.tsx";
 import { Slider } from "../../look/controls/Slider.tsx";
+import { useUnavailable } from "../../look/controls/useUnavailable.ts";
 import type { Glyph } from "../../look/icons/glyph.tsx";
 import {
   HangupGlyph,
@@ -103,6 +104,7 @@ function JoinRequest({ busy, onAction }: Pick<PartProps, "onAction"> & { busy: b
 function Invitation({ participant, blocked, onAction }: PartProps) {
   const [microphone, setMicrophone] = useState(true);
   const [camera, setCamera] = useState(true);
+  const whileBlocked = useUnavailable(blocked, {});
   const isInvited = participant.state === "invited";
   return (
     <section className="roomCall">
@@ -131,7 +133,6 @@ function Invitation({ participant, blocked, onAction }: PartProps) {
             <button
               type="button"
               className="callAnswer callAnswer-primary"
-              disabled={blocked}
               onClick={() =>
                 onAction("accept", {
                   ...targetOf(participant),
@@ -139,6 +140,7 @@ function Invitation({ participant, blocked, onAction }: PartProps) {
                   camera_enabled: camera,
                 })
               }
+              {...whileBlocked}
             >
               <VideoCameraGlyph />
               Принять и подключиться
@@ -225,7 +227,13 @@ function SourceSwitch({
   onClick: () => void;
 }) {
   return (
-    <button type="button" className="roomSwitch" aria-pressed={isOn} disabled={disabled} onClick={onClick}>
+    <button
+      type="button"
+      className="roomSwitch"
+      aria-pressed={isOn}
+      onClick={onClick}
+      {...useUnavailable(disabled, {})}
+    >
       <span>
         <Icon />
       </span>

@@ -107,7 +107,8 @@ function RoomBody({ computer, snapshot, inConference, onCloseEquipment }: RoomBo
         busy={busy || !online || recovering || localStopPending}
         onAction={(action, input) => void computer.act(action, input)}
       />
-      <TabletPairing computer={computer} />
+      {/* Folded again when a meeting begins, so that it covers nobody there. */}
+      <TabletPairing key={String(inConference)} computer={computer} />
     </>
   );
 }

@@ -21,7 +21,7 @@ interface RoomEquipmentSetupProps {
 /** Cameras, sound and screen of the room. Each time it opens, an administrator of the space has to allow the change. */
 export function RoomEquipmentSetup({ snapshot, onClose }: RoomEquipmentSetupProps) {
   const [error, setError] = useState("");
-  const { approval, isApproved, request } = useEquipmentApproval(setError);
+  const { approval, isApproved, busy, request } = useEquipmentApproval(setError);
   return (
     <section className="roomEquipment">
       <header>
@@ -47,7 +47,7 @@ export function RoomEquipmentSetup({ snapshot, onClose }: RoomEquipmentSetupProp
             <p>Изменение оборудования должен разрешить владелец или администратор пространства.</p>
           )}
           {!approval && (
-            <Button variant="primary" size="large" onClick={() => void request()}>
+            <Button variant="primary" size="large" disabled={busy} onClick={() => void request()}>
               Получить код для администратора
             </Button>
           )}

@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import type { RoomConfigInput } from "../../../shared/rooms/roomConfig.ts";
@@ -57,6 +57,20 @@ test("with an administrator's word a network camera is set up, and its address d
   await vi.waitFor(() => expect(saved).toHaveLength(2));
   expect(saved[1]?.sources[0]).not.toHaveProperty("url");
   expect(saved[1]?.sources[0]).not.toHaveProperty("destinations");
+});
+
+test("an approval code that nobody has entered in time makes room for another", async () => {
+  scriptedRoomHost({
+    configure: () => ({ id: "grant", code: "PQ7M-4TXA" }),
+    "configuration-status": () => ({ approved: false }),
+  });
+  await render(<RoomEquipmentSetup snapshot={snapshotOf({ accepted: false })} onClose={() => {}} />);
+  await button("Получить код для администратора").click();
+  await expect.element(page.getByText("PQ7M-4TXA")).toBeVisible();
+  const now = performance.now.bind(performance);
+  const clock = vi.spyOn(performance, "now").mockImplementation(() => now() + 301_000);
+  onTestFinished(() => clock.mockRestore());
+  await expect.element(button("Получить код для администратора"), { timeout: 10_000 }).toBeVisible();
 });
 
 test("a test names what is wrong with the camera, and gives back a permission that came too late", async () => {

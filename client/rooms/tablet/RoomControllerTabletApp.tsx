@@ -16,13 +16,14 @@ export function RoomControllerTabletApp() {
   const [remote] = useState(() => new TabletRemote());
   const [offeredCode] = useState(() => new URLSearchParams(location.hash.slice(1)).get("code") ?? "");
   const { credential, isConfirmed, room, connected, busy, error } = useStore(remote.store);
+  const awakenings = useAwakenings();
   useEffect(() => history.replaceState(null, "", location.pathname), []);
   useEffect(() => {
     if (!credential) return;
     const following = new AbortController();
     void remote.follow(credential, following.signal);
     return () => following.abort();
-  }, [remote, credential]);
+  }, [remote, credential, awakenings]);
 
   return (
     <RoomPage
@@ -69,6 +70,20 @@ export function RoomControllerTabletApp() {
       </footer>
     </RoomPage>
   );
+}
+
+/** A tablet that has slept, or was out of reach, may hold a stream that died without a word. It has to listen anew. */
+function useAwakenings(): number {
+  const [count, setCount] = useState(0);
+  useEffect(() => {
+    const listening = new AbortController();
+    const { signal } = listening;
+    const note = () => document.hidden || setCount((before) => before + 1);
+    addEventListener("online", note, { signal });
+    document.addEventListener("visibilitychange", note, { signal });
+    return () => listening.abort();
+  }, []);
+  return count;
 }
 
 interface PairingFormProps {

@@ -73,11 +73,11 @@ export class TabletRemote {
   async #isLetIn(credential: string, signal: AbortSignal): Promise<boolean> {
     const outcome = await roomControllerRequest<{ confirmed: boolean }>(credential, "pairing-status").then(
       ({ confirmed }) => ({ isConfirmed: confirmed, error: "" }),
-      (error: unknown) => ({ isConfirmed: false, error: describeRoomError(error) }),
+      (error: unknown) => ({ connected: false, error: describeRoomError(error) }),
     );
     signal.throwIfAborted();
     this.store.setState(outcome);
-    return outcome.isConfirmed;
+    return "isConfirmed" in outcome && outcome.isConfirmed;
   }
 
   async #listen(credential: string, signal: AbortSignal): Promise<void> {

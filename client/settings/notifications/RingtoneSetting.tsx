@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import { defaultRingtoneUrl } from "../../calls/engine/sounds/builtInSounds.ts";
-import { calls, isLiveCall } from "../../calls/state/callState.ts";
+import { calls, callSigns, isLiveCall } from "../../calls/state/callState.ts";
+import { useShownSessionId } from "../../calls/state/shownSession.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { FieldError } from "../../look/controls/Field.tsx";
 import { BellGlyph, PlayGlyph, StopGlyph } from "../../look/icons/glyphs.ts";
@@ -16,7 +17,9 @@ export function RingtoneSetting() {
   const { ringtone: store } = useApp().do;
   const saved = useSlice(ringtoneState, (state) => state);
   const { chosen, preparing, error, choose, clear, clearWhen } = useRingtoneChoice();
-  const hasCall = useSlice(calls, (state) => Object.values(state.callsById).some(isLiveCall));
+  const isCalled = useSlice(calls, (state) => Object.values(state.callsById).some(isLiveCall));
+  const isInvited = useSlice(callSigns, (signs) => signs.ringingConference !== null);
+  const hasCall = useShownSessionId() !== "" || isCalled || isInvited;
   const picker = useRef<HTMLInputElement>(null);
   const hasOwn = saved.ringtone.audio !== null;
   const busy = saved.busy || preparing;

@@ -28,7 +28,7 @@ function SpacePicker({ facts }: { facts: SpaceFacts }) {
       candidates={picker.candidates.filter(({ id }) => !memberIds.has(id))}
       subtitle={facts.space.title}
       hint="Отметьте участников, которых хотите добавить в пространство."
-      takesNumbers
+      numbersFor="space"
       emptyDescription={ASK_FOR_ANYBODY}
     />
   );
@@ -50,7 +50,7 @@ function GroupPicker({ facts, conversationId }: { facts: SpaceFacts; conversatio
         ({ id, source }) => members && !memberIds.has(id) && (!onlyAgents || source === "space-agent"),
       )}
       subtitle={entry?.conversation.title || "Группа пространства"}
-      takesNumbers={!onlyAgents}
+      numbersFor={onlyAgents ? null : "group"}
       emptyDescription={ASK_FOR_SPACE_MEMBER}
     />
   );

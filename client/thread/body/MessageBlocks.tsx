@@ -1,4 +1,6 @@
 import { memo, useCallback, type ReactNode, type Ref } from "react";
+import { VIRTUALIZED_HISTORY_ENABLED } from "../../core/config/buildSettings.ts";
+import { BoundedMessageBlock } from "../boundedHistory/BoundedMessageBlock.tsx";
 import type { RowSetting } from "../message/messageContent.ts";
 import type { Chapter, RowBlock } from "../timeline/rowBlocksRules.ts";
 import type { ShownRow } from "../timeline/Timeline.ts";
@@ -51,6 +53,8 @@ const MessageBlock = memo(function MessageBlock({
   setting,
   resizes,
 }: SharedProps & { rows: readonly ShownRow[] }) {
+  if (VIRTUALIZED_HISTORY_ENABLED)
+    return <BoundedMessageBlock rows={rows} setting={setting} resizes={resizes} style={roomFor(rows.length)} />;
   return (
     <Skippable className="messageBlock" rowCount={rows.length} resizes={resizes}>
       {rows.map((shown) => (
@@ -70,8 +74,12 @@ function Skippable({ className, rowCount, resizes, children }: SkippableProps) {
     [resizes],
   );
   return (
-    <div ref={watch} className={className} style={{ containIntrinsicHeight: `auto ${rowCount * ESTIMATED_ROW_PX}px` }}>
+    <div ref={watch} className={className} style={roomFor(rowCount)}>
       {children}
     </div>
   );
+}
+
+function roomFor(rowCount: number) {
+  return { containIntrinsicHeight: `auto ${rowCount * ESTIMATED_ROW_PX}px` };
 }

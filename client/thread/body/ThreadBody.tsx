@@ -2,14 +2,13 @@ import { memo, useDeferredValue, useImperativeHandle, useLayoutEffect, useMemo, 
 import { useStore } from "zustand";
 import { conferences } from "../../calls/state/conferences/conferenceState.ts";
 import { commentsEnabled as allowsComments } from "../../chats/comments/commentRules.ts";
-import { VIRTUALIZED_HISTORY_ENABLED } from "../../core/config/buildSettings.ts";
-import { lazyView } from "../../frame/layout/lazyView.tsx";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { lendViewport } from "../../conversations/history/threadViewport.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { contactBook } from "../../session/contacts/contactBook.ts";
 import { messageMarkdownCache } from "../../content/markdown/messageMarkdown.ts";
 import { lazyMenu } from "../../frame/layout/lazyMenu.tsx";
+import { boundedHistoryViews } from "../boundedHistory/boundedHistoryViews.ts";
 import { DiscussionPostCard, PostViewTracker } from "../discussion/discussionParts.tsx";
 import type { Conference } from "../../records/conference.ts";
 import type { MessageMenuState } from "../menu/messageMenuState.ts";
@@ -38,11 +37,6 @@ export interface ThreadBodyHandle {
   jumpToMessageReference(messageId: string): void;
 }
 
-const CrossMessageSelection = lazyView(
-  async () => (await import("./CrossMessageSelection.ts")).CrossMessageSelection,
-  null,
-  () => null,
-);
 const MessageContextMenu = lazyMenu(async () => (await import("../menu/MessageContextMenu.tsx")).MessageContextMenu);
 
 /** One view of one chat. It is mounted anew for the next, which is all the resetting there is. */
@@ -160,8 +154,8 @@ export const ThreadBody = memo(function ThreadBody({ ref }: { ref: Ref<ThreadBod
           enabled={!pending && readState.foregroundActive}
         />
       )}
-      {VIRTUALIZED_HISTORY_ENABLED && (
-        <CrossMessageSelection owner={`${currentUserId}:${activeConversation?.id}`} body={view.body} />
+      {boundedHistoryViews && (
+        <boundedHistoryViews.Selection owner={`${currentUserId}:${activeConversation?.id}`} body={view.body} />
       )}
       {menu && <MessageContextMenu key={menu.messageId} menu={menu} onClose={() => setMenu(null)} />}
     </div>

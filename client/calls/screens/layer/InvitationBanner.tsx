@@ -1,5 +1,9 @@
+import { useLayoutEffect, useRef } from "react";
+import { createPortal } from "react-dom";
 import { Button } from "../../../look/controls/Button.tsx";
 import type { Glyph } from "../../../look/icons/glyph.tsx";
+import { useFrontDialog } from "../../../look/overlays/useFrontDialog.ts";
+import { useFullScreenElement } from "../../../look/overlays/useFullScreenElement.ts";
 import "./InvitationBanner.css";
 
 interface InvitationBannerProps {
@@ -12,10 +16,15 @@ interface InvitationBannerProps {
   onDecline: () => void;
 }
 
-/** Over the whole shell, since the user may be anywhere when somebody calls. */
+/** Over the whole shell and its dialogs, since the user may be anywhere when somebody calls. */
 export function InvitationBanner({ icon: Icon, isMeeting, title, text, accept, onDecline }: InvitationBannerProps) {
-  return (
-    <section className="invitationBanner" role="alert">
+  const fullScreen = useFullScreenElement();
+  const host = useFrontDialog() ?? fullScreen ?? document.body;
+  const ref = useRef<HTMLElement>(null);
+  useLayoutEffect(() => void ref.current?.togglePopover(true), [host]);
+
+  return createPortal(
+    <section ref={ref} popover="manual" className="invitationBanner" role="alert">
       <span className="invitationMark" data-meeting={isMeeting || undefined}>
         <Icon size={20} />
       </span>
@@ -29,6 +38,7 @@ export function InvitationBanner({ icon: Icon, isMeeting, title, text, accept, o
       <Button variant="primary" disabled={accept.disabled} onClick={accept.run}>
         {accept.label}
       </Button>
-    </section>
+    </section>,
+    host,
   );
 }

@@ -7,7 +7,9 @@ import "../../../look/base.css";
 import type { Call } from "../../../records/call.ts";
 import { listCallEndpoints } from "../../engine/participants/callEndpoints.ts";
 import type { CallRoomHandle } from "../../engine/room/CallRoomHandle.ts";
+import { UNKNOWN_ATTENDANCE } from "../../state/conferences/attendanceRules.ts";
 import type { CallPanelProps } from "./CallPanelProps.ts";
+import type { ConferencePanelProps } from "./ConferencePanelProps.ts";
 import { CallPanelView } from "./CallPanelView.tsx";
 import type { CameraDemand } from "./stage/useCameraDemand.ts";
 import { callWith, device, ME, media, roomOf } from "./testing/callSamples.ts";
@@ -202,6 +204,31 @@ test("controls fade when left alone, but not under the pointer or while the call
   await expect.poll(isBare).toBe(true);
   await panel.change({ room: { roomState: "reconnecting" } });
   expect(isBare()).toBe(false);
+});
+
+test("a recorded meeting says so also while the controls are away", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const conference: ConferencePanelProps = {
+    attendance: UNKNOWN_ATTENDANCE,
+    roomCount: 0,
+    pendingCount: 0,
+    unreadCount: 0,
+    isChatOpen: false,
+    recording: { id: "recording", status: "recording" },
+    recordingBusy: false,
+    isExpanded: false,
+    remoteControlEnabled: false,
+    canRequestRemoteControl: false,
+    onRoomReport() {},
+    onOpenParticipants() {},
+  };
+  await showPanel(callWith(["anna"], { max_participants: 100 }), { conference });
+  await button("Закрепить: anna").hover();
+  vi.advanceTimersByTime(2400);
+  await expect.poll(isBare).toBe(true);
+  const isSeen = (selector: string) => all(selector).some((one) => one.checkVisibility({ opacityProperty: true }));
+  await expect.poll(() => isSeen(".callTitle > h2")).toBe(false);
+  expect(isSeen(".recordingMark")).toBe(true);
 });
 
 test("whoever draws on a shared screen is left alone by the controls, and the next screen finds the pen down", async () => {

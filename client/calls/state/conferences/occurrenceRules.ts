@@ -23,9 +23,13 @@ export function formatMeetingTime(instant: string | undefined, now: number = Dat
   return formatShortDate(instant, { includeTime: true, now });
 }
 
-/** Its time has come, and it may still begin. */
-export function isOccurrenceStartingNow(occurrence: ConferenceOccurrence, now: number): boolean {
-  return occurrence.status === "scheduled" && isInStartHour(occurrence.planned_start_at, now);
+/** The meeting of a series whose time has come, and that may still begin. */
+export function findDueOccurrence({ status, planning }: Conference, now: number): ConferenceOccurrence | undefined {
+  if (status !== "planned") return undefined;
+  // The server may not have moved the next one up yet, and it must not be missing from every list meanwhile.
+  return [planning?.current_occurrence, planning?.next_occurrence].find(
+    (occurrence) => occurrence?.status === "scheduled" && isInStartHour(occurrence.planned_start_at, now),
+  );
 }
 
 /** The same for a conference without a series. */

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { Conference } from "../../../records/conference.ts";
 import type { ConferenceOccurrence, ConferenceRecurrence } from "../../../records/conferencePlan.ts";
 import { conferenceScheduleLabel, localStartCandidates } from "./meetingTimeRules.ts";
-import { upcomingPlannedConferences, withMissedOccurrences } from "./occurrenceRules.ts";
+import { findDueOccurrence, upcomingPlannedConferences, withMissedOccurrences } from "./occurrenceRules.ts";
 import { recurrenceSummary, validateRecurrence } from "./recurrenceRules.ts";
 
 const HOUR = 3_600_000;
@@ -64,11 +64,13 @@ test("what is to come and what was missed follows from the plans", () => {
     series(occurrence("standup", 1)),
     series(occurrence("cancelled", 2, { status: "cancelled" })),
     series(occurrence("forgotten", -1)),
+    series(occurrence("due", -0.9)),
     series(occurrence("starts by itself", -2, { auto_start: true })),
     single("nobody came", -1),
     single("still time", -0.9),
   ];
   expect(upcomingPlannedConferences(all, now).map(({ title, id }) => title ?? id)).toEqual(["standup", "later"]);
+  expect(all.flatMap((conference) => findDueOccurrence(conference, now)?.id ?? [])).toEqual(["due"]);
   const missed = withMissedOccurrences(all, [occurrence("told", -30, { status: "completed" })], now);
   expect(missed.map(({ id, status, ended_at }) => [id, status, ended_at])).toEqual([
     ["told", "completed", undefined],

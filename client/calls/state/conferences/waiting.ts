@@ -184,5 +184,8 @@ async function followApproval(app: AppRuntime, conference: Conference, login: Lo
     : await requestJoin(app, login, conference).catch((error: unknown) =>
         console.warn("[conferences] the approved join failed", error),
       );
-  if (reply && login.isCurrent() && isWanted(reply.conference)) enterConference(app, reply.conference, login);
+  if (!reply || !login.isCurrent() || !isWanted(reply.conference)) return;
+  // The page turns into the room without a press of theirs.
+  app.do.status.setNotice("Вход подтверждён. Подключаем к конференции.");
+  enterConference(app, reply.conference, login);
 }

@@ -5,6 +5,7 @@ import { isGroupLike } from "../ChatFacts.ts";
 export const conferenceSettings: ChatCommand = {
   icon: VideoCameraGlyph,
   label: () => "Настройки конференции",
-  isOffered: ({ chat }) => isGroupLike(chat) && Boolean(chat.space_id) && !chat.discussion && !chat.space_link_id,
+  isOffered: ({ chat, place }) =>
+    place === "header" && isGroupLike(chat) && Boolean(chat.space_id) && !chat.discussion && !chat.space_link_id,
   run: (app, { conversationId }) => app.do.conferenceManagement.openChatConferenceSettings(conversationId),
 };

@@ -17,6 +17,7 @@ import {
 import { Banner } from "../../../look/status/Banner.tsx";
 import type { Attachment } from "../../../records/message.ts";
 import type { MeetingRecap } from "../../../records/recap.ts";
+import type { FoundUser } from "../../../records/search.ts";
 import { RecapPlayback } from "../player/RecapPlayback.tsx";
 import { RecapMark } from "../RecapMark.tsx";
 import { RecapNotes } from "./RecapNotes.tsx";
@@ -33,7 +34,7 @@ export interface RecapViewerProps {
   onClose(): void;
   onMarkdownOpen?(): void;
   onGoToMessage?(): void;
-  onOpenProfile(userId: string): void;
+  onOpenProfile(person: FoundUser): void;
 }
 
 /** Mount it anew for another revision of the recap. */

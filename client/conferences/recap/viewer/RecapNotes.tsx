@@ -2,6 +2,7 @@ import { memo } from "react";
 import { Button } from "../../../look/controls/Button.tsx";
 import { PlayGlyph } from "../../../look/icons/glyphs.ts";
 import type { RecapItem, RecapTopic } from "../../../records/recap.ts";
+import type { FoundUser } from "../../../records/search.ts";
 import { RecapParticipantsList } from "../RecapParticipantsList.tsx";
 import { formatMinutesSeconds, formatRecapDate, NO_SUMMARY_TEXT, recapCompletenessNotice } from "../recapTexts.ts";
 import { topicElementId, type RecapView } from "./RecapView.ts";
@@ -10,7 +11,7 @@ import "./RecapNotes.css";
 interface RecapNotesProps {
   view: RecapView;
   assetToken: string;
-  onOpenProfile(userId: string): void;
+  onOpenProfile(person: FoundUser): void;
 }
 
 const MARKS: Readonly<Record<string, string>> = { decision: "✅", open_question: "❓", contradiction: "\u26A0\uFE0F" };

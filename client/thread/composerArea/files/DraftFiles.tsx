@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
 import { AttachmentTray } from "../../../composer/media/AttachmentTray.tsx";
 import { localFileItem } from "../../../composer/media/editedAttachments.ts";
+import { MEDIA_COMPOSER_ENABLED } from "../../../core/config/buildSettings.ts";
 import { isImageFile } from "../../../core/media/attachedFiles.ts";
 import { mediaThumbnailBlob, needsRendering } from "../../../core/media/mediaImage.ts";
 import { describeFailure } from "../../../core/requests/networkErrors.ts";
@@ -24,7 +25,7 @@ export function DraftFiles({ files }: { files: readonly File[] }) {
   return (
     <>
       <AttachmentTray label="Черновик вложений" items={files.map(localFileItem)} onRemove={remove}>
-        {pictureCount > 0 && (
+        {MEDIA_COMPOSER_ENABLED && pictureCount > 0 && (
           <Button
             icon={PencilGlyph}
             aria-label="Просмотреть и изменить фото"

@@ -3,6 +3,7 @@ import { aiContextOf } from "../../../composer/ai/aiContext.ts";
 import { AttachmentTray } from "../../../composer/media/AttachmentTray.tsx";
 import { editedMessageItems } from "../../../composer/media/editedAttachments.ts";
 import { composerState } from "../../../conversations/drafts/composerState.ts";
+import { MEDIA_COMPOSER_ENABLED } from "../../../core/config/buildSettings.ts";
 import { mediaUrl } from "../../../core/media/mediaUrl.ts";
 import { describeFailure } from "../../../core/requests/networkErrors.ts";
 import { lazyMenu } from "../../../frame/layout/lazyMenu.tsx";
@@ -70,7 +71,7 @@ export function EditAttachmentTray({ message }: { message: Message | null }) {
           items={items}
           loadingId={load.loadingId}
           disabled={busy || load.loadingId !== undefined}
-          onEdit={openDraftImageEditor}
+          onEdit={MEDIA_COMPOSER_ENABLED ? openDraftImageEditor : undefined}
           onRemove={remove}
         />
       )}

@@ -1,3 +1,4 @@
+import { MEDIA_COMPOSER_ENABLED } from "../../../core/config/buildSettings.ts";
 import { composerField, composerState } from "../../../conversations/drafts/composerState.ts";
 import { isImageFile } from "../../../core/media/attachedFiles.ts";
 import { ensureFileEditMeta } from "../../../core/media/fileEditMeta.ts";
@@ -29,7 +30,7 @@ export async function acceptFiles(app: AppRuntime, files: readonly File[], conve
     composerProblem: further.length > 0 ? `${problem} Не добавлено ещё файлов: ${further.length}.` : problem,
   });
   // A recording keeps the stage; the pictures wait in the tray.
-  if (pictures.length > 0 && !view.get().isRecording) view.set({ isMediaComposerOpen: true });
+  if (MEDIA_COMPOSER_ENABLED && pictures.length > 0 && !view.get().isRecording) view.set({ isMediaComposerOpen: true });
 }
 
 /** The file as it is now, or why it cannot be sent. One on disk turns unreadable once it is saved again or moved. */

@@ -5,6 +5,7 @@ import { avatarTone } from "../../../core/avatars/avatarLookRules.ts";
 import { TextButton } from "../../../look/controls/Button.tsx";
 import { isOwnMessage, type Message } from "../../../records/message.ts";
 import { useApp } from "../../../runtime/context.ts";
+import { boundedHistoryViews } from "../../boundedHistory/boundedHistoryViews.ts";
 import type { ContentProps } from "../messageContent.ts";
 
 export function VoiceMessageCard({ message, setting, senderLabel }: ContentProps) {
@@ -12,7 +13,11 @@ export function VoiceMessageCard({ message, setting, senderLabel }: ContentProps
   const tone = isOwnMessage(message, setting.currentUserId) ? undefined : avatarTone(senderLabel, "dm");
   return (
     <div className="voiceMessageCard" data-tone={tone}>
-      <VoicePlayer url={message.voice.url} token={setting.assetToken} durationMs={message.voice.duration_ms} />
+      {boundedHistoryViews ? (
+        <boundedHistoryViews.VoiceMessageButton id={message.id} voice={message.voice} />
+      ) : (
+        <VoicePlayer url={message.voice.url} token={setting.assetToken} durationMs={message.voice.duration_ms} />
+      )}
       <Transcript message={message} />
     </div>
   );

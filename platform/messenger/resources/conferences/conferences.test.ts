@@ -78,6 +78,8 @@ test("a guest with the link waits at the door, and gets nothing of the meeting b
     chat_conversation_id: "",
   });
   expect(waiting.conference.join_token).toBeFalsy();
+  const { conferences } = (await guest.ask("GET /v1/conferences")) as unknown as { conferences: Conference[] };
+  expect(conferences).toContainEqual(expect.objectContaining({ id: review.id, participants: [] }));
   await his.hears("conference.updated", { pending_join_requests: [expect.objectContaining({ user_id: denis.id })] });
 
   const door = `PUT /v1/conferences/${review.id}/join-requests/${denis.id}`;
