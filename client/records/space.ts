@@ -54,12 +54,4 @@ export interface EmbedOrigin {
   enabled: boolean;
 }
 
-export type SpaceSettingsTab =
-  | "members"
-  | "groups"
-  | "virtual"
-  | "folders"
-  | "bridges"
-  | "billing"
-  | "embed"
-  | "rooms";
+export type SpaceSettingsTab = "members" | "groups" | "virtual" | "folders" | "bridges" | "billing" | "embed" | "rooms";

@@ -56,6 +56,7 @@ test("the tool accepts the configuration, and packs what the host looks for and 
   const modules = (file: string) => loadedPackages(join(scratch, "app/host", file));
   expect(modules("preload.cjs")).toEqual(["electron"]);
   expect(modules("pickerPreload.cjs")).toEqual(["electron"]);
+  expect(modules("controlBarPreload.cjs")).toEqual(["electron"]);
   expect(modules("main.js").filter((name) => !isBuiltin(name))).toEqual(["electron"]);
 }, 60_000);
 
