@@ -29,6 +29,8 @@ try {
     runTool("typescript", "tsc", []),
     runTool("oxlint", "oxlint", ["--deny-warnings"]),
     runTool("oxfmt", "oxfmt", ["--check"]),
+    // Files, exports and packages that nothing uses. An operation that waits for its caller is marked @public.
+    runTool("knip", "knip", ["--no-progress"]),
   ]);
   const testsPassed = await runTool(
     "vitest",

@@ -9,12 +9,6 @@ export interface ParticipantMicState {
   readonly label: string;
 }
 
-export const UNKNOWN_MICROPHONE: ParticipantMicState = {
-  muted: true,
-  inactive: true,
-  label: "Состояние микрофона неизвестно",
-};
-
 /** What the room hears comes before what the server was told. `mutedByUser` is the room's report. */
 export function participantMicState(
   { endpoints = [], participants = [] }: Conference,

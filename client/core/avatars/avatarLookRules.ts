@@ -13,8 +13,3 @@ export function avatarTone(title: string | null | undefined, kind: string): numb
   }
   return (hash >>> 0) % TONE_COUNT;
 }
-
-export function avatarGradient(title: string | null | undefined, kind: string): string {
-  const tone = avatarTone(title, kind);
-  return `linear-gradient(180deg, var(--avatar-${tone}-top) 0%, var(--avatar-${tone}-bottom) 100%)`;
-}

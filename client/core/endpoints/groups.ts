@@ -100,6 +100,7 @@ export function apiUpdateChannelSettings(
   return apiRequest<{ conversation: ConversationSummary }>(path, { method: "PATCH", token, body: settings });
 }
 
+/** @public The comments of a group, which has no page for them. */
 export function apiUpdateCommentsSettings(
   token: string,
   conversationId: string,

@@ -26,6 +26,7 @@ export async function convertHeicToJpeg(file: File): Promise<File> {
   }
 }
 
+/** @public For a plain list of files. */
 export function convertHeicFiles(files: readonly File[]): Promise<File[]> {
   return Promise.all(files.map(convertHeicToJpeg));
 }

@@ -39,6 +39,7 @@ export function mergeReadStates(
   return fresh.map((conversation) => mergeReadState(heldById.get(conversation.id), conversation));
 }
 
+/** @public The last one that the server has, among those that `accepts` lets pass. */
 export function lastConfirmedMessageId(
   messages: readonly Message[],
   accepts: (message: Message) => boolean = () => true,

@@ -13,9 +13,6 @@ export function resolveApiBaseUrl(): string {
   return LOCAL_HOST_NAMES.includes(hostname.toLowerCase()) ? "/api" : "";
 }
 
-/** The server's part of an owner or cache key. */
-export const getApiBaseUrl = resolveApiBaseUrl;
-
 export function requestsGoThroughHost(): boolean {
   return desktopApiBaseUrl() !== "" || globalThis.location?.protocol === "app:";
 }

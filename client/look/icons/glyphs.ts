@@ -19,11 +19,6 @@ export const BoldGlyph = glyph({ line: "M7 4.6h5.8a3.6 3.6 0 0 1 0 7.2H7zM7 11.8
 export const BuildingGlyph = glyph({
   line: "M5.6 20.2V6.6a2.6 2.6 0 0 1 2.6-2.6h5a2.6 2.6 0 0 1 2.6 2.6v13.6M15.8 10.4h.9a2.6 2.6 0 0 1 2.6 2.6v7.2M3.6 20.2h16.8M9.2 8.4h3M9.2 12.2h3M9.2 16h3",
 });
-export const BulletListGlyph = glyph({
-  line: "M9.4 6.4H20M9.4 12H20M9.4 17.6H20",
-  solid:
-    "M3.5 6.4a1.4 1.4 0 1 0 2.8 0a1.4 1.4 0 1 0 -2.8 0zM3.5 12a1.4 1.4 0 1 0 2.8 0a1.4 1.4 0 1 0 -2.8 0zM3.5 17.6a1.4 1.4 0 1 0 2.8 0a1.4 1.4 0 1 0 -2.8 0z",
-});
 export const CalendarGlyph = glyph({
   line: "M7.4 5h9.2a3.8 3.8 0 0 1 3.8 3.8v7.8a3.8 3.8 0 0 1 -3.8 3.8h-9.2a3.8 3.8 0 0 1 -3.8-3.8v-7.8a3.8 3.8 0 0 1 3.8-3.8zM3.8 10.2h16.4M8.2 3v3.6M15.8 3v3.6",
 });
@@ -42,9 +37,6 @@ export const ClipboardGlyph = glyph({
   line: "M10.2 3h3.6a1.6 1.6 0 0 1 1.6 1.6v0.8a1.6 1.6 0 0 1 -1.6 1.6h-3.6a1.6 1.6 0 0 1 -1.6-1.6v-0.8a1.6 1.6 0 0 1 1.6-1.6zM8.4 5A3.4 3.4 0 0 0 5 8.4v9.2A3.4 3.4 0 0 0 8.4 21h7.2a3.4 3.4 0 0 0 3.4-3.4V8.4A3.4 3.4 0 0 0 15.6 5M8.8 12h6.4M8.8 16h4",
 });
 export const CodeGlyph = glyph({ line: "M8 7.2L3.2 12 8 16.8M16 7.2l4.8 4.8-4.8 4.8M13.4 5.4l-2.8 13.2" });
-export const CodeBlockGlyph = glyph({
-  line: "M7.4 3.4h9.2a4 4 0 0 1 4 4v9.2a4 4 0 0 1 -4 4h-9.2a4 4 0 0 1 -4-4v-9.2a4 4 0 0 1 4-4zM10 9.2L7.4 12l2.6 2.8M14 9.2l2.6 2.8-2.6 2.8",
-});
 export const CollapseGlyph = glyph({ line: "M19.4 10H14V4.6M14.2 9.8L20 4M4.6 14H10v5.4M9.8 14.2L4 20" });
 export const CubeGlyph = glyph({ line: CUBE });
 export const DecisionGlyph = glyph({ line: CIRCLED_CHECK });
@@ -73,7 +65,6 @@ export const GridGlyph = glyph({
   line: "M5.9 3.8h2.4a2.1 2.1 0 0 1 2.1 2.1v2.4a2.1 2.1 0 0 1 -2.1 2.1h-2.4a2.1 2.1 0 0 1 -2.1-2.1v-2.4a2.1 2.1 0 0 1 2.1-2.1zM15.7 3.8h2.4a2.1 2.1 0 0 1 2.1 2.1v2.4a2.1 2.1 0 0 1 -2.1 2.1h-2.4a2.1 2.1 0 0 1 -2.1-2.1v-2.4a2.1 2.1 0 0 1 2.1-2.1zM5.9 13.6h2.4a2.1 2.1 0 0 1 2.1 2.1v2.4a2.1 2.1 0 0 1 -2.1 2.1h-2.4a2.1 2.1 0 0 1 -2.1-2.1v-2.4a2.1 2.1 0 0 1 2.1-2.1zM15.7 13.6h2.4a2.1 2.1 0 0 1 2.1 2.1v2.4a2.1 2.1 0 0 1 -2.1 2.1h-2.4a2.1 2.1 0 0 1 -2.1-2.1v-2.4a2.1 2.1 0 0 1 2.1-2.1z",
 });
 export const HangupGlyph = glyph({ line: HANDSET, solid: HANDSET, turn: 135 });
-export const HeadingGlyph = glyph({ line: "M6.4 4.6v14.8M17.6 4.6v14.8M6.4 12h11.2" });
 export const HeadsetGlyph = glyph({
   line: "M4.5 13v-1.5a7.5 7.5 0 0 1 15 0V13M19.5 17v.4a3 3 0 0 1-3 3H13M5.2 12.4h0.4a1.8 1.8 0 0 1 1.8 1.8v2a1.8 1.8 0 0 1 -1.8 1.8h-0.4a1.8 1.8 0 0 1 -1.8-1.8v-2a1.8 1.8 0 0 1 1.8-1.8zM18.4 12.4h0.4a1.8 1.8 0 0 1 1.8 1.8v2a1.8 1.8 0 0 1 -1.8 1.8h-0.4a1.8 1.8 0 0 1 -1.8-1.8v-2a1.8 1.8 0 0 1 1.8-1.8z",
 });
@@ -108,9 +99,6 @@ export const MobileGlyph = glyph({
 });
 export const MonitorGlyph = glyph({
   line: "M6.4 4.4h11.2a3.4 3.4 0 0 1 3.4 3.4v5.4a3.4 3.4 0 0 1 -3.4 3.4h-11.2a3.4 3.4 0 0 1 -3.4-3.4v-5.4a3.4 3.4 0 0 1 3.4-3.4zM8.6 20h6.8",
-});
-export const NumberedListGlyph = glyph({
-  line: "M11 6.4h9M11 12h9M11 17.6h9M4.2 5.4L5.8 4.4v5.2M4 15.2c.6-1.5 3.2-1.1 3 .6-.1 1.2-2.2 2.2-3 3.8h3.2",
 });
 export const PaletteGlyph = glyph({
   line: "M12 3.2a8.8 8.8 0 1 0 0 17.6c1.3 0 2-.9 2-1.9 0-1.5-1.3-1.7-1.3-2.9 0-.9.7-1.6 1.7-1.6h2.5a3.9 3.9 0 0 0 3.9-3.9c0-4.1-3.9-7.3-8.8-7.3z",
@@ -184,9 +172,6 @@ export const SlidersGlyph = glyph({
 export const SpeakerGlyph = glyph({
   line: "M4 10.6v2.8A1.6 1.6 0 0 0 5.6 15h2l3.8 3.4c.6.6 1.6.1 1.6-.7V6.3c0-.8-1-1.3-1.6-.7L7.6 9h-2A1.6 1.6 0 0 0 4 10.6zM16.4 9.2a4 4 0 0 1 0 5.6M18.8 6.4a8 8 0 0 1 0 11.2",
 });
-export const SpeakerOffGlyph = glyph({
-  line: "M4 10.6v2.8A1.6 1.6 0 0 0 5.6 15h2l3.8 3.4c.6.6 1.6.1 1.6-.7V6.3c0-.8-1-1.3-1.6-.7L7.6 9h-2A1.6 1.6 0 0 0 4 10.6zM16.6 9.8l4.4 4.4M21 9.8l-4.4 4.4",
-});
 export const SpeechGlyph = glyph({
   line: "M6.8 4h10.4A3.8 3.8 0 0 1 21 7.8v5.8a3.8 3.8 0 0 1-3.8 3.8h-5l-4 3.2c-.6.5-1.5.1-1.5-.7v-2.5A3.8 3.8 0 0 1 3 13.6V7.8A3.8 3.8 0 0 1 6.8 4z",
 });
@@ -199,9 +184,6 @@ export const StopGlyph = glyph({
 });
 export const StrikethroughGlyph = glyph({
   line: "M4 12h16M16.6 7.2c-.6-1.8-2.2-2.8-4.6-2.8-2.6 0-4.4 1.4-4.4 3.5 0 .4.1.8.2 1.1M7 16.4c.6 2.1 2.4 3.2 5.1 3.2 2.8 0 4.7-1.4 4.7-3.6 0-.4 0-.7-.1-1",
-});
-export const SunGlyph = glyph({
-  line: "M8.1 12a3.9 3.9 0 1 0 7.8 0a3.9 3.9 0 1 0 -7.8 0zM12 2.8v1.8M12 19.4v1.8M2.8 12h1.8M19.4 12h1.8M5.5 5.5l1.3 1.3M17.2 17.2l1.3 1.3M5.5 18.5l1.3-1.3M17.2 6.8l1.3-1.3",
 });
 export const TabletGlyph = glyph({
   line: "M6.2 5h11.6a3.4 3.4 0 0 1 3.4 3.4v7.2a3.4 3.4 0 0 1 -3.4 3.4h-11.6a3.4 3.4 0 0 1 -3.4-3.4v-7.2a3.4 3.4 0 0 1 3.4-3.4zM10.4 15.8h3.2",
@@ -216,10 +198,4 @@ export const UnreadBubbleGlyph = glyph({
 export const UploadGlyph = glyph({ line: "M12 15.3V4.1M7.4 8.3L12 3.9l4.6 4.4M4.6 19.9h14.8" });
 export const VideoOffGlyph = glyph({
   line: "M10.4 6h1.4a3.6 3.6 0 0 1 3.6 3.6v1.3l3.9-2.6c.8-.5 1.9 0 1.9 1v5.4c0 .6-.4 1-.9 1.2M15 16a3.6 3.6 0 0 1-3.2 2H6.4a3.6 3.6 0 0 1-3.6-3.6V9.6A3.6 3.6 0 0 1 6 6M4 4l16 16",
-});
-export const ZoomInGlyph = glyph({
-  line: "M4 10.8a6.8 6.8 0 1 0 13.6 0a6.8 6.8 0 1 0 -13.6 0zM15.9 15.9l4.3 4.3M10.8 8v5.6M8 10.8h5.6",
-});
-export const ZoomOutGlyph = glyph({
-  line: "M4 10.8a6.8 6.8 0 1 0 13.6 0a6.8 6.8 0 1 0 -13.6 0zM15.9 15.9l4.3 4.3M8 10.8h5.6",
 });

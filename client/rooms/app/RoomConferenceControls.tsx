@@ -1,4 +1,4 @@
-import { type FormEvent, useState } from "react";
+import { type FocusEvent, type FormEvent, useLayoutEffect, useRef, useState } from "react";
 import type { RoomActions } from "../../../shared/rooms/roomBridge.ts";
 import {
   isRoomParticipantAdmitted,
@@ -163,6 +163,7 @@ function MeetingControls({
   const target = targetOf(participant);
   const { microphone_enabled = false, camera_enabled = false } = participant;
   const on = { microphone: microphone_enabled, camera: camera_enabled };
+  const focusBack = useFocusBack(blocked);
 
   const sourceSwitch = (source: "microphone" | "camera", icon: Glyph, label: string) => {
     const stopsNow = stopsLocally && on[source];
@@ -199,7 +200,7 @@ function MeetingControls({
           ? sourceSwitch("camera", VideoCameraGlyph, "Остановить камеру")
           : sourceSwitch("camera", VideoOffGlyph, "Включить камеру")}
       </div>
-      <div className="roomSettings">
+      <div className="roomSettings" {...focusBack}>
         <EquipmentControls participant={participant} equipment={equipment} blocked={blocked} onAction={onAction} />
         <Button variant="quiet" icon={RefreshGlyph} disabled={blocked} onClick={() => onAction("retry", target)}>
           Повторить подключение камеры
@@ -211,6 +212,18 @@ function MeetingControls({
       <LeaveButton participant={participant} onAction={onAction} />
     </section>
   );
+}
+
+/** Every change disables the fields for a moment, which takes the focus from the one that was used. */
+function useFocusBack(disabled: boolean) {
+  const focused = useRef<HTMLElement>(null);
+  useLayoutEffect(() => {
+    if (!disabled && document.activeElement === document.body) focused.current?.focus();
+  }, [disabled]);
+  return {
+    onFocus: ({ target }: FocusEvent<HTMLElement>) => void (focused.current = target),
+    onBlur: ({ target }: FocusEvent<HTMLElement>) => void (target.matches(":disabled") || (focused.current = null)),
+  };
 }
 
 function SourceSwitch({

@@ -24,7 +24,14 @@ export function InvitationBanner({ icon: Icon, isMeeting, title, text, accept, o
   useLayoutEffect(() => void ref.current?.togglePopover(true), [host]);
 
   return createPortal(
-    <section ref={ref} popover="manual" className="invitationBanner" role="alert">
+    <section
+      ref={ref}
+      popover="manual"
+      className="invitationBanner"
+      role="alert"
+      // Whoever is typing goes on after the press.
+      onMouseDown={(event) => event.preventDefault()}
+    >
       <span className="invitationMark" data-meeting={isMeeting || undefined}>
         <Icon size={20} />
       </span>

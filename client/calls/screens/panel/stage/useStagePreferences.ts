@@ -2,7 +2,7 @@ import { useState } from "react";
 import { readStored, writeStored } from "../../../../core/storage/webStorage.ts";
 import { GALLERY_DENSITIES, STRIP_PLACEMENTS } from "./layoutRules.ts";
 
-export type StagePreferences = ReturnType<typeof useStagePreferences>;
+type StagePreferences = ReturnType<typeof useStagePreferences>;
 
 export function useStagePreferences() {
   const [density, setDensity] = useStoredChoice("velmo.call.gallery-density", GALLERY_DENSITIES, 20);
