@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import type { DesktopEvent } from "../../../shared/desktop/bridge.ts";
+import { subscribeDesktopEvents } from "./bridge.ts";
 import { copyTextToClipboard } from "./clipboard.ts";
 import { desktopReadClipboardFiles } from "./clipboardFiles.ts";
 import { claimDeepLinks, clientPlatform, collectDeepLinks } from "./desktopState.ts";
@@ -25,6 +26,18 @@ test.each([
   });
   expect(await pickDefaultScreenSource()).toEqual({ ok: false, source: null });
   expect(await desktopSetWindowFullscreen(true)).toEqual({ ok: false, fullScreen: false });
+});
+
+test("an event that ends a subscription stays on this side of the bridge, which could not copy it", () => {
+  const leave = vi.fn<(...copied: unknown[]) => void>();
+  host({ subscribe: () => leave });
+  const use = new AbortController();
+  use.signal.addEventListener(
+    "abort",
+    subscribeDesktopEvents(() => {}),
+  );
+  use.abort();
+  expect(leave.mock.calls).toEqual([[]]);
 });
 
 test("deep links reach the shell once each, whoever read the state and however early they came", async () => {

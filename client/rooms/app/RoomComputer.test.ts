@@ -48,6 +48,8 @@ test("whoever leaves is out at once, until the room agrees to another meeting", 
   const { host, computer, view } = await openComputer();
   host.answers.leave = () => Promise.reject(new Error("room_unavailable"));
   const leaving = computer.act("leave", {});
+  void computer.act("leave", {});
+  expect(host.asked("state")).toHaveLength(1);
   expect(view()).toMatchObject({ isLeaving: true, busy: true });
   expect(await leaving).toBe(false);
   expect(view()).toMatchObject({ isLeaving: true, busy: false, error: expect.any(String) });

@@ -37,7 +37,7 @@ export class RoomComputer {
     busy: false,
     isLeaving: false,
   }));
-  #running = 0;
+  readonly #running: LocalAction[] = [];
   readonly #handled = new Set<number>();
   #isCommanding = false;
 
@@ -61,7 +61,9 @@ export class RoomComputer {
   /** Tells whether it was done. A failure stands on the page until the next action. */
   async act<Action extends LocalAction>(action: Action, input?: RoomActions[Action][0]): Promise<boolean> {
     const { store } = this;
-    this.#running += 1;
+    // The button stays, so that a leave that failed can be repeated. A double press would fail for being out already.
+    if (action === "leave" && this.#running.includes(action)) return false;
+    this.#running.push(action);
     store.setState({ busy: true, error: "", ...(action === "leave" && { isLeaving: true }) });
     const epoch = { intent_epoch: store.getState().snapshot?.captureEpoch };
     try {
@@ -72,8 +74,8 @@ export class RoomComputer {
       this.fail(error);
       return false;
     } finally {
-      this.#running -= 1;
-      store.setState({ busy: this.#running > 0 });
+      this.#running.splice(this.#running.indexOf(action), 1);
+      store.setState({ busy: this.#running.length > 0 });
     }
   }
 

@@ -55,6 +55,19 @@ test("from a tablet a source is changed only when the computer has caught up", a
   ]);
 });
 
+test("whoever sets the volume with the keyboard can go on when the computer has followed", async () => {
+  const controls = (busy: boolean) => (
+    <RoomConferenceControls state={{ participant: participantOf(), equipment }} busy={busy} onAction={() => {}} />
+  );
+  const { rerender } = await render(controls(false));
+  const volume = page.getByLabelText("Громкость Велмо");
+  volume.element().focus();
+  await rerender(controls(true));
+  await expect.element(volume).not.toHaveFocus();
+  await rerender(controls(false));
+  await expect.element(volume).toHaveFocus();
+});
+
 test("a meeting is asked for by its link, and an invitation accepted with the sources that were chosen", async () => {
   const request = await showControls();
   await expect.element(button("Запросить подключение")).toBeDisabled();

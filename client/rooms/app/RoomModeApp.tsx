@@ -38,6 +38,8 @@ export function RoomModeApp() {
 
   const inConference = snapshot?.accepted === true && isRoomParticipantAdmitted(snapshot.participant) && !isLeaving;
   const isReady = isRegistered(snapshot);
+  // A tablet can accept a meeting while somebody works on the equipment, which must not come back during a pause.
+  if (inConference && equipmentOpen) setEquipmentOpen(false);
   return (
     <RoomPage
       className={inConference ? "farScreen-wall roomScreen roomScreen-meeting" : "farScreen-wall roomScreen"}

@@ -4,6 +4,7 @@ import { Button } from "../../../look/controls/Button.tsx";
 import type { Glyph } from "../../../look/icons/glyph.tsx";
 import { useFrontDialog } from "../../../look/overlays/useFrontDialog.ts";
 import { useFullScreenElement } from "../../../look/overlays/useFullScreenElement.ts";
+import { useApp } from "../../../runtime/context.ts";
 import "./InvitationBanner.css";
 
 interface InvitationBannerProps {
@@ -18,10 +19,17 @@ interface InvitationBannerProps {
 
 /** Over the whole shell and its dialogs, since the user may be anywhere when somebody calls. */
 export function InvitationBanner({ icon: Icon, isMeeting, title, text, accept, onDecline }: InvitationBannerProps) {
+  const app = useApp();
   const fullScreen = useFullScreenElement();
   const host = useFrontDialog() ?? fullScreen ?? document.body;
   const ref = useRef<HTMLElement>(null);
   useLayoutEffect(() => void ref.current?.togglePopover(true), [host]);
+
+  function enter() {
+    // An editor keeps its place, with what is unsaved in it. A picture would only hide the call.
+    app.do.viewer.closeViewer();
+    accept.run();
+  }
 
   return createPortal(
     <section
@@ -42,7 +50,7 @@ export function InvitationBanner({ icon: Icon, isMeeting, title, text, accept, o
       <Button variant="quiet" onClick={onDecline}>
         Отклонить
       </Button>
-      <Button variant="primary" disabled={accept.disabled} onClick={accept.run}>
+      <Button variant="primary" disabled={accept.disabled} onClick={enter}>
         {accept.label}
       </Button>
     </section>,
