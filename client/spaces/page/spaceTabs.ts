@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import type { SpaceSettingsTab } from "../../records/space.ts";
 import { useApp } from "../../runtime/context.ts";
-import type { AppRuntime } from "../../runtime/runtime.ts";
+import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
 import { agentsTab } from "../agents/AgentsTab.tsx";
 import { foldersTab } from "../folders/FoldersTab.tsx";
 import { groupsTab } from "../groups/GroupsTab.tsx";
@@ -22,11 +22,15 @@ const ORDER: readonly SpaceSettingsTab[] = [
   "rooms",
 ];
 
+/** What the features above add, once all of it has loaded: the page then opens with it at once. */
+const knownParts = defineResource("spaceParts", "device", () => ({ parts: null as Required<SpaceParts> | null }));
+
 /** Null until the features above have said what they add. One whose code does not load is left out. */
 export function useSpaceParts(): Required<SpaceParts> | null {
   const app = useApp();
-  const [parts, setParts] = useState<Required<SpaceParts> | null>(null);
+  const [parts, setParts] = useState(() => app.resource(knownParts).parts);
   useEffect(() => {
+    if (app.resource(knownParts).parts) return;
     let wanted = true;
     void loadSpaceParts(app).then((loaded) => wanted && setParts(loaded));
     return () => void (wanted = false);
@@ -35,14 +39,15 @@ export function useSpaceParts(): Required<SpaceParts> | null {
 }
 
 async function loadSpaceParts(app: AppRuntime): Promise<Required<SpaceParts>> {
-  const added = await Promise.all(
-    app.features.map((feature) =>
-      feature.spaceParts?.().catch((error: unknown) => console.warn("[spaces] a section was not loaded", error)),
-    ),
-  );
-  const tabs = [...OWN_TABS, ...added.flatMap((parts) => parts?.tabs ?? [])];
-  return {
+  const added = await Promise.allSettled(app.features.map((feature) => feature.spaceParts?.()));
+  const loaded = added.flatMap((result) => (result.status === "fulfilled" ? (result.value ?? []) : []));
+  const tabs = [...OWN_TABS, ...loaded.flatMap((parts) => parts.tabs ?? [])];
+  const parts = {
     tabs: tabs.toSorted((one, other) => ORDER.indexOf(one.id) - ORDER.indexOf(other.id)),
-    commands: added.flatMap((parts) => parts?.commands ?? []),
+    commands: loaded.flatMap(({ commands = [] }) => commands),
   };
+  const failures = added.filter((result) => result.status === "rejected");
+  if (failures.length === 0) app.resource(knownParts).parts = parts;
+  for (const { reason } of failures) console.warn("[spaces] a section was not loaded", reason);
+  return parts;
 }
