@@ -3,7 +3,6 @@ import type { TileFacts } from "../tiles/tileRules.ts";
 export const GALLERY_DENSITIES = [9, 16, 20, 25, 49] as const;
 export const STRIP_PLACEMENTS = ["auto", "top", "right", "floating"] as const;
 
-type GalleryDensity = (typeof GALLERY_DENSITIES)[number];
 export type ShareStripPlacement = (typeof STRIP_PLACEMENTS)[number];
 export type ResolvedStripPlacement = Exclude<ShareStripPlacement, "auto">;
 

@@ -2,8 +2,6 @@ import { useState } from "react";
 import { readStored, writeStored } from "../../../../core/storage/webStorage.ts";
 import { GALLERY_DENSITIES, STRIP_PLACEMENTS } from "./layoutRules.ts";
 
-type StagePreferences = ReturnType<typeof useStagePreferences>;
-
 export function useStagePreferences() {
   const [density, setDensity] = useStoredChoice("velmo.call.gallery-density", GALLERY_DENSITIES, 20);
   const [hideNonVideo, setHideNonVideo] = useStoredChoice("velmo.call.hide-non-video", [0, 1], 0);
