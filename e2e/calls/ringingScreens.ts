@@ -9,14 +9,6 @@ const ring = (server: MessengerServer) => server.calls.start(marina.id, pavel.id
 const banner = (page: Page) => page.locator(".callStrip", { hasText: "Входящий звонок" });
 
 export const ringingScreens: readonly MainScreen[] = [
-  {
-    name: "calls-section",
-    person: pavel,
-    async reach(page) {
-      await page.getByRole("tab", { name: "Звонки" }).click();
-      await button(page, "К личным чатам").waitFor();
-    },
-  },
   { name: "call-banner", person: pavel, prepare: ring, reach: (page) => banner(page).waitFor() },
   {
     name: "call-in-corner",

@@ -215,6 +215,9 @@ test("a meeting that is accepted during a preview does not end with it", async (
   await room.device.start();
   await room.ask("preview");
   await room.ask("accept", BOTH_ON);
+  room.media.stop.mockClear();
+  await room.ask("stop-preview");
+  expect(room.media.stop).not.toHaveBeenCalled();
   await room.pass(31_000);
   expect(room.shown()).toMatchObject({ accepted: true });
   expect(room.stopCapture).not.toHaveBeenCalled();

@@ -227,8 +227,11 @@ export function createRoomActions(
       return { expiresIn: gate.startPreview() };
     },
     async "stop-preview"() {
-      gate.endPreview();
-      await device.media?.stop();
+      // A meeting that was accepted meanwhile has ended the preview, and the camera is its own now.
+      if (gate.isPreviewing) {
+        gate.endPreview();
+        await device.media?.stop();
+      }
       return null;
     },
 

@@ -1,7 +1,7 @@
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
-import { app, dialog, Menu, powerMonitor, safeStorage } from "../testing/fakeShell.ts";
+import { app, dialog, Menu, powerMonitor, safeStorage, session } from "../testing/fakeShell.ts";
 import { bridgeOf, CALL, launchShown, launchSignedIn } from "../testing/launchHost.ts";
 import { SERVER } from "../testing/testHost.ts";
 
@@ -13,11 +13,16 @@ const lastApplicationMenu = () =>
   Menu.setApplicationMenu.mock.lastCall?.[0].items.at(-1) as { label: string; submenu: { click(): void }[] };
 const modeIn = (folder: string) => JSON.parse(readFileSync(join(folder, "room-mode.json"), "utf8")) as unknown;
 
-test("entering ends the personal sign-in and starts the application again as a room, without a crash report", async () => {
+test("entering ends the personal sign-in, clears what pages kept, and starts again as a room without a crash report", async () => {
   const launched = await launchSignedIn({ isPackaged: true, env: { VELMO_DESKTOP_LIFECYCLE_ENABLED: "1" } });
   launched.fetch.mockImplementation(isEnabled(true));
   expect(lastApplicationMenu()).toMatchObject({ label: "Переговорная" });
+  const { clearStorageData } = session.defaultSession;
+  clearStorageData.mockRejectedValueOnce(new Error("busy"));
+  await expect(launched.bridge.room.request("enter")).rejects.toThrow("room_unavailable");
+  expect(app.relaunch).not.toHaveBeenCalled();
   await launched.bridge.room.request("enter");
+  expect(clearStorageData).toHaveBeenCalledTimes(2);
   expect(modeIn(launched.folder)).toEqual({ active: true });
   expect(existsSync(join(launched.folder, "auth-session.bin"))).toBe(false);
   expect(readFileSync(join(launched.folder, "desktop-lifecycle.json"), "utf8")).toContain('"clean"');

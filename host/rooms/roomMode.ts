@@ -3,6 +3,7 @@ import { asRecord, isOneOf, messageOf } from "../../shared/untrusted.ts";
 import { type Sender, trustedMainSender } from "../bridge/senderTrust.ts";
 import { atomicWrite } from "../files/atomicWrite.ts";
 import type { HostState } from "../hostState.ts";
+import { clearPageData } from "../pages/pageSessions.ts";
 import { ensureDesktopServerIdentity } from "../servers/serverIdentity.ts";
 import { isProtected } from "../session/passwordStore.ts";
 import { restart } from "../startup/restart.ts";
@@ -80,6 +81,7 @@ export async function enterRoomMode(host: HostState): Promise<void> {
   if (enabled !== true) throw new Error("room_mode_disabled");
   // One may have begun while the server was being asked.
   requireNoCall(host);
+  await clearPageData();
   saveRoomMode(host, true);
   host.sessionStore.write(null);
   host.desktopAuthToken = "";

@@ -34,6 +34,7 @@ export const ipcMain = Object.assign(new EventEmitter(), {
 const createSession = () => ({
   fetch: vi.fn<(url: string, init?: RequestInit) => Promise<Response>>(),
   clearCache: vi.fn(async () => {}),
+  clearStorageData: vi.fn(async () => {}),
   protocol: recorders("handle"),
   webRequest: recorders("onBeforeRequest", "onBeforeSendHeaders", "onHeadersReceived"),
   ...recorders("setPermissionCheckHandler", "setPermissionRequestHandler", "setDisplayMediaRequestHandler"),

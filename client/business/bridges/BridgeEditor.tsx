@@ -4,10 +4,9 @@ import { Button } from "../../look/controls/Button.tsx";
 import { Banner } from "../../look/status/Banner.tsx";
 import type { BridgeProvider } from "../../records/serviceBridge.ts";
 import { FolderChoice } from "../contactCentre/FolderChoice.tsx";
-import { isNewFolder, NO_FOLDER } from "../contactCentre/folderPickRules.ts";
 import { bringIntoView } from "../contactCentre/useEditor.ts";
 import { WebChatPanel } from "../webChat/WebChatPanel.tsx";
-import { OFFERED_PROVIDERS } from "./bridgeFormRules.ts";
+import { archiveFor, OFFERED_PROVIDERS } from "./bridgeFormRules.ts";
 import { bridgeKindLabel } from "./bridgeTexts.ts";
 import { ProviderFields } from "./ProviderFields.tsx";
 import { useBridgeForm, type BridgeEditorProps } from "./useBridgeForm.ts";
@@ -107,9 +106,7 @@ export function BridgeEditor(props: BridgeEditorProps) {
         value={form.queue}
         disabled={locked}
         makeFolder={makeFolder}
-        onChange={(pick) =>
-          edit({ queue: pick, archive: isNewFolder(pick) || pick.id === form.archive.id ? NO_FOLDER : form.archive })
-        }
+        onChange={(pick) => edit({ queue: pick, archive: archiveFor(pick, form.archive, centre.queues) })}
         onMade={() => void reload()}
       />
       <FolderChoice

@@ -34,8 +34,7 @@ export const OFFERED_PROVIDERS: readonly BridgeProvider[] = ["telegram", "max", 
 
 export function bridgeFormOf(bridge: ServiceBridge | undefined, queues: readonly Queue[]): BridgeForm {
   const { provider = "telegram", title = "", provider_bot_id = "", config = {} } = bridge ?? {};
-  const queueId = bridge?.default_space_folder_id ?? "";
-  const queue = queues.find(({ folder }) => folder.folder.id === queueId);
+  const queue = { ...NO_FOLDER, id: bridge?.default_space_folder_id ?? "" };
   return {
     provider,
     title,
@@ -48,9 +47,16 @@ export function bridgeFormOf(bridge: ServiceBridge | undefined, queues: readonly
     extension: config.did_or_extension ?? "",
     webChat: bridge ? readWebChatConfig(config) : NEW_WEB_CHAT,
     identitySecret: "",
-    queue: { ...NO_FOLDER, id: queueId },
-    archive: { ...NO_FOLDER, id: queue?.settings.resolved_archive_folder_id ?? "" },
+    queue,
+    archive: archiveFor(queue, NO_FOLDER, queues),
   };
+}
+
+/** All channels of a queue share its archive, so a queue brings its own along. Another folder leaves `held`. */
+export function archiveFor(queue: FolderPick, held: FolderPick, queues: readonly Queue[]): FolderPick {
+  const stored = queues.find(({ folder }) => folder.folder.id === queue.id);
+  if (stored) return { ...NO_FOLDER, id: stored.settings.resolved_archive_folder_id ?? "" };
+  return isNewFolder(queue) || queue.id === held.id ? NO_FOLDER : held;
 }
 
 /** Throws the first thing that the user has to mend. */

@@ -5,7 +5,7 @@ import { QUEUES, RESOLVED } from "../../../platform/messenger/resources/clientSe
 import { startServer } from "../../conversations/testing/runningClient.ts";
 import { apiListBridges } from "../../core/endpoints/serviceBridges.ts";
 import type { SpaceFolder } from "../../records/folder.ts";
-import { bridgeFormOf, bridgeSettings, validateBridgeForm, type BridgeForm } from "./bridgeFormRules.ts";
+import { archiveFor, bridgeFormOf, bridgeSettings, validateBridgeForm, type BridgeForm } from "./bridgeFormRules.ts";
 import { storeBridge } from "./storeBridge.ts";
 
 const FORM: BridgeForm = {
@@ -51,6 +51,18 @@ test("only what a channel needs is sent, and an empty secret keeps the stored on
     secret_values: undefined,
     config: { match_any_did: "", did_or_extension: "200" },
   });
+});
+
+test("a queue comes with its own archive, or none; a folder that is no queue yet takes the one that is picked", () => {
+  const pick = (id: string) => ({ id, title: "" });
+  const queues = ["Архив", ""].map((archive) => ({
+    folder: { folder: { id: `очередь ${archive}`, space_id: BANK_SPACE_ID, title: "" } },
+    settings: { space_folder_id: `очередь ${archive}`, enabled: true, resolved_archive_folder_id: archive },
+  }));
+  const archives = ["очередь Архив", "очередь ", "папка", "прежний"].map(
+    (id) => archiveFor(pick(id), pick("прежний"), queues).id,
+  );
+  expect(archives).toEqual(["Архив", "", "прежний", ""]);
 });
 
 test.each<[Partial<BridgeForm>, string | null]>([

@@ -21,6 +21,8 @@ import {
   AUTOCLOSE_MINUTES,
   centreFolders,
   bridgeQueueFolderTitle,
+  FIRST_RESPONSE_MINUTES,
+  RESOLUTION_MINUTES,
   type CentreFolder,
   type Queue,
 } from "./queueRules.ts";
@@ -133,7 +135,7 @@ function QueueRow({ row, folders, bridges, isOpened, busy, onEdit, onDelete }: Q
           <small>
             <b>{countOf(chats.length, ["чат", "чата", "чатов"])}</b>
             {settings &&
-              ` · SLA ${settings.sla_first_response_minutes}/${settings.sla_resolution_minutes} мин · автозакрытие ${settings.autoclose_inactivity_minutes || AUTOCLOSE_MINUTES} мин`}
+              ` · SLA ${settings.sla_first_response_minutes || FIRST_RESPONSE_MINUTES}/${settings.sla_resolution_minutes || RESOLUTION_MINUTES} мин · автозакрытие ${settings.autoclose_inactivity_minutes || AUTOCLOSE_MINUTES} мин`}
           </small>
           {settings && <small>Подключения: {bridges ? queueBridgeSummaryText(bridges, folder.id) : "…"}</small>}
           {settings && (

@@ -48,6 +48,8 @@ export function useFolderMaker(spaceId: string): FolderMaker {
       const made = await retryTransientRequest(() =>
         apiCreateSpaceFolder(token, spaceId, { ...folder, client_request_id }),
       );
+      // The next folder of this name is another one.
+      requestIds.current.delete(wanted);
       return made.folder.id;
     } catch (error) {
       if (hasErrorStatus(error, 400, 401, 403, 404, 409, 422)) requestIds.current.delete(wanted);

@@ -18,10 +18,9 @@ export function RollbackDialog({ rollback }: { rollback: RollbackDialogState }) 
   return (
     <Dialog
       title="Откат импорта Telegram"
-      dismissible={!busy}
       onClose={close}
       footer={
-        <Button variant="quiet" data-autofocus disabled={busy} onClick={close}>
+        <Button variant="quiet" data-autofocus onClick={close}>
           Закрыть
         </Button>
       }

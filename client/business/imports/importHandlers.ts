@@ -37,6 +37,7 @@ declare module "../../runtime/runtime.ts" {
 }
 
 const ARCHIVES = ".zip,application/zip,application/x-zip-compressed";
+const ROLLBACK_FAILED = "Не удалось откатить импорт Telegram";
 
 export function createImportHandlers(app: AppRuntime): ImportHandlers {
   const { status } = app.do;
@@ -71,7 +72,9 @@ export function createImportHandlers(app: AppRuntime): ImportHandlers {
     }
   }
 
-  function noteRollback({ counts }: TelegramImportJob) {
+  /** Throws when the job has ended in any other way. */
+  function noteRollback({ status: outcome, counts, errors }: TelegramImportJob) {
+    if (outcome !== "rolled_back") throw new Error(errors?.[0] || ROLLBACK_FAILED);
     status.setNotice(`Импорт Telegram откачен: скрыто ${countOf(counts.rolled_back_messages, MESSAGES)}.`);
   }
 
@@ -129,7 +132,7 @@ export function createImportHandlers(app: AppRuntime): ImportHandlers {
       }),
 
     rollbackCurrentTelegramImport: (removesEmptyChats) =>
-      runStep("Не удалось откатить импорт Telegram", async ({ accessToken }, job) => {
+      runStep(ROLLBACK_FAILED, async ({ accessToken }, job) => {
         const options = { cleanupEmptyImportChats: removesEmptyChats };
         const begun = await askOnce(accessToken, job, () => apiRollbackChatImport(accessToken, job.id, options));
         updateStaged(app, job.id, { job: begun, busy: false });
@@ -170,9 +173,9 @@ export function createImportHandlers(app: AppRuntime): ImportHandlers {
       const rollback = { ...held, busyJobId: jobId, error: "" };
       windows.set({ rollback });
       const settle = (change: Partial<RollbackDialogState> | null) => {
-        if (windows.get().rollback === rollback) {
-          windows.set({ rollback: change && { ...rollback, busyJobId: "", ...change } });
-        }
+        const isShown = windows.get().rollback === rollback;
+        if (isShown) windows.set({ rollback: change && { ...rollback, busyJobId: "", ...change } });
+        return isShown;
       };
       try {
         const begun = await askOnce(accessToken, job, () => apiRollbackChatImport(accessToken, jobId));
@@ -180,7 +183,8 @@ export function createImportHandlers(app: AppRuntime): ImportHandlers {
         const jobs = held.jobs.filter((other) => other !== job);
         settle(jobs.length > 0 ? { jobs } : null);
       } catch (error) {
-        settle({ error: describeFailure(error, "Не удалось откатить импорт Telegram") });
+        const isShown = settle({ error: describeFailure(error, ROLLBACK_FAILED) });
+        if (!isShown && login.isCurrent()) status.showFailedAction(error, ROLLBACK_FAILED);
       }
     },
   };

@@ -76,6 +76,30 @@ test("giving up a preview cancels it on the server; a refusal keeps the window a
   expect(await server.request(PEOPLE.pavel.id, `GET /v1/imports/telegram/${id}`)).toMatchObject({ status: "canceled" });
 });
 
+test("a rollback that fails is never called done, and is told also when its window has been closed", async () => {
+  const { app, server, notice, staged } = await withPreview();
+  const job = staged()?.job;
+  if (!job) throw new Error("The preview has no job");
+  const windows = app.slice(chatImports);
+  const ROLLBACK = "POST /v1/imports/telegram/:id/rollback";
+  const ended = server.faults.prepare(ROLLBACK, { ...job, status: "completed", errors: ["Чат занят."] });
+  const rollback = { conversationId: CHATS.launch.id, jobs: [job], busyJobId: "", error: "" };
+  windows.set({ rollback });
+  await app.do.imports.rollbackTelegramImportJob(job.id);
+  expect(windows.get().rollback).toMatchObject({ jobs: [job], busyJobId: "", error: "Чат занят." });
+
+  ended.remove();
+  const held = server.faults.hold(ROLLBACK);
+  const rollingBack = app.do.imports.rollbackTelegramImportJob(job.id);
+  const request = await held.next();
+  windows.set({ rollback: null });
+  request.release();
+  await rollingBack;
+  expect(windows.get().rollback).toBeNull();
+  expect(app.slice(statusLine).get().errorText).toContain("Откатить можно импорт");
+  expect(notice()).toBeUndefined();
+});
+
 test("sizes and archives that are too large are named as such", () => {
   expect([0, 900, 1536, 10_240, 3 * 1024 ** 4].map(formatByteSize)).toEqual([
     "0 Б",

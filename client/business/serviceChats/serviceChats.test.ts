@@ -113,3 +113,11 @@ test("a queue whose list was refused is asked again when one of its chats is ope
   await openChat(sampleServiceChat("Ирина Лаврова").id);
   await until(() => app.slice(serviceQueues).get().archives.size > 0);
 });
+
+test("the tickets of an open chat are read also when no folder is known to be a queue", async () => {
+  const { server } = await startServer();
+  const { app, openChat } = await startClient(server);
+  for (const feature of [serviceChatsFeature, serviceFollowing]) app.add(feature);
+  await openChat(WIND);
+  await until(() => app.slice(serviceRequests).get().requestsByChat[WIND]);
+});

@@ -59,6 +59,18 @@ test("a trunk whose answer was lost is made once, however often one presses", as
   expect(telephony()?.sip_trunks?.map(({ title }) => title)).toEqual(["Головной офис", "Филиал"]);
 });
 
+test("a trunk typed after one whose answer was lost is made as well", async () => {
+  const { app, server, telephony } = await onPage();
+  const unanswered: Unanswered[] = [];
+  const add = (title: string) => handleCreateSipTrunk(app, { title, sipDomain: "sip.example" }, unanswered);
+  server.faults.drop("POST /v1/spaces/:id/telephony/sip-trunks", { times: 1, lose: "answer" });
+  const blind = server.faults.drop("GET /v1/spaces/:id/telephony");
+  expect(await add("Филиал")).toBe(false);
+  blind.remove();
+  expect(await add("Склад")).toBe(true);
+  expect(telephony()?.sip_trunks?.map(({ title }) => title)).toEqual(["Головной офис", "Филиал", "Склад"]);
+});
+
 test("no save undoes what a colleague has changed meanwhile", async () => {
   const { app, server, telephony } = await onPage();
   const colleague = (path: string, body: object) =>

@@ -157,20 +157,21 @@ interface Addition extends Pick<Creation<unknown>, "title"> {
   /** The entries of its kind, under titles that tell them apart. */
   listed(telephony: SpaceTelephony): Listed[];
   readonly create: SpaceChange;
+  /** Without it, only an entry with the very same title is taken for the one that is wanted. */
   adopt?(token: string, spaceId: string, id: string): ReturnType<SpaceChange>;
 }
 
 /** One whose answer was lost is looked for before it is made again. */
 function add(app: AppRuntime, unanswered: Unanswered[], addition: Addition): Promise<boolean> {
-  const { done, failed, title, listed, create, adopt = (token, spaceId) => apiGetSpace(token, spaceId) } = addition;
+  const { done, failed, title, listed, create, adopt } = addition;
   const before = listed(app.slice(openSpace).get().spaceSnapshot?.telephony ?? {});
   return change(app, done, failed, (token, spaceId) =>
     createOnce(unanswered, {
       title,
       before,
       create: () => create(token, spaceId),
-      list: async () => listed(await readTelephony(token, spaceId)),
-      adopt: ({ id }) => adopt(token, spaceId, id),
+      list: async () => listed(await readTelephony(token, spaceId)).filter((found) => adopt || found.title === title),
+      adopt: ({ id }) => (adopt ? adopt(token, spaceId, id) : apiGetSpace(token, spaceId)),
     }),
   );
 }

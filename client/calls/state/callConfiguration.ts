@@ -19,7 +19,7 @@ const reads = defineResource("callConfigurationReads", "account", () => ({
 }));
 
 /** Never fails. A failure that may pass keeps what is known, and shows nothing. */
-export async function refreshCallConfig(app: AppRuntime, signal?: AbortSignal): Promise<void> {
+export async function refreshCallConfig(app: AppRuntime, signal?: AbortSignal, afresh = false): Promise<void> {
   const login = currentLogin(app);
   if (!login) return;
   const held = app.resource(reads);
@@ -28,7 +28,7 @@ export async function refreshCallConfig(app: AppRuntime, signal?: AbortSignal): 
   const isCurrent = () => !signal?.aborted && login.isCurrent() && held.sequence === sequence;
   app.slice(callConfiguration).set({ error: "" });
   try {
-    const { config } = await getCallConfigWithRetry(login.accessToken, signal);
+    const { config } = await getCallConfigWithRetry(login.accessToken, signal, afresh);
     if (!isCurrent()) return;
     held.settled?.(false, 0);
     app.slice(callConfiguration).set({ config });
@@ -63,9 +63,9 @@ export const keepCallConfigured: Effect = {
     const running = new AbortController();
     let attempt = 0;
     let timer: ReturnType<typeof setTimeout> | undefined;
-    const read = () => {
+    const read = (afresh = false) => {
       clearTimeout(timer);
-      void refreshCallConfig(app, running.signal);
+      void refreshCallConfig(app, running.signal, afresh);
     };
     held.settled = (retry, elapsedMs) => {
       clearTimeout(timer);
@@ -75,7 +75,7 @@ export const keepCallConfigured: Effect = {
     };
     const readAfresh = () => {
       attempt = 0;
-      read();
+      read(true);
     };
     window.addEventListener("online", readAfresh, { signal: running.signal });
     read();

@@ -17,6 +17,7 @@ export const ringEffect: Effect = {
   inputs: (app) => [
     app.slice(calls).get().callsById,
     app.slice(callSigns).get().ringingConference,
+    isBusyTalking(app),
     app.slice(ringtoneState).get().url,
   ],
   run(app) {

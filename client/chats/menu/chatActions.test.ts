@@ -130,6 +130,9 @@ test("a refused deletion removes nothing; a deleted chat leaves its folder, and 
   const { app, server, list, folder, errorText } = await withFolders();
   const remove = () =>
     app.do.chatActions.confirmChatVisibilityChange(DIRECT, { mode: "delete", deleteHistoryForMe: true });
+  server.faults.drop("POST /v1/conversations/:id/delete-chat", { times: 1 });
+  await remove();
+  expect(errorText()).toMatch(/^Не удалось изменить видимость чата\. Нет связи/);
   server.faults.refuse("POST /v1/conversations/:id/delete-chat", { status: 500, times: 1 });
   await remove();
   expect(errorText()).not.toBe("");

@@ -19,7 +19,7 @@ export async function changeOnServer<Answer>(app: AppRuntime, { request, apply, 
     if (login.isCurrent()) await apply(answer);
   } catch (error) {
     if (!login.isCurrent()) return;
-    if (typeof failure === "string") app.do.status.showError(error, failure);
+    if (typeof failure === "string") app.do.status.showFailedAction(error, failure);
     else failure(error);
   }
 }

@@ -95,7 +95,7 @@ export function createReadingHandlers(app: AppRuntime): ReadingHandlers {
         const chat = await apiMarkConversationUnread(login.accessToken, conversationId, { messageId });
         if (login.isCurrent()) upsertAnswer(chat);
       } catch (error) {
-        if (login.isCurrent()) app.do.status.showError(error, "Не удалось пометить чат непрочитанным");
+        if (login.isCurrent()) app.do.status.showFailedAction(error, "Не удалось пометить чат непрочитанным");
       }
     },
 

@@ -14,21 +14,26 @@ const callConfigCache = new CachedConfigRead<CallConfigReply>();
 onAuthRuntimeChange(() => callConfigCache.clear());
 
 /** Background readers share this read, and must not set off a token renewal: so the first try never renews. */
-export async function getCallConfig(token: string, signal?: AbortSignal, renewOn401 = false): Promise<CallConfigReply> {
+export async function getCallConfig(
+  token: string,
+  signal?: AbortSignal,
+  { renewOn401 = false, afresh = false } = {},
+): Promise<CallConfigReply> {
   const currentKey = () => JSON.stringify([resolveApiBaseUrl(), getSessionRecoveryGeneration(), token]);
   const key = currentKey();
   const request = (retryOnUnauthorized: boolean) => (shared: AbortSignal) =>
     apiRequest<CallConfigReply>("/v1/calls/config", { token, signal: shared, timeoutMs: 5000, retryOnUnauthorized });
   try {
-    return await callConfigCache.read(key, request(false), signal);
+    return await callConfigCache.read(key, request(false), signal, afresh);
   } catch (error) {
     if (!renewOn401 || !hasErrorStatus(error, 401) || currentKey() !== key) throw error;
     return callConfigCache.read(key, request(true), signal, true);
   }
 }
 
-export function getCallConfigWithRetry(token: string, signal?: AbortSignal): Promise<CallConfigReply> {
-  return getCallConfig(token, signal, true);
+/** `afresh` asks again even just after a failure. */
+export function getCallConfigWithRetry(token: string, signal?: AbortSignal, afresh = false): Promise<CallConfigReply> {
+  return getCallConfig(token, signal, { renewOn401: true, afresh });
 }
 
 /** Past the cache, for a check of the network: a remembered answer says nothing of whether the service answers now. */

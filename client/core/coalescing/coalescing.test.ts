@@ -118,6 +118,11 @@ describe("the call configuration", () => {
     expect(await readAnswering(status)).toBe("asked");
   });
 
+  test("is asked for afresh just after a failure, when the network is back", async () => {
+    await readAnswering(500);
+    expect(await readAnswering(200, getCallConfigWithRetry("t", undefined, true))).toBe("asked");
+  });
+
   test("is not kept for another token, nor past a change of the account", async () => {
     await readAnswering(200);
     expect(await readAnswering(200, getCallConfig("u"))).toBe("asked");

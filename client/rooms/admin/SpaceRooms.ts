@@ -51,18 +51,7 @@ export class SpaceRooms {
     const task = startPeriodicTask(async (signal) => {
       const login = currentLogin(this.#app);
       if (!login) return;
-      const isWanted = () => !signal.aborted && login.isCurrent();
-      try {
-        const read = await this.#read(login);
-        if (isWanted()) this.store.setState({ ...read, loadError: "" });
-      } catch {
-        if (isWanted()) {
-          this.store.setState(({ rooms }) => ({
-            rooms: rooms ?? [],
-            loadError: "Не удалось загрузить переговорные. Проверьте доступ к пространству.",
-          }));
-        }
-      }
+      await this.#refresh(login, () => !signal.aborted && login.isCurrent());
     }, READ_PAUSE_MS);
     return () => task.stop();
   }
@@ -92,7 +81,8 @@ export class SpaceRooms {
     this.store.setState({ busy: true, actionError: "" });
     try {
       await work(login);
-      this.store.setState(await this.#read(login));
+      // It is done, even if the list cannot be read now: repeated, it would be done twice.
+      await this.#refresh(login, login.isCurrent);
       return true;
     } catch {
       const actionError = "Действие не выполнено. Проверьте срок кода и права администратора, затем повторите.";
@@ -100,6 +90,19 @@ export class SpaceRooms {
       return false;
     } finally {
       this.store.setState({ busy: false });
+    }
+  }
+
+  async #refresh(login: Login, isWanted: () => boolean): Promise<void> {
+    try {
+      const read = await this.#read(login);
+      if (isWanted()) this.store.setState({ ...read, loadError: "" });
+    } catch {
+      if (!isWanted()) return;
+      this.store.setState(({ rooms }) => ({
+        rooms: rooms ?? [],
+        loadError: "Не удалось загрузить переговорные. Проверьте доступ к пространству.",
+      }));
     }
   }
 

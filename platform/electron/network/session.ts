@@ -60,6 +60,11 @@ export class Session {
     await findPage(({ session }) => session === this)?.clearBrowserCache();
   }
 
+  /** A partition in memory needs no open page for it: it is emptied before its next use anyway. */
+  async clearStorageData(): Promise<void> {
+    await findPage(({ session }) => session === this)?.clearStorage();
+  }
+
   // The rest is for the stand-in itself.
 
   checkPermission(page: WebContents | null, permission: string, requestingUrl: string): boolean {

@@ -150,6 +150,12 @@ export class WebContents extends EventEmitter {
     await (await this.#ready).page.send("Network.clearBrowserCache").catch(unlessGone);
   }
 
+  async clearStorage(): Promise<void> {
+    const { page } = await this.#ready;
+    const { origin } = new URL(toChromiumUrl(this.getURL(), this.session.partition));
+    await page.send("Storage.clearDataForOrigin", { origin, storageTypes: "all" }).catch(unlessGone);
+  }
+
   destroy(): void {
     this.#is.destroyed = true;
     this.#failLoad("ERR_ABORTED");

@@ -25,6 +25,8 @@ export interface ScreenAnnotationInputs {
   presenter: string;
   /** The presenter's set may have been spoken for already, while it was empty. */
   epoch?: string;
+  /** Asked already, and perhaps answered. */
+  request?: string;
   /** Only listens, as a recorder does. */
   passive?: boolean;
   send(source: string, message: ScreenAnnotationMessage, options?: SendOptions): Promise<void>;
@@ -56,18 +58,19 @@ export class ScreenAnnotationSession extends DrawingSession {
   readonly #lastHello = new Map<string, number>();
   #source: string;
   #epoch: string;
-  #request = "";
+  #request: string;
   #drawing: Drawing = EMPTY_DRAWING;
   #assembly: Assembly | null = null;
   #alive = true;
 
-  constructor({ source, self, presenter, epoch, passive = false, send }: ScreenAnnotationInputs) {
+  constructor({ source, self, presenter, epoch, request = "", passive = false, send }: ScreenAnnotationInputs) {
     const owner = self === presenter;
     super(owner ? { ready: true, allowOthers: true, revision: 0 } : {});
     this.self = self;
     this.presenter = presenter;
     this.#source = source;
     this.#epoch = owner ? (epoch ?? newClientRequestId()) : "";
+    this.#request = request;
     this.#passive = passive;
     this.#send = send;
   }
@@ -182,7 +185,9 @@ export class ScreenAnnotationSession extends DrawingSession {
     if (type === "rejected" && epoch === this.#epoch) return this.update({ error: REFUSED });
     const answers = this.#request !== "" && request === this.#request;
     const isBroadcast = this.#passive && type === "snapshot" && request === undefined;
-    if (epoch !== this.#epoch && !answers && !isBroadcast) return;
+    // The rest of an answer still counts when we have asked again meanwhile.
+    const isBegun = type === "snapshot" && epoch === this.#assembly?.epoch;
+    if (epoch !== this.#epoch && !answers && !isBroadcast && !isBegun) return;
     if (type === "current" && answers && epoch === this.#epoch && revision === this.state.revision) {
       this.#request = "";
       this.update({ ready: true });

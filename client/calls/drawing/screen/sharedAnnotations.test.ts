@@ -60,6 +60,17 @@ test("whoever comes late asks until the presenter answers, and wakes only for ma
   expect(wake).toHaveBeenCalledOnce();
 });
 
+test("whoever comes late sees the marks at once, though the answer arrives while the drawing code takes over", () => {
+  const { call, sent, say } = room();
+  watchUntouchedScreen(call.room, ANNA, "TR_1", () => {});
+  const [{ request }] = sent();
+  const answer = { type: "snapshot", epoch: "e", revision: 2, request, allow: true, total: 2 };
+  say({ ...answer, index: 0, marks: [MARK] });
+  const { session } = acquireAnnotationSession({ ...call, presenter: ANNA });
+  say({ ...answer, index: 1, marks: [{ ...MARK, id: "n" }] });
+  expect(session.state).toMatchObject({ ready: true, marks: [{ id: "m" }, { id: "n" }] });
+});
+
 test("the presenter's marks outlive a new publication and a closed panel, but not five minutes", () => {
   const { call, scripted, sent } = room();
   const own = { ...call, presenter: ME };

@@ -58,7 +58,7 @@ function isSameScreen({ session, callId, continuity }: HeldAnnotations, screen: 
 }
 
 function createAnnotations(screen: SharedScreen): HeldAnnotations {
-  const { epoch, heard } = takeOverScreen(screen.room);
+  const { epoch, request, heard } = takeOverScreen(screen.room);
   const annotations: HeldAnnotations = {
     ...screen,
     views: 0,
@@ -68,6 +68,7 @@ function createAnnotations(screen: SharedScreen): HeldAnnotations {
       self: screen.room.localParticipant.identity,
       presenter: screen.presenter,
       epoch,
+      request,
       async send(source, message, options) {
         if (!isConnected(annotations.room)) throw new Error("The room is disconnected.");
         await sendAnnotation(annotations.room, source, message, options);

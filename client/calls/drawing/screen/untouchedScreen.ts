@@ -9,6 +9,8 @@ import { type HeardMessage, hearAnnotations, readAnnotation, sendAnnotation } fr
 interface Untouched {
   /** Names the empty set. Its first mark belongs to the same set. */
   epoch: string;
+  /** Of the last "hello", whose answer may be what woke us. */
+  request: string;
   /** What woke us, and what followed until somebody else took over. */
   heard: [sender: string, message: unknown][];
   run: RoomRun;
@@ -27,7 +29,8 @@ export function watchUntouchedScreen(room: Room, presenter: string, source: stri
   const run = new RoomRun(room);
   const epoch = newClientRequestId();
   const heard: Untouched["heard"] = [];
-  untouchedScreens.set(room, { epoch, heard, run });
+  const untouched: Untouched = { epoch, request: "", heard, run };
+  untouchedScreens.set(room, untouched);
   const isPresenter = room.localParticipant.identity === presenter;
   let isAnswered = isPresenter;
 
@@ -53,7 +56,8 @@ export function watchUntouchedScreen(room: Room, presenter: string, source: stri
 
   function ask() {
     if (isAnswered || !isConnected(room)) return;
-    const hello = { type: "hello", request: newClientRequestId(), revision: -1, epoch: "" } as const;
+    untouched.request = newClientRequestId();
+    const hello = { type: "hello", request: untouched.request, revision: -1, epoch: "" } as const;
     sendAnnotation(room, source, hello, { to: presenter }).catch(() => {});
   }
   run.on(RoomEvent.Reconnected, () => {
@@ -66,7 +70,7 @@ export function watchUntouchedScreen(room: Room, presenter: string, source: stri
 }
 
 /** Ends the watch in favour of a session, which goes on from what was said and heard. */
-export function takeOverScreen(room: Room): Pick<Untouched, "heard"> & { epoch?: string } {
+export function takeOverScreen(room: Room): Pick<Untouched, "heard"> & Partial<Untouched> {
   const untouched = untouchedScreens.get(room);
   untouchedScreens.delete(room);
   untouched?.run.end();

@@ -69,7 +69,7 @@ export function createConferencePages(app: AppRuntime): PageHandlers {
     },
 
     async openConferenceCreatePage(draft = {}) {
-      if (app.slice(spaceList).get().spaces.length === 0) {
+      if (!draft.chatId && app.slice(spaceList).get().spaces.length === 0) {
         return status.setErrorText("Данная функция доступна только корпоративным пользователям");
       }
       await loadPlanningCapabilities(app);

@@ -192,6 +192,24 @@ test("whoever cannot start a meeting waits on its page, and comes in with its or
   expect(wait()).toBe("complete");
 });
 
+test("a meeting that begins waits for the end of the conversation that the user is in", async () => {
+  const { app, server, openChat, active, stored } = await withConferences();
+  const group = server.createGroup({ title: "Смотр", memberIds: [pavel.id, marina.id] });
+  const { id } = await act(server, marina, `POST /v1/conversations/${group.id}/conference/start`);
+  const start = planFor(id);
+  await openChat(GROUP);
+  await app.do.conferences.startChatConference();
+  const current = active()?.id ?? "";
+  await app.do.conferences.openConference(id);
+  await until(() => stored(id)?.status === "planned");
+  const joined = server.requests(JOIN).length;
+  start();
+  await until(() => stored(id)?.status === "ongoing");
+  expect([active()?.id, server.requests(JOIN).length]).toEqual([current, joined]);
+  await app.do.conferences.leaveConference(current);
+  await until(() => active()?.id === id);
+});
+
 test("a join that is given up on its way is taken back", async () => {
   const { app, server, active, wait } = await withConferences();
   const { id } = await begin(server);
@@ -230,6 +248,17 @@ test("in a conference a call rings beside it, and answering the call leaves the 
   await expect.poll(here).toEqual([olga.id]);
 });
 
+test("an invitation falls silent once the user has entered another meeting", async () => {
+  const { app, server, openChat, ringing, sound } = await withConferences();
+  const group = server.createGroup({ title: "Смотр", memberIds: [pavel.id, marina.id] });
+  const { id } = await act(server, marina, `POST /v1/conversations/${group.id}/conference/start`);
+  await until(() => ringing()?.id === id && sound() === "incoming");
+  await openChat(GROUP);
+  await app.do.conferences.startChatConference();
+  app.hurryEffects();
+  expect([ringing()?.id, sound()]).toEqual([id, undefined]);
+});
+
 test("an invitation is silent in a conversation, and the server hears when it is dismissed", async () => {
   const { app, server, ringing, sound } = await withConferences();
   const call = await server.calls.start(pavel.id, olga.id, "audio");
@@ -263,7 +292,7 @@ test.each<[string, NavigationTimingType, Partial<ReloadMarker>, boolean]>([
   await apiJoinConference(accessToken, id);
   const owner = JSON.stringify([resolveApiBaseUrl(), pavel.id, getDeviceId(), readTokenClaims(accessToken).session_id]);
   const media = { microphoneMuted: false, videoEnabled: false };
-  const marker = { owner, conference: id, session, savedAt: Date.now(), media, ...changes };
+  const marker = { owner, conference: id, session, savedAt: Date.now(), media, presentationOnly: true, ...changes };
   vi.stubGlobal("sessionStorage", storageOver(new Map([[CONFERENCE_RELOAD_KEY, JSON.stringify(marker)]])));
   vi.spyOn(performance, "getEntriesByType").mockReturnValue([{ type } as PerformanceNavigationTiming]);
   app.add(callsFeature);
@@ -273,7 +302,9 @@ test.each<[string, NavigationTimingType, Partial<ReloadMarker>, boolean]>([
   await liveCallsFeature.wake(app);
   app.hurryEffects();
   expect(activeConferenceOf(app)?.id).toBe(isBack ? id : undefined);
-  expect(app.slice(conferenceView).get().resumeMedia ?? null).toEqual(isBack ? expect.objectContaining(media) : null);
+  const { resumeMedia, presentationOnlySessionId } = app.slice(conferenceView).get();
+  expect(resumeMedia).toEqual(isBack ? expect.objectContaining(media) : null);
+  expect(presentationOnlySessionId).toBe(isBack ? session : "");
 });
 
 test("a session that the server ends takes the conference along, with its media", async () => {

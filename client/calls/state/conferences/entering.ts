@@ -20,7 +20,7 @@ import { attempt } from "./attempt.ts";
 import { mayStartInChannel } from "./channelCallRules.ts";
 import { findChatConference } from "./chatConferenceRules.ts";
 import type { ConferenceHandlers } from "./conferenceHandlers.ts";
-import { applyConferenceSnapshot, storeConference } from "./conferenceIntake.ts";
+import { applyConferenceSnapshot, isInRoom, storeConference } from "./conferenceIntake.ts";
 import { conferenceJoins } from "./conferenceJoins.ts";
 import { isManagementOnlyConference } from "./conferenceRules.ts";
 import { conferences, findConference } from "./conferenceState.ts";
@@ -64,8 +64,11 @@ export function createEntryHandlers(app: AppRuntime): EntryHandlers {
   }
 
   /** The server has let in somebody who has turned away meanwhile, and would show them as present. */
-  function takeAnswer(conference: Conference, join: Login, login: Login) {
-    if (join.isCurrent()) return enterConference(app, conference, login);
+  function takeAnswer(conference: Conference, join: Login, login: Login, presentationOnly = false) {
+    if (join.isCurrent()) {
+      view.set({ presentationOnlySessionId: presentationOnly ? (conference.active_session_id ?? "") : "" });
+      return enterConference(app, conference, login);
+    }
     if (login.isCurrent()) apiLeaveConference(login.accessToken, conference.id).catch(() => {});
   }
 
@@ -114,10 +117,7 @@ export function createEntryHandlers(app: AppRuntime): EntryHandlers {
             return tryToJoin(target, join);
           });
           const [conference] = await Promise.all([joining, refreshCallConfig(app)]);
-          if (!conference) return;
-          const presentationOnlySessionId = presentationOnly ? (conference.active_session_id ?? "") : "";
-          if (join.isCurrent()) view.set({ presentationOnlySessionId });
-          takeAnswer(conference, join, login);
+          if (conference) takeAnswer(conference, join, login, presentationOnly);
         } catch (error) {
           if (join.isCurrent()) failToJoin(target, error);
         }
@@ -150,6 +150,7 @@ export function createEntryHandlers(app: AppRuntime): EntryHandlers {
           const title = conversationTitle(chat, viewerOf(app));
           return app.do.conferences.openConferenceCreatePage({ chatId: chat.id, spaceId: chat.space_id, title });
         }
+        const openPage = () => app.do.navigation.openDetailsPanel({ type: "conference", conferenceId: conference.id });
         beginStartupTrace(conference.id, "conference");
         action = beginJoin(conference, login);
         const entering = isRunning
@@ -157,12 +158,11 @@ export function createEntryHandlers(app: AppRuntime): EntryHandlers {
           : startAgain({ ...conference, chat_conversation_id: chat.id }, action);
         const [reply] = await Promise.all([entering, refreshCallConfig(app)]).catch((error: unknown) => {
           // There is no field for a password in the chat.
-          const { id: conferenceId } = conference;
-          if (action.isCurrent() && hasErrorCode(error, "conference_password_invalid")) {
-            app.do.navigation.openDetailsPanel({ type: "conference", conferenceId });
-          }
+          if (action.isCurrent() && hasErrorCode(error, "conference_password_invalid")) openPage();
           throw error;
         });
+        // Whoever has to be let in first waits there.
+        if (action.isCurrent() && !isInRoom(reply.conference)) openPage();
         takeAnswer(reply.conference, action, login);
       });
       if (login.isCurrent()) state.set({ joiningConferenceId: "" });

@@ -20,6 +20,8 @@ export interface ReloadMarker {
   session: string;
   savedAt: number;
   media: { microphoneMuted: boolean; videoEnabled: boolean };
+  /** In it only to show the screen. */
+  presentationOnly: boolean;
 }
 
 export const CONFERENCE_RELOAD_KEY = "velmo.conference.reload.v1";
@@ -60,7 +62,8 @@ const remember: Effect = {
       videoEnabled: cameraEnabled && !cameraPending,
     };
     const media = joined && !held.isPageLeaving ? shown : isKnown && held.saved ? held.saved.media : SILENT;
-    held.saved = { owner, conference: conference.id, session, savedAt: Date.now(), media };
+    const presentationOnly = app.slice(conferenceView).get().presentationOnlySessionId === session;
+    held.saved = { owner, conference: conference.id, session, savedAt: Date.now(), media, presentationOnly };
     writeMarker(held.saved);
   },
 };
@@ -102,6 +105,7 @@ const rejoin: Effect = {
     held.candidate = null;
     held.saved = candidate;
     app.resource(conferenceJoins).intents.begin(conference);
+    app.slice(conferenceView).set({ presentationOnlySessionId: candidate.presentationOnly ? candidate.session : "" });
     showConferenceRoom(app, conference, login);
     const { microphoneMuted, videoEnabled } = candidate.media;
     const key = JSON.stringify([candidate.owner, candidate.conference, candidate.session]);
@@ -138,7 +142,7 @@ function readMarker(): ReloadMarker | null {
     const [arrival] = performance.getEntriesByType("navigation") as PerformanceNavigationTiming[];
     const stored: unknown = JSON.parse(sessionStorage.getItem(CONFERENCE_RELOAD_KEY) ?? "");
     if (arrival?.type !== "reload" || !isRecord(stored)) return null;
-    const { owner, conference, session, savedAt, media } = stored;
+    const { owner, conference, session, savedAt, media, presentationOnly } = stored;
     const age = Date.now() - Number(savedAt);
     if (!(age >= 0 && age < MARKER_LASTS_MS)) return null;
     const saved = isRecord(media) ? media : {};
@@ -148,6 +152,7 @@ function readMarker(): ReloadMarker | null {
       session: String(session),
       savedAt: Number(savedAt),
       media: { microphoneMuted: saved.microphoneMuted !== false, videoEnabled: saved.videoEnabled === true },
+      presentationOnly: presentationOnly === true,
     };
   } catch {
     return null;

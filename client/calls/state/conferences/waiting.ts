@@ -7,6 +7,7 @@ import type { Conference } from "../../../records/conference.ts";
 import type { AppRuntime, Effect } from "../../../runtime/runtime.ts";
 import { currentLogin, type Login } from "../../../session/login.ts";
 import { currentSessionKey } from "../../../session/sessionState.ts";
+import { activeSessionId } from "../callView.ts";
 import { applyConferenceSnapshot, isInRoom, storeConference } from "./conferenceIntake.ts";
 import { conferenceJoins } from "./conferenceJoins.ts";
 import { isManagementOnlyConference } from "./conferenceRules.ts";
@@ -25,7 +26,7 @@ const waitWithPage: Effect = {
     if (!conferenceId || !isStartAwaited(app)) return;
     const view = app.slice(conferenceView);
     const held = view.get().conferenceWait;
-    if (held?.conferenceId !== conferenceId) {
+    if (held?.conferenceId !== conferenceId || held.phase === "complete") {
       view.set({ conferenceWait: { conferenceId, phase: "waiting", error: "" } });
     }
     return () => {
@@ -44,12 +45,13 @@ const waitForStart: Effect = {
   },
 };
 
-/** Asked to be let in: the answer is read until somebody has given one, and then followed. */
+/** Asked to be let in: the answer is read until somebody has given one, and followed once no other call is on. */
 const waitForAdmission: Effect = {
   id: "conferences.waitForAdmission",
   inputs: (app) => {
     const conference = requestedConference(app);
-    return [conference?.id, conference?.active_session_id, conference?.current_user_join_state, currentSessionKey(app)];
+    const { id, active_session_id, current_user_join_state } = conference ?? {};
+    return [id, active_session_id, current_user_join_state, activeSessionId(app), currentSessionKey(app)];
   },
   run(app) {
     const conference = requestedConference(app);
@@ -57,7 +59,7 @@ const waitForAdmission: Effect = {
     const state = conference?.current_user_join_state;
     if (!conference || !login) return;
     if (state === "pending_approval") return pollAdmission(app, conference, login);
-    if (state === "approved") void followApproval(app, conference, login);
+    if (state === "approved" && !activeSessionId(app)) void followApproval(app, conference, login);
   },
 };
 
@@ -97,10 +99,10 @@ function setPhase(app: AppRuntime, conferenceId: string, phase: ConferenceWaitPh
 function startWaiting(app: AppRuntime, conference: Conference, login: Login): () => void {
   const { id } = conference;
   const { intents } = app.resource(conferenceJoins);
-  const action = beginConferenceAction(app, login);
+  beginConferenceAction(app, login);
   const isWanted = intents.begin(conference);
   const life = new AbortController();
-  const isCurrent = () => !life.signal.aborted && action.isCurrent() && isWanted();
+  const isCurrent = () => !life.signal.aborted && login.isCurrent() && isWanted();
   let isJoining = false;
   let pause = ASK_EVERY_MS;
 
@@ -112,6 +114,8 @@ function startWaiting(app: AppRuntime, conference: Conference, login: Login): ()
     applyConferenceSnapshot(app, read);
     // What this user may start by now, they start themselves.
     if (read.status !== "ongoing") return setPhase(app, id, "complete");
+    // Entering would hang up the call that they have taken meanwhile.
+    if (activeSessionId(app)) return setPhase(app, id, "waiting");
     setPhase(app, id, "connecting");
     isJoining = true;
     const reply = await requestJoin(app, login, read, conference).catch((error: unknown) => {
