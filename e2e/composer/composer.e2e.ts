@@ -159,6 +159,8 @@ test("Escape takes a reply back; neither it nor a reaction takes the focus or th
   await page.keyboard.type(",");
   await page.locator(".bubble").last().click({ button: "right" });
   await page.getByRole("menuitemcheckbox", { name: /😮/ }).click();
+  // It closes once the server has the reaction, and gives the focus back.
+  await page.getByRole("menuitemcheckbox", { name: /😮/ }).waitFor({ state: "detached" });
   await page.keyboard.type(" уже");
   await page.locator('[data-reaction="😮"]').click();
   await page.keyboard.type(" иду");
