@@ -68,7 +68,7 @@ async function gather(server: MessengerServer, chatId: string): Promise<void> {
 async function enter(page: Page, server: MessengerServer): Promise<Room> {
   await page.addInitScript((tiles) => localStorage.setItem("velmo.call.gallery-density", tiles), String(TILES));
   await page.goto("/");
-  await page.locator(".conferenceInvitation").getByRole("button", { name: "Войти", exact: true }).click();
+  await page.locator(".invitationBanner").getByRole("button", { name: "Войти", exact: true }).click();
   const shown = page.locator(".callPanel [data-participant-identity]");
   await shown.nth(TILES - 1).waitFor();
   await page.waitForFunction(
