@@ -7,6 +7,11 @@ import { segmenterFiles } from "./scripts/segmenterFiles.ts";
 import { withoutEditorExtensions } from "./scripts/withoutEditorExtensions.ts";
 
 process.loadEnvFile(`${import.meta.dirname}/build-settings.env`);
+// A switch is on only for "true", in any case. The client compares it with exactly "true" or "false".
+for (const [name, value = ""] of Object.entries(process.env)) {
+  if (/^VITE_(ENABLE_\w+|\w+_ENABLED)$/.test(name) && value.trim())
+    process.env[name] = String(/^\s*true\s*$/i.test(value));
+}
 
 export default defineConfig({
   root: `${import.meta.dirname}/client`,

@@ -3,7 +3,6 @@ import { spawn } from "node:child_process";
 import { mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { SUBJECTS_VARIABLE, subjectsWithScreens } from "../e2e/harness/mainScreens.ts";
 import { buildClient, ROOT } from "./buildClient.ts";
 import { firstLoadBudget } from "./firstLoadBudget.ts";
 import { obtainTestPrograms, requireChromium } from "./requireChromium.ts";
@@ -12,11 +11,6 @@ interface VitestReport {
   numPassedTests: number;
   numFailedTests: number;
 }
-
-const filters = process.argv.slice(2);
-// A subject's share includes its screens, which one file checks for all subjects.
-const subjects = subjectsWithScreens().filter((name) => filters.includes(name) || filters.includes(`e2e/${name}`));
-if (subjects.length > 0) filters.unshift("e2e/accessibility");
 
 requireChromium();
 obtainTestPrograms();
@@ -35,8 +29,8 @@ try {
   const testsPassed = await runTool(
     "vitest",
     "vitest",
-    ["run", "--reporter=default", "--reporter=json", `--outputFile.json=${reportFile}`, ...filters],
-    { VELMO_CLIENT_DIR: clientDir, ...(subjects.length > 0 && { [SUBJECTS_VARIABLE]: subjects.join() }) },
+    ["run", "--reporter=default", "--reporter=json", `--outputFile.json=${reportFile}`, ...process.argv.slice(2)],
+    { VELMO_CLIENT_DIR: clientDir },
   );
   const report = JSON.parse(readFileSync(reportFile, "utf8")) as VitestReport;
   // A run can fail without a failed test: a file that does not load, an unhandled error.

@@ -86,6 +86,25 @@ describe("opening a chat", () => {
     expect([errorText(), open().activeConversationId]).toEqual(["Не удалось открыть чат по ссылке", id]);
   });
 
+  test("a place that is not on this device is waited for under the skeleton, not before an empty canvas", async () => {
+    const { app, server, id, idOf, open, openChat, bodies, settled } = await withGroup(300);
+    const waitFor = async (targetMessageId?: string) => {
+      const held = server.faults.hold(HISTORY, { times: 1 });
+      app.do.opening.selectConversation(id, { targetMessageId });
+      await until(() => open().showLoadingSkeleton);
+      (await held.next()).release();
+      await settled();
+    };
+    await openChat(id);
+    await waitFor(idOf(20));
+    app.do.history.acknowledgeFocusMessage();
+    await waitFor();
+    expect(bodies().at(-1)).toBe("Сообщение 300");
+    await openChat(DIRECT);
+    await waitFor(idOf(20));
+    expect(open()).toMatchObject({ focusMessageId: idOf(20), showLoadingSkeleton: false });
+  });
+
   test("a direct chat that answers after another click is listed, but not opened", async () => {
     const { app, id, open, list } = await withGroup(1);
     app.do.opening.removeConversationLocally(DIRECT);
@@ -156,6 +175,16 @@ describe("reading", () => {
     expect(entry()).toMatchObject({ manually_unread: true, unread_count: 1 });
     await openChat(id);
     await expect.poll(entry).toMatchObject({ manually_unread: false, unread_count: 0 });
+  });
+
+  test("what was read without a connection is told once there is one", async () => {
+    const { app, server, id, idOf, entry } = await withGroup(3, 2);
+    server.goOffline();
+    await until(() => !isConnected(app));
+    await app.do.reading.markConversationRead(id, idOf(3));
+    server.goOnline();
+    app.do.realtime.reconnectRealtimeNow();
+    await until(() => entry()?.unread_count === 0);
   });
 
   test("a colleague's receipt, typing and an assistant's stream show and end", async () => {

@@ -32,6 +32,7 @@ import { linkTargetEffect } from "./opening/linkTargetEffect.ts";
 import { createOpeningHandlers } from "./opening/openingHandlers.ts";
 import { createPrefetchHandlers } from "./opening/prefetchHandlers.ts";
 import { browserRefreshEffect, disconnectedPollEffect } from "./polling.ts";
+import { repeatReadingsEffect } from "./reading/readAcknowledgements.ts";
 import { createReadingHandlers } from "./reading/readingHandlers.ts";
 import { storedHistoryEffects } from "./storedHistory/storedHistoryEffects.ts";
 import { withStoredHistory } from "./storedHistory/storedHistory.ts";
@@ -63,6 +64,7 @@ export const conversationsFeature: Feature = {
     saveOnLeavingEffect,
     disconnectedPollEffect,
     browserRefreshEffect,
+    repeatReadingsEffect,
     mentionCandidatesEffect,
     // After it: a group that has just been opened has not changed.
     memberChangesEffect,

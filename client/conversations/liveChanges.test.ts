@@ -160,3 +160,14 @@ test("attachment and channel events, and the repair of an imported message, reac
   await repairImportedCachedMessages(app, new AbortController().signal);
   expect(cached()).toMatchObject([{ attachments: [] }]);
 });
+
+test("an imported message is looked up once, however often the socket opens, unless the answer was lost", async () => {
+  const { app, server, id, idOf, openChat } = await withGroup(1);
+  await openChat(id);
+  const attachments = [{ id: "video", kind: "video", filename: "clip_thumb.jpg" } as Attachment];
+  app.do.messages.patchMessage(idOf(1), id, { attachments, imported_from_provider: "telegram" });
+  const before = server.requests(HISTORY).length;
+  server.faults.drop(HISTORY, { times: 1 });
+  for (let socket = 1; socket <= 3; socket++) await repairImportedCachedMessages(app, new AbortController().signal);
+  expect(server.requests(HISTORY)).toHaveLength(before + 2);
+});

@@ -1,5 +1,5 @@
 import { isSameSession } from "../core/tokens/accessToken.ts";
-import type { AppRuntime } from "../runtime/runtime.ts";
+import { type AppRuntime, defineResource } from "../runtime/runtime.ts";
 import { currentSession } from "./sessionState.ts";
 import { realtimeLink } from "../frame/realtime/realtimeLink.ts";
 
@@ -15,6 +15,20 @@ export function currentLogin(app: AppRuntime): Login | null {
   const accessToken = currentSession(app)?.accessToken;
   if (!accessToken) return null;
   return { accessToken, isCurrent: () => app.account === account && isSameSession(currentSession(app), accessToken) };
+}
+
+const loginEnd = defineResource("loginEnd", "device", () => ({ next: new AbortController() }));
+
+/** Aborts as a sign-out begins, and when a session ends by itself: the account's own signal may wait for the next person. */
+export function loginSignal(app: AppRuntime): AbortSignal {
+  return app.resource(loginEnd).next.signal;
+}
+
+export function endLogin(app: AppRuntime): void {
+  const end = app.resource(loginEnd);
+  const { next } = end;
+  end.next = new AbortController();
+  next.abort();
 }
 
 export function currentUserId(app: AppRuntime): string {

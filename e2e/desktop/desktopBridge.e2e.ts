@@ -29,9 +29,17 @@ test("text and pictures reach the clipboard, and copied files the page, but only
   });
   expect(afterForgedPaste).toEqual([]);
 
+  const search = page.getByRole("searchbox").first();
+  await search.fill("**важно**");
+  await search.press("ControlOrMeta+a");
+  await search.press("ControlOrMeta+x");
   await chatRow(main, CHATS.launch.title).click();
-  await page.locator(".composerRichInput").click({ button: "right" });
+  const composer = page.locator(".composerRichInput");
+  await composer.click({ button: "right" });
   await expect.poll(() => controls.menuLabels("context")).toContain("Вставить как обычный текст");
+  await controls.chooseInMenu("context", "Вставить как обычный текст");
+  await expect.poll(() => composer.innerText()).toBe("**важно**");
+
   const paste = await page.evaluateHandle(() => {
     const { promise, resolve } = Promise.withResolvers();
     addEventListener(
@@ -41,7 +49,7 @@ test("text and pictures reach the clipboard, and copied files the page, but only
     );
     return { promise };
   });
-  await page.locator(".composerRichInput").press("ControlOrMeta+v");
+  await composer.press("ControlOrMeta+v");
   expect(await paste.evaluate(({ promise }) => promise)).toMatchObject({
     files: [{ name: "отчёт.txt", type: "text/plain", bytes: new TextEncoder().encode("итоги") }],
   });

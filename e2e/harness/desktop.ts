@@ -101,6 +101,9 @@ export function chatRow({ page }: DesktopWindow, title: string): Locator {
   return page.locator(".chatRow").filter({ has: page.locator("strong", { hasText: title }) });
 }
 
+/** The address of the window in which the host's pages and questions hold this text. */
+export const pageWith = (text: string) => new RegExp(encodeURIComponent(text));
+
 /** For a click that closes its window, and that Playwright would therefore never see finish. */
 export function clickAndLeave(button: Locator): Promise<void> {
   return button

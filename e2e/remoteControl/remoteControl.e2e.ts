@@ -2,14 +2,13 @@ import { expect, vi } from "vitest";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { startXDisplay, xServer } from "../../platform/velmoInput/testing/xDisplay.ts";
 import { pressInCall } from "../conferences/meetingPage.ts";
-import { chatRow, clickAndLeave, test } from "../harness/desktop.ts";
+import { chatRow, clickAndLeave, pageWith, test } from "../harness/desktop.ts";
 import { button } from "../harness/screen.ts";
 import { openEditor } from "./editor.ts";
 
 const { pavel, marina } = PEOPLE;
 const PATIENT = { timeout: 30_000 };
 /** The host's small pages are known by their text, which is in their address. */
-const pageWith = (text: string) => new RegExp(encodeURIComponent(text));
 
 test.skipIf(!xServer)(
   "a colleague uses the mouse and the keyboard of the computer that shares its screen",

@@ -5,7 +5,7 @@ import { CHATS, PEOPLE, SAMPLE_ROOMS } from "../../platform/messenger/sample/fac
 import { findProgram } from "../../scripts/chromium.ts";
 import { expectMedia, watchMedia } from "../harness/callMedia.ts";
 import { openChat } from "../harness/chatPage.ts";
-import { test } from "../harness/desktop.ts";
+import { clickAndLeave, pageWith, test } from "../harness/desktop.ts";
 import { askRoom, openEquipment, registerRoom } from "../harness/room.ts";
 
 const WAIT = { timeout: 30_000, interval: 200 };
@@ -17,6 +17,8 @@ test.skipIf(!findProgram("ffmpeg"))(
     await app.window();
     const personal = app.process();
     await app.controls.chooseInMenu("application", "Настроить этот ПК как переговорную");
+    const question = await app.window(pageWith("Сделать этот компьютер переговорной?"));
+    await clickAndLeave(question.page.getByRole("link", { name: "Сделать переговорной" }));
     await vi.waitUntil(() => app.process() !== personal, WAIT);
     let { page: room } = await app.window();
     await registerRoom(server, room);

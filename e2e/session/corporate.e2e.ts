@@ -135,6 +135,11 @@ test("a newcomer confirms her session, attaches a phone, and may only then do wi
   await page.getByLabel("Номер для привязки").fill("8 (921) 555-01-42");
   await page.keyboard.press("Enter");
   await page.locator("[autocomplete=one-time-code]:focus").fill("000000");
+  // Another tab renews the tokens of both.
+  const otherTab = await page.context().newPage();
+  await otherTab.goto(page.url());
+  await button(otherTab, "Открыть профиль").waitFor();
+  await otherTab.close();
   await page.keyboard.press("Enter");
   await page.getByText("Результат ещё не подтверждён.").waitFor();
   await button(page, "Проверить привязку телефона").click();

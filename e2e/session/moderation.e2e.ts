@@ -103,9 +103,15 @@ test("a block parts two people until it is lifted", async ({ server, openPerson 
   await presence.waitFor({ state: "detached" });
   await expect(write()).rejects.toThrow("Недостаточно прав");
 
+  const outage = server.faults.refuse("GET /v1/user-blocks", { status: 500 });
   await page.reload();
   await button(page, "Открыть профиль").click();
   await button(page, "Аккаунт и безопасность").click();
+  const blocks = page.getByRole("region", { name: "Заблокированные пользователи" });
+  await button(blocks, "Повторить").waitFor();
+  expect(await blocks.getByText("Список пуст.").count()).toBe(0);
+  outage.remove();
+  await button(blocks, "Повторить").click();
   await button(page.getByRole("group", { name: PEOPLE.marina.name }), "Разблокировать").click();
   await page.getByText("Список пуст.").waitFor();
   await row.waitFor();

@@ -56,6 +56,8 @@ describe("where signing up takes an invitation", () => {
     await page.keyboard.press("Enter");
 
     await button(page, "Принять и продолжить").click();
+    await button(page, "Выйти из аккаунта").click();
+    await signInThroughForm(page, NEW_PHONE);
     await field(page, "Добавить фото профиля").setInputFiles("resources/public/velmo-favicon.png");
     await page.locator(".signInPhoto img").waitFor();
     await field(page, "Имя").fill("Нина");

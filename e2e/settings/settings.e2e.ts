@@ -103,6 +103,10 @@ test("a refused change is taken back and explained", async ({ server, openPerson
   await theme(page).toBe("light");
   expect(await threads.isChecked()).toBe(false);
 
+  await button(page, "Назад к профилю").click();
+  await menuRow(page, "Оформление").click();
+  await threads.waitFor();
+  expect(await page.getByText("Не удалось сохранить отображение тредов").count()).toBe(0);
   await threads.click();
   await expect
     .poll(() => server.request(PEOPLE.pavel.id, "GET /v1/profile/me"))
@@ -125,7 +129,7 @@ test("another device is signed out from the list, after a question", async ({ se
   expect(server.requests("DELETE /v1/auth/devices/:id/sessions")).toEqual([]);
   await button(question, "Отключить").click();
 
-  await page.getByText("Других активных устройств нет.").waitFor();
+  await page.locator("section:focus", { hasText: "Других активных устройств нет." }).waitFor();
   await other.page.getByLabel("Номер телефона", { exact: true }).waitFor();
 });
 

@@ -229,6 +229,17 @@ describe("streaming", () => {
     await vi.waitUntil(() => upstream.closed && host.bridgeActivity.activeResponses === 0, 10_000);
   });
 
+  test("a file of any type may take longer than a request, and no other reply may", async () => {
+    const { open, host } = await startBridge(({ url }, reply) => {
+      if (url === "/file") reply.setHeader("content-disposition", "inline; filename*=UTF-8''archive.zip");
+      reply.setHeader("content-type", "application/zip").write("first ");
+      setTimeout(() => reply.end("last"), 700);
+    });
+    host.settings.DESKTOP_BRIDGE_REQUEST_TIMEOUT_MS = 300;
+    const bodies = ["/file", "/report"].map(async (path) => text(await open(asset(path))));
+    expect(await Promise.allSettled(bodies)).toMatchObject([{ value: "first last" }, { status: "rejected" }]);
+  });
+
   test("a reply that breaks off cuts the connection instead of looking complete", async () => {
     const broken = Promise.withResolvers<void>();
     const { open } = await startBridge((_incoming, reply) => {

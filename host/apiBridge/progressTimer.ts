@@ -44,9 +44,9 @@ export function isAbortLikeError(error: unknown): boolean {
 
 function isDownload({ ok, headers }: Response): boolean {
   const isMedia = /^(video\/|audio\/|image\/|application\/(octet-stream|pdf)\s*(;|$))/i;
-  const isAttachment = /^attachment\s*(;|$)/i;
+  // Only files come with a disposition. A page that saves one asks for it as if to show it.
+  const isFile = /^(attachment|inline)\s*(;|$)/i;
   return (
-    ok &&
-    (isMedia.test(headers.get("content-type") ?? "") || isAttachment.test(headers.get("content-disposition") ?? ""))
+    ok && (isMedia.test(headers.get("content-type") ?? "") || isFile.test(headers.get("content-disposition") ?? ""))
   );
 }

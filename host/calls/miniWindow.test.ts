@@ -41,6 +41,17 @@ describe("the compact window", () => {
     expect(mini.isDestroyed()).toBe(true);
   });
 
+  test("leaves the keyboard to a main window that stays, and takes it from one that goes", async () => {
+    const { bridge } = await launchSignedIn();
+    await bridge.updateTrayState({ callPresence: CALL });
+    await bridge.setMiniWindowVisible({ visible: true, pin: true, hideMain: false });
+    const mini = newestWindow();
+    expect([mini.visible, mini.focus.mock.calls.length]).toEqual([true, 0]);
+    await bridge.setMiniWindowVisible({ visible: false });
+    await bridge.setMiniWindowVisible({ visible: true, pin: true, hideMain: true });
+    expect(mini.focus).toHaveBeenCalledOnce();
+  });
+
   test("gives way to the video player, and never leaves the user without a window", async () => {
     const { main, mini, bridge } = await callOutOfSight();
     await bridge.openVideoPlayer({ url: "video" });

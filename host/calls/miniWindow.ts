@@ -22,7 +22,7 @@ interface ShowOptions {
   /** Keeps the window shown beside a visible main window. */
   pin?: boolean;
   hideMain?: boolean;
-  /** False for a show that the user did not ask for: it must not take the keyboard from another application. */
+  /** False when the keyboard has to stay where it is: in another application, or in the chat that the user turned to. */
   focus?: boolean;
 }
 
@@ -58,7 +58,13 @@ export function showMiniWindow(host: HostState, { pin, hideMain, focus }: ShowOp
 
 export function setMiniWindowVisible(host: HostState, page: WebContents, request: unknown): void {
   const { visible, pin, hideMain } = asRecord(request);
-  if (visible) return showMiniWindow(host, { pin: Boolean(pin), hideMain: Boolean(hideMain) });
+  if (visible) {
+    return showMiniWindow(host, {
+      pin: Boolean(pin),
+      hideMain: Boolean(hideMain),
+      focus: hideMain ? undefined : false,
+    });
+  }
   const wasOnlyWindow = showsPage(host.miniWindow, page) && isOutOfSight(host.mainWindow);
   dismissMiniWindow(host);
   if (wasOnlyWindow) showMainWindow(host);

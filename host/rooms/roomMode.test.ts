@@ -54,7 +54,18 @@ test.each<[reason: string, code: string, prepare: (launched: Awaited<ReturnType<
   await prepare(launched);
   await expect(launched.bridge.room.request("enter")).rejects.toThrow(new RegExp(`${code}$`));
   lastApplicationMenu().submenu[0]?.click();
-  await vi.waitFor(() => expect(dialog.showMessageBox).toHaveBeenCalledOnce());
+  const refusal = expect.objectContaining({ message: expect.stringMatching(/^Режим переговорной недоступен/) });
+  await vi.waitFor(() => expect(dialog.showMessageBox).toHaveBeenLastCalledWith(refusal));
+  expect(existsSync(join(launched.folder, "auth-session.bin"))).toBe(true);
+  expect(app.relaunch).not.toHaveBeenCalled();
+});
+
+test("whoever declines in the menu keeps the computer, its drafts and the sign-in", async () => {
+  const launched = await launchSignedIn();
+  launched.fetch.mockImplementation(isEnabled(true));
+  dialog.showMessageBox.mockResolvedValueOnce({ response: 1 });
+  lastApplicationMenu().submenu[0]?.click();
+  await vi.advanceTimersByTimeAsync(1000);
   expect(existsSync(join(launched.folder, "auth-session.bin"))).toBe(true);
   expect(app.relaunch).not.toHaveBeenCalled();
 });

@@ -18,8 +18,10 @@ export async function ensureDesktopServerIdentity(host: HostState): Promise<void
 }
 
 async function verify(host: HostState, selected: ServerRecord): Promise<void> {
-  const { instanceId } = await discoverServer(selected.origin, host.fetch, host);
-  if (instanceId !== selected.instanceId) {
+  const current = await discoverServer(selected.origin, host.fetch, host);
+  if (current.instanceId !== selected.instanceId) {
     throw new Error("Server identity changed; sign out and select the server again");
   }
+  // Its ways to sign in may have changed since it was selected.
+  host.profile.preferences.active = current;
 }

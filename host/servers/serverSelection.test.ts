@@ -1,7 +1,7 @@
-import { mkdirSync, readFileSync } from "node:fs";
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { app } from "../testing/fakeShell.ts";
+import { app, safeStorage } from "../testing/fakeShell.ts";
 import { launchShown, SESSION } from "../testing/launchHost.ts";
 import { DISCOVERY, SERVER } from "../testing/testHost.ts";
 
@@ -49,4 +49,13 @@ test("a selection that fails changes nothing, and signing in still works", async
   await expect(bridge.selectServer(SERVER)).rejects.toThrow();
   expect(app.relaunch).not.toHaveBeenCalled();
   expect(bridge.writeSession(SESSION)).toEqual({ ok: true });
+});
+
+test("a session that can't be decrypted any more holds nobody back, but one behind a locked store does", async () => {
+  const { bridge, folder, saved } = await launch();
+  writeFileSync(join(folder, "auth-session.bin"), "written with a key that was reset");
+  safeStorage.isEncryptionAvailable.mockReturnValueOnce(false);
+  await expect(bridge.selectServer(SERVER)).rejects.toThrow("Разблокируйте системное хранилище паролей.");
+  await bridge.selectServer(SERVER);
+  expect(saved()).toMatchObject({ active: SERVER });
 });

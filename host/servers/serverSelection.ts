@@ -1,6 +1,7 @@
 import type { Outcome, ServerRecord, ServerSelectionState } from "../../shared/desktop/bridge.ts";
 import { holdsPersonalSession, type Sender, trustedMainSender } from "../bridge/senderTrust.ts";
 import type { HostState } from "../hostState.ts";
+import { PasswordStoreLocked } from "../session/sessionStore.ts";
 import { restart } from "../startup/restart.ts";
 import { discoverServer } from "./discoverServer.ts";
 import { parseStored, savePreferences } from "./preferences.ts";
@@ -40,7 +41,17 @@ function requireTrusted(host: HostState, event: Sender): void {
 }
 
 function requireSignedOut(host: HostState): void {
-  if (!holdsPersonalSession(host) || host.desktopAuthToken || host.sessionStore.read()) {
+  if (!holdsPersonalSession(host) || host.desktopAuthToken || holdsSession(host)) {
     throw new Error("Сначала выйдите из текущего аккаунта.");
+  }
+}
+
+/** A file that can't be read any more, as after a reset of the system's keys, signs nobody in. */
+function holdsSession({ sessionStore }: HostState): boolean {
+  try {
+    return sessionStore.read() !== null;
+  } catch (error) {
+    if (error instanceof PasswordStoreLocked) throw error;
+    return false;
   }
 }

@@ -11,6 +11,9 @@ export interface SessionStore {
   write(session: unknown): void;
 }
 
+/** Nobody can tell who is signed in before the user has unlocked the system's password store. */
+export class PasswordStoreLocked extends Error {}
+
 interface SessionEnvelope {
   origin: string;
   instanceId: string;
@@ -28,7 +31,7 @@ export function createSessionStore({ file, origin, instanceId, storage }: Sessio
   return {
     read() {
       if (!existsSync(file)) return null;
-      if (!isProtected(storage)) throw new Error("Разблокируйте системное хранилище паролей.");
+      if (!isProtected(storage)) throw new PasswordStoreLocked("Разблокируйте системное хранилище паролей.");
       const envelope = JSON.parse(storage.decryptString(readFileSync(file))) as SessionEnvelope;
       if (envelope.origin !== origin || envelope.instanceId !== instanceId) {
         throw new Error("Сохранённый вход принадлежит другому серверу.");

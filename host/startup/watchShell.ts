@@ -23,6 +23,11 @@ export function watchShell(host: HostState): void {
     registerEditingContextMenu(window);
     // Windows ends the application at a shutdown or log-off without "before-quit".
     window.on("session-end", () => prepareToQuit(host));
+    // The shell shows no "leave this page?". Unasked, a page could cancel the quit, and an update with it, or keep a
+    // sign-in's window open for good. Only a reload of the main window waits for an unsaved form.
+    window.webContents.on("will-prevent-unload", (event) => {
+      if (host.isQuitting || window !== host.mainWindow) event.preventDefault();
+    });
     window.webContents.on("unresponsive", () => reportRendererResponsiveness(host, "renderer_unresponsive"));
     window.webContents.on("responsive", () => reportRendererResponsiveness(host, "renderer_responsive"));
   });

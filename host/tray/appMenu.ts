@@ -1,4 +1,5 @@
 import { dialog, Menu, type MenuItemConstructorOptions } from "electron";
+import { ROOM_MODE_QUESTION } from "../../shared/rooms/roomBridge.ts";
 import { messageOf } from "../../shared/untrusted.ts";
 import { APP_NAME } from "../appIdentity.ts";
 import type { HostState } from "../hostState.ts";
@@ -49,7 +50,12 @@ export function appMenuTemplate(host: HostState): MenuItemConstructorOptions[] {
       submenu: [
         { role: "reload", label: "Перезагрузить" },
         { role: "forceReload", label: "Перезагрузить полностью" },
-        { role: "toggleDevTools", label: "Инструменты разработчика" },
+        {
+          role: "toggleDevTools",
+          label: "Инструменты разработчика",
+          // Elsewhere than on macOS, the role's own shortcut is that of "Показать Велмо".
+          accelerator: host.platform === "darwin" ? "Alt+Command+I" : "F12",
+        },
         SEPARATOR,
         { role: "resetZoom", label: "Сбросить масштаб" },
         { role: "zoomIn", label: "Увеличить масштаб" },
@@ -76,6 +82,15 @@ function roomMenu(host: HostState): MenuItemConstructorOptions {
 }
 
 async function becomeRoom(host: HostState): Promise<void> {
+  const { response } = await dialog.showMessageBox({
+    type: "warning",
+    message: ROOM_MODE_QUESTION.title,
+    detail: ROOM_MODE_QUESTION.text,
+    buttons: [ROOM_MODE_QUESTION.confirmLabel, "Отмена"],
+    defaultId: 1,
+    cancelId: 1,
+  });
+  if (response !== 0) return;
   try {
     await enterRoomMode(host);
   } catch (error) {

@@ -33,6 +33,8 @@ test("the windows follow a download, and a failed check neither loses the versio
   expect(progress()).toMatchObject({ downloadPercent: 56 });
   expect(progress(100.6)).toMatchObject({ downloadPercent: 100, readyToRestart: false });
   expect(report({ kind: "downloaded", version: "2.0.0" })).toMatchObject({ readyToRestart: true, extra: null });
+  vi.advanceTimersByTime(900_000);
+  expect(updateClient.check, "the button for the restart stays").toHaveBeenCalledOnce();
 
   updateClient.check.mockRejectedValueOnce(new Error("offline"));
   expect(await bridge.checkForUpdates()).toMatchObject({

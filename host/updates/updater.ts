@@ -39,7 +39,10 @@ export async function checkForUpdates(
 
 export function scheduleUpdateChecks(host: HostState): void {
   if (host.settings.DESKTOP_UPDATES_DISABLED) return;
-  setInterval(() => void checkForUpdates(host, "interval"), host.settings.UPDATE_INTERVAL_MS).unref();
+  setInterval(() => {
+    // A check starts from nothing, and would take away the button that installs what has been downloaded.
+    if (!host.updaterState.readyToRestart) void checkForUpdates(host, "interval");
+  }, host.settings.UPDATE_INTERVAL_MS).unref();
 }
 
 function publishUpdaterState(host: HostState, step: UpdaterStep): void {

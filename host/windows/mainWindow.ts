@@ -2,6 +2,7 @@ import { app, type BrowserWindow } from "electron";
 import { deliverRendererEvent, sendLifecycleEvent } from "../bridge/events.ts";
 import { deliverCallPresence } from "../calls/callPresence.ts";
 import { deliverMiniWindowState, syncMiniWindowVisibility } from "../calls/miniWindow.ts";
+import { clearScreenShareRecovery } from "../capture/shareRecovery.ts";
 import { clearRemoteControlContext } from "../control/controlChannels.ts";
 import type { HostState } from "../hostState.ts";
 import { getRendererUrl } from "../pages/pageAddresses.ts";
@@ -98,16 +99,14 @@ function followPage(host: HostState, { webContents: page }: BrowserWindow): void
     deliverMiniWindowState(host);
   });
   page.on("did-start-navigation", ({ isMainFrame, isSameDocument }) => {
+    if (!isMainFrame || isSameDocument) return;
     // The document that told of the call and the shared screen is going.
-    if (isMainFrame && !isSameDocument) clearRemoteControlContext(host);
+    clearRemoteControlContext(host);
+    clearScreenShareRecovery(host);
   });
   // A page also counts as loading while one of its frames does, and a link may have come just then.
   page.on("did-stop-loading", () => {
     if (!page.isCrashed()) deliverPendingDeepLinks(host);
-  });
-  // The shell shows no "leave this page?": an unsaved form would silently cancel the quit, and an update with it.
-  page.on("will-prevent-unload", (event) => {
-    if (host.isQuitting) event.preventDefault();
   });
 }
 

@@ -1,6 +1,6 @@
 import { describe, expect, test, vi } from "vitest";
-import { app, Menu } from "../testing/fakeShell.ts";
-import { FakeWindow } from "../testing/fakeWindow.ts";
+import { app, BrowserWindow, Menu } from "../testing/fakeShell.ts";
+import { FakeWindow, isPrevented } from "../testing/fakeWindow.ts";
 import { bridgeOf, launchHost, launchShown, launchSignedIn, newestWindow } from "../testing/launchHost.ts";
 
 test("a window that never paints while hidden is shown once it has loaded, and only that once", async () => {
@@ -28,13 +28,19 @@ describe("the main window", () => {
     await bridge.focusWindow();
     expect(main.isVisible()).toBe(true);
     app.emit("before-quit");
-    const overrule = vi.fn();
-    main.webContents.emit("will-prevent-unload", { preventDefault: overrule });
-    expect(overrule, "an unsaved form does not hold up the quit").toHaveBeenCalled();
     main.close();
     expect(main.isDestroyed()).toBe(true);
     // The second reveal is still due, and must find that its window is gone.
     vi.advanceTimersByTime(120);
+  });
+
+  test("keeps an unsaved form from a reload, but nothing holds up a quit or the end of another window", async () => {
+    const { main } = await launchShown();
+    const popup = new BrowserWindow();
+    const canLeave = () => [main, popup].map(({ webContents }) => isPrevented(webContents, "will-prevent-unload"));
+    expect(canLeave()).toEqual([false, true]);
+    app.emit("before-quit");
+    expect(canLeave()).toEqual([true, true]);
   });
 
   test("leaves half of the screen to the window of a second person", async () => {
@@ -120,7 +126,10 @@ test("a right click offers what the text field can do, and nothing outside a fie
     canRedo: false,
   };
   Menu.buildFromTemplate.mockClear();
-  for (const isEditable of [false, true]) main.webContents.emit("context-menu", {}, { isEditable, editFlags });
+  const formControlType = "text-area";
+  for (const isEditable of [false, true]) {
+    main.webContents.emit("context-menu", {}, { isEditable, formControlType, editFlags });
+  }
   const offered = Menu.buildFromTemplate.mock.calls.map(([items]) =>
     items.flatMap(({ enabled, role }) => (enabled ? [role] : [])),
   );

@@ -1,6 +1,13 @@
 import type { PublicRoomConfig, RoomConfigInput } from "./roomConfig.ts";
 import type { RoomCommand, RoomController, RoomLayout, RoomParticipant } from "./roomRecords.ts";
 
+/** What the host asks in its menu and the page in the settings before a personal computer becomes a room. */
+export const ROOM_MODE_QUESTION = {
+  title: "Сделать этот компьютер переговорной?",
+  text: "Личный вход на нём завершится, а черновики и неотправленные сообщения удалятся.",
+  confirmLabel: "Сделать переговорной",
+};
+
 /** Everything that the page of a room's computer draws. Each event "room-mode" brings it whole. */
 export interface RoomSnapshot {
   name?: string;

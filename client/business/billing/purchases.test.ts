@@ -71,13 +71,14 @@ test("a reading that began before a change does not undo it, and another person 
   expect(billing().account).toBeNull();
 });
 
-test("the payment's window closes once the server has the money", async () => {
+test("the payment's window closes once the server has the money, though its space has been left", async () => {
   const { app, server, billing } = await withAccount();
   const invoice = await server.request<BillingInvoice>(pavel.id, `POST ${BILLING}/checkout`);
   const { id: invoiceId, checkout_url: url = "", number, total_kopecks: total } = invoice;
   const session = { spaceId: BANK_SPACE_ID, invoiceId, url, number, total };
   app.slice(cardPayment).set({ session });
   watchInvoice(app, session);
+  app.do.navigation.closeDetailsPanel();
   const form = new URLSearchParams({ invoice: invoiceId, decision: "pay" });
   expect(await (await fetch(url.split("?")[0] ?? "", { method: "POST", body: form })).text()).toContain("Оплачено");
   await until(() => app.slice(cardPayment).get().session === null);

@@ -2,6 +2,7 @@ import { useEffect, useState } from "react";
 import { copyTextToClipboard } from "../../core/desktop/clipboard.ts";
 import { classNames } from "../../look/classNames.ts";
 import { CheckGlyph, ClipboardGlyph } from "../../look/icons/glyphs.ts";
+import { useApp } from "../../runtime/context.ts";
 
 interface CopyButtonProps {
   id?: string;
@@ -16,6 +17,7 @@ const DONE_MS = 2000;
 
 /** Shows a value and copies it. */
 export function CopyButton({ id, label, value, once }: CopyButtonProps) {
+  const { status } = useApp().do;
   const [isDone, setDone] = useState(false);
   useEffect(() => {
     if (!isDone) return;
@@ -23,13 +25,19 @@ export function CopyButton({ id, label, value, once }: CopyButtonProps) {
     return () => clearTimeout(timer);
   }, [isDone]);
 
+  async function copy() {
+    const { ok } = await copyTextToClipboard(value);
+    setDone(ok);
+    if (!ok) status.setErrorText("Не удалось скопировать. Попробуйте ещё раз.");
+  }
+
   return (
     <button
       id={id}
       type="button"
       className={classNames("copyValue", once && "copyValue-once")}
       title={isDone ? "Скопировано" : label}
-      onClick={async () => setDone((await copyTextToClipboard(value)).ok)}
+      onClick={copy}
     >
       <span>
         <span className="srOnly">{label}: </span>

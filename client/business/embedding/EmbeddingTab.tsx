@@ -50,6 +50,7 @@ function Embedding({ spaceId }: SpaceFacts) {
 
   async function copyAddress() {
     if ((await copyTextToClipboard(address)).ok) app.do.status.setNotice("URL для встраивания скопирован.");
+    else app.do.status.setErrorText("Не удалось скопировать ссылку");
   }
 
   function act(id: string, failureText: string, request: (token: string) => Promise<void>) {

@@ -81,6 +81,7 @@ export function createImportHandlers(app: AppRuntime): ImportHandlers {
   return {
     async startTelegramImport(target) {
       const file = await chooseArchive();
+      const { account } = app;
       const login = currentLogin(app);
       if (!file || !login) return;
       status.setErrorText("");
@@ -99,12 +100,11 @@ export function createImportHandlers(app: AppRuntime): ImportHandlers {
       windows.set({ staged });
       try {
         const people = await loadImportPeople(app, login.accessToken, target);
-        const job = await apiUploadChatImportPreview(login.accessToken, {
-          file,
-          ...(target.kind === "forum"
+        const place =
+          target.kind === "forum"
             ? { targetSpaceId: target.spaceId, targetSpaceFolderId: target.folderId }
-            : { targetConversationId: target.conversationId }),
-        });
+            : { targetConversationId: target.conversationId };
+        const job = await apiUploadChatImportPreview(login.accessToken, { file, ...place }, account?.signal);
         if (windows.get().staged !== staged) return;
         const { authors = [], topics = [] } = job;
         windows.set({ staged: { ...staged, job, authors, topics, people, busy: false } });

@@ -1,5 +1,6 @@
-import type { Size } from "../../core/media/editGeometry.ts";
-import type { Crop, ImageEditRecipe } from "../../core/media/editRecipe.ts";
+import type { ReactNode } from "react";
+import { type Size, sourceToViewPoint, viewToSourcePoint } from "../../core/media/editGeometry.ts";
+import type { Crop, ImageEditRecipe, Point } from "../../core/media/editRecipe.ts";
 import { newMediaId } from "../../core/media/fileEditMeta.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { PillSelect } from "../../look/controls/PillSelect.tsx";
@@ -98,18 +99,12 @@ function CropControls({ work, tools, picture }: ControlsProps) {
           </button>
         ))}
       </div>
-      <details className="cropDetails">
-        <summary>
-          Точная настройка
-          <ChevronDownGlyph size="small" />
-        </summary>
-        <div className="cropSliders">
-          {slider("Ширина", "width", 0.05, FREE_CROP)}
-          {slider("Высота", "height", 0.05, FREE_CROP)}
-          {slider("Слева", "x", 0, work.preset)}
-          {slider("Сверху", "y", 0, work.preset)}
-        </div>
-      </details>
+      <FineControls>
+        {slider("Ширина", "width", 0.05, FREE_CROP)}
+        {slider("Высота", "height", 0.05, FREE_CROP)}
+        {slider("Слева", "x", 0, work.preset)}
+        {slider("Сверху", "y", 0, work.preset)}
+      </FineControls>
     </>
   );
 }
@@ -153,6 +148,21 @@ function TextControls({ work, tools: { brush, setBrush, setWork } }: ControlsPro
   function remove() {
     const texts = recipe.texts.filter((held) => held !== layer);
     setWork({ ...work, selectedTextId: texts.at(-1)?.id ?? "", recipe: { ...recipe, texts } });
+  }
+
+  /** As the picture is seen, turned and cropped. */
+  function placeSlider(label: string, side: keyof Point, at: Point) {
+    const place = sourceToViewPoint(at, recipe);
+    return (
+      <Slider
+        label={label}
+        value={place[side]}
+        min={0}
+        max={1}
+        step={0.01}
+        onChange={(value) => change(viewToSourcePoint({ ...place, [side]: value }, recipe))}
+      />
+    );
   }
 
   return (
@@ -203,7 +213,26 @@ function TextControls({ work, tools: { brush, setBrush, setWork } }: ControlsPro
           </>
         )}
       </div>
+      {layer && (
+        <FineControls>
+          {placeSlider("Слева", "x", layer)}
+          {placeSlider("Сверху", "y", layer)}
+        </FineControls>
+      )}
     </>
+  );
+}
+
+/** For what is otherwise done by dragging. */
+function FineControls({ children }: { children: ReactNode }) {
+  return (
+    <details className="fineControls">
+      <summary>
+        Точная настройка
+        <ChevronDownGlyph size="small" />
+      </summary>
+      <div>{children}</div>
+    </details>
   );
 }
 

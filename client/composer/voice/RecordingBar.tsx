@@ -1,6 +1,8 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import { formatElapsed } from "../../content/contentTexts.ts";
 import { Button } from "../../look/controls/Button.tsx";
+import { useApp } from "../../runtime/context.ts";
+import { loginSignal } from "../../session/login.ts";
 import { microphoneFailureText, startVoiceRecorder, type VoiceNote, type VoiceRecorder } from "./voiceRecorder.ts";
 import "./RecordingBar.css";
 
@@ -14,6 +16,7 @@ const TICK_MS = 250;
 
 /** The microphone is open for exactly as long as this is mounted, so nothing can leave it on unseen. */
 export function RecordingBar({ onSend, onClose, onFailure }: RecordingBarProps) {
+  const app = useApp();
   const [recorder, setRecorder] = useState<VoiceRecorder | null>(null);
   const [elapsed, setElapsed] = useState("0:00");
   const [isCutOff, setCutOff] = useState(false);
@@ -21,9 +24,11 @@ export function RecordingBar({ onSend, onClose, onFailure }: RecordingBarProps) 
 
   useEffect(() => {
     const mounted = new AbortController();
-    startVoiceRecorder(mounted.signal).then(setRecorder, (failure: unknown) => mounted.signal.aborted || fail(failure));
+    // A sign-out may wait long for the server, with the page still there.
+    const wanted = AbortSignal.any([mounted.signal, loginSignal(app)]);
+    startVoiceRecorder(wanted).then(setRecorder, (failure: unknown) => wanted.aborted || fail(failure));
     return () => mounted.abort();
-  }, []);
+  }, [app]);
 
   useEffect(() => {
     if (!recorder) return;

@@ -4,6 +4,7 @@ import { fetchAttachmentAsFile } from "../../core/media/fetchAttachmentAsFile.ts
 import { askToConfirm } from "../../look/overlays/questions.tsx";
 import type { Message } from "../../records/message.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
+import { loginSignal } from "../../session/login.ts";
 import { requestIdOf } from "../messages/messageMerge.ts";
 import { inputOf } from "../sending/delivery.ts";
 
@@ -19,7 +20,7 @@ export async function forwardOneMessage(app: AppRuntime, token: string, source: 
     source_message_id: source.id,
     client_request_id: clientRequestId,
   };
-  const signal = app.account?.signal;
+  const signal = loginSignal(app);
   const forwarded = await apiForwardMessages(token, targetId, request, () =>
     askToConfirm({
       title: "Переслать опасный файл?",

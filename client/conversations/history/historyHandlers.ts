@@ -8,6 +8,7 @@ import { holdsMessage, pickCachedWindowForOpen, reachesChatEnd, unreadBoundaryOf
 import {
   openConversation,
   type OpenConversationState,
+  type OpenMessageWindow,
   type ScrollTarget,
   type ThreadViewport,
 } from "./openConversation.ts";
@@ -45,7 +46,7 @@ declare module "../../runtime/runtime.ts" {
   }
 }
 
-type Presentation = Partial<OpenConversationState> & { scrollTarget: ScrollTarget };
+type Presentation = Partial<OpenConversationState> & { openWindow: OpenMessageWindow; scrollTarget: ScrollTarget };
 
 export function createHistoryHandlers(app: AppRuntime): HistoryHandlers {
   const open = app.slice(openConversation);
@@ -100,13 +101,13 @@ export function createHistoryHandlers(app: AppRuntime): HistoryHandlers {
     const { destination } = loads();
     const placeId = destination && typeof destination === "object" ? destination.messageId : "";
     const presentation = presentCached(conversationId, placeId, generation);
-    if (!presentation.openWindow?.windowKind) return;
-    loads().indicator.clearHistoryLoadingTimers();
+    if (!presentation.openWindow.windowKind) return;
+    const isReady = hasItsPlace(presentation, open.get().focusMessageId);
+    if (isReady) loads().indicator.clearHistoryLoadingTimers();
     open.set({
       ...presentation,
       scrollTarget: { ...presentation.scrollTarget, restoreViewport: scrollTarget?.restoreViewport },
-      presentationReady: true,
-      showLoadingSkeleton: false,
+      ...(isReady && { presentationReady: true, showLoadingSkeleton: false }),
     });
   }
 
@@ -169,7 +170,7 @@ export function createHistoryHandlers(app: AppRuntime): HistoryHandlers {
       const presentation = isAgain
         ? presentAgain(placeId, generation)
         : presentCached(conversationId, placeId, generation);
-      const presentationReady = Boolean(presentation.openWindow?.windowKind);
+      const presentationReady = hasItsPlace(presentation, messageId);
       loads().destination = placeId ? { messageId: placeId } : "unread";
       open.set({
         ...next,
@@ -249,4 +250,10 @@ export function createHistoryHandlers(app: AppRuntime): HistoryHandlers {
       });
     },
   };
+}
+
+/** False while the thread would have nowhere to stand: its place is still on the way. */
+function hasItsPlace({ openWindow, scrollTarget }: Presentation, focusMessageId: string): boolean {
+  if (!openWindow.windowKind || scrollTarget.kind === "pending") return false;
+  return !focusMessageId || holdsMessage(openWindow.messages, focusMessageId);
 }

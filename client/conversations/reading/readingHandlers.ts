@@ -15,13 +15,17 @@ import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { findConversation } from "../list/conversationList.ts";
 import type { EntryUpdate } from "../list/listJournal.ts";
+import { isTransientRequestError } from "../loadFailure.ts";
 import { clearUnreadAnchor, setUnreadAnchor, unreadAnchorOf } from "../localChatState.ts";
 import { currentLogin, currentUserId, isConnected } from "../../session/login.ts";
 import { isPageHidden } from "../polling.ts";
-import { readAcknowledgements } from "./readAcknowledgements.ts";
+import { readAcknowledgements, unheardReadings } from "./readAcknowledgements.ts";
 import { changeReactionNotices, noteUnseenReaction, withNotices } from "./unseenReactions.ts";
 
-/** Reports of what was seen fail in silence: the next message or reaction that comes into view reports again. */
+/**
+ * Reports of what was seen fail in silence: the next message or reaction that comes into view reports again. A reading
+ * that found no connection is also told by itself once there is one.
+ */
 export interface ReadingHandlers {
   /** A chat that the user marked unread stays so while it is on screen, unless `clearManualUnread` says otherwise. */
   markConversationRead(
@@ -61,12 +65,16 @@ export function createReadingHandlers(app: AppRuntime): ReadingHandlers {
       const login = currentLogin(app);
       if (!login || (lastVisibleMessageId !== undefined && !isConfirmedMessageId(lastVisibleMessageId))) return;
       if (!clearManualUnread && isMarkedUnread(conversationId)) return;
+      const unheard = app.resource(unheardReadings);
       const state = await app
         .resource(readAcknowledgements)
         .run(currentUserId(app), conversationId, lastVisibleMessageId, clearManualUnread, () =>
           apiMarkConversationRead(login.accessToken, conversationId, { lastVisibleMessageId, clearManualUnread }),
         )
-        .catch(() => null);
+        .catch((error: unknown) => {
+          if (lastVisibleMessageId && isTransientRequestError(error)) unheard.set(conversationId, lastVisibleMessageId);
+          return null;
+        });
       if (!state || !login.isCurrent()) return;
       if (!state.manually_unread) clearUnreadAnchor(app, conversationId);
       // When its event came first, messages that arrived since have been counted on top, and the answer would undo that.

@@ -1,6 +1,7 @@
 import { later } from "../../runtime/later.ts";
 import type { Effect, Feature } from "../../runtime/runtime.ts";
 import type { ForwardingHandlers } from "../forwarding/forwardingHandlers.ts";
+import { isSignedIn } from "../../session/sessionState.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { clearStoredOutbox, outbox } from "./outbox.ts";
 import { createSendingHandlers } from "./sendingHandlers.ts";
@@ -26,6 +27,12 @@ const followOpenWindow: Effect = {
   },
 };
 
+const keepStored: Effect = {
+  id: "sending.storage",
+  inputs: (app) => [isSignedIn(app)],
+  run: (app) => void (isSignedIn(app) && app.resource(outbox).storeMissing()),
+};
+
 const followOtherTabs: Effect = {
   id: "sending.otherTabs",
   inputs: (app) => [app.account],
@@ -43,7 +50,7 @@ export const sendingFeature: Feature = {
     sending: createSendingHandlers,
     forwarding: later(async () => (await import("../forwarding/forwardingHandlers.ts")).createForwardingHandlers),
   },
-  effects: [followOpenWindow, followOtherTabs],
+  effects: [followOpenWindow, keepStored, followOtherTabs],
   hears: {
     conversationRemoved(app, { conversationId }) {
       const unsent = app.resource(outbox);

@@ -5,7 +5,7 @@ import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
 import { currentUserId } from "../../session/login.ts";
 import { composerState } from "../drafts/composerState.ts";
-import { draftRepository } from "../drafts/draftStore.ts";
+import { draftRepository, draftStore } from "../drafts/draftStore.ts";
 import { clearStoredWindows } from "../history/storedWindows.ts";
 import { requestIdOf } from "../messages/messageMerge.ts";
 import { sortUniqueMessages } from "../messages/messageOrder.ts";
@@ -60,6 +60,7 @@ class Outbox {
     const held = this.get(key.slice(prefix.length))?.message;
     const [stored] = soundMessages([readStoredJson(key)]);
     const { messages } = this.#app.do;
+    if (!held && stored?.delivery_status === "pending") this.#dropDraftOf(stored);
     if (!held && stored?.delivery_status === "failed") messages.upsertMessage(this.#adopt(stored));
     if (!stored && held?.delivery_status === "failed") messages.removeMessageLocally(held.id, held.conversation_id);
     this.#publish();
@@ -81,13 +82,15 @@ class Outbox {
     const withdrawal = new AbortController();
     this.#unsent.set(requestId, { message, files: files ?? before?.files, inMemoryOnly, withdrawal });
     this.#publish();
-    if (inMemoryOnly) return;
-    if (files?.length) this.#storeFiles(requestId, files);
-    const write = () => writeStored(unsentKey(this.#userId, requestId), JSON.stringify(message));
-    if (write()) return;
-    // What the cache holds, the server has too.
-    clearStoredWindows(this.#userId);
-    if (!write()) this.#warn();
+    if (!inMemoryOnly) this.#store(message, files);
+  }
+
+  /** The end of a session deletes what the device keeps, and the same person may be back. */
+  storeMissing() {
+    for (const { message, files, inMemoryOnly } of this.#unsent.values()) {
+      const isStored = inMemoryOnly || readStored(unsentKey(this.#userId, requestIdOf(message)));
+      if (!isStored) this.#store(message, files);
+    }
   }
 
   patch(requestId: string, patch: Partial<Message>) {
@@ -156,6 +159,24 @@ class Outbox {
     const message = { ...stored, ...localMedia(stored, []), delivery_status: "failed" as const };
     this.#unsent.set(requestIdOf(message), { message, withdrawal: new AbortController() });
     return message;
+  }
+
+  /** Another tab is sending it. Here it would wait to be sent a second time. */
+  #dropDraftOf({ conversation_id: conversationId, body, attachments = [] }: Message) {
+    const draft = this.#app.resource(draftStore).getConversation(conversationId);
+    if (body.trim() && draft?.body === body && draft.attachments.length === attachments.length) {
+      void this.#app.do.drafts.replaceDraft(conversationId, null);
+    }
+  }
+
+  #store(message: Message, files: readonly File[] = []) {
+    const requestId = requestIdOf(message);
+    if (files.length > 0) this.#storeFiles(requestId, files);
+    const write = () => writeStored(unsentKey(this.#userId, requestId), JSON.stringify(message));
+    if (write()) return;
+    // What the cache holds, the server has too.
+    clearStoredWindows(this.#userId);
+    if (!write()) this.#warn();
   }
 
   #publish() {

@@ -56,7 +56,7 @@ export async function saveEdit(app: AppRuntime): Promise<boolean> {
     // Two quick corrections of one message must not swap.
     await app.resource(sendingQueues).run(id, async () => {
       const applyAnswer = app.do.messages.expectChangedMessage();
-      const edited = await apiEditMessage(login.accessToken, conversationId, message.id, input);
+      const edited = await apiEditMessage(login.accessToken, conversationId, message.id, input, account?.signal);
       if (app.account === account) applyAnswer(edited);
     });
     if (isWaiting()) void drafts.replaceDraft(id, null);

@@ -3,6 +3,7 @@ import { CHATS, PEOPLE } from "../../../platform/messenger/sample/facts.ts";
 import { ensureFileEditMeta, editMetaOf, type PendingImageEdit } from "../../core/media/fileEditMeta.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
+import { isSignedIn } from "../../session/sessionState.ts";
 import { deferredWrites } from "../deferredWrite.ts";
 import { composerContent, composerState } from "../drafts/composerState.ts";
 import { startClient, until, withGroup } from "../testing/runningClient.ts";
@@ -90,6 +91,35 @@ describe("an unsent message", () => {
     expect(restarted.bodies().slice(2)).toEqual(["Из первой вкладки", "Из второй вкладки"]);
     await restarted.app.do.session.signOut();
     expect([...stored.values()].join()).not.toContain("вкладки");
+  });
+
+  test("is kept again when the same person comes back after the server has ended the session", async () => {
+    const { app, server, bodies, send, signIn, restart } = await writing();
+    server.faults.drop(SEND);
+    await send("Дождусь");
+    server.revokeSessions(pavel.id);
+    await until(() => !isSignedIn(app));
+    await signIn(pavel.id);
+    await until(() => bodies().includes("Дождусь"));
+    const restarted = await restart();
+    expect(restarted.open().openWindow.messages.at(-1)).toMatchObject({ body: "Дождусь", delivery_status: "failed" });
+  });
+
+  test("is no draft any more in another tab that has read it from the device", async () => {
+    const { server, id, stored, send, drafts, app } = await writing();
+    type(app, "Один раз");
+    await app.do.drafts.saveComposerDraftNow();
+    const otherTab = await startClient(server, { drafts });
+    await otherTab.openChat(id);
+    expect(textIn(otherTab.app)).toBe("Один раз");
+    const sending = server.faults.hold(SEND, { times: 1 });
+    const sent = send("Один раз");
+    const request = await sending.next();
+    const key = [...stored.keys()].find((name) => name.includes("unsent"));
+    window.dispatchEvent(Object.assign(new Event("storage"), { key }));
+    expect(textIn(otherTab.app)).toBe("");
+    request.release();
+    await sent;
   });
 
   test("makes room in a full storage, and says so when there is none", async () => {

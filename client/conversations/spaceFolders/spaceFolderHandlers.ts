@@ -13,7 +13,7 @@ import type { ConversationSummary } from "../../records/conversation.ts";
 import type { SpaceFolder } from "../../records/folder.ts";
 import type { Space } from "../../records/space.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
-import { currentLogin, currentUserId, isConnected } from "../../session/login.ts";
+import { currentLogin, currentUserId, isConnected, loginSignal } from "../../session/login.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { changeOnServer } from "../list/changeOnServer.ts";
 import { spaceList } from "../list/conversationList.ts";
@@ -185,7 +185,7 @@ function askToUnlinkAgent(app: AppRuntime): Promise<boolean> {
     text: "Уже открытые личные чаты сохранятся.",
     confirmLabel: "Удалить",
     danger: true,
-    signal: app.account?.signal,
+    signal: loginSignal(app),
   });
 }
 

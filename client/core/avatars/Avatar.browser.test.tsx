@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { render } from "vitest-browser-react";
+import { announceServerReturn } from "../requests/serverReturn.ts";
 import { Avatar } from "./Avatar.tsx";
 import { avatarInitials, avatarTone } from "./avatarLookRules.ts";
 import { AvatarWithPresenceDot } from "./AvatarWithPresenceDot.tsx";
@@ -40,7 +41,7 @@ test("of three badges the two weightiest stay", async () => {
   expect(badgesIn(container)).toEqual(["lock", "status-online"]);
 });
 
-test("a picture that failed gives way to initials until another address has come in between", async () => {
+test("a picture that failed gives way to initials until another address has come, or the server is back", async () => {
   const photo = (name: string) => (
     <Avatar
       title="Анна Гусева"
@@ -49,9 +50,13 @@ test("a picture that failed gives way to initials until another address has come
     />
   );
   const { container, rerender } = await render(photo("first"));
-  container.querySelector("img")?.dispatchEvent(new Event("error"));
+  const fail = () => container.querySelector("img")?.dispatchEvent(new Event("error"));
+  fail();
   await rerender(photo("first"));
   expect(container.textContent).toBe("АГ");
+  announceServerReturn();
+  await expect.poll(() => container.querySelector("img")?.src).toContain("first");
+  fail();
   await rerender(photo("second"));
   await rerender(photo("first"));
   expect(container.querySelector("img")?.src).toContain("first");

@@ -1,9 +1,10 @@
-import { useState, type CSSProperties } from "react";
+import type { CSSProperties } from "react";
 import { classNames } from "../../look/classNames.ts";
 import { BookmarkGlyph, SpaceGlyph } from "../../look/icons/firstGlyphs.ts";
 import { AvailabilityStatusIcon } from "./AvailabilityStatusIcon.tsx";
 import { avatarInitials, avatarTone } from "./avatarLookRules.ts";
 import { availabilityBadgeKind, availabilityLabel, type Presence } from "./presenceRules.ts";
+import { usePicture } from "./usePicture.ts";
 import "./Avatar.css";
 
 export interface AvatarBadge {
@@ -38,8 +39,7 @@ export function Avatar({
   size,
   className,
 }: AvatarProps) {
-  const [failedSrc, setFailedSrc] = useState<string | null>(null);
-  if (failedSrc !== null && failedSrc !== src) setFailedSrc(null);
+  const picture = usePicture(src);
 
   return (
     <span
@@ -48,9 +48,9 @@ export function Avatar({
       style={size ? ({ "--avatar-size": `${size}px` } as CSSProperties) : undefined}
       {...(label ? { role: "img", "aria-label": label, title: label } : { "aria-hidden": true })}
     >
-      {src && src !== failedSrc ? (
+      {picture.src ? (
         <span className="avatarFace avatarFace-picture">
-          <img src={src} alt="" loading={loading} draggable={false} onError={() => setFailedSrc(src)} />
+          <img {...picture} alt="" loading={loading} draggable={false} />
         </span>
       ) : (
         <span className="avatarFace">{kind === "saved" ? <BookmarkGlyph /> : avatarInitials(title)}</span>

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
 import { page } from "vitest/browser";
+import { Modal } from "../../look/overlays/Modal.tsx";
 import { AppBanners } from "./AppBanners.tsx";
 
 const dismissed = vi.fn();
@@ -12,7 +13,7 @@ const banners = (id: number, error = "") => (
     onDismissNotice={(id) => dismissed(id)}
   />
 );
-const toast = () => page.getByRole("status").element();
+const toast = () => page.getByText("Скопировано").element();
 const closeButton = (name: string) => page.getByRole("button", { name }).element() as HTMLElement;
 const pointer = (type: string, pointerType: string) =>
   toast().dispatchEvent(new PointerEvent(type, { bubbles: true, pointerType }));
@@ -76,4 +77,17 @@ test("banners follow into full screen, which ends a hold", async () => {
   await rerender(banners(1));
   expect(container.contains(toast())).toBe(true);
   expectDismissalAfter(4000, 1);
+});
+
+test("an error over a dialog stands inside it, where it is read and can be closed", async () => {
+  vi.useRealTimers();
+  await render(
+    <>
+      <Modal aria-label="Окно" onDismiss={() => dismissed("dialog")} />
+      {banners(1, "Ошибка")}
+    </>,
+  );
+  await expect.element(page.getByRole("dialog", { name: "Окно" }).getByRole("alert")).toBeInTheDocument();
+  closeButton("Закрыть ошибку").click();
+  expect(dismissed).toHaveBeenCalledExactlyOnceWith("error");
 });

@@ -2,8 +2,10 @@ import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState, type RefO
 import { createPortal } from "react-dom";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { CloseGlyph } from "../../look/icons/firstGlyphs.ts";
+import { useFrontDialog } from "../../look/overlays/useFrontDialog.ts";
 import { useFullScreenElement } from "../../look/overlays/useFullScreenElement.ts";
 import { Banner } from "../../look/status/Banner.tsx";
+import { speak } from "../../look/status/speak.ts";
 import { Toast } from "../../look/status/Toast.tsx";
 import "./AppBanners.css";
 
@@ -24,7 +26,8 @@ const NOTICE_DISMISS_MS = 5000;
 
 /** An error stays until it is closed; a notice goes by itself, but waits while someone is reading it. */
 export function AppBanners({ error, onDismissError, notice, onDismissNotice }: AppBannersProps) {
-  const target = useFullScreenElement() ?? document.body;
+  const fullScreen = useFullScreenElement();
+  const target = useFrontDialog() ?? fullScreen ?? document.body;
   // Kept up here: a new target mounts the banner anew, which ends a hold but must not grant new time.
   const timeLeft = useRef<{ id: number; ms: number }>(null);
   const box = useRef<HTMLDivElement>(null);
@@ -34,6 +37,9 @@ export function AppBanners({ error, onDismissError, notice, onDismissNotice }: A
     box.current?.togglePopover(false);
     box.current?.togglePopover(true);
   }, [error, notice?.id, target]);
+  useEffect(() => {
+    if (notice) speak(notice.text);
+  }, [notice]);
 
   if (!error && !notice) return null;
 

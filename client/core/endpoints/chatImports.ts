@@ -15,7 +15,7 @@ export const CHAT_IMPORT_UPLOAD_TIMEOUT_MS = 20 * 60_000;
 const IMPORT_STEP_TIMEOUT_MS = 60_000;
 
 /** Only analyses the archive. Nothing is imported before `apiConfirmChatImport`. */
-export function apiUploadChatImportPreview(token: string, upload: ChatImportUpload) {
+export function apiUploadChatImportPreview(token: string, upload: ChatImportUpload, signal?: AbortSignal) {
   return postForm<TelegramImportJob>("/v1/imports/telegram/preview", {
     token,
     form: formOf({
@@ -24,6 +24,7 @@ export function apiUploadChatImportPreview(token: string, upload: ChatImportUplo
       target_space_id: upload.targetSpaceId || undefined,
       target_space_folder_id: upload.targetSpaceFolderId || undefined,
     }),
+    signal,
     timeoutMs: CHAT_IMPORT_UPLOAD_TIMEOUT_MS,
   });
 }

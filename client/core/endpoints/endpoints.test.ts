@@ -12,7 +12,9 @@ import { apiRunGroupAction } from "./groups.ts";
 import { apiGetImageEditResult } from "./imageEdits.ts";
 import { apiEditMessage, apiListMessages, apiSendMessage } from "./messages.ts";
 import { apiListModerationReports } from "./moderation.ts";
+import { apiUploadRingtone, apiUploadWorkspaceBackground } from "./personalMedia.ts";
 import { apiListPollVoters } from "./polls.ts";
+import { apiUploadProfilePhoto, apiUploadVideoBackground } from "./profile.ts";
 import { apiMarkConversationRead, apiMarkConversationUnread } from "./readState.ts";
 import { apiRoomAdminAction } from "./rooms.ts";
 import { apiSearchMessages } from "./search.ts";
@@ -68,6 +70,20 @@ test.each<[string, string | undefined, () => Promise<unknown>]>([
   ],
 ])("empty and odd values travel as the server expects: %s", async (line, body, call) => {
   expect(await sentBy(call())).toEqual({ line, body });
+});
+
+test("a picture or a sound has time to pass a slow line", async () => {
+  // There the host is told how long the page waits.
+  vi.stubGlobal("location", { protocol: "app:", hostname: "renderer" });
+  const file = new File([], "a.png", { type: "image/png" });
+  const uploads = [apiUploadProfilePhoto, apiUploadVideoBackground, apiUploadWorkspaceBackground, apiUploadRingtone];
+  for (const upload of uploads) {
+    const sending = upload("t", file);
+    const { headers, answer } = await server.next();
+    answer({});
+    await sending;
+    expect(Number(headers.get("X-Velmo-Bridge-Timeout-Ms")), upload.name).toBeGreaterThan(60_000);
+  }
 });
 
 test("files go as their edits say, and the form names them by position", async () => {

@@ -7,7 +7,7 @@ import type {
 } from "../../records/eventRun.ts";
 import type { JsonRecord } from "../../records/json.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
-import { formOf, postForm, query, route } from "./wire.ts";
+import { FILE_UPLOAD_TIMEOUT_MS, formOf, postForm, query, route } from "./wire.ts";
 
 const WORKFLOW_TIMEOUT_MS = 90_000;
 
@@ -45,7 +45,7 @@ export function apiUploadEventRunRecipientsCsv(token: string, runId: string, tex
 
 export function apiUploadEventRunRecipientsFile(token: string, runId: string, file: File) {
   const path = route`/v1/event-runs/${runId}/recipients:upload`;
-  return postForm<RecipientImportResult>(path, { token, form: formOf({ file }) });
+  return postForm<RecipientImportResult>(path, { token, form: formOf({ file }), timeoutMs: FILE_UPLOAD_TIMEOUT_MS });
 }
 
 export function apiListEventRunRecipients(token: string, runId: string) {

@@ -104,12 +104,14 @@ export async function apiEditMessage(
   conversationId: string,
   messageId: string,
   input: EditMessageInput,
+  signal?: AbortSignal,
 ) {
   const { body, mentions, keepAttachmentIds, files = [] } = input;
   const replacements = files.length > 0 ? (await import("../media/uploadFiles.ts")).attachmentReplacements(files) : [];
   return requestMessage(messagePath(conversationId, messageId), {
     method: "PATCH",
     token,
+    signal,
     body: formOf({
       body,
       mentions: jsonUnlessEmpty(mentions),

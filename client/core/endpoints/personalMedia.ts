@@ -1,6 +1,6 @@
 import type { CallRingtone, WorkspaceBackground } from "../../records/session.ts";
-import { apiRequest } from "../requests/apiRequest.ts";
-import { formOf, route } from "./wire.ts";
+import { apiRequest, type ApiRequestOptions } from "../requests/apiRequest.ts";
+import { FILE_UPLOAD_TIMEOUT_MS, formOf, route } from "./wire.ts";
 
 const BACKGROUND = "/v1/profile/me/workspace-background";
 const RINGTONE = "/v1/profile/me/ringtone";
@@ -10,8 +10,7 @@ export function apiGetWorkspaceBackground(token: string, signal?: AbortSignal) {
 }
 
 export function apiUploadWorkspaceBackground(token: string, file: File, signal?: AbortSignal) {
-  const body = formOf({ background: file });
-  return apiRequest<WorkspaceBackground>(BACKGROUND, { method: "PUT", token, body, signal });
+  return apiRequest<WorkspaceBackground>(BACKGROUND, upload(token, formOf({ background: file }), signal));
 }
 
 export function apiResetWorkspaceBackground(token: string, signal?: AbortSignal) {
@@ -27,7 +26,7 @@ export function apiGetRingtone(token: string, signal?: AbortSignal) {
 }
 
 export function apiUploadRingtone(token: string, file: File, signal?: AbortSignal) {
-  return apiRequest<CallRingtone>(RINGTONE, { method: "PUT", token, body: formOf({ ringtone: file }), signal });
+  return apiRequest<CallRingtone>(RINGTONE, upload(token, formOf({ ringtone: file }), signal));
 }
 
 export function apiResetRingtone(token: string, signal?: AbortSignal) {
@@ -36,4 +35,8 @@ export function apiResetRingtone(token: string, signal?: AbortSignal) {
 
 export function apiGetRingtoneAudio(token: string, audioId: string, signal?: AbortSignal) {
   return apiRequest<Blob>(RINGTONE + route`/assets/${audioId}`, { token, signal, responseType: "blob" });
+}
+
+function upload(token: string, body: FormData, signal?: AbortSignal): ApiRequestOptions {
+  return { method: "PUT", token, body, signal, timeoutMs: FILE_UPLOAD_TIMEOUT_MS };
 }

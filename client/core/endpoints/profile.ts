@@ -2,7 +2,7 @@ import type { OAuthConnection, OAuthConnectionDetails } from "../../records/acco
 import type { OwnProfile, VideoEffect } from "../../records/session.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
 import { putPhoto } from "./putPhoto.ts";
-import { formOf, postForm, route } from "./wire.ts";
+import { FILE_UPLOAD_TIMEOUT_MS, formOf, postForm, route } from "./wire.ts";
 
 /** Only the fields that are given change. */
 export interface OwnProfileChange {
@@ -38,7 +38,8 @@ export function apiDeleteProfilePhoto(token: string) {
 export async function apiUploadVideoBackground(token: string, file: File) {
   const { convertHeicToJpeg } = await import("../media/heic.ts");
   const form = formOf({ background: await convertHeicToJpeg(file) });
-  return postForm<OwnProfile>("/v1/profile/me/video-backgrounds", { token, form });
+  const timeoutMs = FILE_UPLOAD_TIMEOUT_MS;
+  return postForm<OwnProfile>("/v1/profile/me/video-backgrounds", { token, form, timeoutMs });
 }
 
 export function apiDeleteVideoBackground(token: string, backgroundId: string) {

@@ -6,6 +6,9 @@ type QueryValues = Record<string, string | number | boolean | undefined>;
 
 export const NO_CACHE = { "Cache-Control": "no-cache" };
 
+/** For a form with one picture, sound or list, which may be on its way for long where the line is slow. */
+export const FILE_UPLOAD_TIMEOUT_MS = 120_000;
+
 /** A path in which every inserted value is percent-encoded. */
 export function route(literals: TemplateStringsArray, ...values: (string | number)[]): string {
   return String.raw({ raw: literals }, ...values.map(encodeURIComponent));
@@ -43,7 +46,10 @@ export function formOf(fields: Record<string, string | Blob | readonly (string |
 
 export function postForm<Reply>(
   path: string,
-  { form, ...options }: { form: FormData } & Pick<ApiRequestOptions, "token" | "timeoutMs" | "retryOnUnauthorized">,
+  {
+    form,
+    ...options
+  }: { form: FormData } & Pick<ApiRequestOptions, "token" | "signal" | "timeoutMs" | "retryOnUnauthorized">,
 ): Promise<Reply> {
   return apiRequest(path, { ...options, method: "POST", body: form });
 }

@@ -13,7 +13,7 @@ interface TypographySetting {
   messageTextSize: MessageTextSize;
 }
 
-/** Window events around a change of size, so that a thread can keep its place. */
+/** Window events around a change of size. A thread needs none of them: it watches its own layout. */
 export const TYPOGRAPHY_WILL_CHANGE = "velmo:typography-will-change";
 export const TYPOGRAPHY_DID_CHANGE = "velmo:typography-did-change";
 

@@ -1,6 +1,10 @@
+import { requestsGoThroughHost } from "./apiBaseUrl.ts";
 import type { Transport } from "./apiRequest.ts";
 
-/** Does what `fetch` does for an upload, and tells of each whole percent that has left, which `fetch` cannot. */
+/**
+ * Does what `fetch` does for an upload, and tells of each whole percent that has left, which `fetch` cannot. The host
+ * takes in a whole upload before it sends any of it on, so through it no percentage would be true, and none is told.
+ */
 export function uploadTransport(onPercent: (percent: number) => void): Transport | undefined {
   if (typeof XMLHttpRequest === "undefined") return undefined;
   return (address, { method, headers, body, signal }) =>
@@ -12,7 +16,7 @@ export function uploadTransport(onPercent: (percent: number) => void): Transport
       headers.forEach((value, name) => request.setRequestHeader(name, value));
       request.upload.onprogress = ({ loaded, total }) => {
         const percent = Math.floor((100 * loaded) / total);
-        if (total > 0 && percent !== told) onPercent((told = percent));
+        if (total > 0 && percent !== told && !requestsGoThroughHost()) onPercent((told = percent));
       };
       request.onload = () => resolve(responseOf(request));
       request.onerror = () => void causeOfFailure(body).then(reject);

@@ -32,9 +32,11 @@ function savePhoneAttachment(token: string, phone: AttachedPhone): void {
   }
 }
 
-export function handlePhoneAttached(app: AppRuntime, phone: AttachedPhone, token: string): void {
+export function handlePhoneAttached(app: AppRuntime, phone: AttachedPhone): void {
+  const held = currentSession(app);
+  const token = held?.accessToken ?? "";
   savePhoneAttachment(token, phone);
-  holdSession(app, applyPhoneAttachment(currentSession(app), token, phone));
+  holdSession(app, applyPhoneAttachment(held, token, phone));
 }
 
 export function maskedPhoneHint(user: Pick<UserProfile, "has_phone" | "phone_last4">, prefix = "•••• "): string {

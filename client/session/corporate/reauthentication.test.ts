@@ -27,7 +27,7 @@ test("a confirmation replaces the tokens only for the same user on the same devi
 test("an attached phone shows only once it is saved for this account", async () => {
   const { app, host, held, stored } = await corporateSession();
   const phone = { user_id: ANNA.id, has_phone: true, phone_last4: "4567" };
-  const attach = (fields = {}) => handlePhoneAttached(app, { ...phone, ...fields }, held.accessToken);
+  const attach = (fields = {}) => handlePhoneAttached(app, { ...phone, ...fields });
   expect(() => attach({ user_id: BORIS.id })).toThrow("account changed");
   host.refusesWrite = true;
   expect(attach).toThrow();

@@ -1,7 +1,9 @@
+import { isSameSession } from "../../core/tokens/accessToken.ts";
 import type { AuthSession } from "../../records/session.ts";
 import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
+import { endLogin } from "../login.ts";
 import { sessionFingerprint } from "../record/sessionRecordRules.ts";
-import { type SessionState, sessionState } from "../sessionState.ts";
+import { currentSession, type SessionState, sessionState } from "../sessionState.ts";
 
 const epoch = defineResource("sessionEpoch", "device", () => ({ value: 0 }));
 
@@ -11,8 +13,10 @@ export function holdSession(
   session: AuthSession | null,
   withIt: Partial<Omit<SessionState, "session" | "sessionKey">> = {},
 ): void {
+  const before = currentSession(app);
   if (session) app.beginAccount(session.user.id);
   app.slice(sessionState).set({ ...withIt, session, sessionKey: sessionFingerprint(session) });
+  if (before && !isSameSession(session, before.accessToken)) endLogin(app);
 }
 
 /** Voids every restore and sign-in completion under way. The returned test holds until the next call. */

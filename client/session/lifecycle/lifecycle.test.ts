@@ -2,7 +2,9 @@ import { describe, expect, test, vi } from "vitest";
 import { registerDiagnosticsEngine } from "../../core/calls/diagnosticsBinding.ts";
 import { apiGetOwnProfile } from "../../core/endpoints/ownSession.ts";
 import { getSessionRecoverySnapshot } from "../../core/recovery/sessionRecovery.ts";
+import { writeOfflineCache } from "../../core/storage/offlineCache.ts";
 import { contactBook } from "../contacts/contactBook.ts";
+import { loginSignal } from "../login.ts";
 import { watchSessionEnd } from "../record/sessionStore.ts";
 import { currentSession, isSignedIn } from "../sessionState.ts";
 import { signInForm } from "../signIn/signInForm.ts";
@@ -47,6 +49,18 @@ describe("start", () => {
     expect(host.session).toMatchObject({ accessToken: host.token, unknown: 1 });
     expect(host.token).not.toBe(saved.accessToken);
     expect(storage.has("velmo.auth.session")).toBe(false);
+  });
+
+  test("a reloaded page does not sign its user out of the host while the session is being restored", async () => {
+    const { server, host, start } = createSessionRig({ desktop: true });
+    host.token = "of the page before";
+    const release = server.hold(REFRESH);
+    await start(server.session(ANNA));
+    expect(host.token).toBe("of the page before");
+    server.revokeAll();
+    release();
+    await settle();
+    expect(host.token).toBe("");
   });
 
   test.each([
@@ -97,6 +111,15 @@ describe("start", () => {
     const asked = server.sent(POLICY).length;
     await settle();
     expect(server.sent(POLICY)).toHaveLength(asked);
+  });
+
+  test("while a silent server keeps the terms to itself, those accepted in an earlier run hold", async () => {
+    const { app, server, start } = createSessionRig({ desktop: true });
+    writeOfflineCache(ANNA.id, { policy: { terms_version: "1", terms_accepted: true } });
+    server.answer(REFRESH, offline);
+    server.hold(POLICY);
+    await start(server.session(ANNA));
+    expect([isSignedIn(app), areTermsAccepted(app)]).toEqual([true, true]);
   });
 
   test("diagnostics left from an earlier run go out after a restore, and after each sign-in", async () => {
@@ -187,8 +210,10 @@ describe("end", () => {
     [BORIS, []],
   ])("after a revocation, what is in memory waits for the same person only (%#)", async (next, contactIds) => {
     const rig = await signedIn();
+    const login = loginSignal(rig.app);
     rig.server.revokeAll();
     await rig.request();
+    expect(login.aborted).toBe(true);
     expect(rig.state()).toMatchObject({ session: null, authStep: "phone", statusText: SESSION_EXPIRED });
     expect([rig.stored(), rig.forgotten]).toEqual([null, [ANNA.id]]);
     void rig.app.do.session.storeNewSession(rig.server.issue(next));
@@ -218,11 +243,14 @@ describe("end", () => {
     "a sign-out isn't overtaken by its own revocation (corporate: %s)",
     async (corporateLogin) => {
       const { app, server, request, state, token, contactIds, forgotten } = await signedIn({ corporateLogin });
+      const login = loginSignal(app);
+      await app.do.session.refreshAccessToken();
+      expect(login.aborted).toBe(false);
       let ended = false;
       const stopWatching = watchSessionEnd(token(), () => (ended = true));
       const release = server.hold("POST /v1/auth/logout");
       const signingOut = app.do.session.signOut();
-      expect(ended).toBe(true);
+      expect([ended, login.aborted]).toEqual([true, true]);
       stopWatching();
       server.revokeAll();
       await request();

@@ -3,9 +3,9 @@ import { desktopSetAuthToken, isDesktop } from "../../core/desktop/bridge.ts";
 import { configureAuthRuntime } from "../../core/requests/authRuntime.ts";
 import { MAX_TIMER_DELAY_MS } from "../../core/scheduling/abortableDelay.ts";
 import { accessTokenExpiry } from "../../core/tokens/accessToken.ts";
-import { defineResource, type Effect } from "../../runtime/runtime.ts";
+import { type AppRuntime, defineResource, type Effect } from "../../runtime/runtime.ts";
 import { watchOtherWindows } from "../record/sessionStore.ts";
-import { currentSession, isSignedIn } from "../sessionState.ts";
+import { currentSession, isSignedIn, sessionState } from "../sessionState.ts";
 import { isAdmitted } from "../terms/termsState.ts";
 import { followStoredSession } from "./otherWindows.ts";
 import { restoreSavedSession } from "./sessionStart.ts";
@@ -40,9 +40,10 @@ export const authRuntimeEffect: Effect = {
 /** The host adds this token to the requests for pictures and files. */
 export const hostTokenEffect: Effect = {
   id: "session.hostToken",
-  inputs: (app) => [currentSession(app)?.accessToken],
+  inputs: (app) => [tokenForHost(app)],
   run(app) {
-    if (isDesktop()) void desktopSetAuthToken(currentSession(app)?.accessToken ?? "");
+    const token = tokenForHost(app);
+    if (isDesktop() && token !== null) void desktopSetAuthToken(token);
   },
 };
 
@@ -97,3 +98,9 @@ export const tokenRefreshEffect: Effect = {
     };
   },
 };
+
+/** The empty token signs out, so a reloaded page says nothing before it has looked for a saved session. */
+function tokenForHost(app: AppRuntime): string | null {
+  const { session, sessionCheckState } = app.slice(sessionState).get();
+  return session?.accessToken ?? (sessionCheckState === "ready" ? "" : null);
+}

@@ -16,9 +16,17 @@ import { readStoredSession, saveSession, storedSessionOr } from "../record/sessi
 import { sessionState } from "../sessionState.ts";
 import { signInForm } from "../signIn/signInForm.ts";
 import { signInStepHint } from "../signIn/stepTexts.ts";
+import { termsState, termsWithoutServer } from "../terms/termsState.ts";
 import { beginSessionEpoch, holdSession } from "./heldSession.ts";
 import { loadOwnProfile } from "./sessionSettings.ts";
-import { abandonSessionOnAuthError, dropSession, forceSignOut, SESSION_EXPIRED, showSignIn } from "./signOut.ts";
+import {
+  abandonSessionOnAuthError,
+  dropSession,
+  forceSignOut,
+  leaveAccount,
+  SESSION_EXPIRED,
+  showSignIn,
+} from "./signOut.ts";
 import { renewStoredTokens } from "./tokenRefresh.ts";
 
 declare module "../../runtime/runtime.ts" {
@@ -40,7 +48,11 @@ export async function restoreSavedSession(app: AppRuntime): Promise<void> {
   } catch (error) {
     return showSignIn(app, "", describeFailure(error, "Не удалось открыть сохранённый вход."));
   }
-  if (!saved) return showSignIn(app, readInviteCodeFromUrl() ? INVITE_KEPT : signInStepHint("phone"));
+  if (!saved) {
+    showSignIn(app, readInviteCodeFromUrl() ? INVITE_KEPT : signInStepHint("phone"));
+    // Somebody has given up the recovery of their session, which had kept everything for them.
+    return app.account ? leaveAccount(app, app.account.userId) : undefined;
+  }
 
   const isCurrent = beginSessionEpoch(app);
   let renewed: AuthSession | undefined;
@@ -106,6 +118,8 @@ async function connectSession(app: AppRuntime, session: AuthSession, isCurrent: 
 
 function enterOfflineSession(app: AppRuntime, session: AuthSession, statusText: string): void {
   holdSession(app, session);
+  // A silent server takes long to fail, and the gate must not stand before someone who accepted long ago.
+  app.slice(termsState).set({ termsPolicy: termsWithoutServer(app, session.user.id) });
   setProfileNameFields(app, session.user);
   app.slice(realtimeLink).set({ realtimeState: "idle", realtimeStatus: "failed" });
   leaveGates(app, isProfileComplete(session.user), statusText);

@@ -7,6 +7,7 @@ import { statusLine } from "../../frame/status/statusLine.ts";
 import { beginSessionRecovery } from "../corporate/recoveryCredentials.ts";
 import { isSameSessionRecord, isSameUserSession } from "../record/sessionRecordRules.ts";
 import { clearStoredSession, isSigningOut, markSessionSigningOut, storedSessionOr } from "../record/sessionStore.ts";
+import { endLogin } from "../login.ts";
 import { currentSession } from "../sessionState.ts";
 import { beginSessionEpoch, holdSession } from "./heldSession.ts";
 
@@ -24,6 +25,7 @@ export async function signOut(app: AppRuntime): Promise<void> {
   const session = currentSession(app);
   if (!session || isSigningOut(session)) return;
   markSessionSigningOut(session);
+  endLogin(app);
   beginSessionEpoch(app);
   app.do.status.setErrorText("");
   await app.do.status.whileBusy(() => leaveSession(app, session));
@@ -40,9 +42,14 @@ async function leaveSession(app: AppRuntime, session: AuthSession): Promise<void
     // Another window may have signed someone else in meanwhile.
     const errorText = !stored || isSameUserSession(stored, session) ? deleteStoredSession() : "";
     showSignIn(app, errorText ? "" : SIGNED_OUT, errorText);
-    app.endAccount();
-    await forgetUser(app, session.user.id);
+    await leaveAccount(app, session.user.id);
   }
+}
+
+/** Nothing of the person stays, neither in memory nor on the device. */
+export function leaveAccount(app: AppRuntime, userId: string): Promise<void> {
+  app.endAccount();
+  return forgetUser(app, userId);
 }
 
 /** Ends a session that the server no longer accepts. The account scope stays, for the same person's next sign-in. */
@@ -57,6 +64,8 @@ export function forceSignOut(app: AppRuntime, message: string): void {
 /** Hands a refused corporate session over to its recovery. False when the caller has to end the session itself. */
 export function abandonSessionOnAuthError(app: AppRuntime, session: AuthSession | null): boolean {
   if (!app.running || !session || isSigningOut(session) || !beginSessionRecovery(session)) return false;
+  // One that is refused at the start has no scope yet, and whoever gives up the recovery is known by it.
+  app.beginAccount(session.user.id);
   suspendSession(app);
   return true;
 }

@@ -6,7 +6,7 @@ import { askToConfirm, showAlert } from "../../look/overlays/questions.tsx";
 import type { ReportReason, UserBlock } from "../../records/moderation.ts";
 import { announce } from "../../runtime/announce.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
-import { currentLogin, type Login } from "../login.ts";
+import { currentLogin, type Login, loginSignal } from "../login.ts";
 import { blockListVersion, type ReportTarget, safetyState } from "./safetyState.ts";
 
 export interface SafetyActions {
@@ -21,7 +21,7 @@ export interface SafetyActions {
 
 export function createSafetyActions(app: AppRuntime): SafetyActions {
   const safety = app.slice(safetyState);
-  const alert = (title: string) => void showAlert({ title, signal: app.account?.signal });
+  const alert = (title: string) => void showAlert({ title, signal: loginSignal(app) });
   let lastReport = { target: null as ReportTarget | null, content: "", clientRequestId: "" };
 
   /** Tells whether the request succeeded for a person who is still there. */
@@ -47,7 +47,7 @@ export function createSafetyActions(app: AppRuntime): SafetyActions {
   function replaceBlock(userId: string, ...entries: UserBlock[]) {
     app.resource(blockListVersion).now++;
     safety.set(({ blockedUsers }) => ({
-      blockedUsers: [...entries, ...blockedUsers.filter(({ user }) => user.user_id !== userId)],
+      blockedUsers: [...entries, ...(blockedUsers ?? []).filter(({ user }) => user.user_id !== userId)],
     }));
   }
 
@@ -78,7 +78,7 @@ export function createSafetyActions(app: AppRuntime): SafetyActions {
         title: `Заблокировать ${name || "пользователя"}?`,
         confirmLabel: "Заблокировать",
         danger: true,
-        signal: app.account?.signal,
+        signal: loginSignal(app),
       });
       const login = agreed && currentLogin(app);
       if (!login) return;

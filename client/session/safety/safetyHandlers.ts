@@ -1,4 +1,5 @@
 import { apiListUserBlocks } from "../../core/endpoints/startReads.ts";
+import { describeFailure } from "../../core/requests/networkErrors.ts";
 import type { UserBlock } from "../../records/moderation.ts";
 import { later } from "../../runtime/later.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
@@ -9,7 +10,7 @@ import { blockListVersion, type ReportTarget, safetyState } from "./safetyState.
 export interface SafetyHandlers extends SafetyActions {
   openReportDialog(target: ReportTarget): void;
   closeReportDialog(): void;
-  /** Never fails: the list then stays as it is. */
+  /** A failure leaves the list as it is and is told beside it. */
   reloadBlockedUsers(): Promise<void>;
 }
 
@@ -36,10 +37,15 @@ export function createSafetyHandlers(app: AppRuntime): SafetyHandlers {
     closeReportDialog: () => safety.set({ reportTarget: null }),
     async reloadBlockedUsers() {
       const login = currentLogin(app);
+      if (!login) return;
       const versions = app.resource(blockListVersion);
       const version = ++versions.now;
-      const blockedUsers = login && (await listAllBlocks(login.accessToken).catch(() => null));
-      if (blockedUsers && login.isCurrent() && version === versions.now) safety.set({ blockedUsers });
+      safety.set({ blockedUsersError: "" });
+      const outcome = await listAllBlocks(login.accessToken).then(
+        (blockedUsers) => ({ blockedUsers }),
+        (error: unknown) => ({ blockedUsersError: describeFailure(error, "Не удалось загрузить список.") }),
+      );
+      if (login.isCurrent() && version === versions.now) safety.set(outcome);
     },
   };
 }

@@ -12,8 +12,9 @@ export const safetyState = defineSlice("safety", "account", () => ({
   /** The report dialog is open while there is one. */
   reportTarget: null as ReportTarget | null,
   reportSubmitting: false,
-  /** Newest first. */
-  blockedUsers: [] as readonly UserBlock[],
+  /** Newest first. Null before the first answer. */
+  blockedUsers: null as readonly UserBlock[] | null,
+  blockedUsersError: "",
 }));
 
 /** Rises with each load and each change, so that a slow load never brings back an older list. */

@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
 import { page, userEvent } from "vitest/browser";
 import type { DesktopBridge, ServerRecord } from "../../../shared/desktop/bridge.ts";
+import { statusLine } from "../../frame/status/statusLine.ts";
 import { AppContext } from "../../runtime/context.ts";
 import { createAppRuntime } from "../../runtime/runtime.ts";
 import { sessionFeature } from "../feature.ts";
@@ -9,6 +10,7 @@ import type { SignInStep } from "../sessionState.ts";
 import { createMemoryHost } from "../testing/memoryHost.ts";
 import { type Answer, createScriptedServer, offline, refusal } from "../testing/scriptedServer.ts";
 import { SignInCard } from "./SignInCard.tsx";
+import { signInForm } from "./signInForm.ts";
 
 const DISCOVERY = "GET /.well-known/velmo";
 const INSTANCE = "11111111-1111-4111-8111-111111111111";
@@ -33,12 +35,13 @@ async function showCard(discovery: Answer, step: SignInStep = "phone", bridge?: 
   server.answer(DISCOVERY, discovery);
   vi.stubGlobal("fetch", server.fetch);
   vi.stubGlobal("velmoDesktop", bridge);
+  const app = createAppRuntime([sessionFeature]);
   await render(
-    <AppContext value={createAppRuntime([sessionFeature])}>
+    <AppContext value={app}>
       <SignInCard step={step} />
     </AppContext>,
   );
-  return server;
+  return { ...server, app };
 }
 
 function hostOn(active: ServerRecord | null, more: Partial<DesktopBridge> = {}) {
@@ -60,6 +63,23 @@ test.each<[string, Answer, SignInStep, string]>([
   await showCard(discovery, step);
   await expect.element(button(action)).toBeVisible();
   expect(button("Получить код").query() !== null).toBe(action === "Получить код");
+});
+
+test("a server without a form still tells why the session has ended and what has failed", async () => {
+  const { app } = await showCard(offers([], "required"));
+  const errorText = "Разблокируйте системное хранилище паролей.";
+  app.slice(statusLine).set({ statusText: "Сессия истекла. Войдите снова по номеру телефона.", errorText });
+  await expect.element(page.getByText(/^Сессия истекла\. Корпоративный вход временно недоступен\./)).toBeVisible();
+  await expect.element(page.getByRole("alert")).toHaveTextContent(errorText);
+});
+
+test("someone invited whom no code can reach is offered the authenticator, even if no other channel is", async () => {
+  const { app } = await showCard(offers(["phone_otp", "authenticator"]));
+  app.slice(signInForm).set({ inviteCodeInput: "AB12" });
+  await expect.element(button("Получить код")).toBeVisible();
+  expect(button("Войти через Authenticator").query()).toBeNull();
+  app.slice(signInForm).set({ failedAvailableChannels: [] });
+  await expect.element(button("Войти через Authenticator")).toBeVisible();
 });
 
 test.each<[string, Answer]>([

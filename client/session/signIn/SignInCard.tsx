@@ -13,6 +13,7 @@ import type { SignInStep } from "../sessionState.ts";
 import { AuthenticatorStep } from "./steps/AuthenticatorStep.tsx";
 import { PhoneStep } from "./steps/PhoneStep.tsx";
 import { ProfileStep } from "./steps/ProfileStep.tsx";
+import { StepHeader } from "./steps/StepForm.tsx";
 import { VerifyStep } from "./steps/VerifyStep.tsx";
 import { type SignInMethods, useSignInMethods } from "./useSignInMethods.ts";
 import "./SignInCard.css";
@@ -94,10 +95,13 @@ interface MethodsStatusProps {
 }
 
 function MethodsStatus({ methods, checking, ssoAvailable }: MethodsStatusProps) {
+  const statusText = useSlice(statusLine, (line) => line.statusText);
+  // Such as the reason for a sign-out, without the sentence that asks for a number: there is no field for one.
+  const news = statusText.replace(/[^.]*номер[^.]*\./, "");
+  const status = checking ? "Проверяем способы входа…" : `${news} ${explainMissingForm(methods, ssoAvailable)}`.trim();
   return (
     <>
-      <h1>{HEADING}</h1>
-      <p role="status">{checking ? "Проверяем способы входа…" : explainMissingForm(methods, ssoAvailable)}</p>
+      <StepHeader heading={HEADING} status={status} />
       {checking && (
         <div className="signInSkeleton">
           <Skeleton />

@@ -76,6 +76,7 @@ test.each([
   [refusal(403, "invite_required"), { inviteRequired: true, errorText: "" }],
   [refusal(403, "invalid_invite"), { inviteRequired: true, errorText: expect.stringContaining("недействительно") }],
   [refusal(502, "otp_delivery_failed", { available_channels: ["sms"] }), { failedAvailableChannels: ["sms"] }],
+  [refusal(502, "otp_delivery_failed"), { failedAvailableChannels: [] }],
   [offline, { errorText: expect.stringContaining("Нет связи") }],
 ])(
   "a refused request for a code stays on the phone step, and another number starts afresh (%#)",
@@ -85,7 +86,7 @@ test.each([
     await signIn.requestLoginCode();
     expect(shown()).toMatchObject({ authStep: "phone", busy: false, ...outcome });
     signIn.changePhone("+7");
-    expect(shown()).toMatchObject({ inviteRequired: false, failedAvailableChannels: [], errorText: "" });
+    expect(shown()).toMatchObject({ inviteRequired: false, failedAvailableChannels: null, errorText: "" });
   },
 );
 

@@ -14,8 +14,8 @@ export const signInForm = defineSlice("signInForm", "account", () => ({
   authenticatorCode: "",
   requestState: null as OtpChallenge | null,
   authenticatorState: null as AuthenticatorChallenge | null,
-  /** What the server offers in place of a channel that has failed. */
-  failedAvailableChannels: [] as readonly string[],
+  /** What the server offers in place of a channel that has failed, which may be nothing. Null until one has. */
+  failedAvailableChannels: null as readonly string[] | null,
   /** From when a new code may be asked for. */
   otpRetryAt: null as number | null,
 }));

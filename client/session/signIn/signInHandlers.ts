@@ -70,7 +70,7 @@ function createSignInHandlers(app: AppRuntime): SignInHandlers {
       otpInput: "",
       otpRetryAt: inSeconds(request.retry_after_seconds),
       inviteRequired: false,
-      failedAvailableChannels: [],
+      failedAvailableChannels: null,
     });
     goTo("verify", describeOtpDelivery(request));
   }
@@ -150,7 +150,7 @@ function createSignInHandlers(app: AppRuntime): SignInHandlers {
         phoneInput,
         inviteRequired: false,
         waitlistJoined: false,
-        failedAvailableChannels: [],
+        failedAvailableChannels: null,
         authenticatorState: null,
       });
       line.set({ errorText: "", statusText: signInStepHint("phone") });

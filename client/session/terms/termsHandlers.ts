@@ -1,4 +1,4 @@
-import { readOfflineCache, writeOfflineCache } from "../../core/storage/offlineCache.ts";
+import { writeOfflineCache } from "../../core/storage/offlineCache.ts";
 import { apiAcceptPolicies, apiGetCurrentPolicies } from "../../core/endpoints/policies.ts";
 import { hasErrorCode, isRetryableError } from "../../core/requests/ApiRequestError.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
@@ -7,7 +7,7 @@ import type { AuthSession, TermsPolicy } from "../../records/session.ts";
 import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
 import { isSameUserSession } from "../record/sessionRecordRules.ts";
 import { currentSession, currentSessionKey, sessionState } from "../sessionState.ts";
-import { termsState } from "./termsState.ts";
+import { termsState, termsWithoutServer } from "./termsState.ts";
 
 export interface TermsHandlers {
   loadTermsPolicy(): Promise<void>;
@@ -35,7 +35,7 @@ export function createTermsHandlers(app: AppRuntime): TermsHandlers {
     const retryable = isRetryableError(error);
     if (!retryable) writeOfflineCache(user.id, { policy: undefined });
     // Losing the network must not bring the gate down on someone who is in the middle of their work.
-    const known = retryable ? (terms.get().termsPolicy ?? readOfflineCache(user.id)?.policy ?? null) : null;
+    const known = retryable ? termsWithoutServer(app, user.id) : null;
     terms.set({
       termsPolicy: known,
       termsPolicyLoading: false,

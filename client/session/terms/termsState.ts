@@ -1,3 +1,4 @@
+import { readOfflineCache } from "../../core/storage/offlineCache.ts";
 import type { TermsPolicy } from "../../records/session.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
@@ -11,6 +12,11 @@ export const termsState = defineSlice("terms", "account", () => ({
   termsError: "",
   termsRetryWhileOffline: false,
 }));
+
+/** What holds while the server cannot be asked: the terms in hand, else those accepted in an earlier run. */
+export function termsWithoutServer(app: AppRuntime, userId: string): TermsPolicy | null {
+  return app.slice(termsState).get().termsPolicy ?? readOfflineCache(userId).policy ?? null;
+}
 
 export function areTermsAccepted(app: AppRuntime): boolean {
   return app.slice(termsState).get().termsPolicy?.terms_accepted === true;

@@ -60,8 +60,9 @@ export function createSsoRig({ desktop = true } = {}) {
   server.answer(EXCHANGE, () => server.issue(USER));
 
   const { signal } = new AbortController();
+  const { access_token } = server.issue(USER);
   const context = {
-    accessToken: server.issue(USER).access_token,
+    getAccessToken: () => access_token,
     userId: USER.id,
     deviceId: "device",
     assertCurrent: vi.fn(),

@@ -1,23 +1,32 @@
 import { useEffect } from "react";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
-import { Button } from "../../look/controls/Button.tsx";
+import { Button, TextButton } from "../../look/controls/Button.tsx";
+import { Banner } from "../../look/status/Banner.tsx";
 import { ListRow } from "../../look/surfaces/ListRow.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
+import { RowsLoading } from "../page/RowsLoading.tsx";
 import { SettingsSection } from "../page/SettingsSection.tsx";
 import { safetyState } from "../../session/safety/safetyState.ts";
 
 export function BlockedUsers() {
   const { safety } = useApp().do;
   const blocks = useSlice(safetyState, (state) => state.blockedUsers);
+  const error = useSlice(safetyState, (state) => state.blockedUsersError);
+  const isEmpty = !error && blocks?.length === 0;
   // Another device may have changed the list.
   useEffect(() => void safety.reloadBlockedUsers(), [safety]);
   return (
-    <SettingsSection
-      title="Заблокированные пользователи"
-      list={blocks.length > 0}
-      hint={blocks.length === 0 ? "Список пуст." : undefined}
-    >
-      {blocks.map(({ user }) => {
+    <SettingsSection title="Заблокированные пользователи" list={!isEmpty} hint={isEmpty ? "Список пуст." : undefined}>
+      {error && (
+        <Banner
+          variant="danger"
+          action={<TextButton onClick={() => void safety.reloadBlockedUsers()}>Повторить</TextButton>}
+        >
+          {error}
+        </Banner>
+      )}
+      {!error && !blocks && <RowsLoading text="Загружаем список..." />}
+      {blocks?.map(({ user }) => {
         const name = user.display_name || `Пользователь ${user.phone_last4 ?? ""}`.trim();
         return (
           <ListRow

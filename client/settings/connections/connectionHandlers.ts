@@ -6,7 +6,7 @@ import {
 import { askToConfirm } from "../../look/overlays/questions.tsx";
 import type { OAuthConnection } from "../../records/account.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
-import { currentLogin } from "../../session/login.ts";
+import { currentLogin, loginSignal } from "../../session/login.ts";
 import { createListLoader } from "../page/accountList.ts";
 import { connectionList } from "./connectionList.ts";
 import { describeOAuthConnectionsError, isRevoked, oauthProviderLabel } from "./connectionTexts.ts";
@@ -50,7 +50,7 @@ export function createConnectionHandlers(app: AppRuntime): ConnectionHandlers {
         text: "Доступ будет удалён везде, где этот аккаунт используется агентами.",
         confirmLabel: "Отключить",
         danger: true,
-        signal: app.account?.signal,
+        signal: loginSignal(app),
       });
       const login = currentLogin(app);
       if (!confirmed || !login) return false;

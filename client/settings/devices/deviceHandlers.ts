@@ -2,6 +2,7 @@ import { apiListDevices, apiRevokeDeviceSessions } from "../../core/endpoints/de
 import { askToConfirm } from "../../look/overlays/questions.tsx";
 import type { SignedInDevice } from "../../records/account.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
+import { loginSignal } from "../../session/login.ts";
 import { currentSession } from "../../session/sessionState.ts";
 import { createListLoader } from "../page/accountList.ts";
 import { deviceList } from "./deviceList.ts";
@@ -28,7 +29,7 @@ export function createDeviceHandlers(app: AppRuntime): DeviceHandlers {
         text: "На этом устройстве потребуется войти снова.",
         confirmLabel: "Отключить",
         danger: true,
-        signal: account?.signal,
+        signal: loginSignal(app),
       });
       const session = currentSession(app);
       if (!confirmed || !session) return;

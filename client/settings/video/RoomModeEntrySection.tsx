@@ -1,20 +1,26 @@
 import { useEffect, useState } from "react";
+import { ROOM_MODE_QUESTION } from "../../../shared/rooms/roomBridge.ts";
 import { isRecord } from "../../../shared/untrusted.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { RoomGlyph } from "../../look/icons/glyphs.ts";
+import { askToConfirm } from "../../look/overlays/questions.tsx";
 import { Banner } from "../../look/status/Banner.tsx";
 import { describeRoomError } from "../../rooms/app/roomErrorTexts.ts";
 import { getDesktopRoomBridge } from "../../rooms/app/roomHost.ts";
+import { useApp } from "../../runtime/context.ts";
+import { loginSignal } from "../../session/login.ts";
 import { SettingsSection } from "../page/SettingsSection.tsx";
 
 /** Turns this computer into a meeting room, where the server has them. */
 export function RoomModeEntrySection() {
+  const app = useApp();
   const isOffered = useRoomModeOffer();
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState("");
   if (!isOffered) return null;
 
   async function enter() {
+    if (!(await askToConfirm({ ...ROOM_MODE_QUESTION, danger: true, signal: loginSignal(app) }))) return;
     setBusy(true);
     setError("");
     // A success restarts the application.

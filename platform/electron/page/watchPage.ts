@@ -58,7 +58,8 @@ export function watchPage(host: HostLine, link: WorldLink): void {
       canPaste: isEditable,
       canSelectAll: true,
     };
-    host.tell("contextMenu", { isEditable, editFlags });
+    const formControlType = element.matches("input, textarea") ? "text-area" : "none";
+    host.tell("contextMenu", { isEditable, formControlType, editFlags });
     if (!isEditable && !hasSelection) event.preventDefault();
   });
 }

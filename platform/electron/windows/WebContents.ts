@@ -1,4 +1,9 @@
-import type { BrowserWindowConstructorOptions, WebPreferences, WindowOpenHandlerResponse } from "electron";
+import type {
+  BrowserWindowConstructorOptions,
+  KeyboardInputEvent,
+  WebPreferences,
+  WindowOpenHandlerResponse,
+} from "electron";
 import { EventEmitter } from "node:events";
 import { app } from "../app/app.ts";
 import { mayProceed } from "../cancellable.ts";
@@ -19,6 +24,8 @@ interface PopupRequest {
 
 type PopupHandler = (request: PopupRequest) => WindowOpenHandlerResponse;
 type AllowedPopup = PopupRequest & { options: BrowserWindowConstructorOptions };
+
+const MODIFIER_BITS: Partial<Record<string, number>> = { control: 2, shift: 8 };
 
 let lastId = 0;
 
@@ -84,6 +91,13 @@ export class WebContents extends EventEmitter {
     this.#command(({ page }) =>
       page.send("Input.dispatchKeyEvent", { type: "keyDown", commands: ["pasteAndMatchStyle"] }),
     );
+  }
+
+  /** Letters only, pressed and never released. */
+  sendInputEvent({ keyCode, modifiers = [] }: KeyboardInputEvent): void {
+    const held = modifiers.reduce((bits, name) => bits | (MODIFIER_BITS[name] ?? 0), 0);
+    const key = { key: keyCode, code: `Key${keyCode}`, windowsVirtualKeyCode: keyCode.charCodeAt(0) };
+    this.#command(({ page }) => page.send("Input.dispatchKeyEvent", { type: "rawKeyDown", modifiers: held, ...key }));
   }
 
   /** What the host loads next comes into a new process, even if it does not wait for the end of this one. */

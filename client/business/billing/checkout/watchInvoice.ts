@@ -1,3 +1,4 @@
+import { hasErrorStatus } from "../../../core/requests/ApiRequestError.ts";
 import { createAccountTimer } from "../../../runtime/accountTimer.ts";
 import { defineResource, type AppRuntime } from "../../../runtime/runtime.ts";
 import { shownSpaceId } from "../../../spaces/spaceState.ts";
@@ -13,8 +14,8 @@ const paymentWatch = defineResource("paymentWatch", "account", (app) => ({
 }));
 
 /**
- * Reads the account until the invoice is paid, and then closes its window. It goes on when the user has closed that,
- * but neither without the page of the space nor without a session. One invoice is watched at a time.
+ * Reads the account until the invoice is paid or its space is gone, and then closes the payment's window. It goes on for
+ * as long as that window or the page of the space is open, but not without a session. One invoice is watched at a time.
  */
 export function watchInvoice(app: AppRuntime, session: CardPaymentSession): void {
   const { spaceId, invoiceId } = session;
@@ -24,11 +25,13 @@ export function watchInvoice(app: AppRuntime, session: CardPaymentSession): void
   const payment = app.slice(cardPayment);
 
   async function look() {
-    if (shownSpaceId(app) !== spaceId) return;
-    const account = await reloadSpaceBilling(app, spaceId).catch(() => undefined);
+    if (shownSpaceId(app) !== spaceId && payment.get().session !== session) return;
+    const account = await reloadSpaceBilling(app, spaceId).catch((error: unknown) =>
+      hasErrorStatus(error, 403, 404) ? "gone" : undefined,
+    );
     // Null: the session has ended.
     if (account === null || watch.session !== session) return;
-    if (account?.invoices?.some(({ id, status }) => id === invoiceId && status === "paid")) {
+    if (account === "gone" || account?.invoices?.some(({ id, status }) => id === invoiceId && status === "paid")) {
       if (payment.get().session?.invoiceId === invoiceId) payment.set({ session: null });
     } else if (Date.now() < endsAt) {
       watch.timer.start(POLL_MS, () => void look());

@@ -4,6 +4,7 @@ import { rateLimitPauseMs } from "../../../core/requests/retryAfter.ts";
 import { askToConfirm } from "../../../look/overlays/questions.tsx";
 import type { AvailabilityStatus } from "../../../records/status.ts";
 import { useApp } from "../../../runtime/context.ts";
+import { loginSignal } from "../../login.ts";
 import { secondsUntil } from "../../signIn/signInTexts.ts";
 import { browserTimeZone } from "../zonedTimeRules.ts";
 import {
@@ -60,7 +61,7 @@ export function useStatusEditor(status: AvailabilityStatus) {
     // The browser's Back still works while the question stands.
     if (asking.current) return false;
     asking.current = true;
-    const confirmed = await askToConfirm({ title, confirmLabel, danger: true, signal: app.account?.signal });
+    const confirmed = await askToConfirm({ title, confirmLabel, danger: true, signal: loginSignal(app) });
     asking.current = false;
     return confirmed;
   }

@@ -45,7 +45,7 @@ export async function createSsoLinkClient(
   signal: AbortSignal,
   context: SsoAccountContext,
 ): Promise<SsoClient<SsoLinkResult>> {
-  if (!isToken(context.accessToken))
+  if (!isToken(context.getAccessToken()))
     throw new SsoError("Войдите в аккаунт заново, чтобы подключить корпоративный вход.");
   return createSsoClient(signal, "link", acceptLink, context);
 }
@@ -54,13 +54,13 @@ export async function createSsoReauthClient(
   signal: AbortSignal,
   context: Required<SsoAccountContext>,
 ): Promise<SsoClient<AuthReply>> {
-  const { accessToken, userId, deviceId } = context;
-  if (!isToken(accessToken) || !isLowerCaseUuid(userId) || !deviceId) rejectInvalidSsoReply();
+  const { getAccessToken, userId, deviceId } = context;
+  if (!isToken(getAccessToken()) || !isLowerCaseUuid(userId) || !deviceId) rejectInvalidSsoReply();
 
   function acceptConfirmation(reply: JsonRecord): AuthReply {
     const session = acceptSession(reply);
     const isOwn = session.user.id === userId && session.current_device?.device_id === deviceId;
-    return isOwn && session.access_token !== accessToken ? session : rejectInvalidSsoReply();
+    return isOwn && session.access_token !== getAccessToken() ? session : rejectInvalidSsoReply();
   }
   return createSsoClient(signal, "reauthenticate", acceptConfirmation, context);
 }

@@ -16,7 +16,8 @@ export interface SsoEnvironment {
 
 /** The account that a client acts for. */
 export interface SsoAccountContext {
-  accessToken: string;
+  /** Asked at each use: the token may be renewed while the user is at the provider. */
+  getAccessToken(): string;
   /** Throws once the account, screen or recovery that the client belongs to has changed. */
   assertCurrent(): void;
   userId?: string;

@@ -50,7 +50,7 @@ function cancelled(): DOMException {
 function fetchOptions({ environment, context }: SsoConnection, { body, access }: SsoRequest): RequestInit {
   const headers = new Headers({ Accept: "application/json" });
   if (body) headers.set("Content-Type", "application/json");
-  if (access === "account" && context) headers.set("Authorization", `Bearer ${context.accessToken}`);
+  if (access === "account" && context) headers.set("Authorization", `Bearer ${context.getAccessToken()}`);
   return {
     method: body ? "POST" : "GET",
     headers,

@@ -1,12 +1,15 @@
-import { useCallback, useEffect, useMemo, useState } from "react";
+import { useCallback, useEffect, useEffectEvent, useMemo, useState } from "react";
 import { useStore } from "zustand";
+import { isSameSession, sessionOwnerKey } from "../../../core/tokens/accessToken.ts";
 import { CheckGlyph } from "../../../look/icons/glyphs.ts";
 import { Banner } from "../../../look/status/Banner.tsx";
 import { Card } from "../../../look/surfaces/Card.tsx";
 import type { AuthReply, AuthSession } from "../../../records/session.ts";
 import { useApp, useSlice } from "../../../runtime/context.ts";
+import { currentLogin } from "../../login.ts";
 import { currentSession, sessionState } from "../../sessionState.ts";
 import { createSsoLinkClient, type SsoClient, type SsoLinkResult } from "../client/ssoClient.ts";
+import type { SsoAccountContext } from "../client/ssoConnection.ts";
 import { SsoError } from "../client/ssoError.ts";
 import { REAUTHENTICATED } from "../reauthentication.ts";
 import { SsoLogin } from "../signOn/SsoLogin.tsx";
@@ -32,36 +35,42 @@ export function SsoIdentitySettings() {
   const session = useSlice(sessionState, (state) => state.session);
   const [confirmedToken, setConfirmedToken] = useState("");
   if (!session) return null;
-  const { accessToken } = session;
   return (
-    <TokenSection
-      key={accessToken}
+    <LoginSection
+      key={sessionOwnerKey(session, "corporateIdentities")}
       session={session}
-      justConfirmed={confirmedToken === accessToken}
+      justConfirmed={confirmedToken === session.accessToken}
       onConfirmed={setConfirmedToken}
     />
   );
 }
 
-/** Lives as long as one access token: its client acts for no other. */
-function TokenSection(props: SectionProps) {
+/** Lives as long as one login: its client acts for no other. A renewed token interrupts nothing. */
+function LoginSection(props: SectionProps) {
   const app = useApp();
-  const { accessToken } = props.session;
-  const assertCurrent = useCallback(() => {
-    if (currentSession(app)?.accessToken !== accessToken)
-      throw new SsoError("Аккаунт изменён. Откройте настройки заново.");
-  }, [app, accessToken]);
-  const { client } = useSsoClient(
-    useCallback(
-      (signal: AbortSignal) => createSsoLinkClient(signal, { accessToken, assertCurrent }),
-      [accessToken, assertCurrent],
-    ),
+  const account = useMemo(() => {
+    const login = currentLogin(app);
+    return {
+      getAccessToken: () => currentSession(app)?.accessToken ?? "",
+      assertCurrent() {
+        if (!login?.isCurrent()) throw new SsoError("Аккаунт изменён. Откройте настройки заново.");
+      },
+    };
+  }, [app]);
+  const { client, retry } = useSsoClient(
+    useCallback((signal: AbortSignal) => createSsoLinkClient(signal, account), [account]),
   );
-  return client && <IdentityCard {...props} client={client} assertCurrent={assertCurrent} />;
+  return client && <IdentityCard {...props} client={client} account={account} onStartAfresh={retry} />;
 }
 
-function IdentityCard(props: SectionProps & { client: SsoClient<SsoLinkResult>; assertCurrent(): void }) {
-  const { client, assertCurrent, justConfirmed, onConfirmed } = props;
+interface CardProps extends SectionProps {
+  client: SsoClient<SsoLinkResult>;
+  account: SsoAccountContext;
+  onStartAfresh(): void;
+}
+
+function IdentityCard(props: CardProps) {
+  const { client, account, justConfirmed, onConfirmed } = props;
   const { accessToken, user, corporateLogin, currentDevice } = props.session;
   const app = useApp();
   const list = useMemo(() => createIdentityList(client), [client]);
@@ -70,16 +79,22 @@ function IdentityCard(props: SectionProps & { client: SsoClient<SsoLinkResult>; 
   const asking = useStore(list.store, (state) => state.chosen !== null);
   const [expanded, setExpanded] = useState<Procedure | null>(null);
 
+  // After a long sleep the server may have refused the list only because the token had run out.
+  const retryRefused = useEffectEvent(() => {
+    if (!expanded && list.store.getState().sessionUnavailable) props.onStartAfresh();
+  });
+  useEffect(() => retryRefused(), [accessToken]);
+
   const saveConfirmation = useCallback(
     (reply: AuthReply) => {
-      handleReauthenticated(app, reply, accessToken);
+      handleReauthenticated(app, reply, account.getAccessToken());
       onConfirmed(reply.access_token);
     },
-    [app, accessToken, onConfirmed],
+    [app, account, onConfirmed],
   );
 
   function signInAgain() {
-    if (currentSession(app)?.accessToken === accessToken) void app.do.session.signOut();
+    if (isSameSession(currentSession(app), accessToken)) void app.do.session.signOut();
   }
 
   const hides = (procedure: Procedure) => asking || (expanded !== null && expanded !== procedure);
@@ -95,22 +110,16 @@ function IdentityCard(props: SectionProps & { client: SsoClient<SsoLinkResult>; 
         </div>
         {client.phoneEnabled && (
           <div hidden={hides("phone")}>
-            <SsoPhoneAttachment
-              client={client}
-              accessToken={accessToken}
-              userId={user.id}
-              disabled={blocked}
-              onOpenChange={follow("phone")}
-            />
+            <SsoPhoneAttachment client={client} userId={user.id} disabled={blocked} onOpenChange={follow("phone")} />
           </div>
         )}
         {corporateLogin && currentDevice?.device_id && (
           <div hidden={hides("confirm")}>
             <SsoReauthentication
-              accessToken={accessToken}
               userId={user.id}
               deviceId={currentDevice.device_id}
-              assertCurrent={assertCurrent}
+              getAccessToken={account.getAccessToken}
+              assertCurrent={account.assertCurrent}
               onComplete={saveConfirmation}
               onOpenChange={follow("confirm")}
               onRecoveryExit={signInAgain}

@@ -16,7 +16,6 @@ import { createPhoneAttachmentFlow, PHONE_LINK_EXPIRED, type PhoneAttachmentFlow
 
 interface SsoPhoneAttachmentProps {
   client: SsoClient;
-  accessToken: string;
   userId: string;
   disabled: boolean;
   onOpenChange(open: boolean): void;
@@ -25,11 +24,11 @@ interface SsoPhoneAttachmentProps {
 const CHECK_LABEL = "Проверить привязку телефона";
 
 /** Gives a phone number to an account that was opened through corporate sign-on. */
-export function SsoPhoneAttachment({ client, accessToken, userId, disabled, onOpenChange }: SsoPhoneAttachmentProps) {
+export function SsoPhoneAttachment({ client, userId, disabled, onOpenChange }: SsoPhoneAttachmentProps) {
   const app = useApp();
   const flow = useMemo(
-    () => createPhoneAttachmentFlow(client, userId, (phone) => handlePhoneAttached(app, phone, accessToken)),
-    [client, userId, app, accessToken],
+    () => createPhoneAttachmentFlow(client, userId, (phone) => handlePhoneAttached(app, phone)),
+    [client, userId, app],
   );
   useEffect(() => flow.start(), [flow]);
   const { step, account, error, busy } = useStore(flow.store);

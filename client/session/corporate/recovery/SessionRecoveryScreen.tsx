@@ -20,7 +20,8 @@ export function SessionRecoveryScreen({ recovery, phase }: SessionRecoverySnapsh
   const [error, setError] = useState("");
   const assertCurrent = useCallback(() => assertRecoveryReady(recovery), [recovery]);
   const save = useCallback((reply: AuthReply) => saveRecoveredSession(recovery, reply), [recovery]);
-  const { accessToken, user, currentDevice } = recovery.source;
+  const getAccessToken = useCallback(() => recovery.source.accessToken, [recovery]);
+  const { user, currentDevice } = recovery.source;
 
   function clearAgain() {
     setError("");
@@ -61,9 +62,9 @@ export function SessionRecoveryScreen({ recovery, phase }: SessionRecoverySnapsh
         {phase === "ready" && (
           <SsoReauthentication
             recoveryScreen
-            accessToken={accessToken}
             userId={user.id}
             deviceId={currentDevice?.device_id ?? ""}
+            getAccessToken={getAccessToken}
             assertCurrent={assertCurrent}
             onComplete={save}
             onOpenChange={setConfirming}

@@ -6,12 +6,16 @@ import { createSessionRig, settle } from "../../testing/sessionRig.ts";
 import { clearRecoveryCredentials } from "../recoveryCredentials.ts";
 import { assertRecoveryReady, finishRecoveryToSignIn, saveRecoveredSession } from "./recoveryOutcome.ts";
 
-async function refusedSession({ refusesToken = false } = {}) {
+async function refusedSession({ refusesToken = false, atStart = false } = {}) {
   const rig = createSessionRig({ desktop: true });
-  await rig.start(rig.server.session(ANNA, { corporateLogin: true }));
+  const session = rig.server.session(ANNA, { corporateLogin: true });
+  if (atStart) rig.server.revokeAll();
+  await rig.start(session);
   rig.host.refusesToken = refusesToken;
-  rig.server.revokeAll();
-  await expect(rig.app.do.session.refreshAccessToken()).rejects.toThrow();
+  if (!atStart) {
+    rig.server.revokeAll();
+    await expect(rig.app.do.session.refreshAccessToken()).rejects.toThrow();
+  }
   rig.app.stop();
   await settle();
   return { ...rig, recovery: (getSessionRecoverySnapshot() ?? expect.fail("no recovery")).recovery };
@@ -30,6 +34,17 @@ test("a confirmation that the store refuses at first restores the same account, 
   expect(currentSession(app)).toMatchObject({ corporateLogin: true, user: { id: ANNA.id } });
   expect([app.account === scope, forgotten]).toEqual([true, []]);
 });
+
+test.each([false, true])(
+  "whoever gives it up leaves nothing on the device (refused at the start: %s)",
+  async (atStart) => {
+    const { app, recovery, start, state, forgotten } = await refusedSession({ atStart });
+    expect(forgotten).toEqual([]);
+    await finishRecoveryToSignIn(recovery);
+    await start();
+    expect([forgotten, app.account, state().authStep]).toEqual([[ANNA.id], null, "phone"]);
+  },
+);
 
 test("nothing goes on while the host keeps the refused token", async () => {
   const { server, host, recovery, stored } = await refusedSession({ refusesToken: true });

@@ -9,10 +9,10 @@ import { SsoLogin } from "./SsoLogin.tsx";
 import { useSsoClient } from "./useSsoClient.ts";
 
 interface SsoReauthenticationProps {
-  accessToken: string;
   userId: string;
   deviceId: string;
-  /** Throws once the session or recovery has changed. A new function, here or in `onComplete`, starts afresh. */
+  getAccessToken(): string;
+  /** Throws once the session or recovery has changed. A new function, here or in the two beside it, starts afresh. */
   assertCurrent(): void;
   onComplete(reply: AuthReply): unknown;
   onOpenChange(open: boolean): void;
@@ -22,19 +22,19 @@ interface SsoReauthenticationProps {
 
 /** Confirms a corporate session with the identity that opened it. */
 export function SsoReauthentication(props: SsoReauthenticationProps) {
-  const { accessToken, userId, deviceId, assertCurrent, recoveryScreen } = props;
+  const { userId, deviceId, getAccessToken, assertCurrent, recoveryScreen } = props;
   const createClient = useCallback(
     (signal: AbortSignal) =>
       createSsoReauthClient(signal, {
-        accessToken,
         userId,
         deviceId,
+        getAccessToken,
         assertCurrent() {
           if (signal.aborted) throw new SsoError("Сессия изменена. Откройте подтверждение заново.");
           assertCurrent();
         },
       }),
-    [accessToken, userId, deviceId, assertCurrent],
+    [userId, deviceId, getAccessToken, assertCurrent],
   );
   const { client, error, retry } = useSsoClient(createClient);
 

@@ -111,10 +111,11 @@ test.each([
 test("a result that could not be saved is handed over again, and its transaction is not cancelled", async () => {
   const { server, flow, choose, count, shown, onComplete } = await flowOf("reauthenticate");
   server.answer(STATUS, statusIs("completed"));
-  onComplete.mockRejectedValueOnce(new Error("locked"));
+  const reason = "Для сохранения входа требуется системное хранилище паролей.";
+  onComplete.mockRejectedValueOnce(new Error(reason));
   flow.open();
   await choose();
-  expect(shown().phase).toBe("save");
+  expect(shown()).toMatchObject({ phase: "save", error: reason });
   await Promise.all([flow.save(), flow.save()]);
   await settle();
   expect(onComplete.mock.calls).toEqual([onComplete.mock.calls[0], onComplete.mock.calls[0]]);

@@ -1,4 +1,5 @@
 import { createStore, type StoreApi } from "zustand/vanilla";
+import { describeFailure } from "../../../core/requests/networkErrors.ts";
 import type { SsoClient } from "../client/ssoClient.ts";
 import { ssoErrorMessage } from "../client/ssoError.ts";
 import { createPkcePair, type SsoTransaction } from "../client/ssoTransactions.ts";
@@ -126,9 +127,10 @@ export function createSsoFlow<Result>(client: SsoClient<Result>, onComplete: (re
       result = null;
       // After a sign-in the whole screen goes away.
       if (client.purpose !== "login") close();
-    } catch {
+    } catch (failure) {
       if (signal.aborted) return;
-      set({ phase: "save", saving: false, error: client.purpose === "link" ? TEXTS.linkNotListed : TEXTS.notSaved });
+      const error = client.purpose === "link" ? TEXTS.linkNotListed : describeFailure(failure, TEXTS.notSaved);
+      set({ phase: "save", saving: false, error });
     }
   }
 

@@ -1,3 +1,4 @@
+import { isDesktop } from "../../../core/desktop/bridge.ts";
 import type { AuthenticatorChallenge } from "../../../records/session.ts";
 import { useApp, useSlice } from "../../../runtime/context.ts";
 import { signInForm } from "../signInForm.ts";
@@ -47,7 +48,8 @@ function AuthenticatorSetup({ challenge }: { challenge: AuthenticatorChallenge }
   return (
     <div className="authenticatorSetup">
       {qr && <img src={qr} alt="QR для приложения-аутентификатора" />}
-      {url && (
+      {/* The host opens web, mail and phone addresses only. */}
+      {url && !isDesktop() && (
         <a className="textButton" href={url}>
           Открыть приложение-аутентификатор
         </a>

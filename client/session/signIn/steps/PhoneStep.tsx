@@ -90,11 +90,11 @@ function WaitlistNotice({ offersAuthenticator }: { offersAuthenticator: boolean 
 function PhoneActions({ methods: { phoneAllowed, authenticatorAllowed } }: { methods: SignInMethods }) {
   const signIn = useApp().resource(signInHandlers);
   const { inviteRequired, inviteCodeInput, failedAvailableChannels } = useSlice(signInForm, (form) => form);
-  const invitedButUnreached = failedAvailableChannels.length > 0 && inviteCodeInput !== "";
+  const invitedButUnreached = failedAvailableChannels !== null && inviteCodeInput !== "";
   return (
     <div className="signInActions">
       {phoneAllowed && <SubmitButton>Получить код</SubmitButton>}
-      {phoneAllowed && failedAvailableChannels.includes("sms") && (
+      {phoneAllowed && failedAvailableChannels?.includes("sms") && (
         <StepButton size="large" onClick={() => signIn.requestLoginCode("sms")}>
           Отправить SMS
         </StepButton>

@@ -65,6 +65,9 @@ export function ProfileStep() {
         <StepButton variant="quiet" size="large" onClick={() => app.do.profileForm.saveProfile({ skipPhoto: true })}>
           Без фото
         </StepButton>
+        <StepButton variant="quiet" size="large" onClick={app.do.session.signOut}>
+          Выйти из аккаунта
+        </StepButton>
       </div>
     </StepForm>
   );

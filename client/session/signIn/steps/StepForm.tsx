@@ -17,14 +17,15 @@ interface StepFormProps {
 
 /** What all steps share: heading, status, error, and a focus that stands where the next thing has to be typed. */
 export function StepForm({ step, heading, onSubmit, children }: StepFormProps) {
-  const { busy, statusText, errorText } = useSlice(statusLine, (line) => line);
+  const busy = useSlice(statusLine, (line) => line.busy);
+  const statusText = useSlice(statusLine, (line) => line.statusText);
   const form = useRef<HTMLFormElement>(null);
 
-  // A control that is disabled while the request runs drops the focus.
+  // A control that is disabled while the request runs drops the focus, and an area around it may have caught it.
   useEffect(() => {
     if (busy) return;
     const focused = document.activeElement;
-    if (focused && focused !== document.body && !focused.matches("[type=submit]")) return;
+    if (focused && !focused.matches("body, [tabindex='-1'], [type=submit]")) return;
     const fields = Array.from(form.current?.querySelectorAll<HTMLInputElement>("input.input") ?? []);
     const field = fields.find(({ value }) => value === "") ?? fields.at(-1);
     field?.focus();
@@ -38,11 +39,21 @@ export function StepForm({ step, heading, onSubmit, children }: StepFormProps) {
 
   return (
     <form ref={form} className="signInStep" noValidate aria-busy={busy} onSubmit={submitSignInStep}>
-      <h1>{heading}</h1>
-      <p role="status">{statusText || signInStepHint(step)}</p>
-      {errorText && <Banner variant="danger">{describeFailure(errorText, "Не удалось войти")}</Banner>}
+      <StepHeader heading={heading} status={statusText || signInStepHint(step)} />
       {children}
     </form>
+  );
+}
+
+/** With the reason why the last attempt, or the session before it, has failed. */
+export function StepHeader({ heading, status }: { heading: string; status: string }) {
+  const errorText = useSlice(statusLine, (line) => line.errorText);
+  return (
+    <>
+      <h1>{heading}</h1>
+      <p role="status">{status}</p>
+      {errorText && <Banner variant="danger">{describeFailure(errorText, "Не удалось войти")}</Banner>}
+    </>
   );
 }
 
