@@ -14,8 +14,3 @@ export function decodeFileName(name: string): string {
     return name;
   }
 }
-
-export function formatElapsed(milliseconds: number): string {
-  const seconds = Math.max(Math.round(milliseconds / 1000), 0);
-  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, "0")}`;
-}

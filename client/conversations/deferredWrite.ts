@@ -44,3 +44,11 @@ export function whenIdle(run: () => void) {
   if (typeof requestIdleCallback === "function") requestIdleCallback(run, { timeout: WRITE_DELAY_MS });
   else setTimeout(run);
 }
+
+/** Also when the page is only hidden, as a phone may end it without another word. Gives the way to stop. */
+export function whenLeaving(save: () => void): () => void {
+  const listening = new AbortController();
+  globalThis.window?.addEventListener("pagehide", save, listening);
+  globalThis.document?.addEventListener("visibilitychange", () => document.hidden && save(), listening);
+  return () => listening.abort();
+}

@@ -21,6 +21,21 @@ export interface Contact {
   last_name?: string;
 }
 
+interface Named {
+  display_name?: string | null;
+  first_name?: string | null;
+  last_name?: string | null;
+}
+
+export function fullName(person: Named | undefined): string {
+  return [person?.first_name, person?.last_name].filter(Boolean).join(" ").trim();
+}
+
+/** Empty for somebody without a name: every place has its own word for them. */
+export function personName(person: Named | undefined): string {
+  return person?.display_name?.trim() || fullName(person);
+}
+
 export function isProfileComplete(user: UserProfile): boolean {
   return Boolean(user.profile_completed_at && user.first_name?.trim() && user.last_name?.trim());
 }

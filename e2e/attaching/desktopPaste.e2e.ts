@@ -15,7 +15,13 @@ test("a file copied in the file manager is pasted and sent", async ({ server, op
   await openChat(main.page, CHATS.pavelMarina.title);
   await field(main.page).press("ControlOrMeta+v");
   await named(main.page, "Убрать отчёт.txt").waitFor();
+  const held = server.faults.hold("POST /v1/conversations/:id/messages");
   await field(main.page).press("Enter");
+  await held.next();
+  // The host has the whole file long before the server does, so nobody knows how much has arrived.
+  const progress = main.page.getByRole("progressbar", { name: "Загрузка файлов" });
+  expect(await progress.getAttribute("aria-valuenow")).toBeNull();
+  held.remove();
   await expect
     .poll(() => server.messages(CHATS.pavelMarina.id).at(-1)?.attachments)
     .toMatchObject([{ name: "отчёт.txt", size: 10 }]);

@@ -117,8 +117,11 @@ test("a call is declined, missed, found after a reload, and answered on another 
   expect(server.calls.current(marina.id)).toBeUndefined();
 
   await ring();
-  server.post(marina.id, CHATS.pavelMarina.id, "Возьми трубку");
-  await chatRow(page, marina.name).getByLabel("Непрочитанных: 1").waitFor();
+  // Her chat is open behind the call, where nobody reads it.
+  for (const unread of [1, 2, 3]) {
+    server.post(marina.id, CHATS.pavelMarina.id, "Возьми трубку");
+    await chatRow(page, marina.name).getByLabel(`Непрочитанных: ${unread}`).waitFor();
+  }
   await server.calls.leave(marina.id);
   await surface(page).waitFor({ state: "detached" });
   await expect.poll(() => page.title(), PATIENT).not.toContain("Входящий");

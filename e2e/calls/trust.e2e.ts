@@ -120,6 +120,12 @@ test("of two tabs only the one that answered, called or took the call over has t
   await press(page, "Подключиться заново");
   await live(page).toEqual(["microphone"]);
   await unended(other).toEqual([]);
+
+  // The way out of the tab that has lost the call hangs up for nobody.
+  await press(other, "Закрыть");
+  await banner.getByText("Идёт вызов").waitFor();
+  await live(page).toEqual(["microphone"]);
+  expect(server.requests("POST /v1/calls/:id/leave")).toEqual([]);
 });
 
 test("a refused, missing or busy device is told of with a next step, and works at the next press", async ({ page }) => {

@@ -68,8 +68,12 @@ test("a folder is made from a chat, renamed, dragged to a place that it keeps, a
     .toBe(1);
   await page.mouse.up();
   await railTitles(page).toEqual(["Вечером", ...SPACE_PLACES, "Срочное", "Запуск"]);
+  await railPlace(page, "Вечером").click({ button: "right" });
+  await item(page, "Переместить ниже").press("Enter");
+  const movedByKey = SPACE_PLACES.toSpliced(1, 0, "Вечером");
+  await railTitles(page).toEqual([...movedByKey, "Срочное", "Запуск"]);
   await page.reload();
-  await railTitles(page).toEqual(["Вечером", ...SPACE_PLACES, "Срочное", "Запуск"]);
+  await railTitles(page).toEqual([...movedByKey, "Срочное", "Запуск"]);
 
   await railPlace(page, "Вечером").click({ button: "right" });
   await item(page, "Удалить папку").click();
@@ -87,6 +91,9 @@ test("the search finds a colleague by number, and a message without leaving the 
   const search = page.getByRole("searchbox", { name: "Поиск по чатам" });
   await search.fill("8 999 000-01-44");
   await page.getByRole("region", { name: "Контакты и чаты" }).getByText(PEOPLE.viktor.name).waitFor();
+  // What a screen reader says while the keys move through the results.
+  const said = search.evaluate((field) => field.ariaActiveDescendantElement?.textContent);
+  expect(await said).toContain(PEOPLE.viktor.name);
   await search.press("Enter");
   await page.locator(".threadHeader").getByText(PEOPLE.viktor.name).waitFor();
 

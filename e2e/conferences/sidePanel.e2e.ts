@@ -4,7 +4,7 @@ import { field, fieldText, openChat, write } from "../harness/chatPage.ts";
 import { test } from "../harness/fixtures.ts";
 import { actIn, holdMeeting, pressInCall } from "./meetingPage.ts";
 
-const { pavel, marina, anna, ilya } = PEOPLE;
+const { pavel, marina, anna, ilya, aliya } = PEOPLE;
 
 test("in a meeting one lets a guest in, stops a call, writes to all and declines a caller; the chat before comes back", async ({
   server,
@@ -13,7 +13,7 @@ test("in a meeting one lets a guest in, stops a call, writes to all and declines
   const { page } = await openPerson(pavel, { viewport: { width: 1440, height: 900 } });
   await openChat(page, marina.name);
   await page.keyboard.insertText("Перезвоню после планёрки");
-  const { id } = await holdMeeting(server);
+  const { id, join_link_token } = await holdMeeting(server);
   await page.getByRole("alert").getByRole("button", { name: "Войти" }).click();
 
   await pressInCall(page, /^Участники/);
@@ -25,6 +25,15 @@ test("in a meeting one lets a guest in, stops a call, writes to all and declines
   await waiting.waitFor({ state: "detached" });
   const guest = await actIn(server, anna, `GET /v1/conferences/${id}`);
   expect(guest.current_user_join_state).toBe("approved");
+
+  await side.getByRole("button", { name: "Пригласить участника" }).click();
+  await actIn(server, aliya, `POST /v1/conferences/${id}/join`, { join_link_token });
+  await waiting.waitFor();
+  await page.keyboard.type("Ил");
+  expect(await side.getByLabel("Имя или номер телефона").inputValue()).toBe("Ил");
+  await side.getByRole("button", { name: "Закрыть поиск" }).click();
+  await waiting.getByRole("button", { name: "Нет" }).click();
+  await waiting.waitFor({ state: "detached" });
 
   await person(ilya.name).getByRole("button", { name: "Прекратить вызов" }).click();
   await person(ilya.name).getByText("Вызов отменён").waitFor();

@@ -56,6 +56,10 @@ test("a colleague's workbook is searched, with its frozen panes in place", async
   await page.mouse.up();
   await handle.press("ArrowRight");
   await expect.poll(widthOfA).toBe(44);
+  await handle.press("Enter");
+  await expect.poll(widthOfA).toBe(73);
+  await handle.press("ArrowRight");
+  await expect.poll(widthOfA).toBe(81);
   await handle.dblclick();
   await expect.poll(widthOfA).toBe(73);
 

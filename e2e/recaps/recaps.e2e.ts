@@ -45,10 +45,14 @@ test("a recap leads from a decision to the words behind it, and its link brings 
   expect(new URL(colleague.page.url()).search).toBe("");
   // She has never written to him, nor read anything of his.
   await colleague.page.goto(link);
-  await colleague.page.getByTitle(`Открыть профиль: ${PEOPLE.timur.name}`).click();
-  await colleague.page.getByRole("heading", { name: PEOPLE.timur.name }).waitFor();
-  await colleague.page.goto(link.replace("turn=", "older=").replace(/recap=[^&]+/, "recap=older"));
+  const profile = colleague.page.getByTitle(`Открыть профиль: ${PEOPLE.timur.name}`);
+  await profile.waitFor();
+  // Differs only in the fragment, so the page stays.
+  await colleague.page.goto(link.replace(/recap=[^&]+/, "recap=older"));
   await colleague.page.getByText("Итоги недоступны или ссылка относится к другой версии.").waitFor();
+  await colleague.page.goBack();
+  await profile.click();
+  await colleague.page.getByRole("heading", { name: PEOPLE.timur.name }).waitFor();
 });
 
 test("the transcript goes with the recording, which outlives its address", async ({ openPerson, server }) => {

@@ -42,7 +42,7 @@ test("a new name and photo reach a colleague; what was not saved is gone", async
   expect(await lastName.inputValue()).toBe(PEOPLE.pavel.lastName);
 
   await page.getByLabel("Изменить фото профиля").setInputFiles(PICTURE);
-  await page.locator('.photoPicker img[src^="blob:"]').waitFor();
+  await page.locator('.ownPhoto img[src^="blob:"]').waitFor();
   await lastName.fill("Северов");
   const held = server.faults.hold("PUT /v1/profile/me");
   await page.keyboard.press("Enter");

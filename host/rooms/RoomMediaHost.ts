@@ -3,6 +3,7 @@ import { randomUUID } from "node:crypto";
 import type { Readable, Writable } from "node:stream";
 import type { RoomMediaStatus } from "../../shared/rooms/roomBridge.ts";
 import { asRecord, asText, isInteger, isOneOf } from "../../shared/untrusted.ts";
+import { CAMERA_FAILURES } from "./cameraFailures.ts";
 import type { RtspSource } from "./roomConfig.ts";
 
 export type MediaProcess = ChildProcessByStdio<Writable, Readable, null>;
@@ -40,12 +41,7 @@ const STATUSES = [
   "invalid_command",
   "stale_generation",
   "not_started",
-  "camera_configuration",
-  "camera_destination_blocked",
-  "camera_connection_failed",
-  "camera_authentication",
-  "camera_codec_unsupported",
-  "camera_media_failed",
+  ...CAMERA_FAILURES,
 ] as const;
 
 const MAX_LINE_CHARACTERS = 96 * 1024;

@@ -7,6 +7,7 @@ import { clearPageData } from "../pages/pageSessions.ts";
 import { ensureDesktopServerIdentity } from "../servers/serverIdentity.ts";
 import { isProtected } from "../session/passwordStore.ts";
 import { restart } from "../startup/restart.ts";
+import { CAMERA_FAILURES } from "./cameraFailures.ts";
 import type { RoomDeviceHost } from "./RoomDeviceHost.ts";
 import type { RoomStore } from "./roomStore.ts";
 
@@ -28,12 +29,7 @@ const CODES = [
   "configuration_approval_required",
   "leave_before_configuration",
   "already_enrolled",
-  "camera_configuration",
-  "camera_destination_blocked",
-  "camera_connection_failed",
-  "camera_authentication",
-  "camera_codec_unsupported",
-  "camera_media_failed",
+  ...CAMERA_FAILURES,
   "stale_generation",
 ] as const;
 

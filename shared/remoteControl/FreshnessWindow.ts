@@ -1,4 +1,4 @@
-import { encode64 } from "./base64url.ts";
+import { encode64 } from "../base64url.ts";
 import { WATCHDOG_MS } from "./packets.ts";
 
 /** The challenges that the controlled computer has given out. An input is as old as the challenge that it carries. */

@@ -1,5 +1,5 @@
 import { asRecord, isOneOf } from "../untrusted.ts";
-import { decode64, encode64 } from "./base64url.ts";
+import { decode64, encode64 } from "../base64url.ts";
 import { type RemoteControlInput, validInput } from "./inputs.ts";
 import {
   directions,

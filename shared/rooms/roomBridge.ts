@@ -60,6 +60,18 @@ interface RoomSources {
   camera_enabled: boolean;
 }
 
+/** What people do about the room's part in a meeting, at its computer and on its tablets. */
+export type RoomControlAction =
+  | "request"
+  | "accept"
+  | "media"
+  | "stop-input"
+  | "camera"
+  | "volume"
+  | "layout"
+  | "retry"
+  | "leave";
+
 /** What the page of a room's computer can ask of the host: each action with its input and reply. */
 export interface RoomActions {
   // These two also work outside room mode. A success of "enter" restarts the application.

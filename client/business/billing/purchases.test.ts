@@ -83,6 +83,12 @@ test("the payment's window closes once the server has the money, though its spac
   expect(await (await fetch(url.split("?")[0] ?? "", { method: "POST", body: form })).text()).toContain("Оплачено");
   await until(() => app.slice(cardPayment).get().session === null);
   expect(billing().account?.usage.current_balance_kopecks).toBe(0);
+
+  // Nobody is to pay for a space that is gone.
+  server.faults.refuse(`GET ${BILLING}`, { status: 404 });
+  app.slice(cardPayment).set({ session });
+  watchInvoice(app, session);
+  await until(() => app.slice(cardPayment).get().session === null);
 });
 
 test("people beyond the tariff or its payment wait, and join when they are paid for", async () => {

@@ -1,10 +1,10 @@
 import type { FormEvent } from "react";
 import { InputRow, OptionsRow } from "../../look/administration/FormRow.tsx";
+import { bringIntoView } from "../../look/administration/useEditor.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { Banner } from "../../look/status/Banner.tsx";
 import type { BridgeProvider } from "../../records/serviceBridge.ts";
 import { FolderChoice } from "../contactCentre/FolderChoice.tsx";
-import { bringIntoView } from "../contactCentre/useEditor.ts";
 import { WebChatPanel } from "../webChat/WebChatPanel.tsx";
 import { archiveFor, OFFERED_PROVIDERS } from "./bridgeFormRules.ts";
 import { bridgeKindLabel } from "./bridgeTexts.ts";

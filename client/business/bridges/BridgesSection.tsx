@@ -1,25 +1,26 @@
-import { useFormRequest } from "../../chats/details/useFormRequest.ts";
 import { BridgeBadge } from "../../chats/marks/BridgeBadge.tsx";
 import { apiDeleteBridge } from "../../core/endpoints/serviceBridges.ts";
 import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
+import { useFormRequest } from "../../core/requests/useFormRequest.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { RecordRow, RowMenu, StatusPill } from "../../look/administration/RecordRow.tsx";
 import { SectionStatus } from "../../look/administration/SectionStatus.tsx";
+import { useEditor } from "../../look/administration/useEditor.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { PencilGlyph, PlusGlyph, TrashGlyph } from "../../look/icons/glyphs.ts";
 import { MenuItem } from "../../look/overlays/Menu.tsx";
 import { Banner } from "../../look/status/Banner.tsx";
+import { RetryBanner } from "../../look/status/RetryBanner.tsx";
 import type { SpaceFolder } from "../../records/folder.ts";
 import type { ServiceBridge } from "../../records/serviceBridge.ts";
 import type { SpaceTelephony } from "../../records/telephony.ts";
 import { useApp } from "../../runtime/context.ts";
 import { currentLogin } from "../../session/login.ts";
+import type { ServerData } from "../../session/useServerData.ts";
 import { useLazySectionLoad } from "../../spaces/page/useLazySectionLoad.ts";
 import { loadSpaceTelephonySection } from "../../spaces/spaceLoading.ts";
 import type { Centre } from "../contactCentre/centre.ts";
 import { bridgeQueueFolderTitle } from "../contactCentre/queueRules.ts";
-import { useEditor } from "../contactCentre/useEditor.ts";
-import type { ServerData } from "../contactCentre/useServerData.ts";
 import { sipBridgeSourceLabel } from "../telephony/callSourceRules.ts";
 import { allowedOriginsSummary } from "../webChat/originRules.ts";
 import { BridgeEditor } from "./BridgeEditor.tsx";
@@ -68,20 +69,12 @@ export function BridgesSection({ centre, bridges }: { centre: Centre; bridges: S
     >
       {deletion.error && <Banner variant="danger">{deletion.error}</Banner>}
       {(!bridges.data || bridges.error) && (
-        <SectionStatus
-          waitingText="Загружаем подключения…"
-          error={bridges.error}
-          retryLabel="Повторить"
-          onRetry={bridges.retry}
-        />
+        <SectionStatus waitingText="Загружаем подключения…" error={bridges.error} onRetry={bridges.retry} />
       )}
       {telephony.error && (
-        <SectionStatus
-          waitingText=""
-          error={telephony.error}
-          retryLabel="Повторить загрузку телефонии"
-          onRetry={telephony.retry}
-        />
+        <RetryBanner retryLabel="Повторить загрузку телефонии" onRetry={telephony.retry}>
+          {telephony.error}
+        </RetryBanner>
       )}
       {bridges.data?.length === 0 && !opened && <Banner>В этом пространстве пока нет подключений.</Banner>}
       {(opened || (bridges.data && bridges.data.length > 0)) && (

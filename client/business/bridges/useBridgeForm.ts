@@ -1,16 +1,16 @@
 import { useRef, useState } from "react";
-import { useFormRequest } from "../../chats/details/useFormRequest.ts";
 import { apiRotateBridgeToken, apiUploadBridgePhoto } from "../../core/endpoints/serviceBridges.ts";
 import { normalizeProfilePhoto } from "../../core/media/profilePhoto.ts";
+import { useFormRequest } from "../../core/requests/useFormRequest.ts";
 import type { BridgeRecord, ServiceBridge } from "../../records/serviceBridge.ts";
 import { useApp } from "../../runtime/context.ts";
 import { currentLogin } from "../../session/login.ts";
+import type { ServerData } from "../../session/useServerData.ts";
 import type { Unanswered } from "../../spaces/createOnce.ts";
 import type { Centre } from "../contactCentre/centre.ts";
 import { madeFolder } from "../contactCentre/FolderChoice.tsx";
 import { currentPick } from "../contactCentre/folderPickRules.ts";
 import { changeQueues, useFolderMaker } from "../contactCentre/queueRequests.ts";
-import type { ServerData } from "../contactCentre/useServerData.ts";
 import { bridgeFormOf, bridgeSettings, validateBridgeForm, type BridgeForm } from "./bridgeFormRules.ts";
 import { storeBridge } from "./storeBridge.ts";
 

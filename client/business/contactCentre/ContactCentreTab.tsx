@@ -3,9 +3,11 @@ import { loadSpaceFolderList } from "../../conversations/spaceFolders/spaceFolde
 import { spaceFolders } from "../../conversations/spaceFolders/spaceFolders.ts";
 import { apiListBridges } from "../../core/endpoints/serviceBridges.ts";
 import { SectionStatus } from "../../look/administration/SectionStatus.tsx";
+import { useEditor, type Editor } from "../../look/administration/useEditor.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { ChartGlyph } from "../../look/icons/glyphs.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
+import { useServerData } from "../../session/useServerData.ts";
 import { useFolderEntries } from "../../spaces/folders/useFolderEntries.ts";
 import type { SpaceTab } from "../../spaces/page/SpaceTab.ts";
 import type { SpaceFacts } from "../../spaces/page/useSpaceFacts.ts";
@@ -18,8 +20,6 @@ import { PublicProfile } from "./PublicProfile.tsx";
 import { readQueues } from "./queueRequests.ts";
 import { enabledQueues, type Queue } from "./queueRules.ts";
 import { QueuesSection } from "./QueuesSection.tsx";
-import { useEditor, type Editor } from "./useEditor.ts";
-import { useServerData } from "./useServerData.ts";
 import "./ContactCentreTab.css";
 
 export const contactCentreTab: SpaceTab = {
@@ -99,9 +99,7 @@ function CentreSections(facts: SpaceFacts) {
       >
         {centre && <LinesSection centre={centre} editor={closing(lineEditor, queueEditor)} />}
       </PublicProfile>
-      {(error || !centre) && (
-        <SectionStatus waitingText="Загружаем очереди…" error={error} retryLabel="Повторить" onRetry={retry} />
-      )}
+      {(error || !centre) && <SectionStatus waitingText="Загружаем очереди…" error={error} onRetry={retry} />}
       {centre && (
         <>
           <BridgesSection centre={centre} bridges={bridges} />

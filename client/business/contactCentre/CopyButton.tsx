@@ -1,5 +1,4 @@
-import { useEffect, useState } from "react";
-import { copyTextToClipboard } from "../../core/desktop/clipboard.ts";
+import { useCopied } from "../../core/desktop/useCopied.ts";
 import { classNames } from "../../look/classNames.ts";
 import { CheckGlyph, ClipboardGlyph } from "../../look/icons/glyphs.ts";
 import { useApp } from "../../runtime/context.ts";
@@ -18,18 +17,8 @@ const DONE_MS = 2000;
 /** Shows a value and copies it. */
 export function CopyButton({ id, label, value, once }: CopyButtonProps) {
   const { status } = useApp().do;
-  const [isDone, setDone] = useState(false);
-  useEffect(() => {
-    if (!isDone) return;
-    const timer = setTimeout(() => setDone(false), DONE_MS);
-    return () => clearTimeout(timer);
-  }, [isDone]);
-
-  async function copy() {
-    const { ok } = await copyTextToClipboard(value);
-    setDone(ok);
-    if (!ok) status.setErrorText("Не удалось скопировать. Попробуйте ещё раз.");
-  }
+  const { copiedText, copy } = useCopied(DONE_MS);
+  const isDone = copiedText !== undefined;
 
   return (
     <button
@@ -37,7 +26,9 @@ export function CopyButton({ id, label, value, once }: CopyButtonProps) {
       type="button"
       className={classNames("copyValue", once && "copyValue-once")}
       title={isDone ? "Скопировано" : label}
-      onClick={copy}
+      onClick={async () => {
+        if (!(await copy(value))) status.setErrorText("Не удалось скопировать. Попробуйте ещё раз.");
+      }}
     >
       <span>
         <span className="srOnly">{label}: </span>

@@ -1,5 +1,4 @@
-import type { ReactNode } from "react";
-import { useFormRequest } from "../../chats/details/useFormRequest.ts";
+import { useFormRequest } from "../../core/requests/useFormRequest.ts";
 import { InputRow, OptionsRow } from "../../look/administration/FormRow.tsx";
 import { Button } from "../../look/controls/Button.tsx";
 import type { SpaceFolder } from "../../records/folder.ts";
@@ -10,7 +9,6 @@ import type { FolderMaker } from "./queueRequests.ts";
 
 interface FolderChoiceProps {
   label: string;
-  hint?: ReactNode;
   emptyOption: string;
   newFolder: Readonly<Record<"label" | "placeholder" | "button" | "failure", string>>;
   folders: readonly SpaceFolder[];
@@ -30,7 +28,7 @@ export async function madeFolder(token: string, pick: FolderPick, make: FolderMa
 }
 
 export function FolderChoice(props: FolderChoiceProps) {
-  const { label, hint, emptyOption, newFolder, folders, value, disabled, makeFolder, onChange, onMade } = props;
+  const { label, emptyOption, newFolder, folders, value, disabled, makeFolder, onChange, onMade } = props;
   const app = useApp();
   const creation = useFormRequest(newFolder.failure);
   const isListed = folders.some(({ folder }) => folder.id === value.id);
@@ -50,7 +48,6 @@ export function FolderChoice(props: FolderChoiceProps) {
     <>
       <OptionsRow
         label={label}
-        hint={hint}
         value={value.id}
         disabled={disabled || creation.saving}
         onChange={({ target }) => onChange({ id: target.value, title: "" })}

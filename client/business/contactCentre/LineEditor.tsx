@@ -1,6 +1,7 @@
 import { useState, type FormEvent } from "react";
-import { useFormRequest } from "../../chats/details/useFormRequest.ts";
+import { useFormRequest } from "../../core/requests/useFormRequest.ts";
 import { InputRow, OptionsRow } from "../../look/administration/FormRow.tsx";
+import { bringIntoView } from "../../look/administration/useEditor.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { Switch } from "../../look/controls/Choice.tsx";
 import { Banner } from "../../look/status/Banner.tsx";
@@ -9,7 +10,6 @@ import { currentLogin } from "../../session/login.ts";
 import type { Centre } from "./centre.ts";
 import { changeQueues, useFolderMaker } from "./queueRequests.ts";
 import { lineOrder, lineTitle, type Queue } from "./queueRules.ts";
-import { bringIntoView } from "./useEditor.ts";
 
 /** How a queue appears in the public profile. Without a line it adds a queue to the profile, or makes one for it. */
 export function LineEditor({ centre, line, onClose }: { centre: Centre; line?: Queue; onClose(): void }) {

@@ -1,7 +1,8 @@
 import { useState, type DragEvent } from "react";
-import { useFormRequest } from "../../chats/details/useFormRequest.ts";
+import { useFormRequest } from "../../core/requests/useFormRequest.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { RecordRow, RowMenu } from "../../look/administration/RecordRow.tsx";
+import type { Editor } from "../../look/administration/useEditor.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { ArrowUpGlyph, EyeOffGlyph, GripGlyph, PencilGlyph, PlusGlyph } from "../../look/icons/glyphs.ts";
 import { MenuItem } from "../../look/overlays/Menu.tsx";
@@ -13,7 +14,6 @@ import type { Centre } from "./centre.ts";
 import { LineEditor } from "./LineEditor.tsx";
 import { changeQueues } from "./queueRequests.ts";
 import { bridgeQueueFolderTitle, lineTitle, movedLines, publicLines, type Queue } from "./queueRules.ts";
-import type { Editor } from "./useEditor.ts";
 
 const TEXT = "text/plain";
 

@@ -1,6 +1,6 @@
 import { useState, type FormEvent, type ReactNode } from "react";
-import { useFormRequest } from "../../chats/details/useFormRequest.ts";
 import { apiUpdateSpace } from "../../core/endpoints/spaces.ts";
+import { useFormRequest } from "../../core/requests/useFormRequest.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { FormRow } from "../../look/administration/FormRow.tsx";
 import { Button } from "../../look/controls/Button.tsx";

@@ -1,7 +1,8 @@
 import { useState, type ChangeEvent, type FormEvent } from "react";
-import { useFormRequest } from "../../chats/details/useFormRequest.ts";
 import { apiUpdateSpaceFolder } from "../../core/endpoints/spaceFolders.ts";
+import { useFormRequest } from "../../core/requests/useFormRequest.ts";
 import { InputRow, OptionsRow } from "../../look/administration/FormRow.tsx";
+import { bringIntoView } from "../../look/administration/useEditor.ts";
 import { Button, TextButton } from "../../look/controls/Button.tsx";
 import { Switch } from "../../look/controls/Choice.tsx";
 import { TextField } from "../../look/controls/Field.tsx";
@@ -24,7 +25,6 @@ import {
   RESOLUTION_MINUTES,
   type Queue,
 } from "./queueRules.ts";
-import { bringIntoView } from "./useEditor.ts";
 
 const NEW_ARCHIVE = {
   label: "Название папки для обработанных обращений",

@@ -1,9 +1,10 @@
-import { useFormRequest } from "../../chats/details/useFormRequest.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { isShownInChatLists } from "../../conversations/list/sidebarFilterRules.ts";
 import { spaceFolderDialogs } from "../../conversations/spaceFolders/spaceFolders.ts";
+import { useFormRequest } from "../../core/requests/useFormRequest.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { RecordRow, RowMenu } from "../../look/administration/RecordRow.tsx";
+import type { Editor } from "../../look/administration/useEditor.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { ArchiveGlyph, PencilGlyph, PlusGlyph, QueueGlyph, TrashGlyph } from "../../look/icons/glyphs.ts";
 import { MenuItem } from "../../look/overlays/Menu.tsx";
@@ -26,7 +27,6 @@ import {
   type CentreFolder,
   type Queue,
 } from "./queueRules.ts";
-import type { Editor } from "./useEditor.ts";
 
 export function QueuesSection({ centre, editor }: { centre: Centre; editor: Editor<Queue> }) {
   const app = useApp();

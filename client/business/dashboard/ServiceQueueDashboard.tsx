@@ -8,10 +8,10 @@ import { Tabs } from "../../look/controls/Tabs.tsx";
 import type { DashboardPeriod, ServiceQueueAnalytics } from "../../records/clientService.ts";
 import type { SpaceMember } from "../../records/space.ts";
 import { useApp } from "../../runtime/context.ts";
-import { FaceOf } from "../../spaces/agents/FaceOf.tsx";
+import { useServerData } from "../../session/useServerData.ts";
+import { FaceOf } from "../../spaces/members/FaceOf.tsx";
 import { spaceMemberDisplayName } from "../../spaces/members/memberRules.ts";
 import { useSpaceFacts } from "../../spaces/page/useSpaceFacts.ts";
-import { useServerData } from "../contactCentre/useServerData.ts";
 import { ServiceKpiCard, ServiceQueueBars, ServiceSlaHealthBars, ServiceTrendChart } from "./charts.tsx";
 import { dashboardPeriodOptions, formatWaitDuration, queueSlaCellText, type QueueFigures } from "./dashboardTexts.ts";
 import "./dashboard.css";
@@ -45,12 +45,7 @@ export function ServiceQueueDashboard({ panel }: { panel: DetailsPanel<"space-se
       </PageHead>
       <div className="adminBody dashboard">
         {(figures.error || !figures.data) && (
-          <SectionStatus
-            waitingText="Загружаем дашборд..."
-            error={figures.error}
-            retryLabel="Повторить"
-            onRetry={figures.retry}
-          />
+          <SectionStatus waitingText="Загружаем дашборд..." error={figures.error} onRetry={figures.retry} />
         )}
         {figures.data && <Figures figures={figures.data} members={members} />}
       </div>

@@ -1,5 +1,4 @@
 import { useCallback, useState, type FormEvent } from "react";
-import { useFormRequest } from "../../chats/details/useFormRequest.ts";
 import { desktopBridgePublicAppUrl } from "../../core/desktop/bridge.ts";
 import { copyTextToClipboard } from "../../core/desktop/clipboard.ts";
 import {
@@ -9,6 +8,7 @@ import {
   apiUpdateEmbedOrigin,
 } from "../../core/endpoints/spaces.ts";
 import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
+import { useFormRequest } from "../../core/requests/useFormRequest.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { RecordRow, StatusPill } from "../../look/administration/RecordRow.tsx";
 import { SectionStatus } from "../../look/administration/SectionStatus.tsx";
@@ -19,10 +19,10 @@ import { Banner } from "../../look/status/Banner.tsx";
 import type { EmbedOrigin } from "../../records/space.ts";
 import { useApp } from "../../runtime/context.ts";
 import { currentLogin } from "../../session/login.ts";
+import { useServerData } from "../../session/useServerData.ts";
 import type { SpaceTab } from "../../spaces/page/SpaceTab.ts";
 import type { SpaceFacts } from "../../spaces/page/useSpaceFacts.ts";
 import { CopyButton } from "../contactCentre/CopyButton.tsx";
-import { useServerData } from "../contactCentre/useServerData.ts";
 import { embedPageUrl, isExactEmbedOrigin, withOrigin } from "./embeddingRules.ts";
 
 export const embeddingTab: SpaceTab = {
@@ -130,12 +130,7 @@ function Embedding({ spaceId }: SpaceFacts) {
         </div>
       </form>
       {(!origins.data || origins.error) && (
-        <SectionStatus
-          waitingText="Загружаем origins…"
-          error={origins.error}
-          retryLabel="Повторить"
-          onRetry={origins.retry}
-        />
+        <SectionStatus waitingText="Загружаем origins…" error={origins.error} onRetry={origins.retry} />
       )}
       {origins.data?.length === 0 && (
         <Banner>Пока нет разрешенных origins. Внешний сайт не сможет встроить этот URL.</Banner>

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { StatusPill } from "../../look/administration/RecordRow.tsx";
+import { bringIntoView } from "../../look/administration/useEditor.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { Checkbox } from "../../look/controls/Choice.tsx";
 import { Dialog } from "../../look/overlays/Dialog.tsx";
@@ -8,7 +9,6 @@ import { Banner } from "../../look/status/Banner.tsx";
 import { Progress } from "../../look/status/Progress.tsx";
 import type { TelegramImportJob } from "../../records/chatImport.ts";
 import { useApp } from "../../runtime/context.ts";
-import { bringIntoView } from "../contactCentre/useEditor.ts";
 import {
   DUPLICATES,
   formatByteSize,

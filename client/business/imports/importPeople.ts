@@ -3,9 +3,9 @@ import { viewerOf } from "../../conversations/display/viewer.ts";
 import { findConversation } from "../../conversations/list/conversationList.ts";
 import { apiListSpaceMembers } from "../../core/endpoints/spaces.ts";
 import { apiGetGroup } from "../../core/endpoints/startReads.ts";
+import { personName } from "../../records/user.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentSession } from "../../session/sessionState.ts";
-import { fullName } from "../../spaces/members/memberRules.ts";
 import { byLabel } from "./importRules.ts";
 import type { Candidate, ImportTarget } from "./importState.ts";
 
@@ -46,5 +46,5 @@ function ownself(app: AppRuntime): Candidate[] {
 }
 
 function candidate(id: string, person: Person = {}): Candidate {
-  return { id, label: person.display_name || fullName(person) || person.phone_hint || person.phone_last4 || id };
+  return { id, label: personName(person) || person.phone_hint || person.phone_last4 || id };
 }

@@ -107,12 +107,7 @@ export function createServiceChatHandlers(app: AppRuntime): ServiceChatHandlers 
     },
 
     handleResolveServiceChat: () => act("Не удалось завершить чат", apiResolveServiceConversation),
-    returnServiceChatToQueue: () =>
-      act(
-        "Не удалось вернуть чат в очередь",
-        (token, chatId) => apiReopenServiceConversation(token, chatId),
-        placedFirst,
-      ),
+    returnServiceChatToQueue: () => act("Не удалось вернуть чат в очередь", apiReopenServiceConversation, placedFirst),
   };
 }
 

@@ -1,5 +1,6 @@
 import { useRef, useState, type ChangeEvent, type FormEvent } from "react";
 import { SecretInput } from "../../look/administration/FormRow.tsx";
+import { bringIntoView } from "../../look/administration/useEditor.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { Switch } from "../../look/controls/Choice.tsx";
 import { Field, TextField } from "../../look/controls/Field.tsx";
@@ -7,7 +8,6 @@ import { PlusGlyph } from "../../look/icons/firstGlyphs.ts";
 import type { SipAccount } from "../../records/telephony.ts";
 import { useApp } from "../../runtime/context.ts";
 import type { Unanswered } from "../../spaces/createOnce.ts";
-import { bringIntoView } from "../contactCentre/useEditor.ts";
 import {
   accountFormOf,
   accountInput,

@@ -1,9 +1,11 @@
 import { type ChangeEvent, type MouseEvent, type ReactNode } from "react";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { desktopOpenExternal, isDesktop } from "../../core/desktop/bridge.ts";
+import { PICTURE_TYPES } from "../../core/media/heic.ts";
 import { usePreview } from "../../core/media/usePreview.ts";
 import { FormGroup, FormRow, InputRow, OptionsRow, SecretInput } from "../../look/administration/FormRow.tsx";
 import { Switch } from "../../look/controls/Choice.tsx";
+import { FileInput } from "../../look/controls/FileInput.tsx";
 import { ChevronDownGlyph, UploadGlyph } from "../../look/icons/glyphs.ts";
 import { Banner } from "../../look/status/Banner.tsx";
 import { Chip, type ChipProps } from "../../look/status/Chip.tsx";
@@ -142,13 +144,6 @@ function LogoRow({ form, bridgeTitle, spaceTitle, logo, disabled }: WebChatPanel
   const preview = usePreview(pending);
   const name = form.displayTitle.trim() || bridgeTitle.trim() || spaceTitle;
 
-  function take({ target }: ChangeEvent<HTMLInputElement>) {
-    const file = target.files?.[0];
-    // Emptied, so that choosing the same file again is a change too.
-    target.value = "";
-    if (file) pick(file);
-  }
-
   return (
     <FormGroup label="Логотип">
       <div className="webChatLogo">
@@ -161,14 +156,7 @@ function LogoRow({ form, bridgeTitle, spaceTitle, logo, disabled }: WebChatPanel
         <label className="button" aria-disabled={disabled || uploading || undefined}>
           <UploadGlyph />
           {uploading ? "Загружаем..." : pending ? "Выбрано" : "Загрузить"}
-          <input
-            type="file"
-            className="srOnly"
-            aria-label="Логотип"
-            accept="image/*,.heic,.heif,image/heic,image/heif"
-            disabled={disabled || uploading}
-            onChange={take}
-          />
+          <FileInput label="Логотип" accept={PICTURE_TYPES} disabled={disabled || uploading} onFile={pick} />
         </label>
         <span className="fieldHint">
           {pending

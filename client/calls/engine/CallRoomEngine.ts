@@ -136,6 +136,8 @@ export class CallRoomEngine implements EngineHost {
   }
 
   report(update: ParticipantUpdate): void {
+    // The tab that has the call speaks for the device.
+    if (this.#connection.isInOtherTab) return;
     if (this.#life === "held" || this.#life === "parked") this.input.onUpdateParticipant(update);
   }
 
@@ -212,6 +214,7 @@ export class CallRoomEngine implements EngineHost {
       selfParticipant: this.facts.selfParticipant,
       remoteParticipants: this.facts.remoteParticipants,
       roomState: this.roomState,
+      isInOtherTab: this.#connection.isInOtherTab,
       mediaError: this.#error?.message ?? "",
       retryConnection: this.#connection.retry,
       ...this.#parts.fields(),

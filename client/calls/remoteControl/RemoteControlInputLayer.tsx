@@ -20,7 +20,7 @@ interface RemoteControlInputLayerProps {
 const BUTTON_BITS = [1, 4, 2];
 const swallow = (event: { preventDefault(): void }) => event.preventDefault();
 
-/** Lies over the shared screen, and takes mouse and keyboard from the click into it until the user leaves it. */
+/** Lies over the shared screen, and takes mouse and keyboard from the click or Enter into it until the user leaves it. */
 export function RemoteControlInputLayer({ frame, send, platform, toolbarHost }: RemoteControlInputLayerProps) {
   const surface = useRef<HTMLTextAreaElement>(null);
   const releaseButton = useRef<HTMLButtonElement>(null);
@@ -41,6 +41,12 @@ export function RemoteControlInputLayer({ frame, send, platform, toolbarHost }: 
     heldPointers.current.clear();
     for (const pointer of pointers) surface.current?.releasePointerCapture(pointer);
     if (surface.current) surface.current.value = "";
+  }
+
+  function engage() {
+    input.engage();
+    setEngaged(true);
+    input.press(stickyModifiers);
   }
 
   function letGo() {
@@ -64,11 +70,9 @@ export function RemoteControlInputLayer({ frame, send, platform, toolbarHost }: 
     if (down) {
       event.preventDefault();
       event.currentTarget.focus();
-      input.engage();
-      setEngaged(true);
       heldPointers.current.add(pointerId);
       event.currentTarget.setPointerCapture(pointerId);
-      input.press(stickyModifiers);
+      engage();
     }
     send({ type: "button", ...place, button, down });
     if (buttons === 0 && heldPointers.current.delete(pointerId)) event.currentTarget.releasePointerCapture(pointerId);
@@ -109,6 +113,7 @@ export function RemoteControlInputLayer({ frame, send, platform, toolbarHost }: 
         className="remoteSurface"
         aria-label="Управление удалённым экраном"
         aria-describedby={statusId}
+        aria-keyshortcuts="Enter"
         autoCapitalize="off"
         autoComplete="off"
         autoCorrect="off"
@@ -128,9 +133,10 @@ export function RemoteControlInputLayer({ frame, send, platform, toolbarHost }: 
         onDrop={swallow}
         onBlur={pause}
         onKeyDown={(event) => {
-          if (!engaged) return;
+          if (!engaged && event.key !== "Enter") return;
           event.stopPropagation();
-          if (event.code === "Escape") letGo();
+          if (!engaged) engage();
+          else if (event.code === "Escape") letGo();
           else if (!input.keyDown(event.nativeEvent, stickyModifiers.length > 0)) return;
           event.preventDefault();
         }}

@@ -27,11 +27,12 @@ import { localCallMedia, readCall, upsertCallSnapshot } from "./callIntake.ts";
 import type { LocalCallMedia } from "./callMerge.ts";
 import { callActions, calls, isLiveCall } from "./callState.ts";
 import { activeCallOf, callView, closeCallPanel, setActiveCall } from "./callView.ts";
-import { leaveInterruptedSession } from "./interruption.ts";
+import { beginEntry, type Entry, leaveInterruptedSession } from "./interruption.ts";
 import { returnToCall } from "./minimizing.ts";
 import { refreshCalls } from "./refreshCalls.ts";
 import { callAudioPlayer, silenceOwnInvitation } from "./ringing.ts";
 import { ownInvitationGeneration } from "./ringingRules.ts";
+import { forgetLeave, leaveQuietly, leaveUntilHeard } from "./unheardLeaves.ts";
 
 /** Each tells of its own failure on the error line. */
 export interface CallHandlers {
@@ -70,6 +71,7 @@ export function createCallHandlers(app: AppRuntime): CallHandlers {
     const actions = app.resource(callActions);
     const generation = ++actions.callActionGeneration;
     actions.lastByCall.set(callId, generation);
+    forgetLeave(app, callId);
     return { ...login, isCurrent: () => login.isCurrent() && actions.lastByCall.get(callId) === generation };
   }
 
@@ -95,11 +97,22 @@ export function createCallHandlers(app: AppRuntime): CallHandlers {
     return true;
   }
 
-  async function enter(reply: CallReply, videoEnabled: boolean, action: Login): Promise<Call | undefined> {
+  async function enter(
+    reply: CallReply,
+    videoEnabled: boolean,
+    action: Login,
+    entry: Entry,
+  ): Promise<Call | undefined> {
     const call = await waitForCallJoinToken(action, reply.call);
     if (!action.isCurrent()) return undefined;
+    if (entry.isOvertaken()) {
+      // The others would wait for somebody who is in another conversation.
+      leaveQuietly(app, action, { sessionType: "call", sessionId: call.id });
+      return undefined;
+    }
     choose(call.id, { videoEnabled, joined: true });
     if (!show(call)) return undefined;
+    entry.complete();
     leaveInterruptedSession(app, action);
     refreshCallAfterAnswer(call.id, action);
     return call;
@@ -119,18 +132,20 @@ export function createCallHandlers(app: AppRuntime): CallHandlers {
       if (chat.calls_enabled === false) return app.do.status.setErrorText("Звонки в этом чате выключены.");
       if (activeCallOf(app)?.origin_conversation_id === chat.id) return returnToCall(app);
       placingFor = login;
+      const entry = beginEntry(app);
       await attempt(login, "Не удалось начать звонок", async () => {
         await refreshCallConfig(app);
-        if (!login.isCurrent()) return;
+        if (!login.isCurrent() || entry.isOvertaken()) return;
         const reply = await apiStartCall(login.accessToken, { conversationId: chat.id, kind });
-        if (login.isCurrent()) await enter(reply, kind === "video", beginCallAction(reply.call.id, login));
+        if (login.isCurrent()) await enter(reply, kind === "video", beginCallAction(reply.call.id, login), entry);
       });
       if (placingFor === login) placingFor = null;
     },
 
     async enterPlacedCall(reply) {
       const login = currentLogin(app);
-      if (login) await enter(reply, reply.call.kind === "video", beginCallAction(reply.call.id, login));
+      if (!login) return;
+      await enter(reply, reply.call.kind === "video", beginCallAction(reply.call.id, login), beginEntry(app));
     },
 
     async callPerson(userId, kind) {
@@ -143,6 +158,7 @@ export function createCallHandlers(app: AppRuntime): CallHandlers {
       beginStartupTrace(callId, "direct");
       silenceOwnInvitation(app, callId);
       const action = beginCallAction(callId, login);
+      const entry = beginEntry(app);
       return attempt(action, "Не удалось принять звонок", async () => {
         const answer = { videoEnabled, invitationGeneration: ownGeneration(callId) };
         const answering = apiAnswerCall(login.accessToken, callId, answer).catch((error: unknown) => {
@@ -151,7 +167,7 @@ export function createCallHandlers(app: AppRuntime): CallHandlers {
           throw error;
         });
         const [reply] = await Promise.all([answering, refreshCallConfig(app)]);
-        return enter(reply, videoEnabled, action);
+        return enter(reply, videoEnabled, action, entry);
       });
     },
 
@@ -182,7 +198,8 @@ export function createCallHandlers(app: AppRuntime): CallHandlers {
       app.resource(localCallMedia).delete(callId);
       app.slice(callView).set({ leavingCallId: callId });
       await attempt(action, "Не удалось завершить звонок", async () => {
-        const { call } = await apiLeaveCall(login.accessToken, callId);
+        const session = { sessionType: "call", sessionId: callId } as const;
+        const { call } = await leaveUntilHeard(app, session, apiLeaveCall(login.accessToken, callId));
         if (!action.isCurrent()) return;
         upsertCallSnapshot(app, call);
         await refreshCalls(app);

@@ -1,3 +1,4 @@
+import { clockDigits } from "../../core/dates/shortDateRules.ts";
 import { type Call, type CallMember, isFinishedCall } from "../../records/call.ts";
 import type { Conference } from "../../records/conference.ts";
 import { attendancePhrase, type AttendanceSnapshot } from "./conferences/attendanceRules.ts";
@@ -44,6 +45,5 @@ export function compactCallSubtitle(call: Call, now: number, attendance?: Attend
 export function formatCallElapsed(start: string | undefined, now: number): string {
   const seconds = Math.max(Math.floor((now - Date.parse(start ?? "")) / 1000) || 0, 0);
   const hours = Math.floor(seconds / 3600);
-  const parts = [...(hours > 0 ? [hours] : []), Math.floor(seconds / 60) % 60, seconds % 60];
-  return parts.map((part) => String(part).padStart(2, "0")).join(":");
+  return clockDigits(...(hours > 0 ? [hours] : []), Math.floor(seconds / 60) % 60, seconds % 60);
 }

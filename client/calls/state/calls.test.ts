@@ -3,7 +3,7 @@ import { CHATS, PEOPLE } from "../../../platform/messenger/sample/facts.ts";
 import { startClient, startServer, until, type LocalServer } from "../../conversations/testing/runningClient.ts";
 import { apiLeaveCall } from "../../core/endpoints/calls.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
-import { currentLogin } from "../../session/login.ts";
+import { currentLogin, isConnected } from "../../session/login.ts";
 import { getDeviceId } from "../../session/record/deviceId.ts";
 import { callKeyOf, openCallRooms } from "../engine/room/callRoomRegistry.ts";
 import { callConfiguration } from "./callConfiguration.ts";
@@ -121,6 +121,41 @@ test("hanging up is silent and off the air before the server answers, and wins o
   leave.release();
   await leaving;
   expect(state()).toMatchObject({ activeCallId: "", callsById: { [id]: { status: "ended" } } });
+});
+
+test.each([false, true])(
+  "the others hear of a hang-up without network once it is back, unless the user is too (%s)",
+  async (goesBack) => {
+    const { app, server, ring, active, errorText } = await withCalls();
+    const id = await ring();
+    await app.do.calls.answerCall(id, false);
+    const leave = "POST /v1/calls/:id/leave";
+    const loss = server.faults.drop(leave);
+    server.sockets.refuse();
+    server.sockets.cut();
+    await app.do.calls.leaveCall(id);
+    expect(errorText()).toMatch(/^Не удалось завершить звонок\. /);
+    loss.remove();
+    if (goesBack) await app.do.calls.answerCall(id, false);
+    server.sockets.accept();
+    if (!goesBack) return until(() => !server.calls.current(pavel.id));
+    await until(() => isConnected(app));
+    await new Promise((resolve) => setTimeout(resolve, 2500));
+    expect([active()?.id, server.requests(leave).length]).toEqual([id, 1]);
+  },
+);
+
+test("signing out is off the air before the server answers", async () => {
+  const { app, server, ring, active } = await withCalls();
+  const id = await ring();
+  await app.do.calls.answerCall(id, false);
+  const release = holdRoom(id);
+  const logouts = server.faults.hold("POST /v1/auth/logout", { times: 1 });
+  const leaving = app.do.session.signOut();
+  const logout = await logouts.next();
+  expect([active(), release.mock.calls.length > 0]).toEqual([undefined, true]);
+  logout.release();
+  await leaving;
 });
 
 test("an answer that fails says why and can be repeated; changes of media arrive in order", async () => {

@@ -3,9 +3,8 @@ import type { RealtimeEventHandler } from "../../frame/contributions.ts";
 import { payloadOf } from "../../frame/realtime/payloads.ts";
 import type { Call, InvitationResolution } from "../../records/call.ts";
 import { defineResource, type AppRuntime, type Effect, type Feature } from "../../runtime/runtime.ts";
-import { currentLogin, currentUserId } from "../../session/login.ts";
+import { currentLogin, currentUserId, loginSignal } from "../../session/login.ts";
 import { getDeviceId } from "../../session/record/deviceId.ts";
-import { currentSessionKey, isSignedIn } from "../../session/sessionState.ts";
 import { releaseAllCallRooms, releaseParkedCallRoom } from "../engine/room/callRoomRegistry.ts";
 import { callConfiguration, keepCallConfigured } from "./callConfiguration.ts";
 import { applyInvitationResolution, isSameJson, localCallMedia, readCall, upsertCallSnapshot } from "./callIntake.ts";
@@ -49,16 +48,10 @@ const takeSignal: RealtimeEventHandler = (app, event) => {
 };
 
 /** A session that ends by itself keeps the account's state, but no call may outlive it. */
-const endWithSession: Effect = {
-  id: "calls.endWithSession",
-  inputs: (app) => [currentSessionKey(app), isSignedIn(app)],
-  run(app) {
-    const login = currentLogin(app);
-    if (!login || !isSignedIn(app)) return;
-    return () => {
-      if (!app.running || !isSignedIn(app) || !login.isCurrent()) dropCalls(app);
-    };
-  },
+const endWithLogin: Effect = {
+  id: "calls.endWithLogin",
+  inputs: (app) => [loginSignal(app)],
+  run: (app) => loginSignal(app).addEventListener("abort", () => dropCalls(app)),
 };
 
 /** The desktop keeps a room for a view that may come back. A call that has ended, or given way to another, will not. */
@@ -118,7 +111,7 @@ export const liveCalls: Feature = {
     },
   },
   effects: [
-    endWithSession,
+    endWithLogin,
     releaseWithPanel,
     signsEffect,
     ...liveConferences.effects,

@@ -1,8 +1,8 @@
+import { useFormRequest } from "../../core/requests/useFormRequest.ts";
 import { Button } from "../../look/controls/Button.tsx";
-import { Dialog } from "../../look/overlays/Dialog.tsx";
+import { ActionDialog } from "../../look/overlays/ActionDialog.tsx";
 import { Banner } from "../../look/status/Banner.tsx";
 import { useApp } from "../../runtime/context.ts";
-import { useFormRequest } from "../details/useFormRequest.ts";
 
 /** Turns the group whose page is open into a channel. */
 export function ChannelMigrationDialog({ onClose }: { onClose: () => void }) {
@@ -10,20 +10,15 @@ export function ChannelMigrationDialog({ onClose }: { onClose: () => void }) {
   const { saving, error, run } = useFormRequest("Не удалось сохранить изменения.");
   const convert = () => void run(() => groupActions.convertGroupToChannel().then(onClose));
   return (
-    <Dialog
+    <ActionDialog
       role="alertdialog"
       title="Преобразовать группу в канал?"
-      dismissible={!saving}
+      busy={saving}
       onClose={onClose}
-      footer={
-        <>
-          <Button variant="quiet" data-autofocus disabled={saving} onClick={onClose}>
-            Отмена
-          </Button>
-          <Button variant="primary" busy={saving} onClick={convert}>
-            {saving ? "Сохранение…" : "Преобразовать в канал"}
-          </Button>
-        </>
+      actions={
+        <Button variant="primary" busy={saving} onClick={convert}>
+          {saving ? "Сохранение…" : "Преобразовать в канал"}
+        </Button>
       }
     >
       {error && <Banner variant="danger">{error}</Banner>}
@@ -31,6 +26,6 @@ export function ChannelMigrationDialog({ onClose }: { onClose: () => void }) {
         Участники, история и ветки сохранятся. Публиковать смогут только администраторы, остальные участники смогут
         комментировать. Звонки будут отключены. Обратное преобразование недоступно.
       </p>
-    </Dialog>
+    </ActionDialog>
   );
 }

@@ -1,5 +1,6 @@
 import { useState, type FormEvent } from "react";
 import { useConversation } from "../../conversations/list/listViews.ts";
+import { useFormRequest } from "../../core/requests/useFormRequest.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { Checkbox } from "../../look/controls/Choice.tsx";
@@ -10,7 +11,6 @@ import { Card } from "../../look/surfaces/Card.tsx";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import { useApp } from "../../runtime/context.ts";
 import { EditPane } from "../details/EditPane.tsx";
-import { useFormRequest } from "../details/useFormRequest.ts";
 import { saveChannelSettings, type ChannelSettings } from "./saveChannelSettings.ts";
 import "./ChannelSettingsPage.css";
 

@@ -1,9 +1,8 @@
-import { useId, useState, type SubmitEvent } from "react";
+import { useState } from "react";
 import { newClientRequestId } from "../../core/requests/clientRequestId.ts";
-import { Button } from "../../look/controls/Button.tsx";
+import { useFormRequest } from "../../core/requests/useFormRequest.ts";
 import { TextField } from "../../look/controls/Field.tsx";
-import { ActionDialog } from "../../look/overlays/ActionDialog.tsx";
-import { useFormRequest } from "../details/useFormRequest.ts";
+import { FormDialog } from "../../look/overlays/FormDialog.tsx";
 
 interface DiscussionTitleDialogProps {
   rename?: boolean;
@@ -30,39 +29,29 @@ const RENAMING = {
 
 export function DiscussionTitleDialog({ rename, initialTitle = "", onCreate, onClose }: DiscussionTitleDialogProps) {
   const texts = rename ? RENAMING : CREATING;
-  const formId = useId();
   const [title, setTitle] = useState(initialTitle);
   const [requestId] = useState(newClientRequestId);
   const { saving, error, run } = useFormRequest(texts.failure);
 
-  function submit(event: SubmitEvent) {
-    event.preventDefault();
-    if (title.trim()) void run(() => onCreate(title.trim(), requestId).then(onClose));
-  }
-
   return (
-    <ActionDialog
+    <FormDialog
       title={texts.heading}
+      submitLabel={saving ? "Сохранение…" : texts.action}
+      incomplete={!title.trim()}
       busy={saving}
+      onSubmit={() => void run(() => onCreate(title.trim(), requestId).then(onClose))}
       onClose={onClose}
-      actions={
-        <Button variant="primary" type="submit" form={formId} busy={saving} disabled={!title.trim()}>
-          {saving ? "Сохранение…" : texts.action}
-        </Button>
-      }
     >
-      <form id={formId} onSubmit={submit}>
-        {/* Read-only, not disabled: after a refusal the caret is still there. */}
-        <TextField
-          label="Название ветки"
-          hint={texts.hint}
-          error={error}
-          value={title}
-          maxLength={MAX_TITLE_LENGTH}
-          readOnly={saving}
-          onChange={(event) => setTitle(event.target.value)}
-        />
-      </form>
-    </ActionDialog>
+      {/* Read-only, not disabled: after a refusal the caret is still there. */}
+      <TextField
+        label="Название ветки"
+        hint={texts.hint}
+        error={error}
+        value={title}
+        maxLength={MAX_TITLE_LENGTH}
+        readOnly={saving}
+        onChange={(event) => setTitle(event.target.value)}
+      />
+    </FormDialog>
   );
 }

@@ -1,16 +1,15 @@
-import { useEffect, useState } from "react";
+import { useCallback, useState } from "react";
 import { apiListDiscussionMoveTargets } from "../../core/endpoints/discussions.ts";
 import { messagePlainText } from "../../core/messageText/messagePreviewRules.ts";
 import { newClientRequestId } from "../../core/requests/clientRequestId.ts";
-import { describeFailure } from "../../core/requests/networkErrors.ts";
+import { useFormRequest } from "../../core/requests/useFormRequest.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { SelectField } from "../../look/controls/Field.tsx";
 import { ActionDialog } from "../../look/overlays/ActionDialog.tsx";
 import { Banner } from "../../look/status/Banner.tsx";
 import type { Message } from "../../records/message.ts";
 import { useApp } from "../../runtime/context.ts";
-import { currentLogin } from "../../session/login.ts";
-import { useFormRequest } from "../details/useFormRequest.ts";
+import { useServerData } from "../../session/useServerData.ts";
 import { moveMessagesToDiscussion } from "./moveMessagesToDiscussion.ts";
 
 interface MoveToDiscussionDialogProps {
@@ -24,21 +23,15 @@ const EXCERPT_LENGTH = 160;
 export function MoveToDiscussionDialog({ conversationId, messageIds, onClose }: MoveToDiscussionDialogProps) {
   const app = useApp();
   const [requestId] = useState(newClientRequestId);
-  const [loaded, setLoaded] = useState<{ targets: Message[]; failure?: string } | null>(null);
+  const read = useCallback(
+    (token: string) => apiListDiscussionMoveTargets(token, conversationId, messageIds),
+    [conversationId, messageIds],
+  );
+  const { data: posts, error: readingError } = useServerData(read, "Не удалось загрузить публикации.");
   const [chosenId, setChosenId] = useState("");
   const { saving, error, run } = useFormRequest("Не удалось сохранить изменения.");
-  const postId = chosenId || loaded?.targets[0]?.id;
-  const failure = error || loaded?.failure;
-
-  useEffect(() => {
-    const login = currentLogin(app);
-    if (!login) return;
-    apiListDiscussionMoveTargets(login.accessToken, conversationId, messageIds).then(
-      (targets) => setLoaded({ targets }),
-      (cause: unknown) =>
-        setLoaded({ targets: [], failure: describeFailure(cause, "Не удалось загрузить публикации.") }),
-    );
-  }, [app, conversationId, messageIds]);
+  const postId = chosenId || posts?.[0]?.id;
+  const failure = error || readingError;
 
   function confirm() {
     if (!postId) return;
@@ -60,8 +53,8 @@ export function MoveToDiscussionDialog({ conversationId, messageIds, onClose }: 
       <p>
         Сообщения исчезнут из канала и станут комментариями к выбранной публикации. Авторы, время и вложения сохранятся.
       </p>
-      {!loaded && <p role="status">Загрузка публикаций…</p>}
-      {loaded && !postId && !failure && <p role="status">Перед выбранными сообщениями нет подходящих публикаций.</p>}
+      {!posts && !readingError && <p role="status">Загрузка публикаций…</p>}
+      {posts && !postId && !failure && <p role="status">Перед выбранными сообщениями нет подходящих публикаций.</p>}
       {postId && (
         <SelectField
           label="Публикация — одна из 10 предыдущих"
@@ -70,7 +63,7 @@ export function MoveToDiscussionDialog({ conversationId, messageIds, onClose }: 
           disabled={saving}
           onChange={(event) => setChosenId(event.target.value)}
         >
-          {loaded?.targets.map((post) => (
+          {posts?.map((post) => (
             <option key={post.id} value={post.id}>
               {targetLabel(post)}
             </option>

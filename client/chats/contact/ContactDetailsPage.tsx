@@ -46,7 +46,7 @@ export function ContactDetailsPage({ panel: { userId, ...panel } }: { panel: Det
       <DetailsStickyHeader
         visible={collapsed}
         title={contactLabel}
-        subtitle={status ? availabilityLabel(status) : presence}
+        subtitle={status ? statusLabel(status) : presence}
         kind="dm"
         avatarSrc={avatarSrc}
         action="Написать"
@@ -142,7 +142,7 @@ function Availability({ status }: { status: PeerStatus }) {
   return (
     <p className="contactAvailability">
       <StatusMark status={status} />
-      {availabilityLabel(status)}
+      {statusLabel(status)}
       {message && (
         <>
           {" · "}
@@ -154,7 +154,7 @@ function Availability({ status }: { status: PeerStatus }) {
   );
 }
 
-function availabilityLabel(status: PeerStatus): string {
+function statusLabel(status: PeerStatus): string {
   return onCallLabel(status) || availabilityKindLabel(status.kind);
 }
 

@@ -1,4 +1,5 @@
 import { useState, type FormEvent, type ReactNode } from "react";
+import { useFormRequest } from "../../core/requests/useFormRequest.ts";
 import { Button, TextButton } from "../../look/controls/Button.tsx";
 import { TextField } from "../../look/controls/Field.tsx";
 import { PencilGlyph, PersonGlyph, PhoneGlyph } from "../../look/icons/glyphs.ts";
@@ -6,7 +7,6 @@ import { Dialog } from "../../look/overlays/Dialog.tsx";
 import { Banner } from "../../look/status/Banner.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { contactBook } from "../../session/contacts/contactBook.ts";
-import { useFormRequest } from "../details/useFormRequest.ts";
 import { BridgeBadge } from "../marks/BridgeBadge.tsx";
 import { bridgeIdentityCaption, bridgeIdentityName, describeBridgeIdentity } from "./bridgeIdentityTexts.ts";
 import { joinedName, privateNameOf, resetContactName, saveContactName, type PrivateName } from "./contactName.ts";

@@ -1,6 +1,7 @@
 import { useVirtualizer } from "@tanstack/react-virtual";
 import { useLayoutEffect, useRef, useState, type ReactNode } from "react";
 import { findScrollParent } from "./findScrollParent.ts";
+import { useFocusedRow } from "./useFocusedRow.ts";
 import "./VirtualRows.css";
 
 interface VirtualRowsProps<Item> {
@@ -33,6 +34,7 @@ type VisibleRowsProps<Item> = Omit<VirtualRowsProps<Item>, "label"> & {
 
 function VisibleRows<Item>({ items, keyOf, children, scroller, list }: VisibleRowsProps<Item>) {
   const [scrollMargin, setScrollMargin] = useState(0);
+  const { setFocused, rangeExtractor } = useFocusedRow();
   // oxlint-disable-next-line exhaustive-deps -- after every drawing, since what stands above the list comes and goes
   useLayoutEffect(() => {
     const top = list.current?.getBoundingClientRect().top ?? 0;
@@ -48,6 +50,7 @@ function VisibleRows<Item>({ items, keyOf, children, scroller, list }: VisibleRo
     initialOffset: () => scroller.scrollTop,
     overscan: 6,
     scrollMargin,
+    rangeExtractor,
   });
 
   return virtualizer.getVirtualItems().map(({ index }) => {
@@ -59,6 +62,7 @@ function VisibleRows<Item>({ items, keyOf, children, scroller, list }: VisibleRo
           aria-posinset={index + 1}
           aria-setsize={items.length}
           style={{ top: index * ROW_HEIGHT, height: ROW_HEIGHT }}
+          onFocus={() => setFocused(index)}
         >
           {children(item)}
         </li>

@@ -188,9 +188,16 @@ test("keys reach every row, and the focus survives scrolling and reordering", as
   expect(actions.onCancelPrefetchConversation).toHaveBeenCalledWith("Чат 499");
 
   await update(toTop(chats, 498));
-  await userEvent.keyboard("{Tab}{ArrowDown}");
+  await userEvent.keyboard("{ArrowDown}{ArrowDown}");
   await expect.element(row("Чат 1")).toHaveFocus();
   await update(toTop(toTop(chats, 498), 2));
   await userEvent.keyboard("{ArrowDown}{Enter}");
   expect(actions.onSelectConversation).toHaveBeenCalledExactlyOnceWith(chat("Чат 3"));
+});
+
+test("Tab stops at one chat: the one with the focus, else the open one", async () => {
+  await show(manyChats(60), { activeConversationId: "Чат 3" });
+  expect(textsOf('.chatRow[tabindex="0"] strong')).toEqual(["Чат 3"]);
+  rows()[5]?.focus();
+  await expect.poll(() => textsOf('.chatRow[tabindex="0"] strong')).toEqual(["Чат 5"]);
 });

@@ -1,4 +1,4 @@
-import { useMemo, useRef, useState, type KeyboardEvent } from "react";
+import { useLayoutEffect, useMemo, useRef, useState, type KeyboardEvent } from "react";
 import { flushSync } from "react-dom";
 import type { Viewer } from "../../conversations/display/viewer.ts";
 import type { PinScope } from "../../conversations/list/sidebarFilterRules.ts";
@@ -38,18 +38,20 @@ export function ConversationList({
   const today = useToday();
   const inView = useRowWindow(scroller, layout);
 
-  // The focused row stays in the document wherever the list scrolls to, and so do the two that Tab leads to.
+  // The focused row stays in the document wherever the list scrolls to.
   const [focused, setFocused] = useState<{ id: string; index: number } | null>(null);
   const focusedIndex = focused ? findRow(layout, focused.id, focused.index) : undefined;
-  const drawn =
-    focusedIndex === undefined
-      ? inView
-      : [...new Set([...inView, focusedIndex - 1, focusedIndex, focusedIndex + 1])].sort((a, b) => a - b);
+  const drawn = focusedIndex === undefined ? inView : [...new Set([...inView, focusedIndex])].sort((a, b) => a - b);
   const [rowKeys] = useState(() => new RowKeys());
   const keys = rowKeys.follow(
     drawn.flatMap((index) => layout.chatAt(index)?.id ?? []),
     focused?.id,
   );
+
+  // Done by hand: a row that is drawn anew for this alone would double the work of an event.
+  useLayoutEffect(() => {
+    if (scroller.current) placeTabStop(scroller.current);
+  });
 
   function moveFocus(event: KeyboardEvent<HTMLElement>) {
     if (focusedIndex === undefined || event.altKey || event.ctrlKey || event.metaKey) return;
@@ -112,6 +114,14 @@ export function ConversationList({
       </ul>
     </div>
   );
+}
+
+/** Of all the chats one is in the way of the Tab key: the one with the focus, else the open one, else the first drawn. */
+function placeTabStop(list: HTMLElement): void {
+  const focused = document.activeElement;
+  const rows = [...list.getElementsByClassName("chatRow")] as HTMLElement[];
+  const stop = rows.find((row) => row === focused) ?? rows.find((row) => row.ariaCurrent !== null) ?? rows[0];
+  for (const row of rows) if (row.tabIndex !== (row === stop ? 0 : -1)) row.tabIndex = row === stop ? 0 : -1;
 }
 
 function responsibilitySections(chats: readonly ConversationSummary[], userId: string): ListSection[] {

@@ -64,6 +64,8 @@ export const ConversationRow = memo(function ConversationRow(props: Conversation
   return (
     <button
       type="button"
+      // The list lets Tab stop at one of them.
+      tabIndex={-1}
       className={classNames("chatRow", Boolean(chat.unread_count) && !chat.muted && "chatRow-unread")}
       aria-current={active || undefined}
       // The opened chat's field takes the focus: pressing a row need not take it out of there first.

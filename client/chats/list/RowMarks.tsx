@@ -1,5 +1,5 @@
-import { useState } from "react";
 import { callSigns } from "../../calls/state/callState.ts";
+import { usePicture } from "../../core/avatars/usePicture.ts";
 import { classNames } from "../../look/classNames.ts";
 import { ArrowUpRightGlyph, LockGlyph, SpaceGlyph } from "../../look/icons/firstGlyphs.ts";
 import { Badge } from "../../look/status/Badge.tsx";
@@ -14,11 +14,11 @@ interface InlineBadge {
 }
 
 export function ConversationInlineBadgeGlyph({ badge: { kind, src } }: { badge: InlineBadge }) {
-  const [failedSrc, setFailedSrc] = useState("");
+  const picture = usePicture(src);
   if (kind === "lock") return <LockGlyph />;
   if (kind === "external") return <ArrowUpRightGlyph />;
-  if (!src || src === failedSrc) return <SpaceGlyph className="chatRowSpace" />;
-  return <img className="chatRowSpace" src={src} alt="" draggable={false} onError={() => setFailedSrc(src)} />;
+  if (!picture.src) return <SpaceGlyph className="chatRowSpace" />;
+  return <img {...picture} className="chatRowSpace" alt="" draggable={false} />;
 }
 
 export function ServiceChips({

@@ -8,6 +8,7 @@ import { Button, TextButton } from "../../look/controls/Button.tsx";
 import { Segments } from "../../look/controls/Segments.tsx";
 import { CheckGlyph, ClockGlyph, DocumentGlyph, LockGlyph } from "../../look/icons/glyphs.ts";
 import { Banner } from "../../look/status/Banner.tsx";
+import { RetryBanner } from "../../look/status/RetryBanner.tsx";
 import { EmptyState } from "../../look/status/EmptyState.tsx";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { ConversationMemo, MemoAccessScope, MemoOperation } from "../../records/memo.ts";
@@ -195,14 +196,9 @@ function Queue({ operations }: { operations: readonly MemoOperation[] }) {
         </Banner>
       )}
       {having("failed").map((operation) => (
-        <Banner
-          key={operation.id}
-          className="memoFailure"
-          variant="danger"
-          action={<TextButton onClick={() => void memo.retryMemoOperation(operation)}>Повторить</TextButton>}
-        >
+        <RetryBanner key={operation.id} className="memoFailure" onRetry={() => void memo.retryMemoOperation(operation)}>
           {operation.error_message || MEMO_NOT_UPDATED}
-        </Banner>
+        </RetryBanner>
       ))}
     </>
   );

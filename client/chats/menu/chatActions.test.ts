@@ -153,7 +153,7 @@ test("blocking names the person at once; a question about a chat goes with the c
   const { app, server } = await withFolders();
   server.faults.hold("GET /v1/user-blocks");
   await app.do.chatActions.confirmChatVisibilityChange(DIRECT, { mode: "block", deleteHistoryForMe: false });
-  await until(() => app.slice(safetyState).get().blockedUsers[0]?.user.display_name === marina.name);
+  await until(() => app.slice(safetyState).get().blockedUsers?.[0]?.user.display_name === marina.name);
 
   const conversationId = CHATS.assistant.id;
   app.slice(chatQuestion).set({ question: { kind: "clear", conversationId } });

@@ -17,15 +17,19 @@ import { ProgressSection } from "./ProgressSection.tsx";
 import { RecipientsSection } from "./RecipientsSection.tsx";
 import "./EventOrganizerPanel.css";
 
+/** For as long as their pages are open: a session that ends by itself takes the view away, with notes still unsaved. */
+const desks = new WeakMap<DetailsPanel, EventRunDesk>();
+
 /** No event tells of a run's progress. */
 const FOLLOW_MS = 3000;
 
 export function EventOrganizerPanel({ panel }: { panel: DetailsPanel<"event-organizer"> }) {
   const app = useApp();
-  const [desk] = useState(() => new EventRunDesk(app, panel));
+  const [desk] = useState(() => desks.get(panel) ?? new EventRunDesk(app, panel));
   const state = useStore(desk.store);
   const isUnderWay = state.run?.status === "running" && !state.run.paused;
 
+  useEffect(() => void desks.set(panel, desk), [panel, desk]);
   useEffect(() => void desk.open(), [desk]);
   useEffect(() => {
     if (!isUnderWay) return;

@@ -13,7 +13,7 @@ async function openDesk() {
   return { server, desk, state: desk.store.getState };
 }
 
-test("typed notes survive a save under way, an edit by the assistant and a failed save", async () => {
+test("typed notes survive a save under way, an edit by the assistant, a failed save and their page's return", async () => {
   const { server, desk, state } = await openDesk();
   const saving = desk.saveNotes();
   desk.store.setState({ notes: "Название: Встреча\nДата: завтра", instructions: "Дата: в среду" });
@@ -26,6 +26,8 @@ test("typed notes survive a save under way, an edit by the assistant and a faile
   await desk.compile();
   expect(state()).toMatchObject({ notes: "Другое", workflow: { accepted: true } });
   expect(state().error).toContain("Не удалось сохранить заметки");
+  await desk.open();
+  expect(state()).toMatchObject({ notes: "Другое", error: "" });
 });
 
 test("a further import counts everyone in the list", async () => {

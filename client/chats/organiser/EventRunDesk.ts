@@ -67,6 +67,7 @@ export class EventRunDesk {
     this.#panel = panel;
   }
 
+  /** Notes that were typed before stay as they are. */
   async open(): Promise<void> {
     this.#set({ loading: true, error: "" });
     try {
@@ -78,7 +79,9 @@ export class EventRunDesk {
           return null;
         }),
       ]);
-      this.#set({ run, notes: run.current_notes ?? "", recipients, workflow });
+      const { run: before, notes: typed } = this.#get();
+      const isUnsaved = before !== null && typed !== (before.current_notes ?? "");
+      this.#set({ run, notes: isUnsaved ? typed : (run.current_notes ?? ""), recipients, workflow });
     } catch (error) {
       this.#set({ error: failureText(error, "Не удалось открыть мероприятие") });
     } finally {

@@ -1,5 +1,6 @@
 import { askToConfirm } from "../../look/overlays/questions.tsx";
 import { useApp } from "../../runtime/context.ts";
+import { loginSignal } from "../../session/login.ts";
 import { eventStatLabel, orderEventStats } from "./eventRunRules.ts";
 import { ActionButton, type DeskProps, OrganiserSection } from "./OrganiserSection.tsx";
 
@@ -10,7 +11,7 @@ export function ProgressSection({ desk, state }: DeskProps) {
 
   async function askToDelete() {
     const title = "Удалить мероприятие и связанные данные?";
-    if (await askToConfirm({ title, confirmLabel: "Удалить", danger: true, signal: app.account?.signal })) {
+    if (await askToConfirm({ title, confirmLabel: "Удалить", danger: true, signal: loginSignal(app) })) {
       await desk.delete();
     }
   }

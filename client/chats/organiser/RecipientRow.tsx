@@ -1,9 +1,9 @@
 import { useMediaAddress } from "../../content/media/useMediaAddress.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { eventRunRecipientQrPath } from "../../core/endpoints/eventRuns.ts";
-import { Button, TextButton } from "../../look/controls/Button.tsx";
+import { Button } from "../../look/controls/Button.tsx";
 import { CheckGlyph } from "../../look/icons/glyphs.ts";
-import { Banner } from "../../look/status/Banner.tsx";
+import { RetryBanner } from "../../look/status/RetryBanner.tsx";
 import type { EventRecipient } from "../../records/eventRun.ts";
 import { useSlice } from "../../runtime/context.ts";
 import { sessionState } from "../../session/sessionState.ts";
@@ -68,9 +68,7 @@ function RecipientQr({ desk, state: { run }, recipient }: RecipientProps) {
   return (
     <div className="organiserQr">
       {picture.failed ? (
-        <Banner variant="danger" action={<TextButton onClick={picture.retry}>Повторить</TextButton>}>
-          Не удалось загрузить QR-код.
-        </Banner>
+        <RetryBanner onRetry={picture.retry}>Не удалось загрузить QR-код.</RetryBanner>
       ) : (
         // The server makes the code with the picture, so only then is there a code to read.
         <img src={picture.src} alt="QR-код участника" onLoad={() => void desk.follow()} onError={picture.onError} />

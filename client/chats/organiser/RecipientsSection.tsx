@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { TextButton } from "../../look/controls/Button.tsx";
 import { FieldError } from "../../look/controls/Field.tsx";
+import { FileInput } from "../../look/controls/FileInput.tsx";
 import { PaperclipGlyph } from "../../look/icons/glyphs.ts";
 import type { RecipientImportResult } from "../../records/eventRun.ts";
 import { ActionButton, type DeskProps, OrganiserSection } from "./OrganiserSection.tsx";
@@ -51,16 +52,7 @@ export function RecipientsSection({ desk, state }: DeskProps) {
       <label className="organiserFile">
         <PaperclipGlyph size="small" />
         <span>{chosenFile?.name ?? "CSV, TSV или Excel .xlsx"}</span>
-        <input
-          className="srOnly"
-          type="file"
-          accept={ORGANIZER_IMPORT_ACCEPT}
-          onChange={({ target }) => {
-            desk.store.setState({ chosenFile: target.files?.[0] ?? chosenFile });
-            // So that the same file can be chosen again after it has been corrected.
-            target.value = "";
-          }}
-        />
+        <FileInput accept={ORGANIZER_IMPORT_ACCEPT} onFile={(file) => desk.store.setState({ chosenFile: file })} />
       </label>
       <textarea
         className="input organiserTable"

@@ -1,4 +1,5 @@
 import type { CompiledWorkflow, EventRecipient, EventRun, WorkflowGraph } from "../../records/eventRun.ts";
+import { fullName } from "../../records/user.ts";
 
 /** In the order of their tiles. */
 const STAT_LABELS = new Map([
@@ -70,8 +71,8 @@ export function isUnresolvedOrganizerRecipient({ state, resolution_status }: Eve
   return state === "unresolved" || resolution_status === "unresolved" || resolution_status === "validation_failed";
 }
 
-export function recipientName({ first_name, last_name, phone_masked }: EventRecipient, otherwise = ""): string {
-  return [first_name, last_name].filter(Boolean).join(" ") || phone_masked || otherwise || "Участник";
+export function recipientName(recipient: EventRecipient, otherwise = ""): string {
+  return fullName(recipient) || recipient.phone_masked || otherwise || "Участник";
 }
 
 export function workflowOfStoredGraph(graph: WorkflowGraph): CompiledWorkflow | null {

@@ -1,10 +1,10 @@
 import { useEffect } from "react";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { UserSearchStatus } from "../../core/userSearch/UserSearchStatus.tsx";
-import { Button, TextButton } from "../../look/controls/Button.tsx";
+import { Button } from "../../look/controls/Button.tsx";
 import { SearchField } from "../../look/controls/SearchField.tsx";
 import { CheckGlyph, PeopleGlyph, PhoneGlyph } from "../../look/icons/glyphs.ts";
-import { Banner } from "../../look/status/Banner.tsx";
+import { RetryBanner } from "../../look/status/RetryBanner.tsx";
 import { Chip } from "../../look/status/Chip.tsx";
 import { EmptyState } from "../../look/status/EmptyState.tsx";
 import { Spinner } from "../../look/status/Spinner.tsx";
@@ -112,9 +112,9 @@ export function MemberPickerPage(props: MemberPickerPageProps) {
             </div>
           )}
           {rosterStatus.error && (
-            <Banner variant="danger" action={<TextButton onClick={rosterStatus.retry}>Повторить загрузку</TextButton>}>
+            <RetryBanner retryLabel="Повторить загрузку" onRetry={rosterStatus.retry}>
               {rosterStatus.error}
-            </Banner>
+            </RetryBanner>
           )}
           <UserSearchStatus {...searchStatus} />
           {inSpace ? <Sections candidates={candidates} /> : <CandidateRows label="Контакты" candidates={candidates} />}

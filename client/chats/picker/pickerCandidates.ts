@@ -1,6 +1,7 @@
-import { conversationAvatarSrc, userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
+import { conversationAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { contactDisplayName, conversationTitle } from "../../conversations/display/conversationTexts.ts";
 import type { Viewer } from "../../conversations/display/viewer.ts";
+import { personPhotoSrc } from "../../core/media/personPhoto.ts";
 import { userDisplayName } from "../../core/userSearch/userLists.ts";
 import type { VirtualUser } from "../../records/agent.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
@@ -58,12 +59,11 @@ export function matchesPickerQuery({ id, label, subtitle }: PickerCandidate, que
 function* candidatesOf({ roster, chats, found, agents }: CandidateSources, viewer: Viewer): Generator<PickerCandidate> {
   for (const { user_id: id, user } of roster) {
     const phoneHint = user?.phone_last4 && `***${user.phone_last4}`;
-    const photo = Number(user?.avatar_version) > 0 ? `/v1/users/${encodeURIComponent(id)}/photo` : "";
     yield {
       id,
       label: contactDisplayName(viewer, id, userDisplayName({ ...user, user_id: id, phone_hint: phoneHint })),
       subtitle: user?.is_virtual ? SPACE_AGENT : phoneHint || "Участник пространства",
-      avatarSrc: userAvatarSrc({ avatar_url: photo, avatar_version: user?.avatar_version }, viewer),
+      avatarSrc: user && personPhotoSrc(user, viewer.accessToken),
       source: user?.is_virtual ? "space-agent" : "space-member",
     };
   }
@@ -85,7 +85,7 @@ function* candidatesOf({ roster, chats, found, agents }: CandidateSources, viewe
       id: user.user_id,
       label: contactDisplayName(viewer, user.user_id, userDisplayName(user)),
       subtitle: user.phone_hint || SOME_CONTACT,
-      avatarSrc: userAvatarSrc(user, viewer),
+      avatarSrc: personPhotoSrc(user, viewer.accessToken),
       source: "non-space",
     };
   }
@@ -94,7 +94,7 @@ function* candidatesOf({ roster, chats, found, agents }: CandidateSources, viewe
       id: agent.user_id,
       label: userDisplayName({ ...agent.user, user_id: agent.user_id }),
       subtitle: SPACE_AGENT,
-      avatarSrc: userAvatarSrc(agent.user ?? {}, viewer),
+      avatarSrc: agent.user && personPhotoSrc(agent.user, viewer.accessToken),
       source: "space-agent",
     };
   }

@@ -24,7 +24,7 @@ export function usePickerCandidates(spaceId: string | undefined) {
   const listLoaded = useSlice(conversationList, (list) => list.listLoaded);
   const chats = useMemo(() => (listLoaded ? app.slice(conversationList).get().conversations : []), [app, listLoaded]);
   const rosterStatus = useSpaceRoster({ ...session, userId: viewer.userId, spaceId });
-  const agents = useSpaceAgents(session.token, spaceId);
+  const agents = useListedAgents(session.token, spaceId);
   const searchStatus = useUserSearch({ ...session, scope: "member-picker", query });
 
   const members = rosterStatus.roster?.members;
@@ -41,7 +41,7 @@ export function usePickerCandidates(spaceId: string | undefined) {
   return { candidates, inSpace: Boolean(spaceId), rosterStatus, searchStatus };
 }
 
-function useSpaceAgents(token: string, spaceId: string | undefined): readonly VirtualUser[] {
+function useListedAgents(token: string, spaceId: string | undefined): readonly VirtualUser[] {
   const [agents, setAgents] = useState<readonly VirtualUser[]>([]);
   const read = useEffectEvent((id: string) => apiListVirtualUsers(token, id));
   useEffect(() => {

@@ -4,7 +4,7 @@ import { FailureBoundary, lineFailure } from "../../frame/layout/FailureBoundary
 import { Button, TextButton } from "../../look/controls/Button.tsx";
 import { Segments } from "../../look/controls/Segments.tsx";
 import { ArrowUpRightGlyph, PollGlyph } from "../../look/icons/glyphs.ts";
-import { Banner } from "../../look/status/Banner.tsx";
+import { RetryBanner } from "../../look/status/RetryBanner.tsx";
 import { EmptyState } from "../../look/status/EmptyState.tsx";
 import { useApp } from "../../runtime/context.ts";
 import { usePollMessagesPager } from "./usePollMessagesPager.ts";
@@ -45,11 +45,7 @@ function PollEntries({ conversationId, status }: { conversationId: string; statu
           </FailureBoundary>
         </article>
       ))}
-      {error && (
-        <Banner variant="danger" action={<TextButton onClick={refresh}>Повторить</TextButton>}>
-          {error}
-        </Banner>
-      )}
+      {error && <RetryBanner onRetry={refresh}>{error}</RetryBanner>}
       {!busy && !error && messages.length === 0 && <EmptyState icon={PollGlyph} title="Пока нет опросов" />}
       {cursor && (
         <Button disabled={busy} onClick={loadMore}>

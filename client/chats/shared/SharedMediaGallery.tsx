@@ -2,6 +2,7 @@ import { useVirtualizer } from "@tanstack/react-virtual";
 import { memo, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState, type RefObject } from "react";
 import { isUsableRatio, statedRatio } from "../../content/media/mediaSize.ts";
 import { findScrollParent } from "../details/findScrollParent.ts";
+import { useFocusedRow } from "../details/useFocusedRow.ts";
 import type { SharedAttachment } from "./collectSharedContent.ts";
 import { layoutGallery, type GalleryLayout, type GalleryLine } from "./galleryLines.ts";
 import { clampedAspectRatio, TILE_GAP } from "./justifiedRows.ts";
@@ -59,6 +60,7 @@ export function SharedMediaGallery({ items, onOpen, ...older }: GalleryProps) {
 }
 
 function VisibleLines({ lines, place, ...actions }: TileActions & { lines: readonly GalleryLine[]; place: Place }) {
+  const { setFocused, rangeExtractor } = useFocusedRow();
   // oxlint-disable-next-line incompatible-library -- nothing of it reaches a memoised view
   const virtualizer = useVirtualizer({
     count: lines.length,
@@ -69,23 +71,34 @@ function VisibleLines({ lines, place, ...actions }: TileActions & { lines: reado
     initialOffset: () => place.scroller.scrollTop,
     scrollMargin: place.top,
     overscan: 4,
+    rangeExtractor,
   });
   return virtualizer.getVirtualItems().map(({ index }) => {
     const line = lines[index];
-    return line && <Line key={line.key} line={line} {...actions} />;
+    return line && <Line key={line.key} index={index} line={line} onFocusIn={setFocused} {...actions} />;
   });
 }
 
-const Line = memo(function Line({ line, ...actions }: TileActions & { line: GalleryLine }) {
+interface LineProps extends TileActions {
+  index: number;
+  line: GalleryLine;
+  onFocusIn(index: number): void;
+}
+
+const Line = memo(function Line({ index, line, onFocusIn, ...actions }: LineProps) {
   const { top, height } = line;
   if (line.kind !== "row") {
     const Heading = line.kind === "month" ? "h3" : "h4";
     return <Heading style={{ top, height }}>{line.label}</Heading>;
   }
   return (
-    <div className="galleryRow" style={{ top, height: height - TILE_GAP, gap: TILE_GAP }}>
-      {line.row.items.map((item, index) => (
-        <SharedMediaTile key={item.id} item={item} width={line.row.widths[index]} {...actions} />
+    <div
+      className="galleryRow"
+      style={{ top, height: height - TILE_GAP, gap: TILE_GAP }}
+      onFocus={() => onFocusIn(index)}
+    >
+      {line.row.items.map((item, place) => (
+        <SharedMediaTile key={item.id} item={item} width={line.row.widths[place]} {...actions} />
       ))}
     </div>
   );

@@ -1,8 +1,8 @@
 import { useState } from "react";
-import { formatElapsed } from "../../content/contentTexts.ts";
 import { useHeicImageUrl } from "../../content/media/useHeicImageUrl.ts";
 import { useMediaAddress } from "../../content/media/useMediaAddress.ts";
 import { videoPlaybackSource } from "../../content/media/videoPlaybackSource.ts";
+import { minutesAndSeconds } from "../../core/dates/durationTexts.ts";
 import { ImageGlyph, PlayGlyph } from "../../look/icons/glyphs.ts";
 import { useSlice } from "../../runtime/context.ts";
 import { sessionState } from "../../session/sessionState.ts";
@@ -30,7 +30,7 @@ export function SharedMediaTile({
   const src = message.gif && /^https?:/.test(preview) ? preview : address.src;
   const url = useHeicImageUrl({ ...address, src }, attachment.filename, attachment.mime_type);
   const failed = !src || address.failed;
-  const duration = seconds > 0 ? formatElapsed(Math.floor(seconds) * 1000) : "";
+  const duration = seconds > 0 ? minutesAndSeconds(Math.floor(seconds)) : "";
 
   return (
     <button

@@ -3,6 +3,7 @@ import { useStore } from "zustand";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { classNames } from "../../look/classNames.ts";
 import { TextButton } from "../../look/controls/Button.tsx";
+import { pointToOption } from "../../look/keyboard/pointToOption.ts";
 import type { ComposerController } from "../ComposerController.ts";
 import type { RichComposerProps } from "../richComposerContract.ts";
 import { mentionCandidateName } from "./mentionCandidate.ts";
@@ -28,12 +29,7 @@ export function MentionPicker({ id, composer, search }: MentionPickerProps) {
     const field = composer.getRootElement();
     if (!option || !field) return;
     option.scrollIntoView({ block: "nearest" });
-    field.setAttribute("aria-controls", id);
-    field.setAttribute("aria-activedescendant", option.id);
-    return () => {
-      field.removeAttribute("aria-controls");
-      field.removeAttribute("aria-activedescendant");
-    };
+    return pointToOption(field, id, option.id);
   }, [active, composer, id]);
 
   function onScroll({ currentTarget: { scrollHeight, scrollTop, clientHeight } }: UIEvent) {

@@ -1,3 +1,5 @@
+import { personName } from "../../records/user.ts";
+
 export interface MentionCandidate {
   user_id: string;
   display_name?: string | null;
@@ -6,7 +8,6 @@ export interface MentionCandidate {
   avatar_url?: string | null;
 }
 
-export function mentionCandidateName({ display_name, first_name, last_name }: MentionCandidate): string {
-  const name = display_name?.trim() || [first_name, last_name].filter(Boolean).join(" ");
-  return name.replace(/\s+/g, " ").trim();
+export function mentionCandidateName(candidate: MentionCandidate): string {
+  return personName(candidate).replace(/\s+/g, " ");
 }

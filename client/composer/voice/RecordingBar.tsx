@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useState } from "react";
-import { formatElapsed } from "../../content/contentTexts.ts";
+import { formatElapsed } from "../../core/dates/durationTexts.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { useApp } from "../../runtime/context.ts";
 import { loginSignal } from "../../session/login.ts";

@@ -1,6 +1,4 @@
-const HEADER_BYTES = 44;
-const BYTES_PER_SAMPLE = 2;
-const PCM = 1;
+import { wavHeader } from "../../core/media/wavHeader.ts";
 
 export type PcmChunk = Int16Array<ArrayBuffer>;
 
@@ -12,19 +10,5 @@ export function toPcmChunk(samples: Float32Array): PcmChunk {
 /** One channel of 16-bit samples. */
 export function wavFile(name: string, chunks: readonly PcmChunk[], sampleRate: number): File {
   const dataBytes = chunks.reduce((sum, chunk) => sum + chunk.byteLength, 0);
-  const header = new DataView(new ArrayBuffer(HEADER_BYTES));
-  const write = (at: number, text: string) => new Uint8Array(header.buffer).set(new TextEncoder().encode(text), at);
-  write(0, "RIFF");
-  header.setUint32(4, HEADER_BYTES - 8 + dataBytes, true);
-  write(8, "WAVEfmt ");
-  header.setUint32(16, 16, true);
-  header.setUint16(20, PCM, true);
-  header.setUint16(22, 1, true);
-  header.setUint32(24, sampleRate, true);
-  header.setUint32(28, sampleRate * BYTES_PER_SAMPLE, true);
-  header.setUint16(32, BYTES_PER_SAMPLE, true);
-  header.setUint16(34, BYTES_PER_SAMPLE * 8, true);
-  write(36, "data");
-  header.setUint32(40, dataBytes, true);
-  return new File([header, ...chunks], name, { type: "audio/wav" });
+  return new File([wavHeader(dataBytes, sampleRate), ...chunks], name, { type: "audio/wav" });
 }

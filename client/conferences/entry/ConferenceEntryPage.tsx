@@ -5,19 +5,20 @@ import { conferenceScheduleLabel } from "../../calls/state/conferences/meetingTi
 import { spaceList } from "../../conversations/list/conversationList.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { avatarTone } from "../../core/avatars/avatarLookRules.ts";
+import { useClock } from "../../core/dates/useClock.ts";
 import { layout } from "../../frame/layout/layoutState.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { ArrowLeftGlyph } from "../../look/icons/glyphs.ts";
 import { Chip } from "../../look/status/Chip.tsx";
 import type { Conference } from "../../records/conference.ts";
+import { personName } from "../../records/user.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
-import { useClock } from "../list/useClock.ts";
 import { ConferenceRoomsPanel } from "../rooms/ConferenceRoomsPanel.tsx";
 import { PlanningControls } from "../invitations/PlanningControls.tsx";
 import { ConferenceExtras } from "./ConferenceExtras.tsx";
 import { ConferenceManagement } from "./ConferenceManagement.tsx";
-import { type Entry, organiserName, readEntry, statusBadge } from "./entryRules.ts";
+import { type Entry, readEntry, statusBadge } from "./entryRules.ts";
 import { JoinForm } from "./JoinForm.tsx";
 import { useStartNews } from "./useStartNews.ts";
 import "../meetingParts.css";
@@ -88,7 +89,7 @@ function AboutConference({ conference, entry }: { conference: Conference; entry:
   const { variant, label } = statusBadge(conference, entry);
   const description = conference.description?.trim();
   const schedule = conferenceScheduleLabel(conference);
-  const organiser = organiserName(conference);
+  const organiser = personName(conference.creator);
   return (
     <div className="doorAbout">
       <header>

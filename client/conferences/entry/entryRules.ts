@@ -67,10 +67,6 @@ export function statusBadge(conference: Conference, { awaitsStart }: Entry) {
   }
 }
 
-export function organiserName({ creator }: Conference): string {
-  return creator?.display_name?.trim() || [creator?.first_name, creator?.last_name].filter(Boolean).join(" ");
-}
-
 /** Guests ask to come in; whoever belongs to the meeting does not. */
 export function mustBeAdmitted({ join_policy, current_user_join_state, planning }: Conference, { manages }: Entry) {
   return (

@@ -13,8 +13,8 @@ import { EnvelopeGlyph, PencilGlyph, RefreshGlyph } from "../../look/icons/glyph
 import { Banner } from "../../look/status/Banner.tsx";
 import type { Conference } from "../../records/conference.ts";
 import type { ConferenceInvitation } from "../../records/conferencePlan.ts";
+import { personName } from "../../records/user.ts";
 import { useSlice } from "../../runtime/context.ts";
-import { organiserName } from "../entry/entryRules.ts";
 import { ConferencePlannerForm } from "../planner/ConferencePlannerForm.tsx";
 import { type CancelScope, CancelQuestion } from "./CancelQuestion.tsx";
 import { InvitationRow } from "./InvitationRow.tsx";
@@ -76,7 +76,7 @@ export function ConferenceInvitationsPanel({ conference, onUpdated }: Conference
             edited: editing.conference,
             invitations: editing.invitations,
           }}
-          organizer={organiserName(conference) || "Организатор"}
+          organizer={personName(conference.creator) || "Организатор"}
           onSaved={(saved) => {
             setEditing(null);
             onUpdated(saved);

@@ -3,6 +3,7 @@ import { calls } from "../../calls/state/callState.ts";
 import { conferences } from "../../calls/state/conferences/conferenceState.ts";
 import { formatMeetingTime, withMissedOccurrences } from "../../calls/state/conferences/occurrenceRules.ts";
 import { avatarTone } from "../../core/avatars/avatarLookRules.ts";
+import { useClock } from "../../core/dates/useClock.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import { classNames } from "../../look/classNames.ts";
 import { PeopleGlyph, PhoneGlyph, VideoCameraGlyph } from "../../look/icons/glyphs.ts";
@@ -17,7 +18,6 @@ import {
 import { EmptyCalls } from "./EmptyCalls.tsx";
 import { openHistoryItem } from "./openHistoryItem.ts";
 import type { CallsLoad } from "./useCallsLoad.ts";
-import { useClock } from "./useClock.ts";
 
 const FILTERS: readonly [HistoryFilter, label: string][] = [
   ["all", "Все"],

@@ -1,5 +1,6 @@
 import { conferences } from "../../calls/state/conferences/conferenceState.ts";
 import { findDueOccurrence, formatMeetingTime } from "../../calls/state/conferences/occurrenceRules.ts";
+import { useClock } from "../../core/dates/useClock.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import { chooseByKey } from "../../look/controls/options.ts";
 import { ChevronRightGlyph, PlusGlyph } from "../../look/icons/glyphs.ts";
@@ -10,7 +11,6 @@ import { CallHistory } from "./CallHistory.tsx";
 import { callsList, type CallsTab } from "./callsListState.ts";
 import { UpcomingMeetings } from "./UpcomingMeetings.tsx";
 import { useCallsLoad } from "./useCallsLoad.ts";
-import { useClock } from "./useClock.ts";
 import "../../look/laterParts.css";
 import "./CallsList.css";
 

@@ -6,6 +6,7 @@ import {
   withMissedOccurrences,
 } from "../../calls/state/conferences/occurrenceRules.ts";
 import { recurrenceSummary } from "../../calls/state/conferences/recurrenceRules.ts";
+import { useClock } from "../../core/dates/useClock.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import { AdminPage } from "../../look/administration/AdminPage.tsx";
 import { Button } from "../../look/controls/Button.tsx";
@@ -19,7 +20,6 @@ import { PlanningControls } from "../invitations/PlanningControls.tsx";
 import { BackToCalls, MeetingPage } from "./MeetingPage.tsx";
 import { openCallChat } from "./openHistoryItem.ts";
 import { clockTimeOf, plannedZoneText } from "./sessionTexts.ts";
-import { useClock } from "./useClock.ts";
 
 const PAGE_LABEL = "Информация о встрече";
 const REASONS: Readonly<Record<string, string>> = {

@@ -1,7 +1,9 @@
+import { useCallback } from "react";
 import { formatMeetingTime } from "../../calls/state/conferences/occurrenceRules.ts";
 import { recurrenceSummary, repeats } from "../../calls/state/conferences/recurrenceRules.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { avatarTone } from "../../core/avatars/avatarLookRules.ts";
+import { apiGetConferenceSession } from "../../core/endpoints/conferenceSessions.ts";
 import { mediaUrl } from "../../core/media/mediaUrl.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import { AdminPage } from "../../look/administration/AdminPage.tsx";
@@ -11,6 +13,7 @@ import { CheckGlyph, EnvelopeGlyph, RepeatGlyph, RoomGlyph } from "../../look/ic
 import type { ConferenceSessionReport } from "../../records/conferenceSession.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { sessionState } from "../../session/sessionState.ts";
+import { useServerData } from "../../session/useServerData.ts";
 import { BackToCalls, MeetingPage } from "./MeetingPage.tsx";
 import { openCallChat } from "./openHistoryItem.ts";
 import {
@@ -22,18 +25,22 @@ import {
   localTimeZoneName,
   sessionStart,
 } from "./sessionTexts.ts";
-import { useSessionReport } from "./useSessionReport.ts";
 
 const PAGE_LABEL = "Информация о завершённом звонке";
 
 export function ConferenceSessionPage({ panel }: { panel: DetailsPanel<"conference-session"> }) {
   const { closeDetailsPanel } = useApp().do.navigation;
-  const { report, error, retry } = useSessionReport(panel.sessionId);
+  const { sessionId } = panel;
+  const read = useCallback(
+    async (token: string) => (await apiGetConferenceSession(token, sessionId)).session,
+    [sessionId],
+  );
+  const { data: report, error, retry } = useServerData(read, "Не удалось открыть историю конференции");
   if (report) return <ConferenceSessionDetails report={report} />;
   return (
     <AdminPage label={PAGE_LABEL} onEscape={closeDetailsPanel}>
       <BackToCalls />
-      <SectionStatus waitingText="Загружаем сведения о встрече…" error={error} retryLabel="Повторить" onRetry={retry} />
+      <SectionStatus waitingText="Загружаем сведения о встрече…" error={error} onRetry={retry} />
     </AdminPage>
   );
 }

@@ -6,6 +6,7 @@ import {
 } from "../../calls/state/conferences/occurrenceRules.ts";
 import { recurrenceSummary, repeats } from "../../calls/state/conferences/recurrenceRules.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
+import { useClock } from "../../core/dates/useClock.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import { TextButton } from "../../look/controls/Button.tsx";
 import { CalendarGlyph, LinkGlyph, RepeatGlyph } from "../../look/icons/glyphs.ts";
@@ -17,7 +18,6 @@ import { formatCountdown } from "./countdownRules.ts";
 import { EmptyCalls } from "./EmptyCalls.tsx";
 import { localTimeZoneName } from "./sessionTexts.ts";
 import type { CallsLoad } from "./useCallsLoad.ts";
-import { useClock } from "./useClock.ts";
 
 export function UpcomingMeetings({ load }: { load: CallsLoad }) {
   const now = useClock(1000);

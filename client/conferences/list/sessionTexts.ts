@@ -1,6 +1,7 @@
 import { formatClockTime } from "../../core/dates/shortDateRules.ts";
 import { knownTimeZone } from "../../session/availability/zonedTimeRules.ts";
 import type { ConferenceSessionReport, ConferenceSessionSummary } from "../../records/conferenceSession.ts";
+import { personName } from "../../records/user.ts";
 
 type Instant = string | undefined;
 
@@ -65,8 +66,7 @@ export function attendanceStateLabel(state: string): string {
 export function conferenceStarterName({ session, participants = [] }: ConferenceSessionReport): string {
   const { starter, started_by } = session;
   return (
-    starter?.display_name?.trim() ||
-    [starter?.first_name, starter?.last_name].filter(Boolean).join(" ") ||
+    personName(starter) ||
     participants.find(({ user_id }) => user_id === started_by)?.display_name ||
     "Участник конференции"
   );

@@ -7,6 +7,8 @@ import { ClockGlyph, LightningGlyph } from "../../look/icons/glyphs.ts";
 import { askToConfirm } from "../../look/overlays/questions.tsx";
 import { Banner } from "../../look/status/Banner.tsx";
 import type { Conference, ConferenceJoinPolicy } from "../../records/conference.ts";
+import { useApp } from "../../runtime/context.ts";
+import { loginSignal } from "../../session/login.ts";
 import { isValidTimeZone } from "../../calls/state/conferences/meetingTimeRules.ts";
 import { InviteesCard } from "./InviteesCard.tsx";
 import { MeetingCard } from "./MeetingCard.tsx";
@@ -36,6 +38,7 @@ export function ConferencePlannerForm({
   onCancel,
   onReload,
 }: ConferencePlannerFormProps) {
+  const app = useApp();
   const planner = usePlanner(setup, onSaved);
   const { busy, error, isUnconfirmed, canLeave, reading } = planner;
 
@@ -49,6 +52,7 @@ export function ConferencePlannerForm({
       title: "Загрузить актуальные данные?",
       text: "Несохранённые изменения черновика будут заменены.",
       confirmLabel: "Загрузить",
+      signal: loginSignal(app),
     });
     if (agreed) onReload?.();
   }

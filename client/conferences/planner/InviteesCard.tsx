@@ -2,7 +2,7 @@ import type { ClipboardEvent, KeyboardEvent } from "react";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { avatarTone } from "../../core/avatars/avatarLookRules.ts";
 import { apiSearchConferenceInvitees } from "../../core/endpoints/conferencePlanning.ts";
-import { mediaUrl } from "../../core/media/mediaUrl.ts";
+import { personPhotoSrc } from "../../core/media/personPhoto.ts";
 import { useUserSearch } from "../../core/userSearch/useUserSearch.ts";
 import { Button, TextButton } from "../../look/controls/Button.tsx";
 import { FieldError } from "../../look/controls/Field.tsx";
@@ -207,9 +207,7 @@ function ChosenInvitees({ planner: { fields, change, toggleInvitee } }: { planne
 }
 
 function InviteeAvatar({ user }: { user: FoundUser }) {
-  const { user_id, avatar_url, avatar_version } = user;
-  const photo = avatar_url || (avatar_version ? `/v1/users/${user_id}/photo?v=${avatar_version}` : undefined);
-  return <Avatar kind="dm" title={participantName(user)} src={mediaUrl(photo, useToken())} />;
+  return <Avatar kind="dm" title={participantName(user)} src={personPhotoSrc(user, useToken())} />;
 }
 
 function useToken(): string | undefined {

@@ -1,11 +1,12 @@
 import type { FoundUser } from "../../records/search.ts";
+import { personName } from "../../records/user.ts";
 
 const LONGEST_EMAIL = 254;
 const EMAIL = /^([\w.!#$%&'*+/=?^`{|}~-]+)@([^\s@]+\.[^\s@]+)$/;
 const STRAY_DOT = /^\.|\.\.|\.$/;
 
-export function participantName({ display_name, first_name, last_name }: FoundUser): string {
-  return display_name || [first_name, last_name].filter(Boolean).join(" ") || "Участник";
+export function participantName(user: FoundUser): string {
+  return personName(user) || "Участник";
 }
 
 /** Whether the text is meant as addresses rather than as a name. */

@@ -1,12 +1,11 @@
-import { useEffect, useEffectEvent, useRef, useState } from "react";
-import { newIdempotencyKey } from "../../calls/state/conferences/idempotencyKey.ts";
+import { useEffect, useRef, useState } from "react";
 import { planningErrorText } from "../../calls/state/conferences/planningTexts.ts";
 import { ApiRequestError } from "../../core/requests/ApiRequestError.ts";
-import { navigation } from "../../frame/navigation/navigationState.ts";
+import { secureUuid } from "../../core/requests/secureUuid.ts";
+import { type DetailsPanel, navigation } from "../../frame/navigation/navigationState.ts";
 import type { Conference } from "../../records/conference.ts";
 import type { FoundUser } from "../../records/search.ts";
-import { useApp } from "../../runtime/context.ts";
-import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
+import { useApp, useSlice } from "../../runtime/context.ts";
 import { currentLogin } from "../../session/login.ts";
 import { looksLikeEmail, parseEmailList } from "./inviteeRules.ts";
 import { initialPlanFields, type PlanFields, readPlan } from "./planFields.ts";
@@ -16,14 +15,13 @@ import { type PlanSave, preparePlanSave, sendPlanSave } from "./planSave.ts";
 const DEFAULT_MAX_INVITEES = 100;
 
 interface HeldPlan {
-  chatId: string | undefined;
   fields: PlanFields;
   unconfirmed: PlanSave | null;
   idempotencyKey: string;
 }
 
-/** What was typed when the session ended, for the same person to go on with. */
-const heldPlan = defineResource("heldPlan", "account", () => ({ value: null as HeldPlan | null }));
+/** By the page on which it was typed. A session that ends by itself takes the view away, and the page stays open. */
+const heldPlans = new WeakMap<DetailsPanel, HeldPlan>();
 
 export type Planner = ReturnType<typeof usePlanner>;
 
@@ -33,7 +31,10 @@ export type Planner = ReturnType<typeof usePlanner>;
  */
 export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference) => void) {
   const app = useApp();
-  const [held] = useState(() => findHeldPlan(app, setup));
+  const page = useSlice(navigation, ({ detailsPanel }) =>
+    detailsPanel?.type === "conference-planner" && !setup.edited ? detailsPanel : null,
+  );
+  const [held] = useState(() => page && heldPlans.get(page));
   const [fields, setFields] = useState(() => held?.fields ?? initialPlanFields(setup));
   const [inviteeText, setInviteeText] = useState("");
   const [inviteeError, setInviteeError] = useState("");
@@ -43,25 +44,13 @@ export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference
   const inviteeField = useRef<HTMLInputElement>(null);
   const idempotencyKey = useRef(held?.idempotencyKey ?? "");
   const isShown = useRef(true);
-  const hold = useEffectEvent(() => {
-    // Whoever closes the page is done with it. A session that ends by itself takes the shell away with the page open.
-    const isOpen = app.slice(navigation).get().detailsPanel?.type === "conference-planner";
-    if (!isOpen || setup.edited) return;
-    app.resource(heldPlan).value = {
-      chatId: setup.chat?.id,
-      fields,
-      unconfirmed,
-      idempotencyKey: idempotencyKey.current,
-    };
+  useEffect(() => {
+    if (page) heldPlans.set(page, { fields, unconfirmed, idempotencyKey: idempotencyKey.current });
   });
   useEffect(() => {
     isShown.current = true;
-    app.resource(heldPlan).value = null;
-    return () => {
-      isShown.current = false;
-      hold();
-    };
-  }, [app]);
+    return () => void (isShown.current = false);
+  }, []);
 
   const reading = readPlan(fields, setup);
   const { capabilities } = reading.offers;
@@ -110,7 +99,7 @@ export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference
     if (!save) {
       const emails = reading.invites ? commitInviteeInput() : [];
       if (!emails) return;
-      idempotencyKey.current ||= newIdempotencyKey();
+      idempotencyKey.current ||= secureUuid();
       const prepared = preparePlanSave(fields, setup, reading, emails, idempotencyKey.current);
       if (typeof prepared === "string") return setError(prepared);
       save = prepared;
@@ -152,11 +141,6 @@ export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference
     /** While a plan may have been saved, leaving the form would lose the way to confirm it. */
     canLeave: !busy && !unconfirmed?.hasPlan,
   };
-}
-
-function findHeldPlan(app: AppRuntime, { chat, edited }: PlannerSetup): HeldPlan | null {
-  const { value } = app.resource(heldPlan);
-  return !edited && value?.chatId === chat?.id ? value : null;
 }
 
 function missingEmailText(reason: string | undefined): string {

@@ -1,11 +1,11 @@
 import { useState } from "react";
+import { memberCountText } from "../../conversations/display/conversationTexts.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { avatarTone } from "../../core/avatars/avatarLookRules.ts";
 import { mediaUrl } from "../../core/media/mediaUrl.ts";
 import { TextButton } from "../../look/controls/Button.tsx";
 import type { MeetingRecap, RecapProfile } from "../../records/recap.ts";
 import type { FoundUser } from "../../records/search.ts";
-import { participantsCountLabel } from "./recapTexts.ts";
 import "../meetingParts.css";
 import "./RecapParticipantsList.css";
 
@@ -37,7 +37,7 @@ export function RecapParticipantsList({ doc, assetToken, onOpenProfile }: RecapP
         {rest > 0 && (
           <li>
             <TextButton aria-expanded={whole} onClick={() => setWhole(!whole)}>
-              {whole ? "Свернуть список" : `Ещё ${participantsCountLabel(rest)}`}
+              {whole ? "Свернуть список" : `Ещё ${memberCountText(rest)}`}
             </TextButton>
           </li>
         )}

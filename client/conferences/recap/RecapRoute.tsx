@@ -1,25 +1,18 @@
-import { useEffect } from "react";
 import { Button } from "../../look/controls/Button.tsx";
 import { Dialog } from "../../look/overlays/Dialog.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { sessionState } from "../../session/sessionState.ts";
 import { openRecapProfile } from "./openRecapProfile.ts";
 import { useRecapDocument } from "./recapDocuments.ts";
-import { readRecapAddress, RECAP_PARAMETER, recapRoute } from "./recapRoute.ts";
+import { RECAP_PARAMETER, recapRoute } from "./recapRoute.ts";
 import { MeetingRecapViewer } from "./viewer/MeetingRecapViewer.tsx";
 
 /** A recap that was opened by its link. */
 export function RecapRoute() {
   const app = useApp();
-  const id = useSlice(recapRoute, (route) => route.attachmentId);
+  const { attachmentId: id, revision } = useSlice(recapRoute, (route) => route);
   const assetToken = useSlice(sessionState, ({ session }) => session?.accessToken ?? "");
-  const { doc, settled } = useRecapDocument(/^[a-z\d-]+$/i.test(id) ? id : "");
-  const revision = new URLSearchParams(location.hash.slice(1)).get("recap");
-  useEffect(() => {
-    const follow = () => app.slice(recapRoute).set({ attachmentId: readRecapAddress() });
-    addEventListener("popstate", follow);
-    return () => removeEventListener("popstate", follow);
-  }, [app]);
+  const { doc, settled } = useRecapDocument(/^[a-z\d-]+$/i.test(id) ? id : "", revision ?? "");
 
   function close() {
     const url = new URL(location.href);

@@ -1,9 +1,10 @@
 import { lazyDialog } from "../../frame/layout/lazyDialog.tsx";
 import type { Feature } from "../../runtime/runtime.ts";
-import { recapRoute } from "./recapRoute.ts";
+import { recapAddressEffect, recapRoute } from "./recapRoute.ts";
 
 export const recapFeature: Feature = {
   attachmentViews: { markdown: async () => (await import("./recapViews.ts")).recapViews },
+  effects: [recapAddressEffect],
   dialogs: [
     lazyDialog({
       slice: recapRoute,

@@ -1,4 +1,4 @@
-import { countOf } from "../../look/plural.ts";
+import { clockDigits } from "../../core/dates/shortDateRules.ts";
 import type { MeetingRecap } from "../../records/recap.ts";
 
 export const NO_SUMMARY_TEXT = "Сводка недоступна. Исходная расшифровка сохранена.";
@@ -18,11 +18,7 @@ export function formatRecapDate(value: string): string {
 /** The minutes grow past an hour: "74:05". */
 export function formatMinutesSeconds(seconds: number): string {
   const whole = Math.max(Math.floor(seconds), 0);
-  return [Math.floor(whole / 60), whole % 60].map((part) => String(part).padStart(2, "0")).join(":");
-}
-
-export function participantsCountLabel(count: number): string {
-  return countOf(count, ["участник", "участника", "участников"]);
+  return clockDigits(Math.floor(whole / 60), whole % 60);
 }
 
 /** What the reader should know of the gaps in the summary, or an empty text. */

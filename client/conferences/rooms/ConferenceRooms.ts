@@ -3,6 +3,7 @@ import type { RoomParticipant } from "../../../shared/rooms/roomRecords.ts";
 import { setConferences } from "../../calls/state/conferences/conferenceIntake.ts";
 import { conferences } from "../../calls/state/conferences/conferenceState.ts";
 import { apiConferenceRoomAction, apiListConferenceRooms } from "../../core/endpoints/rooms.ts";
+import { secureUuid } from "../../core/requests/secureUuid.ts";
 import { type PeriodicTask, startPeriodicTask } from "../../core/scheduling/periodicTask.ts";
 import type { MeetingRoom, RoomAction } from "../../records/meetingRoom.ts";
 import { keepIfSame } from "../../records/sameRecord.ts";
@@ -68,7 +69,7 @@ export class ConferenceRooms {
     this.store.setState({ busy: true, actionError: "" });
     try {
       await apiConferenceRoomAction(login.accessToken, this.#sessionId, {
-        request_key: crypto.randomUUID(),
+        request_key: secureUuid(),
         session_id: this.#sessionId,
         room_id: roomId,
         generation: participant?.generation ?? 0,

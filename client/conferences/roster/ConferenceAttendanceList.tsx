@@ -3,7 +3,7 @@ import type { CallEndpoint } from "../../records/call.ts";
 import type { ConferenceParticipant } from "../../records/conference.ts";
 import type { ParticipantMicState } from "./microphoneRules.ts";
 import { ParticipantMicStatus } from "./ParticipantMicStatus.tsx";
-import { PersonRow } from "./PersonRow.tsx";
+import { RosterRow } from "./RosterRow.tsx";
 import { attendanceLine, everybodyOf, type PersonPlace } from "./rosterRules.ts";
 
 interface ConferenceAttendanceListProps {
@@ -34,7 +34,7 @@ export function ConferenceAttendanceList({
         </h3>
         <ul>
           {people.map((person) => (
-            <PersonRow
+            <RosterRow
               key={person.user_id}
               person={person}
               isHost={person.role === "host"}

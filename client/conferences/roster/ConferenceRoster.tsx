@@ -1,8 +1,9 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useEffect, useRef } from "react";
 import { attendanceLabel, type AttendanceSnapshot } from "../../calls/state/conferences/attendanceRules.ts";
 import { conferenceSidePanel } from "../../calls/state/conferences/sidePanelState.ts";
 import { TextButton } from "../../look/controls/Button.tsx";
 import { Banner } from "../../look/status/Banner.tsx";
+import { speak } from "../../look/status/speak.ts";
 import { Spinner } from "../../look/status/Spinner.tsx";
 import type { Conference } from "../../records/conference.ts";
 import type { RosterParticipant } from "../../records/conferenceSession.ts";
@@ -10,9 +11,9 @@ import { useApp, useSlice } from "../../runtime/context.ts";
 import { InviteeSearch } from "./InviteeSearch.tsx";
 import type { ParticipantMicState } from "./microphoneRules.ts";
 import { ParticipantMicStatus } from "./ParticipantMicStatus.tsx";
-import { PersonRow } from "./PersonRow.tsx";
+import { RosterRow } from "./RosterRow.tsx";
 import { RingButton } from "./RingButton.tsx";
-import { rosterSections, rosterStatusLabel } from "./rosterRules.ts";
+import { rosterSections, type RosterSections, rosterStatusLabel } from "./rosterRules.ts";
 import { useRoster } from "./useRoster.ts";
 
 interface ConferenceRosterProps {
@@ -30,10 +31,11 @@ export function ConferenceRoster({ conference, sessionId, attendance, microphone
   const isSearching = useSlice(conferenceSidePanel, (state) => state.inviteSearchOpen) && canAdd;
   const setSearching = (inviteSearchOpen: boolean) => app.slice(conferenceSidePanel).set({ inviteSearchOpen });
   const sections = roster && rosterSections(roster, attendance, conference.endpoints ?? []);
+  useSpokenAnswers(sections, attendance.freshness);
   const isHost = (userId: string) =>
     conference.participants?.some(({ user_id, role }) => user_id === userId && role === "host");
   const rowOf = (person: RosterParticipant) => (
-    <PersonRow
+    <RosterRow
       key={person.user_id}
       person={person}
       isHost={isHost(person.user_id)}
@@ -97,6 +99,19 @@ export function ConferenceRoster({ conference, sessionId, attendance, microphone
       )}
     </>
   );
+}
+
+/** The answer of somebody who was called only moves a row to another section, which nobody hears. */
+function useSpokenAnswers(sections: RosterSections | null, freshness: AttendanceSnapshot["freshness"]) {
+  const calledIds = useRef<readonly string[]>([]);
+  useEffect(() => {
+    if (!sections) return;
+    for (const person of [...sections.connected, ...sections.away]) {
+      if (!calledIds.current.includes(person.user_id)) continue;
+      speak(`${person.display_name || person.user_id}: ${rosterStatusLabel(person, freshness)}`);
+    }
+    calledIds.current = sections.ringing.map(({ user_id }) => user_id);
+  });
 }
 
 function RosterSection({

@@ -3,10 +3,10 @@ import { TextButton } from "../../look/controls/Button.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { SearchField } from "../../look/controls/SearchField.tsx";
 import { CloseGlyph } from "../../look/icons/firstGlyphs.ts";
-import { Banner } from "../../look/status/Banner.tsx";
+import { RetryBanner } from "../../look/status/RetryBanner.tsx";
 import { Spinner } from "../../look/status/Spinner.tsx";
 import type { RosterSnapshot } from "../../records/conferenceSession.ts";
-import { PersonRow } from "./PersonRow.tsx";
+import { RosterRow } from "./RosterRow.tsx";
 import { mayInvite } from "./rosterRules.ts";
 import { useInviteeSearch } from "./useInviteeSearch.ts";
 
@@ -34,9 +34,9 @@ export function InviteeSearch({ roster, busyUserId, onInvite, onClose }: Invitee
       </header>
       <p>Участник останется в чате и получит доступ к его истории.</p>
       {failed && (
-        <Banner variant="danger" action={<TextButton onClick={retry}>Повторить поиск</TextButton>}>
+        <RetryBanner retryLabel="Повторить поиск" onRetry={retry}>
           Не удалось найти пользователей. Попробуйте ещё раз.
-        </Banner>
+        </RetryBanner>
       )}
       {isSearching && <p role="status">Поиск пользователей…</p>}
       {!isSearching && !failed && people.length === 0 && query.trim() && <p role="status">Пользователи не найдены</p>}
@@ -45,7 +45,7 @@ export function InviteeSearch({ roster, busyUserId, onInvite, onClose }: Invitee
           const listed = roster.participants?.find(({ user_id }) => user_id === person.user_id);
           const reason = listed?.can_add_and_ring === undefined ? listed?.disabled_reason : listed.add_disabled_reason;
           return (
-            <PersonRow
+            <RosterRow
               key={person.user_id}
               person={person}
               line={

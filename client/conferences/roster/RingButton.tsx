@@ -1,9 +1,9 @@
 import { useId } from "react";
+import { useClock } from "../../core/dates/useClock.ts";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { PhoneGlyph } from "../../look/icons/firstGlyphs.ts";
 import { HangupGlyph } from "../../look/icons/glyphs.ts";
 import type { RosterParticipant } from "../../records/conferenceSession.ts";
-import { useClock } from "../list/useClock.ts";
 import { ringAction } from "./rosterRules.ts";
 
 interface RingButtonProps {

@@ -1,11 +1,11 @@
 import { createStore } from "zustand/vanilla";
-import { newIdempotencyKey } from "../../calls/state/conferences/idempotencyKey.ts";
 import {
   apiCancelConferenceInvitation,
   apiGetConferenceRoster,
   apiInviteToConference,
 } from "../../core/endpoints/conferenceSessions.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
+import { secureUuid } from "../../core/requests/secureUuid.ts";
 import { startPeriodicTask } from "../../core/scheduling/periodicTask.ts";
 import type { RosterInviteMode, RosterSnapshot } from "../../records/conferenceSession.ts";
 import { isSameRecord } from "../../records/sameRecord.ts";
@@ -68,7 +68,7 @@ export class RosterReader {
     return this.#act(userId, "Не удалось пригласить участника", async (token) => {
       const id = `${mode}:${userId}`;
       const pending = this.#pending.get(id) ?? {
-        key: newIdempotencyKey(),
+        key: secureUuid(),
         userId,
         mode,
         generation: this.#generationOf(userId),

@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useCallback } from "react";
 import { searchUsersByPhone } from "../../chats/newChat/searchUsersByPhone.ts";
 import { conversationList } from "../../conversations/list/conversationList.ts";
 import { apiListContacts } from "../../core/endpoints/contacts.ts";
@@ -6,46 +6,20 @@ import { apiSearchSpaceMembers } from "../../core/endpoints/search.ts";
 import type { FoundUser } from "../../records/search.ts";
 import { useApp } from "../../runtime/context.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
-import { currentLogin, currentUserId } from "../../session/login.ts";
+import { currentUserId } from "../../session/login.ts";
+import { useTypedSearch } from "../../session/useTypedSearch.ts";
 
-const TYPING_PAUSE_MS = 250;
 const MEMBER_LIMIT = 30;
-
-interface Outcome {
-  query: string;
-  people: readonly FoundUser[];
-  failed: boolean;
-}
 
 /** Whom the user may want in the meeting: the whole address book before anything is typed. */
 export function useInviteeSearch(query: string) {
   const app = useApp();
-  const [outcome, setOutcome] = useState<Outcome | null>(null);
-  const isSearching = outcome?.query !== query;
-
-  useEffect(() => {
-    if (!isSearching) return;
-    let isWanted = true;
-    const timer = setTimeout(async () => {
-      const login = currentLogin(app);
-      if (!login) return;
-      const found = await findPeople(login.accessToken, query).catch(() => null);
-      if (isWanted && login.isCurrent()) {
-        setOutcome({ query, people: found ? reachablePeople(app, found) : [], failed: found === null });
-      }
-    }, TYPING_PAUSE_MS);
-    return () => {
-      isWanted = false;
-      clearTimeout(timer);
-    };
-  }, [app, query, isSearching]);
-
-  return {
-    people: isSearching ? [] : outcome.people,
-    isSearching,
-    failed: !isSearching && outcome.failed,
-    retry: () => setOutcome(null),
-  };
+  const search = useCallback(
+    async (token: string, text: string) => reachablePeople(app, await findPeople(token, text)),
+    [app],
+  );
+  const { results, loading, failed, retry } = useTypedSearch(search, query);
+  return { people: loading ? [] : results, isSearching: loading, failed: !loading && failed, retry };
 }
 
 /** Nobody rings an agent. The chats tell who is one, and have the pictures that the address book lacks. */

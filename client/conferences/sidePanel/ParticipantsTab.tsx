@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from "react";
+import { type Ref, useEffect, useRef, useState } from "react";
 import { useConferenceAttendance } from "../../calls/state/conferences/attendance.ts";
 import { conferenceView } from "../../calls/state/conferences/conferenceView.ts";
 import { Button } from "../../look/controls/Button.tsx";
@@ -11,9 +11,12 @@ import { ConferenceRoomsPanel } from "../rooms/ConferenceRoomsPanel.tsx";
 import { ConferenceAttendanceList } from "../roster/ConferenceAttendanceList.tsx";
 import { ConferenceRoster } from "../roster/ConferenceRoster.tsx";
 import { participantMicState } from "../roster/microphoneRules.ts";
-import { PersonRow } from "../roster/PersonRow.tsx";
+import { RosterRow } from "../roster/RosterRow.tsx";
 
 export function ParticipantsTab({ conference }: { conference: Conference }) {
+  const waiting = useRef<HTMLElement>(null);
+  // Whoever knocks later must not interrupt what the user is typing.
+  useEffect(() => waiting.current?.focus({ preventScroll: true }), []);
   const attendance = useConferenceAttendance(conference);
   const mutedByUser = useSlice(conferenceView, (view) => view.mutedByUser);
   const microphoneOf = (userId: string) => participantMicState(conference, userId, attendance, mutedByUser);
@@ -40,7 +43,7 @@ export function ParticipantsTab({ conference }: { conference: Conference }) {
   return (
     <div className="conferenceSideBody scrolls">
       <ConferenceRoomsPanel conference={conference} />
-      {requests.length > 0 && <JoinRequests conferenceId={conference.id} requests={requests} />}
+      {requests.length > 0 && <JoinRequests ref={waiting} conferenceId={conference.id} requests={requests} />}
       {calls ? (
         <ConferenceRoster
           key={sessionId}
@@ -63,16 +66,16 @@ export function ParticipantsTab({ conference }: { conference: Conference }) {
 
 /** Those who wait at the door. Opening the list leads to them first. */
 function JoinRequests({
+  ref,
   conferenceId,
   requests,
 }: {
+  ref: Ref<HTMLElement>;
   conferenceId: string;
   requests: readonly ConferenceJoinRequest[];
 }) {
   const app = useApp();
-  const section = useRef<HTMLElement>(null);
   const [answeredId, setAnsweredId] = useState("");
-  useEffect(() => section.current?.focus({ preventScroll: true }), []);
 
   async function answer(userId: string, approve: boolean) {
     if (answeredId) return;
@@ -82,14 +85,14 @@ function JoinRequests({
   }
 
   return (
-    <section ref={section} className="card rosterRequests" aria-label="Ожидают входа" tabIndex={-1}>
+    <section ref={ref} className="card rosterRequests" aria-label="Ожидают входа" tabIndex={-1}>
       <h2>
         Ожидают входа
         <Badge>{requests.length}</Badge>
       </h2>
       <ul>
         {requests.map((person) => (
-          <PersonRow
+          <RosterRow
             key={person.user_id}
             person={person}
             line={person.phone_hint || "Внешний участник"}

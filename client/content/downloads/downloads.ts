@@ -5,9 +5,9 @@ const ATTACHMENT_PATH = /^(\/api)?\/v1\/attachments\/[^/]+$/;
 const RELEASE_AFTER_MS = 1000;
 
 /** On the desktop a link would leave for the system's browser, so the bytes are fetched first. */
-export async function downloadUrl(url: string, fileName: string): Promise<void> {
+export async function downloadUrl(url: string, fileName: string, signal?: AbortSignal): Promise<void> {
   if (!isDesktop()) return anchorDownload(url, fileName);
-  const response = await fetch(url);
+  const response = await fetch(url, { signal });
   if (!response.ok) throw new Error(`HTTP ${response.status}`);
   downloadBlob(await response.blob(), fileName);
 }

@@ -1,5 +1,4 @@
-import { useEffect, useState } from "react";
-import { copyTextToClipboard } from "../../core/desktop/clipboard.ts";
+import { useCopied } from "../../core/desktop/useCopied.ts";
 import { FailureBoundary } from "../../frame/layout/FailureBoundary.tsx";
 import { lazyCode } from "../../frame/layout/lazyView.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
@@ -21,19 +20,8 @@ const HighlightedCode = lazyCode(
 ).View;
 
 export function MarkdownCodeBlock({ text, language, uncoloured }: MarkdownCodeBlockProps) {
-  // A number, so that copying again starts the time anew.
-  const [copies, setCopies] = useState(0);
-
-  useEffect(() => {
-    if (!copies) return;
-    const timer = setTimeout(() => setCopies(0), COPIED_MS);
-    return () => clearTimeout(timer);
-  }, [copies]);
-
-  async function copy() {
-    const { ok: copied } = await copyTextToClipboard(text);
-    setCopies((before) => (copied ? before + 1 : 0));
-  }
+  const { copiedText, copy } = useCopied(COPIED_MS);
+  const isCopied = copiedText !== undefined;
 
   return (
     <div className="codeBlock">
@@ -41,10 +29,10 @@ export function MarkdownCodeBlock({ text, language, uncoloured }: MarkdownCodeBl
         {language || "CODE"}
         <IconButton
           size="small"
-          icon={copies ? CheckGlyph : CopyGlyph}
-          label={copies ? "Код скопирован" : "Скопировать код"}
-          title={copies ? "Скопировано" : "Скопировать код"}
-          onClick={copy}
+          icon={isCopied ? CheckGlyph : CopyGlyph}
+          label={isCopied ? "Код скопирован" : "Скопировать код"}
+          title={isCopied ? "Скопировано" : "Скопировать код"}
+          onClick={() => void copy(text)}
         />
       </header>
       <pre tabIndex={0}>

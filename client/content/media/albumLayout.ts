@@ -17,13 +17,14 @@ export interface TripleLayout {
   readonly leadIndex: number;
 }
 
+const MOST_VISIBLE = 10;
 const WIDE_RATIO = 1.3;
 const TALL_RATIO = 0.78;
 const KINDS: readonly AlbumLayoutKind[] = ["single", "single", "pair", "triple", "quad"];
 
-export function albumLayout(attachments: readonly Attachment[] | undefined, visibleMaximum = 10): MediaAlbum {
+export function albumLayout(attachments: readonly Attachment[] | undefined): MediaAlbum {
   const items = (attachments ?? []).filter(isMediaAttachment);
-  const visibleItems = items.slice(0, Math.max(Math.floor(visibleMaximum), 1));
+  const visibleItems = items.slice(0, MOST_VISIBLE);
   return {
     items,
     visibleItems,

@@ -6,6 +6,8 @@ export interface MediaSize {
 }
 
 export const mediaMaxWidthPx = 420;
+const mediaMinWidthPx = 180;
+const mediaMaxHeightPx = 400;
 /** The narrowest bubble in which text follows a single picture. */
 export const mediaTextMinWidthPx = 315;
 
@@ -27,14 +29,8 @@ export function clampAspectRatio(ratio: number | undefined): number {
 }
 
 /** The box of one picture. A very narrow picture gets a box that is wider than itself. */
-export function fitMediaSize(
-  ratio: number | undefined,
-  maxWidth = mediaMaxWidthPx,
-  maxHeight = 400,
-  minWidth = 180,
-): MediaSize {
+export function fitMediaSize(ratio: number | undefined): MediaSize {
   const shape = clampAspectRatio(ratio);
-  const tallest = Math.max(maxHeight, 1);
-  const width = Math.min(Math.max(maxWidth, 1), Math.max(minWidth, 1, tallest * shape));
-  return { width, height: Math.min(tallest, width / shape) };
+  const width = Math.min(mediaMaxWidthPx, Math.max(mediaMinWidthPx, mediaMaxHeightPx * shape));
+  return { width, height: Math.min(mediaMaxHeightPx, width / shape) };
 }

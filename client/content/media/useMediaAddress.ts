@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { isDesktop } from "../../core/desktop/bridge.ts";
 import { mediaUrl } from "../../core/media/mediaUrl.ts";
+import { onServerReturn } from "../../core/requests/serverReturn.ts";
 import { acceptedToken } from "./acceptedToken.ts";
 
 export interface MediaAddress {
@@ -14,7 +15,7 @@ export interface MediaAddress {
 
 /**
  * The token is part of the address, and a new address would fetch a picture again and stop a recording in mid-word.
- * So the first token is kept until it fails. What has failed is tried again with the next token and the next network.
+ * So the first token is kept until it fails. What has failed is tried again with the next token and after an outage.
  */
 export function useMediaAddress(url: string | undefined, token: string): MediaAddress {
   const fresh = { url, token, failed: false };
@@ -22,12 +23,7 @@ export function useMediaAddress(url: string | undefined, token: string): MediaAd
   const repeated = useRef("");
   if (held.url !== url || (held.failed && held.token !== token)) setHeld(fresh);
 
-  useEffect(() => {
-    if (!held.failed) return;
-    const retry = () => setHeld({ ...held, failed: false });
-    addEventListener("online", retry);
-    return () => removeEventListener("online", retry);
-  }, [held]);
+  useEffect(() => (held.failed ? onServerReturn(() => setHeld({ ...held, failed: false })) : undefined), [held]);
 
   const src = mediaUrl(held.url, held.token);
 

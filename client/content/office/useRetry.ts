@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { onServerReturn } from "../../core/requests/serverReturn.ts";
 
 export interface Retry {
   /** Grows whenever a failed load is to be made again. */
@@ -8,7 +9,7 @@ export interface Retry {
   retry(): void;
 }
 
-/** A renewed token must not load again what is on screen. What has failed is tried with it, and with the next network. */
+/** A renewed token must not load again what is on screen. What has failed is tried with it, and after an outage. */
 export function useRetry(token: string): Retry {
   const [attempt, setAttempt] = useState(0);
   const [failure, setFailure] = useState<{ error: unknown; token: string }>();
@@ -19,11 +20,7 @@ export function useRetry(token: string): Retry {
   }
 
   if (failure && failure.token !== token) retry();
-  useEffect(() => {
-    if (!failure) return;
-    addEventListener("online", retry);
-    return () => removeEventListener("online", retry);
-  });
+  useEffect(() => (failure ? onServerReturn(retry) : undefined));
 
   return { attempt, failure, retry, fail: (error) => setFailure({ error, token }) };
 }

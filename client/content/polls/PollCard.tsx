@@ -1,7 +1,7 @@
 import { useRef, useState, type ReactNode } from "react";
 import { flushSync } from "react-dom";
 import { Button, TextButton } from "../../look/controls/Button.tsx";
-import { Banner } from "../../look/status/Banner.tsx";
+import { RetryBanner } from "../../look/status/RetryBanner.tsx";
 import type { Message } from "../../records/message.ts";
 import type { Poll, PollOption } from "../../records/poll.ts";
 import { PollOptionRow } from "./PollOptionRow.tsx";
@@ -66,9 +66,9 @@ function LivePoll({ message, foot }: PollCardProps) {
       )}
       {poll.explanation && <p className="pollExplanation">{poll.explanation}</p>}
       {error && (
-        <Banner variant="danger" action={<TextButton onClick={() => void ballot.refresh()}>Обновить</TextButton>}>
+        <RetryBanner retryLabel="Обновить" onRetry={() => void ballot.refresh()}>
           {error}
-        </Banner>
+        </RetryBanner>
       )}
       <PollActions canClose={Boolean(poll.can_close)} disabled={!isIdle} onClosePoll={() => void ballot.close()}>
         {poll.multiple_answers && poll.can_vote && (

@@ -1,4 +1,5 @@
-import { useEffect, useState, type FormEvent } from "react";
+import { useState, type FormEvent } from "react";
+import { useClock } from "../../core/dates/useClock.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { SearchField } from "../../look/controls/SearchField.tsx";
 import { CheckGlyph, SearchGlyph } from "../../look/icons/glyphs.ts";
@@ -132,12 +133,7 @@ export function PackImport({ state, spaceId = "" }: { state: StickerPickerState;
 }
 
 function ImportProgress({ running: { packRef, startedAt } }: { running: RunningImport }) {
-  const [now, setNow] = useState(Date.now);
-  useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), 1000);
-    return () => clearInterval(timer);
-  }, []);
-  const { label, elapsedLabel } = describeStickerImportProgress(now - startedAt);
+  const { label, elapsedLabel } = describeStickerImportProgress(useClock(1000) - startedAt);
   return (
     <div className="packProgress" role="progressbar" aria-label={label} aria-valuetext={`${label} ${elapsedLabel}`}>
       <strong>{label}</strong>

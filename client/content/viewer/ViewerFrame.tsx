@@ -83,7 +83,7 @@ export function ViewerHeader({ item, mark, details, onGoToMessage, onClose, chil
   return (
     <div className="viewerHeader">
       {mark}
-      <div className="viewerTitle">
+      <div className="viewerTitle" role="status">
         <strong title={name}>{name}</strong>
         <small>{details}</small>
       </div>

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState, type CSSProperties } from "react";
+import { formatElapsed } from "../../core/dates/durationTexts.ts";
 import { PauseGlyph, PlayGlyph } from "../../look/icons/glyphs.ts";
-import { formatElapsed } from "../contentTexts.ts";
 import { useMediaAddress } from "../media/useMediaAddress.ts";
 import "./VoicePlayer.css";
 

@@ -1,5 +1,6 @@
 import { later } from "../../runtime/later.ts";
 import type { Effect, Feature } from "../../runtime/runtime.ts";
+import { whenLeaving } from "../deferredWrite.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { type ComposerActions, createComposerActions } from "./composerActions.ts";
 import { composerState } from "./composerState.ts";
@@ -23,11 +24,9 @@ const keepDraftsOnDevice: Effect = {
     void app.do.drafts.retryDraftStorage();
 
     const flush = () => void store.flushAll();
-    const listening = new AbortController();
-    window.addEventListener("pagehide", flush, listening);
-    document.addEventListener("visibilitychange", () => document.hidden && flush(), listening);
+    const stop = whenLeaving(flush);
     return () => {
-      listening.abort();
+      stop();
       flush();
     };
   },

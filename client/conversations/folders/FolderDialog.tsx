@@ -1,7 +1,8 @@
-import { useId, useState, useTransition, type FormEvent } from "react";
+import { useState, useTransition } from "react";
 import { Button } from "../../look/controls/Button.tsx";
 import { TextField } from "../../look/controls/Field.tsx";
 import { ActionDialog } from "../../look/overlays/ActionDialog.tsx";
+import { FormDialog } from "../../look/overlays/FormDialog.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { folderDialog, type ChatFolder } from "./personalFolders.ts";
 
@@ -42,45 +43,37 @@ interface FolderTitleDialogProps {
 }
 
 function FolderTitleDialog({ folder, onSave, onClose }: FolderTitleDialogProps) {
-  const formId = useId();
   const [title, setTitle] = useState(folder?.title ?? "");
   const [error, setError] = useState("");
   const [saving, startSaving] = useTransition();
 
-  function submit(event: FormEvent) {
-    event.preventDefault();
-    if (saving) return;
+  function save() {
     if (!title.trim()) return setError("Введите название папки.");
     startSaving(async () => setError(await onSave(title.trim()).catch(() => NOT_SENT)));
   }
 
   return (
-    <ActionDialog
+    <FormDialog
       title={folder ? "Настройки папки" : "Новая папка"}
       label={folder ? undefined : "Создать папку"}
+      submitLabel={folder ? "Сохранить" : "Создать"}
       busy={saving}
+      onSubmit={save}
       onClose={onClose}
-      actions={
-        <Button variant="primary" type="submit" form={formId} busy={saving}>
-          {folder ? "Сохранить" : "Создать"}
-        </Button>
-      }
     >
-      <form id={formId} onSubmit={submit}>
-        <TextField
-          label="Название"
-          placeholder="Например, Важно"
-          autoComplete="off"
-          value={title}
-          error={error}
-          onFocus={(event) => event.target.select()}
-          onChange={(event) => {
-            setTitle(event.target.value);
-            setError("");
-          }}
-        />
-      </form>
-    </ActionDialog>
+      <TextField
+        label="Название"
+        placeholder="Например, Важно"
+        autoComplete="off"
+        value={title}
+        error={error}
+        onFocus={(event) => event.target.select()}
+        onChange={(event) => {
+          setTitle(event.target.value);
+          setError("");
+        }}
+      />
+    </FormDialog>
   );
 }
 

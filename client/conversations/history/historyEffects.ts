@@ -3,10 +3,9 @@ import { hasImportedVideoPreviews } from "../../core/importedPreviews/videoPrevi
 import type { Effect } from "../../runtime/runtime.ts";
 import { currentSessionKey } from "../../session/sessionState.ts";
 import { isAdmitted } from "../../session/terms/termsState.ts";
-import { deferredWrites, whenIdle } from "../deferredWrite.ts";
+import { deferredWrites, whenIdle, whenLeaving } from "../deferredWrite.ts";
 import { conversationList } from "../list/conversationList.ts";
 import { currentUserId, isConnected } from "../../session/login.ts";
-import { isPageHidden } from "../polling.ts";
 import { threadCache } from "./threadCache.ts";
 
 export const bindPreviewGuardEffect: Effect = {
@@ -36,14 +35,7 @@ export const tendThreadCacheEffect: Effect = {
 export const saveOnLeavingEffect: Effect = {
   id: "conversations.saveOnLeaving",
   inputs: () => [],
-  run(app) {
-    if (typeof document === "undefined") return;
-    const listening = new AbortController();
-    const flush = () => app.resource(deferredWrites).flush();
-    window.addEventListener("pagehide", flush, listening);
-    document.addEventListener("visibilitychange", () => isPageHidden() && flush(), listening);
-    return () => listening.abort();
-  },
+  run: (app) => whenLeaving(() => app.resource(deferredWrites).flush()),
 };
 
 /** A changed session means a new socket, and an event can fall between the two. */

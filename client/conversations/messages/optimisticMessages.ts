@@ -11,6 +11,7 @@ import {
   type MessagePreview,
   type Sticker,
 } from "../../records/message.ts";
+import { personName } from "../../records/user.ts";
 import type { OutgoingPoll } from "../sending/outgoing.ts";
 
 /** What an unconfirmed message needs to know of the signed-in user. */
@@ -134,14 +135,13 @@ export function fileTooLargeMessage(error: unknown): string {
 }
 
 function pendingCopy(user: MessageAuthor, conversationId: string, clientRequestId: string): Message {
-  const fullName = `${user.first_name ?? ""} ${user.last_name ?? ""}`.trim();
   return {
     id: `local-${clientRequestId}`,
     conversation_id: conversationId,
     client_request_id: clientRequestId,
     created_at: new Date().toISOString(),
     sender_id: user.id,
-    sender_label: user.display_name || fullName || (user.phone_last4 ? `•••${user.phone_last4}` : "Вы"),
+    sender_label: personName(user) || (user.phone_last4 ? `•••${user.phone_last4}` : "Вы"),
     sender_avatar_url: user.avatar_url,
     content_kind: "message",
     body: "",

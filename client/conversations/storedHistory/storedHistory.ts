@@ -33,8 +33,8 @@ const repository = defineResource("historyRepository", "device", (app) => {
 export async function withStoredHistory<Result>(
   app: AppRuntime,
   work: (history: HistoryRepository, account: string) => Result | Promise<Result>,
-  account = currentUserId(app),
 ): Promise<Result | undefined> {
+  const account = currentUserId(app);
   try {
     return await work(await app.resource(repository)(), account);
   } catch (error) {

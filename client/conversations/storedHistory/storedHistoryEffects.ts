@@ -1,8 +1,8 @@
 import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
 import { currentUserId } from "../../session/login.ts";
+import { whenLeaving } from "../deferredWrite.ts";
 import { clearStoredWindows, readStoredWindows } from "../history/storedWindows.ts";
 import { threadCache } from "../history/threadCache.ts";
-import { isPageHidden } from "../polling.ts";
 import { boundOpenWindowEffect } from "./memoryBound.ts";
 import { withStoredHistory } from "./storedHistory.ts";
 import { readStoredWindow } from "./storedPages.ts";
@@ -19,14 +19,7 @@ const loadStoredWindowsEffect: Effect = {
 const saveHistoryOnLeavingEffect: Effect = {
   id: "conversations.saveHistoryOnLeaving",
   inputs: () => [],
-  run(app) {
-    if (typeof document === "undefined") return;
-    const listening = new AbortController();
-    const flush = () => void withStoredHistory(app, (history) => history.flush());
-    window.addEventListener("pagehide", flush, listening);
-    document.addEventListener("visibilitychange", () => isPageHidden() && flush(), listening);
-    return () => listening.abort();
-  },
+  run: (app) => whenLeaving(() => void withStoredHistory(app, (history) => history.flush())),
 };
 
 export const storedHistoryEffects = [loadStoredWindowsEffect, saveHistoryOnLeavingEffect, boundOpenWindowEffect];

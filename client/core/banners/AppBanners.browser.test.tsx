@@ -79,15 +79,18 @@ test("banners follow into full screen, which ends a hold", async () => {
   expectDismissalAfter(4000, 1);
 });
 
-test("an error over a dialog stands inside it, where it is read and can be closed", async () => {
+test("an error over a dialog stands inside it, where it is read and can be closed, and the next outlives it", async () => {
   vi.useRealTimers();
-  await render(
+  const pageWith = (hasDialog: boolean, error: string) => (
     <>
-      <Modal aria-label="Окно" onDismiss={() => dismissed("dialog")} />
-      {banners(1, "Ошибка")}
-    </>,
+      {hasDialog && <Modal aria-label="Окно" onDismiss={() => dismissed("dialog")} />}
+      {banners(1, error)}
+    </>
   );
+  const screen = await render(pageWith(true, "Ошибка"));
   await expect.element(page.getByRole("dialog", { name: "Окно" }).getByRole("alert")).toBeInTheDocument();
   closeButton("Закрыть ошибку").click();
   expect(dismissed).toHaveBeenCalledExactlyOnceWith("error");
+  await screen.rerender(pageWith(false, "Другая ошибка"));
+  await expect.element(page.getByText("Другая ошибка")).toBeVisible();
 });

@@ -34,8 +34,10 @@ export function AppBanners({ error, onDismissError, notice, onDismissNotice }: A
 
   // Shown anew for every message, which lifts it above a modal dialog that has opened in the meantime.
   useLayoutEffect(() => {
-    box.current?.togglePopover(false);
-    box.current?.togglePopover(true);
+    // A dialog that closes with this very drawing has taken it along, and the next one stands elsewhere.
+    if (!box.current?.isConnected) return;
+    box.current.togglePopover(false);
+    box.current.togglePopover(true);
   }, [error, notice?.id, target]);
   useEffect(() => {
     if (notice) speak(notice.text);

@@ -30,8 +30,14 @@ export function formatCallHistoryTime(value: Instant | null | undefined, now: In
   return isSameLocalDay(date, new Date(now)) ? formatClockTime(date) : `${dayAndMonth(date)}, ${formatClockTime(date)}`;
 }
 
+/** "09:05". Written by hand: every row asks for it, and a formatter costs many times more. */
 export function formatClockTime(date: Date): string {
-  return [date.getHours(), date.getMinutes()].map((part) => String(part).padStart(2, "0")).join(":");
+  return clockDigits(date.getHours(), date.getMinutes());
+}
+
+/** Two digits each: "01:05". */
+export function clockDigits(...parts: number[]): string {
+  return parts.map((part) => String(part).padStart(2, "0")).join(":");
 }
 
 export function isSameLocalDay(a: Date, b: Date): boolean {

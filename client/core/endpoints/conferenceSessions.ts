@@ -22,8 +22,8 @@ export function apiGetConferenceAttendance(
   return apiRequest<{ attendance: ConferenceAttendance }>(path, { token, signal });
 }
 
-export function apiGetConferenceRoster(token: string, sessionId: string, offset = 0, text = "") {
-  const path = route`/v1/conference-sessions/${sessionId}/roster?offset=${offset}&limit=100&q=${text}`;
+export function apiGetConferenceRoster(token: string, sessionId: string, offset = 0) {
+  const path = route`/v1/conference-sessions/${sessionId}/roster?offset=${offset}&limit=100&q=`;
   return apiRequest<RosterSnapshot>(path, { token });
 }
 

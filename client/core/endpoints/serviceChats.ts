@@ -14,8 +14,8 @@ export function apiMoveConversationToQueue(token: string, conversationId: string
   return postToChat(token, conversationId, "/queue", { space_folder_id: queueFolderId });
 }
 
-export function apiReopenServiceConversation(token: string, conversationId: string, options: object = {}) {
-  return postToChat(token, conversationId, "/reopen", options);
+export function apiReopenServiceConversation(token: string, conversationId: string) {
+  return postToChat(token, conversationId, "/reopen", {});
 }
 
 export function apiResolveServiceConversation(token: string, conversationId: string) {

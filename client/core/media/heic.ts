@@ -1,3 +1,6 @@
+/** What a file input offers as pictures: some browsers do not count HEIC among them. */
+export const PICTURE_TYPES = "image/*,.heic,.heif,image/heic,image/heif";
+
 const JPEG_QUALITY = 0.92;
 const HEIC_TYPE = /^image\/hei[cf](-sequence)?$/i;
 const HEIC_EXTENSION = /\.hei[cf]$/i;

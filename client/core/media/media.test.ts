@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { mediaUrl } from "./mediaUrl.ts";
+import { personPhotoSrc } from "./personPhoto.ts";
 import { MAX_PHOTO_BYTES, normalizeProfilePhoto } from "./profilePhoto.ts";
 
 afterEach(() => vi.unstubAllGlobals());
@@ -32,6 +33,15 @@ test.each([
 test("under the host every address takes the asset route, without the token", () => {
   vi.stubGlobal("velmoDesktop", { apiBaseUrl: "http://127.0.0.1:9/api" });
   expect(mediaUrl("/v1/a?v=2", "secret")).toBe("http://127.0.0.1:9/asset?path=%2Fv1%2Fa%3Fv%3D2");
+});
+
+test.each([
+  [{ avatar_version: 3 }, "/api/v1/users/u%2F1/photo?v=3"],
+  [{ avatar_url: "/v1/files/7", avatar_version: 3 }, "/api/v1/files/7?v=3"],
+  [{ avatar_version: 0 }, undefined],
+])("the photo of a person with %j", (photo, expected) => {
+  vi.stubGlobal("location", new URL("http://localhost:5173"));
+  expect(personPhotoSrc({ user_id: "u/1", ...photo })).toBe(expected);
 });
 
 test.each([

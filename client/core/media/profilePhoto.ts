@@ -1,5 +1,6 @@
 import { convertHeicToJpeg } from "./heic.ts";
 
+export const PROFILE_PHOTO_TYPES = "image/png,image/jpeg,image/gif,image/webp,image/heic,image/heif,.heic,.heif";
 export const MAX_PHOTO_BYTES = 5 * 1024 * 1024;
 
 const TYPE_BY_EXTENSION = new Map([

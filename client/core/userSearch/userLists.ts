@@ -1,8 +1,8 @@
 import type { FoundUser } from "../../records/search.ts";
+import { personName } from "../../records/user.ts";
 
 export function userDisplayName(user: FoundUser): string {
-  const fullName = [user.first_name, user.last_name].filter(Boolean).join(" ");
-  return user.display_name || fullName || user.phone_hint || user.user_id;
+  return personName(user) || user.phone_hint || user.user_id;
 }
 
 /** Those the user knows already come first, then those whom only the server found. */
@@ -11,11 +11,10 @@ export function mergeUserLists<Entry, Found extends { user_id: string }>(
   found: readonly Found[],
   idOf: (entry: Entry) => string,
   toEntry: (user: Found) => Entry,
-  excludedIds: ReadonlySet<string> = new Set(),
 ): Entry[] {
   const merged = new Map(known.map((entry) => [idOf(entry), entry]));
   for (const user of found) {
     if (!merged.has(user.user_id)) merged.set(user.user_id, toEntry(user));
   }
-  return [...merged].filter(([id]) => !excludedIds.has(id)).map(([, entry]) => entry);
+  return [...merged.values()];
 }

@@ -29,7 +29,6 @@ interface PageSectionProps {
   hint?: ReactNode;
   /** Usually the button that creates. */
   action?: ReactNode;
-  className?: string;
   children?: ReactNode;
 }
 
@@ -70,9 +69,9 @@ export function PageHead({ title, subtitle, picture, backLabel = "Назад", o
 }
 
 /** Its name stands on the paper, its content lies in one card. */
-export function PageSection({ title, hint, action, className, children }: PageSectionProps) {
+export function PageSection({ title, hint, action, children }: PageSectionProps) {
   return (
-    <section className={classNames("pageSection", className)}>
+    <section className="pageSection">
       <header className="sectionHead">
         <div>
           <h3>{title}</h3>

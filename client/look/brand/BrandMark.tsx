@@ -1,5 +1,5 @@
 import markUrl from "./velmo-mark.svg";
 
-export function BrandMark({ size = 32, className }: { size?: number; className?: string }) {
-  return <img className={className} src={markUrl} alt="" width={size} height={size} draggable={false} />;
+export function BrandMark({ size = 32 }: { size?: number }) {
+  return <img src={markUrl} alt="" width={size} height={size} draggable={false} />;
 }

@@ -21,7 +21,6 @@ interface MenuItemProps extends Omit<ComponentProps<"button">, "onSelect" | "onC
   danger?: boolean;
   /** Makes it one of a set of choices. */
   checked?: boolean;
-  shortcut?: string;
   /** For an item that leads to another view of the same menu. */
   keepOpen?: boolean;
 }
@@ -76,7 +75,6 @@ export function MenuItem({
   onSelect,
   danger,
   checked,
-  shortcut,
   keepOpen,
   disabled,
   className,
@@ -104,7 +102,6 @@ export function MenuItem({
     >
       {Icon && <Icon />}
       <span>{children}</span>
-      {shortcut && <kbd>{shortcut}</kbd>}
       {checked && <CheckGlyph />}
       {button["aria-haspopup"] && <ChevronRightGlyph />}
     </button>

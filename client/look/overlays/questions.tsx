@@ -6,7 +6,7 @@ export interface Statement {
   title: string;
   text?: string;
   confirmLabel?: string;
-  /** Takes the dialog away as if it had been declined: pass the account's signal. */
+  /** Takes the dialog away as if it had been declined: pass the login's signal. */
   signal?: AbortSignal;
 }
 

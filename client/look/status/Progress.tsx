@@ -2,11 +2,11 @@ import { classNames } from "../classNames.ts";
 import "../laterParts.css";
 
 /** Without `percent` the bar travels: something goes on, nobody knows how long. */
-export function Progress({ label, percent, className }: { label: string; percent?: number; className?: string }) {
+export function Progress({ label, percent }: { label: string; percent?: number }) {
   const open = percent === undefined;
   return (
     <span
-      className={classNames("progress", open && "progress-open", className)}
+      className={classNames("progress", open && "progress-open")}
       role="progressbar"
       aria-label={label}
       aria-valuenow={percent}

@@ -8,10 +8,10 @@ interface ToastProps extends ComponentProps<"div"> {
   action?: ReactNode;
 }
 
-/** Confirms an action. Its owner places it and takes it away. */
+/** Confirms an action. Its owner places it, has `speak` say it, and takes it away. */
 export function Toast({ icon: Icon, action, className, children, ...box }: ToastProps) {
   return (
-    <div className={classNames("toast", className)} role="status" {...box}>
+    <div className={classNames("toast", className)} {...box}>
       {Icon && <Icon size="small" />}
       <span>{children}</span>
       {action}

@@ -1,5 +1,5 @@
 import { createStore } from "zustand/vanilla";
-import type { RoomActions, RoomSnapshot } from "../../../shared/rooms/roomBridge.ts";
+import type { RoomActions, RoomControlAction, RoomSnapshot } from "../../../shared/rooms/roomBridge.ts";
 import type { RoomCommand, RoomParticipant } from "../../../shared/rooms/roomRecords.ts";
 import { subscribeDesktopEvents } from "../../core/desktop/bridge.ts";
 import { describeRoomError } from "./roomErrorTexts.ts";
@@ -15,19 +15,7 @@ interface RoomComputerState {
 }
 
 /** What somebody at the computer does, as opposed to what the page does by itself. */
-type LocalAction =
-  | "enroll"
-  | "exit-unenrolled"
-  | "reset-revoked"
-  | "request"
-  | "accept"
-  | "media"
-  | "stop-input"
-  | "camera"
-  | "volume"
-  | "layout"
-  | "retry"
-  | "leave";
+type LocalAction = RoomControlAction | "enroll" | "exit-unenrolled" | "reset-revoked";
 
 /** The page's side of the room's computer: it shows what the host says, and passes wishes on to it. */
 export class RoomComputer {

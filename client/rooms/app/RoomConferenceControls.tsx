@@ -1,5 +1,5 @@
 import { type FocusEvent, type FormEvent, useLayoutEffect, useRef, useState } from "react";
-import type { RoomActions } from "../../../shared/rooms/roomBridge.ts";
+import type { RoomActions, RoomControlAction } from "../../../shared/rooms/roomBridge.ts";
 import {
   isRoomParticipantAdmitted,
   type RoomControllerState,
@@ -25,17 +25,6 @@ import {
 import "../../calls/screens/panel/chrome/callControls.css";
 import "../../calls/screens/panel/tiles/callTile.css";
 import "./roomControls.css";
-
-type RoomControlAction =
-  | "request"
-  | "accept"
-  | "media"
-  | "stop-input"
-  | "camera"
-  | "volume"
-  | "layout"
-  | "retry"
-  | "leave";
 
 export type SendRoomAction = <Action extends RoomControlAction>(action: Action, input: RoomActions[Action][0]) => void;
 

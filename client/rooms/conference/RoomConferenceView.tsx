@@ -6,9 +6,10 @@ import { useAttachedVideoTrack, type VideoTrack } from "../../calls/screens/pane
 import { avatarTone } from "../../core/avatars/avatarLookRules.ts";
 import { desktopSetWindowFullscreen } from "../../core/desktop/windows.ts";
 import { classNames } from "../../look/classNames.ts";
-import { Button, TextButton } from "../../look/controls/Button.tsx";
+import { Button } from "../../look/controls/Button.tsx";
 import { ExpandGlyph, ScreenGlyph } from "../../look/icons/glyphs.ts";
 import { Banner } from "../../look/status/Banner.tsx";
+import { RetryBanner } from "../../look/status/RetryBanner.tsx";
 import { describeRoomError } from "../app/roomErrorTexts.ts";
 import { RoomAudioOutput } from "./RoomAudioOutput.tsx";
 import { RoomMeeting } from "./RoomMeeting.ts";
@@ -58,9 +59,9 @@ function ConnectedView({ snapshot, onReconnect }: { snapshot: RoomSnapshot; onRe
       </header>
       <div className="roomNotices">
         {error && (
-          <Banner variant="danger" action={<TextButton onClick={onReconnect}>Повторить подключение</TextButton>}>
+          <RetryBanner retryLabel="Повторить подключение" onRetry={onReconnect}>
             {error}
-          </Banner>
+          </RetryBanner>
         )}
         {publisher.camera.failure && <Banner variant="warning">{describeRoomError(publisher.camera.failure)}</Banner>}
         {publisher.microphone.failure && (

@@ -59,10 +59,10 @@ export async function receiveRtspCamera(
 export function keepLoopbackHostCandidates(sdp: string): string {
   return sdp
     .split(/\r?\n/)
-    .filter((line) => !line.startsWith("a=candidate:") || isLoopbackHost(line.split(/\s+/)))
+    .filter((line) => !line.startsWith("a=candidate:") || isLoopbackCandidate(line.split(/\s+/)))
     .join("\r\n");
 }
 
-function isLoopbackHost([, , protocol, , address, , , type]: string[]): boolean {
+function isLoopbackCandidate([, , protocol, , address, , , type]: string[]): boolean {
   return protocol?.toLowerCase() === "udp" && (address === "127.0.0.1" || address === "::1") && type === "host";
 }

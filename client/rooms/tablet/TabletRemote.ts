@@ -1,5 +1,6 @@
 import { createStore } from "zustand/vanilla";
 import type { RoomControllerState } from "../../../shared/rooms/roomRecords.ts";
+import { secureUuid } from "../../core/requests/secureUuid.ts";
 import { abortableDelay } from "../../core/scheduling/abortableDelay.ts";
 import { readStored, writeStored } from "../../core/storage/webStorage.ts";
 import { describeRoomError } from "../app/roomErrorTexts.ts";
@@ -61,7 +62,7 @@ export class TabletRemote {
   /** `input` says which participation it is meant for; without one there is nothing to change. */
   async act(action: string, input: object): Promise<void> {
     const { credential, room } = this.store.getState();
-    const request_key = crypto.randomUUID();
+    const request_key = secureUuid();
     await this.#run(async () => {
       if (action === "request") return roomControllerRequest(credential, "request", { ...input, request_key });
       const room_id = room?.participant?.room_id;

@@ -12,6 +12,7 @@ import {
 import { Banner } from "../../look/status/Banner.tsx";
 import { Chip } from "../../look/status/Chip.tsx";
 import type { Conference } from "../../records/conference.ts";
+import { personName } from "../../records/user.ts";
 
 const STATUS_LABELS: Record<string, string | undefined> = {
   ongoing: "Идёт сейчас",
@@ -31,7 +32,7 @@ export function ConferenceInvitation({ conference, error }: { conference: Confer
   return (
     <section className="invitation" aria-labelledby={titleId}>
       <p className="invitationEyebrow">
-        <span className="invitationMark">
+        <span className="invitationEyebrowMark">
           <VideoCameraGlyph />
         </span>
         Приглашение в конференцию
@@ -47,7 +48,7 @@ export function ConferenceInvitation({ conference, error }: { conference: Confer
 function ConferenceFacts({ conference }: { conference: Conference }) {
   const { status, creator, planned_duration_minutes: minutes } = conference;
   const start = Date.parse(conference.planned_start_at ?? "");
-  const organiser = creator?.display_name?.trim() || [creator?.first_name, creator?.last_name].join(" ").trim();
+  const organiser = personName(creator);
   const description = conference.description?.trim();
   const space = conference.space_title?.trim();
   const spaceImage = absoluteApiUrl(conference.space_avatar_url?.trim());

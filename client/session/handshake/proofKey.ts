@@ -1,3 +1,5 @@
+import { encode64 } from "../../../shared/base64url.ts";
+
 /** The verifier stays on this device; the server is first given only its challenge (PKCE, method S256). */
 export interface ProofKey {
   verifier: string;
@@ -7,19 +9,12 @@ export interface ProofKey {
 /** Null outside a secure context, where a page has no digests. */
 export async function createProofKey(): Promise<ProofKey | null> {
   if (!globalThis.crypto?.subtle) return null;
-  const verifier = base64UrlEncode(crypto.getRandomValues(new Uint8Array(32)));
+  const verifier = encode64(crypto.getRandomValues(new Uint8Array(32)));
   const digest = await crypto.subtle.digest("SHA-256", new TextEncoder().encode(verifier));
-  return { verifier, challenge: base64UrlEncode(new Uint8Array(digest)) };
+  return { verifier, challenge: encode64(new Uint8Array(digest)) };
 }
 
 /** 32 bytes in base64url: the form of verifiers, challenges and one-time references. */
 export function isHandshakeSecret(value: unknown): value is string {
   return typeof value === "string" && /^[\w-]{43}$/.test(value);
-}
-
-function base64UrlEncode(bytes: Uint8Array): string {
-  return btoa(String.fromCharCode(...bytes))
-    .replaceAll("+", "-")
-    .replaceAll("/", "_")
-    .replace(/=+$/, "");
 }

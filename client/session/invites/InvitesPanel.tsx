@@ -1,5 +1,4 @@
-import { useEffect, useState } from "react";
-import { copyTextToClipboard } from "../../core/desktop/clipboard.ts";
+import { useCopied } from "../../core/desktop/useCopied.ts";
 import { publicAppBase } from "../../core/links/appLinks.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { CheckGlyph, CopyGlyph, EnvelopeGlyph, PlusGlyph } from "../../look/icons/glyphs.ts";
@@ -44,18 +43,7 @@ export function InvitesPanel({ summary, busy, onGenerate }: InvitesPanelProps) {
 }
 
 function InviteList({ invites }: { invites: readonly InviteRecord[] }) {
-  // An object, so that copying the same link again starts the time anew.
-  const [copied, setCopied] = useState<{ code: string } | null>(null);
-  useEffect(() => {
-    if (!copied) return;
-    const timer = setTimeout(() => setCopied(null), COPIED_MARK_MS);
-    return () => clearTimeout(timer);
-  }, [copied]);
-
-  async function copy(code: string) {
-    const { ok } = await copyTextToClipboard(inviteLink(code));
-    setCopied(ok ? { code } : null);
-  }
+  const { copiedText, copy } = useCopied(COPIED_MARK_MS);
 
   if (invites.length === 0) {
     return (
@@ -72,8 +60,8 @@ function InviteList({ invites }: { invites: readonly InviteRecord[] }) {
         <InviteRow
           key={invite.id}
           invite={invite}
-          copied={copied?.code === invite.code}
-          onCopy={() => void copy(invite.code)}
+          copied={copiedText === inviteLink(invite.code)}
+          onCopy={() => void copy(inviteLink(invite.code))}
         />
       ))}
     </ul>

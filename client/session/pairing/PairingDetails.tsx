@@ -1,4 +1,4 @@
-import { minutesAndSeconds } from "../signIn/signInTexts.ts";
+import { minutesAndSeconds } from "../../core/dates/durationTexts.ts";
 import { formatLookupCode } from "./pairingInput.ts";
 import type { PairingView } from "./pairingView.ts";
 

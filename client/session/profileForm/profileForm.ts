@@ -2,8 +2,6 @@ import type { UserProfile } from "../../records/user.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
 
-export const PROFILE_PHOTO_TYPES = "image/png,image/jpeg,image/gif,image/webp,image/heic,image/heif,.heic,.heif";
-
 export interface AvatarDraft {
   file: File;
   previewUrl: string;

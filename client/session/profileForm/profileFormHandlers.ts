@@ -2,7 +2,7 @@ import { apiUpdateOwnProfile, apiUploadProfilePhoto } from "../../core/endpoints
 import { convertHeicToJpeg } from "../../core/media/heic.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import type { AuthSession, OwnProfile } from "../../records/session.ts";
-import type { UserProfile } from "../../records/user.ts";
+import { personName, type UserProfile } from "../../records/user.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import { isSameUserSession, settingsOfProfile } from "../record/sessionRecordRules.ts";
@@ -104,7 +104,7 @@ function withTypedNames(user: UserProfile, typed: { firstName: string; lastName:
     ...user,
     first_name,
     last_name,
-    display_name: user.display_name || `${first_name} ${last_name}`.trim(),
+    display_name: personName({ ...user, first_name, last_name }),
     profile_completed_at: user.profile_completed_at || new Date().toISOString(),
   };
 }

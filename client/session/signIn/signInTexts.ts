@@ -1,3 +1,4 @@
+import { minutesAndSeconds } from "../../core/dates/durationTexts.ts";
 import type { AuthenticatorChallenge, OtpChallenge } from "../../records/session.ts";
 import { signInStepHint } from "./stepTexts.ts";
 
@@ -39,8 +40,4 @@ export function secondsUntil(deadline: number | null, now: number): number {
 export function describeResendWait(seconds: number): string {
   if (seconds <= 0) return "Можно запросить новый код.";
   return `Повторная отправка через ${minutesAndSeconds(seconds)}.`;
-}
-
-export function minutesAndSeconds(seconds: number): string {
-  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, "0")}`;
 }

@@ -1,7 +1,7 @@
 import { useEffect } from "react";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
-import { Button, TextButton } from "../../look/controls/Button.tsx";
-import { Banner } from "../../look/status/Banner.tsx";
+import { Button } from "../../look/controls/Button.tsx";
+import { RetryBanner } from "../../look/status/RetryBanner.tsx";
 import { ListRow } from "../../look/surfaces/ListRow.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { RowsLoading } from "../page/RowsLoading.tsx";
@@ -17,14 +17,7 @@ export function BlockedUsers() {
   useEffect(() => void safety.reloadBlockedUsers(), [safety]);
   return (
     <SettingsSection title="Заблокированные пользователи" list={!isEmpty} hint={isEmpty ? "Список пуст." : undefined}>
-      {error && (
-        <Banner
-          variant="danger"
-          action={<TextButton onClick={() => void safety.reloadBlockedUsers()}>Повторить</TextButton>}
-        >
-          {error}
-        </Banner>
-      )}
+      {error && <RetryBanner onRetry={() => void safety.reloadBlockedUsers()}>{error}</RetryBanner>}
       {!error && !blocks && <RowsLoading text="Загружаем список..." />}
       {blocks?.map(({ user }) => {
         const name = user.display_name || `Пользователь ${user.phone_last4 ?? ""}`.trim();

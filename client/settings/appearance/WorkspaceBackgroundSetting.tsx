@@ -4,7 +4,7 @@ import { FieldError } from "../../look/controls/Field.tsx";
 import { Banner } from "../../look/status/Banner.tsx";
 import { WORKSPACE_BACKGROUND_TYPES } from "../../records/personalMedia.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
-import { FileInput } from "../page/FileInput.tsx";
+import { FileInput } from "../../look/controls/FileInput.tsx";
 import { SettingsProgress, SettingsSection } from "../page/SettingsSection.tsx";
 import { workspaceBackgroundState } from "../../calls/engine/personalMedia/personalMediaState.ts";
 

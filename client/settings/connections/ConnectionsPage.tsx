@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
-import { Button, TextButton } from "../../look/controls/Button.tsx";
+import { Button } from "../../look/controls/Button.tsx";
 import { ChevronDownGlyph, LinkGlyph, SparkleGlyph } from "../../look/icons/glyphs.ts";
-import { Banner } from "../../look/status/Banner.tsx";
+import { RetryBanner } from "../../look/status/RetryBanner.tsx";
 import { EmptyState } from "../../look/status/EmptyState.tsx";
 import { Skeleton } from "../../look/status/Skeleton.tsx";
 import { ListRow } from "../../look/surfaces/ListRow.tsx";
@@ -29,14 +29,7 @@ export function ConnectionsPage() {
       title="Подключённые аккаунты"
       hint="OAuth-подключения, которыми пользуются ваши агенты и инструменты."
     >
-      {error && (
-        <Banner
-          variant="danger"
-          action={<TextButton onClick={() => void settings.loadOAuthConnections()}>Повторить</TextButton>}
-        >
-          {error}
-        </Banner>
-      )}
+      {error && <RetryBanner onRetry={() => void settings.loadOAuthConnections()}>{error}</RetryBanner>}
       {loading && !items && <RowsLoading text="Загружаем подключения..." />}
       {!error && items?.length === 0 && <EmptyState icon={LinkGlyph} title="Пока нет подключённых OAuth-аккаунтов." />}
       {items?.map((connection) => {

@@ -1,7 +1,7 @@
-import { Button, TextButton } from "../../look/controls/Button.tsx";
+import { Button } from "../../look/controls/Button.tsx";
 import type { Glyph } from "../../look/icons/glyph.tsx";
 import { DevicesGlyph, GlobeGlyph, MobileGlyph, MonitorGlyph } from "../../look/icons/glyphs.ts";
-import { Banner } from "../../look/status/Banner.tsx";
+import { RetryBanner } from "../../look/status/RetryBanner.tsx";
 import { Chip } from "../../look/status/Chip.tsx";
 import { ListRow } from "../../look/surfaces/ListRow.tsx";
 import type { SignedInDevice } from "../../records/account.ts";
@@ -21,11 +21,7 @@ export function DevicesPage() {
     <>
       <ConnectDevicePanel onLinked={reload} />
       <SettingsSection list title="Активные сеансы" hint="Устройства, на которых выполнен вход в ваш аккаунт.">
-        {error && (
-          <Banner variant="danger" action={<TextButton onClick={reload}>Повторить</TextButton>}>
-            {error}
-          </Banner>
-        )}
+        {error && <RetryBanner onRetry={reload}>{error}</RetryBanner>}
         {loading && !items && <RowsLoading text="Загружаем активные сеансы..." />}
         {items?.map((device) => (
           <DeviceRow key={device.device_id} device={device} revoking={revokingIds.includes(device.device_id)} />

@@ -7,7 +7,7 @@ import { FieldError } from "../../look/controls/Field.tsx";
 import { BellGlyph, PlayGlyph, StopGlyph } from "../../look/icons/glyphs.ts";
 import { Banner } from "../../look/status/Banner.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
-import { FileInput } from "../page/FileInput.tsx";
+import { FileInput } from "../../look/controls/FileInput.tsx";
 import { SettingsProgress, SettingsSection } from "../page/SettingsSection.tsx";
 import { ringtoneState } from "../../calls/engine/personalMedia/personalMediaState.ts";
 import { useRingtoneChoice } from "./useRingtoneChoice.ts";

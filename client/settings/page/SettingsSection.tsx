@@ -1,5 +1,4 @@
 import { type ReactNode, useId } from "react";
-import { classNames } from "../../look/classNames.ts";
 import { Card } from "../../look/surfaces/Card.tsx";
 import "./SettingsSection.css";
 
@@ -8,14 +7,13 @@ interface SettingsSectionProps {
   hint?: string;
   /** Its children are list rows, which reach closer to the card's edge than text does. */
   list?: boolean;
-  className?: string;
   children?: ReactNode;
 }
 
-export function SettingsSection({ title, hint, list, className, children }: SettingsSectionProps) {
+export function SettingsSection({ title, hint, list, children }: SettingsSectionProps) {
   const titleId = useId();
   return (
-    <Card className={classNames("settingsCard", className)} aria-labelledby={titleId}>
+    <Card className="settingsCard" aria-labelledby={titleId}>
       <SettingsHeading id={titleId} title={title} hint={hint} />
       {list ? <div className="settingsRows">{children}</div> : children}
     </Card>

@@ -1,13 +1,14 @@
 import type { SubmitEvent } from "react";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
+import { PROFILE_PHOTO_TYPES } from "../../core/media/profilePhoto.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { TextField } from "../../look/controls/Field.tsx";
 import { CameraGlyph } from "../../look/icons/glyphs.ts";
 import { Banner } from "../../look/status/Banner.tsx";
 import { Card } from "../../look/surfaces/Card.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
-import { PROFILE_PHOTO_TYPES, profileForm } from "../../session/profileForm/profileForm.ts";
-import { FileInput } from "../page/FileInput.tsx";
+import { profileForm } from "../../session/profileForm/profileForm.ts";
+import { FileInput } from "../../look/controls/FileInput.tsx";
 import { SettingsSection } from "../page/SettingsSection.tsx";
 import { useOwnIdentity } from "../../session/useOwnIdentity.ts";
 import type { ProfileEditing } from "./useProfileEditing.ts";
@@ -28,7 +29,7 @@ export function EditProfile({ editing, onCancel }: { editing: ProfileEditing; on
   return (
     <>
       {error && <Banner variant="danger">{error}</Banner>}
-      <PhotoPicker editing={editing} />
+      <OwnPhoto editing={editing} />
       <SettingsSection title="Как вас будут видеть другие">
         <form className="profileNames" onSubmit={submit}>
           <TextField
@@ -66,15 +67,15 @@ export function EditProfile({ editing, onCancel }: { editing: ProfileEditing; on
   );
 }
 
-function PhotoPicker({ editing: { busy, work, choosePhoto } }: { editing: ProfileEditing }) {
+function OwnPhoto({ editing: { busy, work, choosePhoto } }: { editing: ProfileEditing }) {
   const app = useApp();
   const { displayName, photoSrc } = useOwnIdentity();
   const shownSrc = useSlice(profileForm, (form) => form.avatarDraft?.previewUrl) ?? photoSrc;
   return (
-    <Card className="settingsCard photoPicker">
+    <Card className="settingsCard ownPhoto">
       <label>
         <Avatar kind="dm" title={displayName} src={shownSrc} />
-        <span className="photoPickerMark">
+        <span className="ownPhotoMark">
           <CameraGlyph size="small" />
         </span>
         <FileInput label="Изменить фото профиля" accept={PROFILE_PHOTO_TYPES} disabled={busy} onFile={choosePhoto} />

@@ -8,7 +8,7 @@ import { Banner } from "../../look/status/Banner.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { mergeVideoEffect } from "../../session/record/sessionRecordRules.ts";
 import { sessionState } from "../../session/sessionState.ts";
-import { FileInput } from "../page/FileInput.tsx";
+import { FileInput } from "../../look/controls/FileInput.tsx";
 import { SettingsHeading, SettingsSection } from "../page/SettingsSection.tsx";
 import { settingsBusy } from "../saveSetting.ts";
 import { RoomModeEntrySection } from "./RoomModeEntrySection.tsx";

@@ -3,6 +3,7 @@ import type { ReactNode } from "react";
 import { createRoot } from "react-dom/client";
 import { desktopBridge } from "../../core/desktop/bridge.ts";
 import { collectDeepLinks } from "../../core/desktop/desktopState.ts";
+import { afterPaint } from "../../runtime/afterPaint.ts";
 import { createAppRuntime } from "../../runtime/runtime.ts";
 import { SessionRecoveryGate } from "../../session/corporate/recovery/SessionRecoveryGate.tsx";
 import { AppRoot } from "../AppRoot.tsx";
@@ -43,6 +44,12 @@ async function bootstrapRenderer(): Promise<void> {
   applyEmbedDocumentClasses(isEmbedMode(), root);
   startEmbedMessaging();
   createRoot(root).render(choosePage());
+  await afterPaint();
+  try {
+    (await import("../../look/keyboard/helpKeyboard.ts")).helpKeyboard();
+  } catch (error) {
+    console.warn("[keyboard] no help", error);
+  }
 }
 
 async function startCrashReporting(): Promise<void> {

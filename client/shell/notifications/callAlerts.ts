@@ -9,6 +9,7 @@ import { callDeepLink } from "../../core/links/appLinks.ts";
 import type { RealtimeEventHandler } from "../../frame/contributions.ts";
 import { layout } from "../../frame/layout/layoutState.ts";
 import { payloadOf } from "../../frame/realtime/payloads.ts";
+import { speak } from "../../look/status/speak.ts";
 import { defineResource, type AppRuntime, type Effect, type Feature } from "../../runtime/runtime.ts";
 import { currentUserId } from "../../session/login.ts";
 import { RecentIds } from "../realtime/RecentIds.ts";
@@ -28,7 +29,7 @@ const incomingCallNotice: Effect = {
     const call = callToAnnounce(app);
     if (!call) return;
     const tag = `call:${call.id}`;
-    const shown = showSystemNotification({
+    const shown = showSystemNotification(app, {
       title: "Входящий звонок",
       body: callTitleWithKind(call, currentUserId(app)),
       tag,
@@ -46,6 +47,19 @@ const incomingCallNotice: Effect = {
   },
 };
 
+/** In front of the user the call only rings and is drawn, which does not tell everybody who calls. */
+const spokenCall: Effect = {
+  id: "spokenCall",
+  inputs(app) {
+    const { incomingCall: call } = app.slice(callSigns).get();
+    return [call?.id, ownInvitationGeneration(call ?? undefined, currentUserId(app))];
+  },
+  run(app) {
+    const { incomingCall: call } = app.slice(callSigns).get();
+    if (call && !isNoticeWanted(app)) speak(`Входящий звонок: ${callTitleWithKind(call, currentUserId(app))}`);
+  },
+};
+
 /** Raised once for each invitation, so that what the user has closed does not come back. */
 const conferenceInvitationNotice: Effect = {
   id: "conferenceInvitationNotice",
@@ -60,7 +74,7 @@ const conferenceInvitationNotice: Effect = {
     notified.remember(invitationKey(conference));
     const { id, active_session_id } = conference;
     const tag = `conference-session:${active_session_id}`;
-    const shown = showSystemNotification({
+    const shown = showSystemNotification(app, {
       title: "Приглашение в конференцию",
       body: conferenceTitle(conference),
       tag,
@@ -82,7 +96,7 @@ const tellOfPlan: RealtimeEventHandler = (app, event) => {
   const plan = payloadOf<Parameters<typeof plannedConferenceNotification>[1]>(event, "conference_id");
   const news = plannedConferenceNotification(event.type, plan);
   app.do.status.setNotice(`${news.title}: ${news.body}`);
-  showSystemNotification({
+  showSystemNotification(app, {
     ...news,
     url: "",
     silent: true,
@@ -96,7 +110,7 @@ export const callAlerts: Feature = {
     "conference.planned.updated": tellOfPlan,
     "conference.planned.cancelled": tellOfPlan,
   },
-  effects: [incomingCallNotice, conferenceInvitationNotice],
+  effects: [incomingCallNotice, spokenCall, conferenceInvitationNotice],
 };
 
 function conferenceToAnnounce(app: AppRuntime) {

@@ -14,6 +14,7 @@ import { onDemand } from "../../frame/onDemand.ts";
 import { RecentIds } from "../realtime/RecentIds.ts";
 import { isFreshEvent, mentionsUser, notificationBody, notificationTitle } from "./messageNotice.ts";
 import { NotificationTone } from "./notificationTone.ts";
+import { sayMessage } from "./sayMessage.ts";
 import { askForNotificationPermission, showSystemNotification } from "./systemNotification.ts";
 import { isRinging, trayState, unreadSigns } from "./unreadSigns.ts";
 
@@ -51,21 +52,27 @@ function notify(app: AppRuntime, message: Message, discussion: ConversationDiscu
 
   const conversationId = message.conversation_id;
   const { isBackground } = app.slice(layout).get();
-  if (!isBackground && app.slice(openConversation).get().activeConversationId === conversationId) return;
-  if (discussion) return mentionsUser(message, userId) ? notifyOfComment(app, message, discussion) : undefined;
+  const isOpen = !isBackground && app.slice(openConversation).get().activeConversationId === conversationId;
+  if (discussion && !isOpen)
+    return mentionsUser(message, userId) ? notifyOfComment(app, message, discussion) : undefined;
   const chat = findConversation(app, conversationId);
   const muted = chat?.muted ?? app.resource(muteStateByConversation).get(conversationId);
-  if (muted && !mentionsUser(message, userId)) return;
+  if (muted && !isOpen && !mentionsUser(message, userId)) return;
+
+  const sender_label = isSignedByChannel(message) ? "" : authorName(message, chat, viewerOf(app));
+  const title = (chat?.type === "dm" && sender_label) || notificationTitle(chat);
+  const text = messagePlainText(message);
+  const body = notificationBody(chat, { ...message, sender_label }, text);
+  if (isOpen) return sayMessage(app, `${sender_label || title}: ${text}`);
 
   // The host's notifications have the system's sound; a browser's are silent and only for a page that is out of sight.
   if (!isDesktop()) {
     app.resource(tone).play();
-    if (!isBackground) return;
+    if (!isBackground) return sayMessage(app, `${title}: ${body}`);
   }
-  const sender_label = isSignedByChannel(message) ? "" : authorName(message, chat, viewerOf(app));
-  showSystemNotification({
-    title: (chat?.type === "dm" && sender_label) || notificationTitle(chat),
-    body: notificationBody(chat, { ...message, sender_label }, messagePlainText(message)),
+  showSystemNotification(app, {
+    title,
+    body,
     tag: `message:${message.id}`,
     url: conversationDeepLink(conversationId),
     action: { conversationId },
@@ -77,7 +84,7 @@ function notify(app: AppRuntime, message: Message, discussion: ConversationDiscu
 /** Of all that is said in discussions only a mention interrupts, and without a sound. */
 function notifyOfComment(app: AppRuntime, comment: Message, discussion: ConversationDiscussion): void {
   const { parent_conversation_id: conversationId = "", parent_message_id: messageId = "" } = discussion;
-  showSystemNotification({
+  showSystemNotification(app, {
     title: "Упоминание в комментариях",
     body: messagePlainText(comment),
     tag: `comment:${comment.id}`,

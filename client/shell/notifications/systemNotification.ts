@@ -1,6 +1,8 @@
 import type { NotificationAction } from "../../../shared/desktop/bridge.ts";
 import { isDesktop } from "../../core/desktop/bridge.ts";
 import { desktopShowNotification } from "../../core/desktop/notifications.ts";
+import type { AppRuntime } from "../../runtime/runtime.ts";
+import { loginSignal } from "../../session/login.ts";
 
 export interface SystemNotificationRequest {
   title: string;
@@ -20,8 +22,8 @@ export interface SystemNotificationRequest {
 }
 
 /** Gives a browser's notification, to be closed later. The host closes its own by their tag. */
-export function showSystemNotification(request: SystemNotificationRequest): Notification | undefined {
-  return isDesktop() ? void showThroughHost(request) : showInBrowser(request);
+export function showSystemNotification(app: AppRuntime, request: SystemNotificationRequest): Notification | undefined {
+  return isDesktop() ? void showThroughHost(request) : showInBrowser(request, loginSignal(app));
 }
 
 export function askForNotificationPermission(): void {
@@ -42,14 +44,10 @@ async function showThroughHost({
   if (!reply.delivered && !reply.deduplicated) onUndelivered?.();
 }
 
-function showInBrowser({
-  title,
-  body,
-  tag,
-  urgency,
-  silent,
-  onClick,
-}: SystemNotificationRequest): Notification | undefined {
+function showInBrowser(
+  { title, body, tag, urgency, silent, onClick }: SystemNotificationRequest,
+  loginEnd: AbortSignal,
+): Notification | undefined {
   if (globalThis.Notification?.permission !== "granted") return;
   try {
     const notification = new Notification(title, { body, tag, silent: silent || urgency !== "critical" });
@@ -58,6 +56,8 @@ function showInBrowser({
       onClick();
       notification.close();
     };
+    // It would stay for the next person to read.
+    loginEnd.addEventListener("abort", () => notification.close());
     return notification;
   } catch (error) {
     // Some phone browsers grant the permission and then allow notifications only to service workers.

@@ -1,6 +1,7 @@
 import { useOpenConversation, useUnreadTotals } from "../../conversations/list/listViews.ts";
 import { BrandMark } from "../../look/brand/BrandMark.tsx";
 import { classNames } from "../../look/classNames.ts";
+import { chooseByKey } from "../../look/controls/options.ts";
 import { BookmarkGlyph, ChevronLeftGlyph, ChevronRightGlyph, PlusGlyph } from "../../look/icons/firstGlyphs.ts";
 import { useMenuButton } from "../../look/overlays/useMenuButton.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
@@ -47,13 +48,21 @@ function Sections({ wide }: { wide: boolean }) {
     place.sidebarScope || place.detailsPanel?.type === "profile" ? null : place.sidebarFilter,
   );
   const unread = useUnreadTotals();
+  const tabStop = RAIL_SECTIONS.find(({ filter }) => filter === activeFilter) ?? RAIL_SECTIONS[0];
   return (
-    <div className="railSections" role="tablist" aria-label="Группы чатов" aria-orientation="vertical">
+    <div
+      className="railSections"
+      role="tablist"
+      aria-label="Группы чатов"
+      aria-orientation="vertical"
+      onKeyDown={chooseByKey}
+    >
       {RAIL_SECTIONS.map(({ filter, label, caption, icon: Icon }) => (
         <RailButton
           key={filter}
           role="tab"
           aria-selected={filter === activeFilter}
+          tabIndex={filter === tabStop?.filter ? 0 : -1}
           wide={wide}
           label={label}
           caption={caption}

@@ -1,27 +1,24 @@
 import { useEffect } from "react";
-import { railOrder, railOrderKey, type RailOrderState } from "../../conversations/folders/railArrangement.ts";
-import { writeStored } from "../../core/storage/webStorage.ts";
 import { useApp } from "../../runtime/context.ts";
-import { currentUserId } from "../../session/login.ts";
-import { isSameRailScope, reorderRailItem, type RailDrag, type RailDragItem } from "./railDragging.ts";
+import { isSameRailScope } from "./railDragging.ts";
+import { entriesIn, entryAround, itemOf, moveEntry } from "./railEntries.ts";
 import "./RailDropZone.css";
 
-const ENTRY = "[data-rail-item]";
 const DRAGGED = "draggingRailFilterButton";
 const DROP_MARKS = { before: "railFilterDropBefore", after: "railFilterDropAfter" } as const;
 
 /** Mounted for as long as a drag lasts: the dragged entry's neighbours take the drop and show where it would land. */
-export function RailDropZone({ drag, order }: { drag: RailDrag; order: RailOrderState }) {
+export function RailDropZone({ dragged }: { dragged: HTMLElement }) {
   const app = useApp();
 
   useEffect(() => {
-    const list = drag.element.parentElement;
+    const list = dragged.parentElement;
     if (!list) return;
-    const entries = () => [...list.querySelectorAll<HTMLElement>(ENTRY)];
+    const entries = () => entriesIn(list);
 
     function targetOf({ target, clientY }: DragEvent) {
-      const element = target instanceof Element ? target.closest<HTMLElement>(ENTRY) : null;
-      if (!element || element === drag.element || !isSameRailScope(itemOf(element), drag.item)) return undefined;
+      const element = entryAround(target);
+      if (!element || element === dragged || !isSameRailScope(itemOf(element), itemOf(dragged))) return undefined;
       const { top, height } = element.getBoundingClientRect();
       return { element, item: itemOf(element), placement: clientY > top + height / 2 ? "after" : "before" } as const;
     }
@@ -42,10 +39,7 @@ export function RailDropZone({ drag, order }: { drag: RailDrag; order: RailOrder
     function drop(event: DragEvent) {
       event.preventDefault();
       const target = targetOf(event);
-      if (!target) return;
-      const changed = reorderRailItem(order, entries().map(itemOf), drag.item, target);
-      app.slice(railOrder).set({ changed });
-      writeStored(railOrderKey(currentUserId(app)), JSON.stringify(changed));
+      if (target) moveEntry(app, dragged, target);
     }
 
     const listening = new AbortController();
@@ -54,17 +48,13 @@ export function RailDropZone({ drag, order }: { drag: RailDrag; order: RailOrder
     list.addEventListener("dragover", offer, { signal });
     list.addEventListener("dragleave", unmark, { signal });
     list.addEventListener("drop", drop, { signal });
-    drag.element.classList.add(DRAGGED);
+    dragged.classList.add(DRAGGED);
     return () => {
       listening.abort();
       unmark();
-      drag.element.classList.remove(DRAGGED);
+      dragged.classList.remove(DRAGGED);
     };
-  }, [app, drag, order]);
+  }, [app, dragged]);
 
   return null;
-}
-
-function itemOf(entry: HTMLElement): RailDragItem {
-  return JSON.parse(entry.dataset.railItem ?? "");
 }

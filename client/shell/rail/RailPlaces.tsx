@@ -2,11 +2,9 @@ import { useEffect, useRef, useState, type DragEvent, type MouseEvent } from "re
 import { conferences } from "../../calls/state/conferences/conferenceState.ts";
 import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
-import type { ChatFolder } from "../../conversations/folders/personalFolders.ts";
 import { applyStoredOrder, railEntryKey, useRailArrangement } from "../../conversations/folders/railArrangement.ts";
 import { isSuspended } from "../../conversations/list/conversationList.ts";
 import { useUnreadTotals } from "../../conversations/list/listViews.ts";
-import type { SpaceChatFolder } from "../../conversations/spaceFolders/spaceFolders.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { lazyMenu } from "../../frame/layout/lazyMenu.tsx";
 import { lazyView } from "../../frame/layout/lazyView.tsx";
@@ -16,28 +14,24 @@ import type { Point } from "../../look/overlays/placement.ts";
 import type { Space } from "../../records/space.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { RailButton } from "./RailButton.tsx";
-import type { RailDrag, RailDragItem } from "./railDragging.ts";
+import type { RailDragItem } from "./railDragging.ts";
 
-const FolderMenu = lazyMenu(async () => (await import("./FolderMenu.tsx")).FolderMenu);
-const SpaceMenu = lazyMenu(async () => (await import("./SpaceMenu.tsx")).SpaceMenu);
-const SpaceFolderMenu = lazyMenu(async () => (await import("./SpaceFolderMenu.tsx")).SpaceFolderMenu);
+const RailMenu = lazyMenu(async () => (await import("./RailMenu.tsx")).RailMenu);
 const RailDropZone = lazyView(
   async () => (await import("./RailDropZone.tsx")).RailDropZone,
   null,
   () => null,
 );
 
-/** The spaces and the personal folders, in the order that the user has dragged them into. */
+/** The spaces and the personal folders, in the order that the user has given them. */
 export function RailPlaces({ wide }: { wide: boolean }) {
   const app = useApp();
   const viewer = useViewer();
   const unread = useUnreadTotals();
   const shown = useSlice(navigation, (place) => place.sidebarScope);
   const { order, spaces, folders, foldersOf } = useRailArrangement();
-  const [drag, setDrag] = useState<RailDrag | null>(null);
-  const [menu, setMenu] = useState<{ folder: ChatFolder; anchor: Point } | null>(null);
-  const [spaceMenu, setSpaceMenu] = useState<{ spaceId: string; anchor: Point } | null>(null);
-  const [sharedMenu, setSharedMenu] = useState<{ folder: SpaceChatFolder; anchor: Point } | null>(null);
+  const [dragged, setDragged] = useState<HTMLElement | null>(null);
+  const [menu, setMenu] = useState<{ entry: HTMLElement; anchor: Point } | null>(null);
   const list = useRef<HTMLDivElement>(null);
   // A folder that has just been made is the last one, and may lie below the edge.
   useEffect(() => {
@@ -53,12 +47,16 @@ export function RailPlaces({ wide }: { wide: boolean }) {
       draggable: true,
       onClick: () => app.do.navigation.selectSidebarScope(place),
       onPointerDown: RailDropZone.preload,
-      onDragStart({ dataTransfer, currentTarget: element }: DragEvent) {
+      onDragStart({ dataTransfer, currentTarget }: DragEvent<HTMLElement>) {
         dataTransfer.effectAllowed = "move";
         dataTransfer.setData("application/x-velmo-rail-item", JSON.stringify(item));
-        setDrag({ item, element });
+        setDragged(currentTarget);
       },
-      onDragEnd: () => setDrag(null),
+      onDragEnd: () => setDragged(null),
+      onContextMenu(event: MouseEvent<HTMLElement>) {
+        event.preventDefault();
+        setMenu({ entry: event.currentTarget, anchor: { x: event.clientX, y: event.clientY } });
+      },
     };
   }
 
@@ -67,11 +65,6 @@ export function RailPlaces({ wide }: { wide: boolean }) {
     const isInConference = app.slice(conferences).get().activeConferenceId !== "";
     if (isInConference) app.do.navigation.selectSidebarScope({ kind: "space", id });
     else app.do.spaces.openSpaceSettings(id);
-  }
-
-  function openMenu(event: MouseEvent, folder: ChatFolder) {
-    event.preventDefault();
-    setMenu({ folder, anchor: { x: event.clientX, y: event.clientY } });
   }
 
   const spaceFolderButtons = (space: Space) =>
@@ -83,10 +76,6 @@ export function RailPlaces({ wide }: { wide: boolean }) {
         caption={folder.title}
         picture={wide ? <HashGlyph /> : <Avatar kind="space" title={space.title} src={userAvatarSrc(space, viewer)} />}
         count={unread.byFolder[folder.id]}
-        onContextMenu={(event) => {
-          event.preventDefault();
-          setSharedMenu({ folder, anchor: { x: event.clientX, y: event.clientY } });
-        }}
         {...entryProps({ kind: "spaceFolder", id: folder.id }, `space-folders:${space.id}`)}
       />
     ));
@@ -99,10 +88,6 @@ export function RailPlaces({ wide }: { wide: boolean }) {
       {...entryProps({ kind: "space", id: space.id }, "spaces")}
       {...(isSuspended(space) && { className: "railSpace-suspended", "aria-description": "Приостановлено" })}
       onClick={() => chooseSpace(space)}
-      onContextMenu={(event) => {
-        event.preventDefault();
-        setSpaceMenu({ spaceId: space.id, anchor: { x: event.clientX, y: event.clientY } });
-      }}
     />,
     ...spaceFolderButtons(space),
   ]);
@@ -112,7 +97,6 @@ export function RailPlaces({ wide }: { wide: boolean }) {
       label={folder.title}
       picture={wide ? <HashGlyph /> : <FolderGlyph />}
       count={unread.byFolder[folder.id]}
-      onContextMenu={(event) => openMenu(event, folder)}
       {...entryProps({ kind: "folder", id: folder.id }, "personal-folders")}
     />
   ));
@@ -122,10 +106,8 @@ export function RailPlaces({ wide }: { wide: boolean }) {
       {wide ? spaceButtons : applyStoredOrder([...spaceButtons, ...folderButtons], order.items, ({ key }) => key ?? "")}
       {wide && folders.length > 0 && <p className="railHeading">Личные папки</p>}
       {wide && folderButtons}
-      {spaceMenu && <SpaceMenu {...spaceMenu} onClose={() => setSpaceMenu(null)} />}
-      {drag && <RailDropZone drag={drag} order={order} />}
-      {menu && <FolderMenu {...menu} onClose={() => setMenu(null)} />}
-      {sharedMenu && <SpaceFolderMenu {...sharedMenu} onClose={() => setSharedMenu(null)} />}
+      {dragged && <RailDropZone dragged={dragged} />}
+      {menu && <RailMenu {...menu} onClose={() => setMenu(null)} />}
     </div>
   );
 }

@@ -7,11 +7,6 @@ export interface RailDragItem extends SidebarScope {
   readonly scope: "rail" | "spaces" | "personal-folders" | `space-folders:${string}`;
 }
 
-export interface RailDrag {
-  readonly item: RailDragItem;
-  readonly element: Element;
-}
-
 export interface RailDropTarget {
   readonly item: RailDragItem;
   readonly placement: "before" | "after";

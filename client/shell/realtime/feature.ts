@@ -1,4 +1,5 @@
 import { CHANNELS_ENABLED } from "../../core/config/buildSettings.ts";
+import { announceServerReturn } from "../../core/requests/serverReturn.ts";
 import { MAX_TIMER_DELAY_MS } from "../../core/scheduling/abortableDelay.ts";
 import { startPeriodicTask } from "../../core/scheduling/periodicTask.ts";
 import type { RealtimeEvent } from "../../records/realtimeEvent.ts";
@@ -90,6 +91,7 @@ function handleRealtimeEvent(app: AppRuntime, event: RealtimeEvent, session: Aut
 async function catchUp(app: AppRuntime, pending: Set<RefreshKey>, signal: AbortSignal): Promise<void> {
   const keys = new Set(pending);
   pending.clear();
+  if (keys.has("all")) announceServerReturn();
   // A loader that fails for the moment asks for its key again by itself.
   if (keys.size > 0) await Promise.allSettled(app.features.map((feature) => feature.catchUp?.(app, keys, signal)));
 }

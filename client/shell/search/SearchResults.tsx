@@ -1,10 +1,20 @@
-import { useImperativeHandle, useMemo, useState, type KeyboardEvent, type Ref } from "react";
+import {
+  useEffect,
+  useId,
+  useImperativeHandle,
+  useMemo,
+  useState,
+  type KeyboardEvent,
+  type Ref,
+  type RefObject,
+} from "react";
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { conversationList, findConversation } from "../../conversations/list/conversationList.ts";
 import { serviceQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
 import { UserSearchStatus } from "../../core/userSearch/UserSearchStatus.tsx";
 import { navigation } from "../../frame/navigation/navigationState.ts";
+import { pointToOption } from "../../look/keyboard/pointToOption.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { useOwnIdentity } from "../../session/useOwnIdentity.ts";
@@ -25,9 +35,15 @@ export interface SearchResultsHandle {
   openSelected(): void;
 }
 
+interface SearchResultsProps {
+  query: string;
+  field: RefObject<HTMLInputElement | null>;
+  ref: Ref<SearchResultsHandle>;
+}
+
 const CURSOR_STEPS: Record<string, number> = { ArrowDown: 1, ArrowUp: -1 };
 
-export function SearchResults({ query, ref }: { query: string; ref: Ref<SearchResultsHandle> }) {
+export function SearchResults({ query, field, ref }: SearchResultsProps) {
   const app = useApp();
   const viewer = useViewer();
   const own = useOwnIdentity();
@@ -49,6 +65,12 @@ export function SearchResults({ query, ref }: { query: string; ref: Ref<SearchRe
   const [cursor, setCursor] = useState({ query, key: "" });
   const all = [...local, ...found, ...hits];
   const selected = (cursor.query === query && all.find(({ key }) => key === cursor.key)) || all[0];
+
+  const id = useId();
+  const selectedKey = selected?.key;
+  useEffect(() => {
+    if (field.current && selectedKey) return pointToOption(field.current, id, selectedKey);
+  }, [field, id, selectedKey]);
 
   function open(entry: SearchResultEntry) {
     setCursor({ query, key: entry.key });
@@ -87,7 +109,7 @@ export function SearchResults({ query, ref }: { query: string; ref: Ref<SearchRe
   );
 
   return (
-    <div className="searchResults scrolls">
+    <div id={id} className="searchResults scrolls">
       <section aria-label="Контакты и чаты">
         <h2>Контакты и чаты</h2>
         {local.map(row)}

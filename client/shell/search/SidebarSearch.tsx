@@ -18,6 +18,7 @@ export function SidebarSearch({ underField, children }: { underField?: ReactNode
   const text = query.trim();
   // The calls are filtered where they stand.
   const findsChats = useSlice(navigation, (place) => place.sidebarFilter !== "calls");
+  const field = useRef<HTMLInputElement>(null);
   const results = useRef<SearchResultsHandle>(null);
   // Enter may be quicker than the code of the results.
   const enteredQuery = useRef("");
@@ -42,6 +43,7 @@ export function SidebarSearch({ underField, children }: { underField?: ReactNode
   return (
     <>
       <SearchField
+        ref={field}
         label="Поиск по чатам"
         value={query}
         onChange={setQuery}
@@ -49,7 +51,11 @@ export function SidebarSearch({ underField, children }: { underField?: ReactNode
         onKeyDown={handleSidebarSearchKey}
       />
       {underField}
-      {findsChats && text.length >= SHORTEST_SEARCH ? <SearchResults query={text} ref={takeResults} /> : children}
+      {findsChats && text.length >= SHORTEST_SEARCH ? (
+        <SearchResults query={text} field={field} ref={takeResults} />
+      ) : (
+        children
+      )}
     </>
   );
 }

@@ -14,6 +14,7 @@ import type { ChatTarget } from "../../conversations/opening/openingHandlers.ts"
 import type { serviceQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { FoundServiceSpace, FoundUser, MessageSearchHit } from "../../records/search.ts";
+import { personName } from "../../records/user.ts";
 
 export interface SearchResultEntry {
   key: string;
@@ -134,8 +135,7 @@ export function serviceEntries(
 }
 
 export function personLabel(person: Omit<FoundUser, "user_id">): string {
-  const fullName = `${person.first_name ?? ""} ${person.last_name ?? ""}`.trim();
-  return person.display_name || fullName || person.phone_hint || UNNAMED;
+  return personName(person) || person.phone_hint || UNNAMED;
 }
 
 function* matches(

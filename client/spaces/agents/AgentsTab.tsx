@@ -21,7 +21,7 @@ import {
 import { loadSpaceAgents } from "./agentLoading.ts";
 import { canManageAgent, shownAgents } from "./agentRows.ts";
 import { spaceAgents } from "./agentState.ts";
-import { FaceOf } from "./FaceOf.tsx";
+import { FaceOf } from "../members/FaceOf.tsx";
 import { ToolServersSection } from "./ToolServersSection.tsx";
 
 const PILL_STATES = { active: "active", disabled: undefined, setup_failed: "error" } as const;

@@ -10,7 +10,10 @@ import type { SpaceAgents } from "./agentState.ts";
 import { useSpaceAgents } from "./useSpaceAgents.ts";
 import "./agents.css";
 
+type EditorPanel = DetailsPanel<"space-ai-agent-editor" | "space-skill-editor">;
+
 export interface EditorProps<Edited> {
+  panel: EditorPanel;
   facts: SpaceFacts;
   agents: SpaceAgents;
   /** Absent for a new one. */
@@ -19,7 +22,7 @@ export interface EditorProps<Edited> {
 }
 
 interface EditorFrameProps<Edited> {
-  panel: DetailsPanel<"space-ai-agent-editor" | "space-skill-editor">;
+  panel: EditorPanel;
   label: string;
   /** Absent for a new one. */
   find: ((agents: SpaceAgents) => Edited | undefined) | undefined;
@@ -58,7 +61,7 @@ export function EditorFrame<Edited>({ panel, label, find, Editor }: EditorFrameP
     else app.do.navigation.openDetailsPanel({ type: "space-details", spaceId, tab: "virtual" });
   }
 
-  if (isReady) return <Editor {...{ facts, agents, edited, onBack }} />;
+  if (isReady) return <Editor {...{ panel, facts, agents, edited, onBack }} />;
   return (
     <AdminPage label={label} onEscape={onBack}>
       <PageHead title={label} subtitle={facts.space.title} backLabel={BACK_TO_SPACE} onBack={onBack} />
@@ -69,7 +72,6 @@ export function EditorFrame<Edited>({ panel, label, find, Editor }: EditorFrameP
           <SectionStatus
             waitingText="Загрузка настроек…"
             error={error || facts.roster.error}
-            retryLabel="Повторить"
             onRetry={() => {
               retry();
               facts.roster.retry();

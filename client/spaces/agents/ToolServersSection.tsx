@@ -1,7 +1,8 @@
-import { useRef, useState, type ChangeEvent, type FormEvent, type MouseEvent } from "react";
+import { useState, type ChangeEvent, type FormEvent } from "react";
 import { apiUpdateAgentMcpServer } from "../../core/endpoints/agentCapabilities.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { RecordRow, StatusPill } from "../../look/administration/RecordRow.tsx";
+import { bringIntoView, useEditor } from "../../look/administration/useEditor.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { FieldError, SelectField, TextField } from "../../look/controls/Field.tsx";
 import { PlusGlyph, ServerGlyph } from "../../look/icons/glyphs.ts";
@@ -25,28 +26,15 @@ interface ToolServerFormProps {
 }
 
 export function ToolServersSection({ spaceId, servers, busy }: ToolServersSectionProps) {
-  const [opened, setOpened] = useState<{ server?: McpServer; turn: number } | null>(null);
-  const opener = useRef<HTMLElement>(null);
-  const turns = useRef(0);
-
-  function open({ currentTarget }: MouseEvent<HTMLElement>, server?: McpServer) {
-    opener.current = currentTarget;
-    setOpened({ server, turn: ++turns.current });
-  }
-
-  // The save of one form may end after another has been opened.
-  function close(turn: number) {
-    if (turn !== turns.current) return;
-    setOpened(null);
-    opener.current?.focus();
-  }
+  const editor = useEditor<McpServer>();
+  const { opened } = editor;
 
   return (
     <PageSection
       title="MCP-серверы пространства"
       hint="Подключения, которые можно назначать агентам."
       action={
-        <Button icon={PlusGlyph} disabled={busy} onClick={(event) => open(event)}>
+        <Button ref={editor.createButton} icon={PlusGlyph} disabled={busy} onClick={() => editor.open()}>
           Добавить MCP
         </Button>
       }
@@ -58,15 +46,15 @@ export function ToolServersSection({ spaceId, servers, busy }: ToolServersSectio
               key={opened.turn}
               spaceId={spaceId}
               servers={servers}
-              server={opened.server}
-              onClose={() => close(opened.turn)}
+              server={opened.target}
+              onClose={() => editor.close(opened.turn)}
             />
           )}
           <ul>
             {servers.map((server) => (
               <RecordRow
                 key={server.id}
-                aria-current={server.id === opened?.server?.id || undefined}
+                aria-current={server.id === opened?.target?.id || undefined}
                 picture={
                   <span className="listRowIcon">
                     <ServerGlyph />
@@ -82,7 +70,7 @@ export function ToolServersSection({ spaceId, servers, busy }: ToolServersSectio
               >
                 {server.scope_type === "space" && (
                   <div className="recordActions">
-                    <Button variant="quiet" size="small" disabled={busy} onClick={(event) => open(event, server)}>
+                    <Button variant="quiet" size="small" disabled={busy} onClick={() => editor.open(server)}>
                       Редактировать
                     </Button>
                   </div>
@@ -94,10 +82,6 @@ export function ToolServersSection({ spaceId, servers, busy }: ToolServersSectio
       )}
     </PageSection>
   );
-}
-
-function bringIntoView(form: HTMLElement | null) {
-  form?.scrollIntoView({ block: "nearest" });
 }
 
 function ToolServerForm({ spaceId, servers, server, onClose }: ToolServerFormProps) {

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from "react";
-import { useFormRequest } from "../../chats/details/useFormRequest.ts";
+import { useFormRequest } from "../../core/requests/useFormRequest.ts";
 import { useApp } from "../../runtime/context.ts";
 import { currentLogin } from "../../session/login.ts";
 import type { Unanswered } from "../createOnce.ts";

@@ -1,5 +1,4 @@
 import { useEffect, useState } from "react";
-import { useFormRequest } from "../../chats/details/useFormRequest.ts";
 import { conversationAvatarSrc, userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { conversationSubtitle, conversationTitle } from "../../conversations/display/conversationTexts.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
@@ -7,6 +6,7 @@ import { conversationList } from "../../conversations/list/conversationList.ts";
 import { entriesShowing } from "../../conversations/list/listIndexRules.ts";
 import { addChatToSpace } from "../../conversations/spaceFolders/spaceFolderHandlers.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
+import { useFormRequest } from "../../core/requests/useFormRequest.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { SearchField } from "../../look/controls/SearchField.tsx";
 import { Dialog } from "../../look/overlays/Dialog.tsx";

@@ -1,12 +1,9 @@
 import { useState } from "react";
 import { EditPane } from "../../chats/details/EditPane.tsx";
-import { useFormRequest } from "../../chats/details/useFormRequest.ts";
-import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
-import { useViewer } from "../../conversations/display/viewer.ts";
 import { conversationList } from "../../conversations/list/conversationList.ts";
 import { addAgentToSpaceFolder } from "../../conversations/spaceFolders/spaceFolderHandlers.ts";
 import { spaceFolders } from "../../conversations/spaceFolders/spaceFolders.ts";
-import { Avatar } from "../../core/avatars/Avatar.tsx";
+import { useFormRequest } from "../../core/requests/useFormRequest.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import { SectionStatus } from "../../look/administration/SectionStatus.tsx";
 import { Button } from "../../look/controls/Button.tsx";
@@ -19,14 +16,15 @@ import { EmptyState } from "../../look/status/EmptyState.tsx";
 import { Card } from "../../look/surfaces/Card.tsx";
 import { ListRow } from "../../look/surfaces/ListRow.tsx";
 import { useApp, useSlice, useSliceShallow } from "../../runtime/context.ts";
+import { loginSignal } from "../../session/login.ts";
 import { useSpaceAgents } from "../agents/useSpaceAgents.ts";
+import { FaceOf } from "../members/FaceOf.tsx";
 import { folderAgentOptions } from "./folderAgentOptions.ts";
 
 const SEARCH_LABEL = "Поиск AI-агентов";
 
 export function FolderAgentPickerPage({ panel }: { panel: DetailsPanel<"space-folder-agent-picker"> }) {
   const app = useApp();
-  const viewer = useViewer();
   const folder = useSlice(spaceFolders, ({ folders }) => folders.find(({ id }) => id === panel.folderId));
   const chats = useSliceShallow(
     conversationList,
@@ -44,7 +42,7 @@ export function FolderAgentPickerPage({ panel }: { panel: DetailsPanel<"space-fo
     const question = {
       title: "Это приватный AI-агент.",
       text: "После добавления он станет доступен всем пользователям этой папки. Продолжить?",
-      signal: app.account?.signal,
+      signal: loginSignal(app),
     };
     if (!selected.isPrivate || (await askToConfirm(question))) await addAgentToSpaceFolder(app, folder, selected.id);
   }
@@ -77,7 +75,7 @@ export function FolderAgentPickerPage({ panel }: { panel: DetailsPanel<"space-fo
               <ListRow
                 key={id}
                 aria-pressed={id === selectedId}
-                start={<Avatar kind="dm" title={label} src={userAvatarSrc(user ?? {}, viewer)} />}
+                start={<FaceOf name={label} user={user} />}
                 title={label}
                 subtitle={isPrivate ? "Приватный AI-агент" : "AI-агент пространства"}
                 end={
@@ -101,7 +99,7 @@ export function FolderAgentPickerPage({ panel }: { panel: DetailsPanel<"space-fo
             )}
           </Card>
         ) : (
-          <SectionStatus waitingText="Загружаем AI-агентов…" error={loadError} retryLabel="Повторить" onRetry={retry} />
+          <SectionStatus waitingText="Загружаем AI-агентов…" error={loadError} onRetry={retry} />
         )}
       </div>
     </EditPane>

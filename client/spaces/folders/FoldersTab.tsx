@@ -1,9 +1,9 @@
 import { useState, type FormEvent } from "react";
-import { useFormRequest } from "../../chats/details/useFormRequest.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { isShownInChatLists } from "../../conversations/list/sidebarFilterRules.ts";
 import { spaceFolders } from "../../conversations/spaceFolders/spaceFolders.ts";
 import { SPACE_FOLDERS_TAB_ENABLED } from "../../core/config/buildSettings.ts";
+import { useFormRequest } from "../../core/requests/useFormRequest.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { RecordRow, RowMenu } from "../../look/administration/RecordRow.tsx";
 import { SectionStatus } from "../../look/administration/SectionStatus.tsx";
@@ -54,9 +54,7 @@ function FoldersSection(facts: SpaceFacts) {
         )
       }
     >
-      {(error || !entries) && (
-        <SectionStatus waitingText="Загружаем папки…" error={error} retryLabel="Повторить" onRetry={retry} />
-      )}
+      {(error || !entries) && <SectionStatus waitingText="Загружаем папки…" error={error} onRetry={retry} />}
       {deletion.error && !editor && <Banner variant="danger">{deletion.error}</Banner>}
       {editor && <FolderEditor facts={facts} entry={editor.entry} onClose={() => setEditor(null)} />}
       {!editor && entries?.length === 0 && (

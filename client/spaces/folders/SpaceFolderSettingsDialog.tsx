@@ -1,11 +1,10 @@
-import { useEffect, useId, useState, type FormEvent } from "react";
-import { useFormRequest } from "../../chats/details/useFormRequest.ts";
+import { useCallback, useId, useState, type FormEvent } from "react";
 import { findSpace } from "../../conversations/list/conversationList.ts";
 import type { FolderSettingsTarget } from "../../conversations/spaceFolders/spaceFolders.ts";
 import { apiListSpaceFolders } from "../../core/endpoints/startReads.ts";
 import { apiGetSpace } from "../../core/endpoints/spaces.ts";
-import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { retryTransientRequest } from "../../core/requests/retryTransientRequest.ts";
+import { useFormRequest } from "../../core/requests/useFormRequest.ts";
 import { SectionStatus } from "../../look/administration/SectionStatus.tsx";
 import { Button, TextButton } from "../../look/controls/Button.tsx";
 import { Dialog } from "../../look/overlays/Dialog.tsx";
@@ -14,7 +13,8 @@ import type { SpaceFolder } from "../../records/folder.ts";
 import type { SpaceMember } from "../../records/space.ts";
 import { useApp } from "../../runtime/context.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
-import { currentLogin, currentUserId } from "../../session/login.ts";
+import { currentUserId } from "../../session/login.ts";
+import { useServerData } from "../../session/useServerData.ts";
 import { FolderFields } from "./FolderFields.tsx";
 import { deleteSpaceFolder, useFolderForm } from "./useFolderForm.ts";
 
@@ -31,20 +31,12 @@ interface FolderSettings {
 /** Everybody may open it; it is the server's answer that decides who may change anything. */
 export function SpaceFolderSettingsDialog({ spaceId, folderId, fromContactCentre, onClose }: DialogProps) {
   const app = useApp();
-  const [settings, setSettings] = useState<FolderSettings | null>(null);
-  const [error, setError] = useState("");
-  const isLoading = !settings && !error;
-
-  useEffect(() => {
-    if (!isLoading) return;
-    const open = new AbortController();
-    retryTransientRequest((signal) => readSettings(app, spaceId, folderId, signal), open.signal).then(
-      (read) => open.signal.aborted || setSettings(read),
-      (failure: unknown) =>
-        open.signal.aborted || setError(describeFailure(failure, "Не удалось загрузить настройки папки.")),
-    );
-    return () => open.abort();
-  }, [app, spaceId, folderId, isLoading]);
+  const read = useCallback(
+    (token: string, open: AbortSignal) =>
+      retryTransientRequest((signal) => readSettings(app, token, { spaceId, folderId }, signal), open),
+    [app, spaceId, folderId],
+  );
+  const { data: settings, error, retry } = useServerData(read, "Не удалось загрузить настройки папки.");
 
   const texts = {
     heading: folderId ? "Настройки папки" : "Новая папка в пространстве",
@@ -62,12 +54,7 @@ export function SpaceFolderSettingsDialog({ spaceId, folderId, fromContactCentre
       footer={<Button onClick={onClose}>Закрыть</Button>}
     >
       <p>{texts.spaceTitle}</p>
-      <SectionStatus
-        waitingText="Загружаем настройки папки…"
-        error={error}
-        retryLabel="Повторить"
-        onRetry={() => setError("")}
-      />
+      <SectionStatus waitingText="Загружаем настройки папки…" error={error} onRetry={retry} />
     </Dialog>
   );
 }
@@ -181,11 +168,10 @@ function DeleteFolderDialog({ entry, onBack, onClose }: { entry: SpaceFolder; on
 
 async function readSettings(
   app: AppRuntime,
-  spaceId: string,
-  folderId: string | undefined,
+  token: string,
+  { spaceId, folderId }: FolderSettingsTarget,
   signal: AbortSignal,
 ): Promise<FolderSettings> {
-  const token = currentLogin(app)?.accessToken ?? "";
   async function findEntry(scope?: string) {
     if (!folderId) return undefined;
     const { folders } = await apiListSpaceFolders(token, spaceId, { scope, fresh: true, signal });

@@ -1,5 +1,4 @@
 import { useState } from "react";
-import { useFormRequest } from "../../chats/details/useFormRequest.ts";
 import {
   handleSpaceFolderDeleted,
   handleSpaceFolderSaved,
@@ -8,6 +7,7 @@ import { apiCreateSpaceFolder, apiDeleteSpaceFolder, apiUpdateSpaceFolder } from
 import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import { newClientRequestId } from "../../core/requests/clientRequestId.ts";
 import { retryTransientRequest } from "../../core/requests/retryTransientRequest.ts";
+import { useFormRequest } from "../../core/requests/useFormRequest.ts";
 import type { SpaceFolder, SpaceFolderVisibility } from "../../records/folder.ts";
 import { useApp } from "../../runtime/context.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";

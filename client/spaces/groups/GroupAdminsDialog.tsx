@@ -57,9 +57,7 @@ export function GroupAdminsDialog({ entry, facts, onClose }: GroupAdminsDialogPr
       <div className="groupAdminsTop">
         <SearchField label="Поиск участника" placeholder="Поиск участника" value={query} onChange={setQuery} />
         {refusal && <Banner variant="danger">{refusal}</Banner>}
-        {(error || !members) && (
-          <SectionStatus waitingText="Загрузка участников…" error={error} retryLabel="Повторить" onRetry={retry} />
-        )}
+        {(error || !members) && <SectionStatus waitingText="Загрузка участников…" error={error} onRetry={retry} />}
       </div>
       <VirtualRows label="Участники группы" items={found} keyOf={({ user_id }) => user_id}>
         {(member) => (

@@ -1,6 +1,7 @@
 import type { GroupMember } from "../../records/conversation.ts";
 import type { SpaceGroupEntry, SpaceMember, SpaceRole, SpaceSnapshot } from "../../records/space.ts";
-import { fullName, isLeader, spaceMemberDisplayName } from "../members/memberRules.ts";
+import { personName } from "../../records/user.ts";
+import { isLeader, spaceMemberDisplayName } from "../members/memberRules.ts";
 import { groupEntries } from "../snapshotMerge.ts";
 
 const { compare } = new Intl.Collator("ru");
@@ -33,7 +34,7 @@ export function groupSize({ member_count = 0, members = [] }: SpaceGroupEntry): 
 }
 
 export function groupMemberName(member: GroupMember): string {
-  return member.display_name || fullName(member) || member.user_id;
+  return personName(member) || member.user_id;
 }
 
 export function groupOwnerName(
@@ -42,13 +43,7 @@ export function groupOwnerName(
 ): string {
   const inGroup = members?.find(({ user_id }) => user_id === conversation.owner_user_id);
   const inSpace = roster.get(conversation.owner_user_id ?? "");
-  return (
-    inGroup?.display_name ||
-    fullName(inGroup) ||
-    (inSpace && spaceMemberDisplayName(inSpace)) ||
-    inGroup?.user_id ||
-    "Не назначен"
-  );
+  return personName(inGroup) || (inSpace && spaceMemberDisplayName(inSpace)) || inGroup?.user_id || "Не назначен";
 }
 
 export function rightsOverGroup(

@@ -1,8 +1,7 @@
-import { useId, useState, type SubmitEvent } from "react";
-import { useFormRequest } from "../../chats/details/useFormRequest.ts";
-import { Button } from "../../look/controls/Button.tsx";
+import { useState } from "react";
+import { useFormRequest } from "../../core/requests/useFormRequest.ts";
 import { TextField } from "../../look/controls/Field.tsx";
-import { ActionDialog } from "../../look/overlays/ActionDialog.tsx";
+import { FormDialog } from "../../look/overlays/FormDialog.tsx";
 import type { Space } from "../../records/space.ts";
 import { useApp } from "../../runtime/context.ts";
 import { handleDeleteSpace } from "./spaceLifecycle.ts";
@@ -10,40 +9,30 @@ import { handleDeleteSpace } from "./spaceLifecycle.ts";
 /** It goes with the page when the space has been deleted. */
 export function DeleteSpaceDialog({ space, onClose }: { space: Space; onClose: () => void }) {
   const app = useApp();
-  const formId = useId();
   const [typed, setTyped] = useState("");
   const { saving, error, run } = useFormRequest("Не удалось удалить пространство");
-  const isConfirmed = typed.trim() === space.title;
-
-  function submit(event: SubmitEvent) {
-    event.preventDefault();
-    if (isConfirmed) void run(() => handleDeleteSpace(app, space.id));
-  }
 
   return (
-    <ActionDialog
+    <FormDialog
       title="Удалить пространство?"
       label="Подтверждение удаления пространства"
+      text={`Пространство «${space.title}» исчезнет для всех пользователей, а чаты внутри него больше не будут показаны.`}
+      submitLabel="Удалить пространство"
+      danger
+      incomplete={typed.trim() !== space.title}
       busy={saving}
+      onSubmit={() => void run(() => handleDeleteSpace(app, space.id))}
       onClose={onClose}
-      actions={
-        <Button variant="dangerSolid" type="submit" form={formId} disabled={!isConfirmed} busy={saving}>
-          Удалить пространство
-        </Button>
-      }
     >
-      <p>Пространство «{space.title}» исчезнет для всех пользователей, а чаты внутри него больше не будут показаны.</p>
-      <form id={formId} onSubmit={submit}>
-        <TextField
-          label="Введите точное название пространства"
-          placeholder={space.title}
-          autoComplete="off"
-          readOnly={saving}
-          value={typed}
-          error={error}
-          onChange={(event) => setTyped(event.target.value)}
-        />
-      </form>
-    </ActionDialog>
+      <TextField
+        label="Введите точное название пространства"
+        placeholder={space.title}
+        autoComplete="off"
+        readOnly={saving}
+        value={typed}
+        error={error}
+        onChange={(event) => setTyped(event.target.value)}
+      />
+    </FormDialog>
   );
 }

@@ -1,8 +1,5 @@
 import { useMemo, useState } from "react";
 import { VirtualRows } from "../../chats/details/VirtualRows.tsx";
-import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
-import { useViewer } from "../../conversations/display/viewer.ts";
-import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { RecordRow, RowMenu } from "../../look/administration/RecordRow.tsx";
 import { classNames } from "../../look/classNames.ts";
@@ -13,12 +10,13 @@ import { MenuItem } from "../../look/overlays/Menu.tsx";
 import { Chip } from "../../look/status/Chip.tsx";
 import { EmptyState } from "../../look/status/EmptyState.tsx";
 import type { SpaceMember } from "../../records/space.ts";
+import { fullName } from "../../records/user.ts";
 import { useApp } from "../../runtime/context.ts";
 import type { SpaceTab } from "../page/SpaceTab.ts";
 import type { SpaceFacts } from "../page/useSpaceFacts.ts";
+import { FaceOf } from "./FaceOf.tsx";
 import {
   byRoleAndName,
-  fullName,
   isLeader,
   matching,
   memberWords,
@@ -71,19 +69,15 @@ function MembersSection(facts: SpaceFacts) {
 
 function MemberRow({ member, facts }: { member: SpaceMember; facts: SpaceFacts }) {
   const { spaceActions } = useApp().do;
-  const viewer = useViewer();
   const { user_id: id, user, role, is_support } = member;
   const name = spaceMemberDisplayName(member);
   const ownName = fullName(user);
   const isOwnRow = id === facts.userId;
   const may = rightsOverSpaceMember(member, facts);
-  const photo = user?.avatar_version
-    ? userAvatarSrc({ avatar_url: `/v1/users/${id}/photo`, avatar_version: user.avatar_version }, viewer)
-    : undefined;
   return (
     <RecordRow
       as="div"
-      picture={<Avatar kind="dm" title={name} src={photo} />}
+      picture={<FaceOf name={name} user={user} />}
       title={
         <>
           <span>{name}</span>

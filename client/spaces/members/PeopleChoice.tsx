@@ -1,10 +1,8 @@
 import { useState } from "react";
-import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
-import { useViewer } from "../../conversations/display/viewer.ts";
-import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { SearchField } from "../../look/controls/SearchField.tsx";
 import type { SpaceMember } from "../../records/space.ts";
-import { spaceMemberDisplayName } from "./memberRules.ts";
+import { FaceOf } from "./FaceOf.tsx";
+import { matching, memberWords, spaceMemberDisplayName } from "./memberRules.ts";
 import "../../look/administration/kit.css";
 import "./PeopleChoice.css";
 
@@ -22,13 +20,12 @@ const MOST_SHOWN = 200;
 
 /** Any number of the members of a space. */
 export function PeopleChoice({ label, hint, members, chosenIds, disabled, onChange }: PeopleChoiceProps) {
-  const viewer = useViewer();
   const [query, setQuery] = useState("");
   // Those who were on the list come first; ticking somebody moves nobody.
   const [listed] = useState(new Set(chosenIds));
-  const found = members
-    .filter((member) => spaceMemberDisplayName(member).toLowerCase().includes(query.trim().toLowerCase()))
-    .sort((a, b) => Number(listed.has(b.user_id)) - Number(listed.has(a.user_id)));
+  const found = matching(members, query, memberWords).toSorted(
+    (a, b) => Number(listed.has(b.user_id)) - Number(listed.has(a.user_id)),
+  );
 
   return (
     <fieldset className="peopleField" disabled={disabled}>
@@ -46,12 +43,7 @@ export function PeopleChoice({ label, hint, members, chosenIds, disabled, onChan
       <div className="peopleChoice">
         {found.slice(0, MOST_SHOWN).map((member) => (
           <label key={member.user_id} className="choice">
-            <Avatar
-              kind="dm"
-              title={spaceMemberDisplayName(member)}
-              src={userAvatarSrc(member.user ?? {}, viewer)}
-              loading="lazy"
-            />
+            <FaceOf name={spaceMemberDisplayName(member)} user={member.user} />
             <span>{spaceMemberDisplayName(member)}</span>
             <input
               type="checkbox"

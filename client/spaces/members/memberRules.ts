@@ -1,20 +1,12 @@
 import type { SpaceMember, SpaceRole } from "../../records/space.ts";
-
-interface Named {
-  first_name?: string;
-  last_name?: string;
-}
+import { personName } from "../../records/user.ts";
 
 export const ROLE_NAMES: Record<SpaceRole, string> = { owner: "Владелец", admin: "Администратор", member: "Участник" };
 
 const { compare } = new Intl.Collator("ru");
 
-export function fullName(person: Named | undefined): string {
-  return [person?.first_name, person?.last_name].filter(Boolean).join(" ").trim();
-}
-
 export function spaceMemberDisplayName({ user, user_id }: Pick<SpaceMember, "user" | "user_id">): string {
-  return user?.display_name || fullName(user) || user?.user_id || user_id;
+  return personName(user) || user?.user_id || user_id;
 }
 
 export function isLeader(role: string | undefined): role is "owner" | "admin" {
@@ -53,8 +45,8 @@ export function matching<Item>(
   return items.filter((item) => wordsOf(item).filter(Boolean).join(" ").toLowerCase().includes(wanted));
 }
 
-export function memberWords({ user }: SpaceMember) {
-  return [user?.first_name, user?.last_name, user?.display_name, user?.user_id];
+export function memberWords({ user, user_id }: SpaceMember) {
+  return [user?.first_name, user?.last_name, user?.display_name, user_id];
 }
 
 export function rightsOverSpaceMember(member: SpaceMember, { userId, role }: { userId: string; role: SpaceRole }) {

@@ -1,10 +1,11 @@
-import { useState, type ChangeEvent } from "react";
+import type { ChangeEvent } from "react";
 import {
   apiSuggestAgentSkill,
   apiUpdateAgentSkill,
   type AgentSkillInput,
 } from "../../core/endpoints/agentCapabilities.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
+import { usePageState } from "../../frame/navigation/usePageState.ts";
 import { AdminPage, PageHead } from "../../look/administration/AdminPage.tsx";
 import { FormGroup, FormRow } from "../../look/administration/FormRow.tsx";
 import { Checkbox, Switch } from "../../look/controls/Choice.tsx";
@@ -22,6 +23,8 @@ import { suggestSkillDefaults, type SkillSuggestion } from "./skillTemplates.ts"
 
 type SkillForm = Required<Omit<AgentSkillInput, "key">>;
 
+const typedFields = new WeakMap<DetailsPanel, Partial<SkillForm>>();
+
 export function AgentSkillEditor({ panel }: { panel: DetailsPanel<"space-skill-editor"> }) {
   const { skillId } = panel;
   return (
@@ -34,12 +37,13 @@ export function AgentSkillEditor({ panel }: { panel: DetailsPanel<"space-skill-e
   );
 }
 
-function SkillEditor({ facts: { spaceId, space }, agents, edited: skill, onBack }: EditorProps<AgentSkill>) {
+function SkillEditor({ panel, facts, agents, edited: skill, onBack }: EditorProps<AgentSkill>) {
   const app = useApp();
+  const { spaceId, space } = facts;
   const { tools, skills } = agents.capabilities;
   const { saving, error, save } = useSave(spaceId);
   // Only what was touched is held here, so the rest follows a colleague's save.
-  const [edits, setEdits] = useState<Partial<SkillForm>>({});
+  const [edits, setEdits] = usePageState(typedFields, panel, {});
   const edit = (fields: Partial<SkillForm>) => setEdits((held) => ({ ...held, ...fields }));
   const { title: typedTitle, status, requiredToolIds, ...own } = { ...formOf(skill), ...edits };
   const title = typedTitle.trim();

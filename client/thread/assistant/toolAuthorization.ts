@@ -2,7 +2,7 @@ import { TOOL_AUTH_WINDOW_NAME } from "../../../shared/desktop/bridge.ts";
 import { asRecord, isOneOf } from "../../../shared/untrusted.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
-import { currentLogin, currentUserId } from "../../session/login.ts";
+import { currentUserId, loginSignal } from "../../session/login.ts";
 import { lastOwnResendableMessage, withSkippedConnector, type ResendableRequest } from "./assistantRules.ts";
 import { showToolAuthFrame } from "./ToolAuthFrameDialog.tsx";
 
@@ -14,14 +14,13 @@ const toolSignIn = defineResource("toolSignIn", "account", () => ({ current: nul
 
 /** Opens the tool's page and, once that reports success, asks the assistant again. `url` has been checked. */
 export function openToolAuthorization(app: AppRuntime, url: string, title: string): void {
-  const login = currentLogin(app);
-  if (!login || !app.account) return;
   const conversationId = openChatId(app);
   const request = lastRequest(app);
   const held = app.resource(toolSignIn);
   held.current?.abort();
   const signIn = (held.current = new AbortController());
-  const signal = AbortSignal.any([signIn.signal, app.account.signal]);
+  // Nobody else may find the tool's page open, or have it answer into their chat.
+  const signal = AbortSignal.any([signIn.signal, loginSignal(app)]);
 
   const popup = window.open(url, TOOL_AUTH_WINDOW_NAME, popupFeatures());
   const frame = popup ? undefined : showToolAuthFrame({ url, title }, () => signIn.abort());
@@ -33,7 +32,6 @@ export function openToolAuthorization(app: AppRuntime, url: string, title: strin
   function complete({ source, data }: MessageEvent) {
     if (!source || source !== (popup ?? frame?.page()) || !isOneOf(COMPLETIONS, asRecord(data).type)) return;
     signIn.abort();
-    if (!login?.isCurrent()) return;
     if (request && openChatId(app) === conversationId) void resend(app, request);
     else app.do.status.setNotice("Подключение готово. Повторите запрос ассистенту.");
   }

@@ -2,7 +2,7 @@ import type { KeyboardEvent, MouseEvent } from "react";
 import { followMarkdownTarget } from "../../content/markdown/followMarkdownTarget.ts";
 import type { MessageMenuState } from "../menu/messageMenuState.ts";
 import type { ThreadActions } from "../threadInputs.ts";
-import { focusRow, neighbourRow, rowAround } from "./rowFocus.ts";
+import { focusRow, neighbourRow, placeTabStop, rowAround } from "./rowFocus.ts";
 import type { ThreadView } from "./ThreadView.ts";
 
 const MIDDLE_BUTTON = 1;
@@ -61,16 +61,23 @@ export function rowEvents(view: ThreadView, actions: ThreadActions, openMenu: (m
       else openMessageMenu(row, event.clientX, event.clientY, reaction);
     },
 
-    /** Enter steps from the body onto its last visible row; there the arrows move, Enter opens the menu, Escape leaves. */
+    /**
+     * Enter and Tab step from the body onto one row, past the buttons of all the others. There the arrows move and
+     * Enter opens the menu. Escape leads back, also from the row's own buttons.
+     */
     onKeyDown(event: KeyboardEvent<HTMLElement>) {
-      const { key, currentTarget: body } = event;
+      const { key, shiftKey, currentTarget: body } = event;
       const target = event.target as HTMLElement;
-      const onRow = target === rowAround(target);
-      if (target === body && key === "Enter") focusRow(body, view.scroll.visibleRows().at(-1)?.element);
+      const row = rowAround(target);
+      const onRow = target === row;
+      const isEntering = target === body && (key === "Enter" || (key === "Tab" && !shiftKey));
+      const entered = isEntering && placeTabStop(body, view.scroll.visibleRows());
+      if (entered) focusRow(body, entered);
       else if (target.matches("blockquote") && (key === "Enter" || key === " ")) target.click();
       else if (onRow && (key === "ArrowUp" || key === "ArrowDown"))
         focusRow(body, neighbourRow(body, target, key === "ArrowUp" ? -1 : 1));
-      else if (onRow && key === "Escape") body.focus({ preventScroll: true });
+      else if ((row && key === "Escape") || (onRow && key === "Tab" && shiftKey && neighbourRow(body, target, -1)))
+        body.focus({ preventScroll: true });
       else if (onRow && key === "Enter") openMenuAtBubble(target);
       else return;
       event.preventDefault();

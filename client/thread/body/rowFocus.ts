@@ -1,15 +1,24 @@
 import type { VisibleRow } from "../scroll/visibleRows.ts";
 
 const ROW = "[data-message-id]";
+/** Where somebody types, or steps from one result to the next. */
+const KEY_HOLDERS = "input, textarea, [contenteditable], search";
 
 export function rowAround(target: EventTarget): HTMLElement | null {
   return (target as Element).closest(ROW);
 }
 
 /** Of all the messages one is in the way of the Tab key: the one that had the focus while it shows, else the last on screen. */
-export function placeTabStop(body: HTMLElement, visibleRows: readonly VisibleRow[]): void {
+export function placeTabStop(body: HTMLElement, visibleRows: readonly VisibleRow[]): HTMLElement | undefined {
   const row = visibleRows.find(({ element }) => element.tabIndex === 0) ?? visibleRows.at(-1);
   if (row) makeTabStop(body, row.element);
+  return row?.element;
+}
+
+/** After a jump the keys go on from the message that it led to, unless they are needed where they are. */
+export function focusFoundRow(body: HTMLElement, row: HTMLElement): void {
+  makeTabStop(body, row);
+  if (!document.activeElement?.closest(KEY_HOLDERS)) row.focus({ preventScroll: true });
 }
 
 export function focusRow(body: HTMLElement, row: HTMLElement | undefined): void {

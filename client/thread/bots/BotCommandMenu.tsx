@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useId, useRef, useState } from "react";
 import { apiGetBotCommands } from "../../core/endpoints/bots.ts";
+import { pointToOption } from "../../look/keyboard/pointToOption.ts";
 import type { BotCommands } from "../../records/botKeyboard.ts";
 import { useApp } from "../../runtime/context.ts";
 import { currentLogin } from "../../session/login.ts";
@@ -56,12 +57,7 @@ export function BotCommandMenu({ facts, prefix, onClose }: BotCommandMenuProps) 
     const field = list.current?.parentElement?.querySelector(FIELD);
     if (!option || !field) return;
     option.scrollIntoView({ block: "nearest" });
-    field.setAttribute("aria-controls", id);
-    field.setAttribute("aria-activedescendant", option.id);
-    return () => {
-      field.removeAttribute("aria-controls");
-      field.removeAttribute("aria-activedescendant");
-    };
+    return pointToOption(field, id, option.id);
   }, [id, active, activeCommand]);
 
   if (!activeCommand) return null;

@@ -4,7 +4,7 @@ import { apiSendBotCallback } from "../../core/endpoints/bots.ts";
 import { ArrowUpRightGlyph } from "../../look/icons/glyphs.ts";
 import { showAlert } from "../../look/overlays/questions.tsx";
 import { useApp } from "../../runtime/context.ts";
-import { currentLogin } from "../../session/login.ts";
+import { currentLogin, loginSignal } from "../../session/login.ts";
 import type { ContentProps } from "../message/messageContent.ts";
 import { parseBotMarkup, safeExternalUrl, type BotButton } from "./botRules.ts";
 
@@ -24,7 +24,7 @@ export function BotInlineKeyboard({ message, senderLabel }: ContentProps) {
       const answer = await apiSendBotCallback(login.accessToken, message.conversation_id, message.id, data);
       const text = trimmedText(answer.text);
       if (!text || !answer.show_alert) setNotice(text);
-      else if (login.isCurrent()) void showAlert({ title: senderLabel, text, signal: app.account?.signal });
+      else if (login.isCurrent()) void showAlert({ title: senderLabel, text, signal: loginSignal(app) });
     } catch (error) {
       console.warn("[bots] a callback failed", error);
       setNotice("Не удалось выполнить команду");

@@ -3,6 +3,7 @@ import { TextButton } from "../../look/controls/Button.tsx";
 import { askToConfirm } from "../../look/overlays/questions.tsx";
 import { Banner } from "../../look/status/Banner.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
+import { loginSignal } from "../../session/login.ts";
 import "./StorageNotice.css";
 
 /** The device takes no more of the history. What was written goes on its way all the same. */
@@ -17,7 +18,7 @@ export function StorageNotice({ conversationId }: { conversationId: string }) {
       text: "Черновики и неотправленные сообщения останутся.",
       confirmLabel: "Удалить с устройства",
       danger: true,
-      signal: app.account?.signal,
+      signal: loginSignal(app),
     });
     if (confirmed) await withStoredHistory(app, (history, account) => history.clear(account, conversationId));
   }

@@ -1,4 +1,4 @@
-import { formatElapsed } from "../../content/contentTexts.ts";
+import { formatElapsed } from "../../core/dates/durationTexts.ts";
 import { PlayGlyph } from "../../look/icons/glyphs.ts";
 import type { MessageVoice } from "../../records/message.ts";
 import { useApp } from "../../runtime/context.ts";

@@ -1,7 +1,6 @@
 import { useId } from "react";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
-import { route } from "../../core/endpoints/wire.ts";
-import { mediaUrl } from "../../core/media/mediaUrl.ts";
+import { personPhotoSrc } from "../../core/media/personPhoto.ts";
 import { ChatGlyph, ChevronRightGlyph } from "../../look/icons/glyphs.ts";
 import { useApp } from "../../runtime/context.ts";
 import type { ContentProps } from "../message/messageContent.ts";
@@ -25,13 +24,13 @@ export function PostCommentsButton({ message, setting }: ContentProps) {
     >
       {commenters?.length ? (
         <span className="avatarStack">
-          {commenters.slice(0, MOST_FACES).map(({ user_id: id, display_name: name, avatar_version: version }) => (
+          {commenters.slice(0, MOST_FACES).map((person) => (
             <Avatar
-              key={id}
+              key={person.user_id}
               kind="dm"
-              title={name}
-              label={name}
-              src={version ? mediaUrl(route`/v1/users/${id}/photo?v=${String(version)}`, setting.assetToken) : null}
+              title={person.display_name}
+              label={person.display_name}
+              src={personPhotoSrc(person, setting.assetToken)}
             />
           ))}
         </span>

@@ -125,7 +125,12 @@ export function MessageBubble({ shown: { row, text, replyPreview }, setting }: R
   }
 
   const bubble = (
-    <div className={classNames(`bubble bubble-${row.position}`, isOwn && "bubble-own", ...variants)}>
+    <div
+      className={classNames(`bubble bubble-${row.position}`, isOwn && "bubble-own", ...variants)}
+      // The eye tells by the side and the neighbours who wrote.
+      role={showsSender ? undefined : "group"}
+      aria-label={showsSender ? undefined : senderLabel}
+    >
       {showsSender && (
         <div className="bubbleSender" data-tone={avatarTone(senderLabel, "dm")}>
           {isOwn || !message.sender_id || isSignedByChannel(message) ? (

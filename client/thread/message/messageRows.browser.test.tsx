@@ -84,6 +84,33 @@ test("the menu opens by pointer and by keyboard", async () => {
   expect(thread.app.do.drafts.selectReplyTarget).toHaveBeenCalledWith("m2");
 });
 
+test("one press of Tab passes all messages but one, and Escape and Shift+Tab lead back out", async () => {
+  const reactions = [{ emoji: "🔥", count: 4 }];
+  const thread = await mountThread({ messages: [1, 2, 3].map((number) => message(number, { reactions })) });
+  const button = page.getByRole("button", { name: "🔥 4" }).last();
+  thread.body().focus();
+  await userEvent.keyboard("{Tab}");
+  expect(thread.row("m3")).toHaveFocus();
+  await userEvent.keyboard("{ArrowUp}{Escape}{Tab}");
+  expect(thread.row("m2")).toHaveFocus();
+  await userEvent.keyboard("{ArrowDown}{Tab}{Tab}");
+  await expect.element(button).toHaveFocus();
+  await userEvent.keyboard("{Escape}");
+  expect(thread.body()).toHaveFocus();
+  await userEvent.keyboard("{Tab}{Shift>}{Tab}{/Shift}");
+  expect(thread.body()).toHaveFocus();
+});
+
+test("every message names its author to those who don't see on which side it stands", async () => {
+  const senders = ["anna", "anna", "me"];
+  const thread = await mountThread({ messages: senders.map((sender_id, index) => message(index + 1, { sender_id })) });
+  const named = senders.map((_, index) => {
+    const bubble = thread.row(`m${index + 1}`)?.querySelector(".bubble");
+    return bubble?.ariaLabel ?? bubble?.querySelector(".bubbleSender")?.textContent;
+  });
+  expect(named).toEqual(senders);
+});
+
 test("an empty history says why it is empty", async () => {
   const thread = await mountThread({ initialHistoryState: "error", refreshError: "Не удалось загрузить сообщения" });
   await page.getByRole("button", { name: "Повторить" }).click();

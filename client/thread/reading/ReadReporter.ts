@@ -59,7 +59,9 @@ export class ReadReporter {
 
   check(): void {
     const inputs = this.#inputs;
-    if (!inputs?.history.presentationReady || !this.#scroll.state.settled || document.hidden) return;
+    // A call that stands before the thread leaves it laid out, but out of reach.
+    const isOutOfSight = document.hidden || this.#scroll.shownBody?.closest("[inert]");
+    if (!inputs?.history.presentationReady || !this.#scroll.state.settled || isOutOfSight) return;
     const mayRead = !inputs.history.cachedHistoryUnconfirmed && performance.now() >= this.#readQuietUntil;
     if (mayRead && inputs.readState.unreadCount > 0) this.#markVisibleUnreadRead(inputs);
     if (inputs.mentionIds.length > 0) this.#markVisibleMentionsRead(inputs);

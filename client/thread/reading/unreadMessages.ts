@@ -7,12 +7,12 @@ export interface UnreadFacts {
   readonly oldestUnreadMessageId: string;
 }
 
-/** Where the unread part begins: the server's word when that message is loaded, else counted back from the end. */
-export function findUnreadAnchor(facts: UnreadFacts, mayCountBack: boolean): string {
+/** Where the unread part begins: the server's word when that message is loaded, else counted back from the chat's end. */
+export function findUnreadAnchor(facts: UnreadFacts, reachesEnd: boolean): string {
   const { messages, currentUserId, unreadCount, oldestUnreadMessageId } = facts;
   if (unreadCount <= 0) return "";
   if (messages.some((message) => message.id === oldestUnreadMessageId)) return oldestUnreadMessageId;
-  if (!mayCountBack) return "";
+  if (!reachesEnd) return "";
   const incoming = messages.filter((message) => message.sender_id !== currentUserId);
   return incoming[Math.max(incoming.length - unreadCount, 0)]?.id ?? "";
 }

@@ -36,8 +36,8 @@ export function useUnread(
   const landing = history.initialScrollTarget?.restoreViewport ? "" : landingKey(history);
   const landsOnUnread = landing && landing !== held.landing && !history.focusMessageId && !history.focusMessageAnchorId;
   const known = landsOnUnread ? history.initialScrollTarget?.messageId : held.localUnreadAnchorId;
-  const localUnreadAnchorId =
-    unreadCount > 0 ? known || (settled ? "" : findUnreadAnchor(facts, history.presentationReady)) : "";
+  const reachesEnd = history.presentationReady && !history.hasNewerHistory && !history.cachedHistoryUnconfirmed;
+  const localUnreadAnchorId = unreadCount > 0 ? known || (settled ? "" : findUnreadAnchor(facts, reachesEnd)) : "";
   const newest = messages.at(-1);
   const hasWritten = newest?.sender_id === currentUserId && isUnsentMessage(newest);
   const dividerId = localUnreadAnchorId || (hasWritten ? "" : held.dividerId);

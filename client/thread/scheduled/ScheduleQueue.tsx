@@ -5,9 +5,11 @@ import { TextButton } from "../../look/controls/Button.tsx";
 import { ClockGlyph } from "../../look/icons/glyphs.ts";
 import { askToConfirm } from "../../look/overlays/questions.tsx";
 import { Banner } from "../../look/status/Banner.tsx";
+import { RetryBanner } from "../../look/status/RetryBanner.tsx";
 import { EmptyState } from "../../look/status/EmptyState.tsx";
 import type { ScheduledMessage } from "../../records/scheduledMessage.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
+import { loginSignal } from "../../session/login.ts";
 import {
   cancelScheduledMessage,
   loadScheduledMessages,
@@ -23,7 +25,7 @@ export function ScheduleQueue({ onEditStarted }: { onEditStarted(): void }) {
   async function edit(scheduled: ScheduledMessage) {
     const typed = app.resource(composerContent).snapshot.body.trim();
     const losesText = typed !== "" && !queue?.some(({ body }) => body === typed);
-    if (losesText && !(await mayReplaceDraft(app.account?.signal))) return;
+    if (losesText && !(await mayReplaceDraft(loginSignal(app)))) return;
     // A notification may have opened another chat behind the question.
     if (conversationId !== writableConversationId(app)) return;
     startScheduleEdit(app, scheduled);
@@ -39,14 +41,7 @@ export function ScheduleQueue({ onEditStarted }: { onEditStarted(): void }) {
         <p>{queue?.length ? "Ближайшие отправки для этого чата" : "Сообщения появятся здесь после планирования"}</p>
       </header>
       {error && <Banner variant="danger">{error}</Banner>}
-      {loadError && (
-        <Banner
-          variant="danger"
-          action={<TextButton onClick={() => void loadScheduledMessages(app)}>Повторить</TextButton>}
-        >
-          {loadError}
-        </Banner>
-      )}
+      {loadError && <RetryBanner onRetry={() => void loadScheduledMessages(app)}>{loadError}</RetryBanner>}
       {!queue && !loadError && <p role="status">Загрузка…</p>}
       {queue?.length === 0 && (
         <EmptyState
@@ -82,7 +77,7 @@ export function ScheduleQueue({ onEditStarted }: { onEditStarted(): void }) {
   );
 }
 
-function mayReplaceDraft(signal: AbortSignal | undefined): Promise<boolean> {
+function mayReplaceDraft(signal: AbortSignal): Promise<boolean> {
   return askToConfirm({
     title: "Заменить черновик?",
     text: "Текст запланированного сообщения займёт место того, что вы написали в поле ввода.",

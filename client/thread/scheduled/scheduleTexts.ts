@@ -1,3 +1,4 @@
+import { formatClockTime } from "../../core/dates/shortDateRules.ts";
 import type { ScheduledMessage, ScheduleFrequency } from "../../records/scheduledMessage.ts";
 
 export const FREQUENCY_LABELS: ReadonlyMap<ScheduleFrequency, string> = new Map([
@@ -28,5 +29,5 @@ export function scheduleTimeLabel(sendAt: string, frequency: ScheduleFrequency):
 export function toDateTimeLocalValue(date: Date): string {
   const two = (part: number) => String(part).padStart(2, "0");
   const day = `${String(date.getFullYear()).padStart(4, "0")}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
-  return `${day}T${two(date.getHours())}:${two(date.getMinutes())}`;
+  return `${day}T${formatClockTime(date)}`;
 }

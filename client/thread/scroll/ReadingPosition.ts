@@ -1,4 +1,5 @@
 import type { ThreadViewport } from "../../conversations/history/openConversation.ts";
+import { focusFoundRow } from "../body/rowFocus.ts";
 import type { ThreadActions, ThreadHistory } from "../threadInputs.ts";
 import { landingKey, landingMessageId, viewportToRestore } from "./landing.ts";
 import { distanceToEnd, nearBottomThresholdPx, type ThreadScrollController } from "./ThreadScrollController.ts";
@@ -90,10 +91,10 @@ export class ReadingPosition {
   }
 
   jumpToBottom(): void {
-    const { history, actions } = this.#inputs ?? {};
-    this.#lastFocusAnchorJumped = history?.focusMessageAnchorId ?? "";
+    this.#lastFocusAnchorJumped = this.#inputs?.history.focusMessageAnchorId ?? "";
     this.#scroll.scrollToBottom();
-    if (history?.focusMessageAnchorId || history?.hasNewerHistory) actions?.onJumpToBottom();
+    // Also at the end of all that is loaded: a load under way would lead to another place.
+    this.#inputs?.actions.onJumpToBottom();
   }
 
   jumpToMessageReference(messageId: string): void {
@@ -169,11 +170,13 @@ export class ReadingPosition {
     this.#awaitedFocus ??= { key, messages: history.messages };
     const answered = history.messages !== this.#awaitedFocus.messages || !this.#scroll.state.settled;
     if (!history.loadingMessages && (history.refreshError || (answered && !history.cachedHistoryUnconfirmed))) {
+      // Before the first landing the user waits at an empty canvas.
+      const patienceMs = this.#scroll.state.settled ? FOCUS_PATIENCE_MS : 0;
       this.#patienceTimer ??= setTimeout(() => {
         this.#handledFocusKey = key;
         this.#scroll.scrollToBottom();
         if (focusMessageId) actions.onFocusMessageHandled();
-      }, FOCUS_PATIENCE_MS);
+      }, patienceMs);
     }
     return true;
   }
@@ -189,7 +192,9 @@ export class ReadingPosition {
       viewport?.messageId === messageId
         ? this.#scroll.restoreRow(messageId, viewport.offset)
         : this.#scroll.scrollToMessage(messageId, { placement: "center" });
-    if (!row) return false;
+    const body = this.#scroll.shownBody;
+    if (!row || !body) return false;
+    focusFoundRow(body, row);
     clearTimeout(this.#highlightTimer);
     this.#highlighted?.removeAttribute("data-highlighted");
     this.#highlighted = row;

@@ -164,6 +164,23 @@ describe("landing and jumping", () => {
     expect(Math.abs(top() - 120)).toBeLessThan(1.5);
   });
 
+  test.each([
+    ["ends before the chat does", { hasNewerHistory: true }],
+    ["may be behind the chat", { cachedHistoryUnconfirmed: true }],
+  ])("marks nothing as unread in a window that %s and lacks the first unread message", async (_, inputs) => {
+    const unread = { unreadCount: 3, oldestUnreadMessageId: "m900" };
+    const thread = await mountThread({ messages: messages(1, 50), ...unread, ...focusOn("m20"), ...inputs });
+    expect(thread.body().ariaBusy).toBe("false");
+    expect(thread.frame.querySelector(".unreadDivider")).toBeNull();
+  });
+
+  test("the way to the end is taken also from a cached window, whose load would lead elsewhere", async () => {
+    const thread = await mountThread({ messages: messages(1, 50), cachedHistoryUnconfirmed: true });
+    await thread.wheel(-500);
+    await jumpButton().click();
+    expect(thread.actions.onJumpToBottom).toHaveBeenCalledOnce();
+  });
+
   test("waits unseen while the target is pending", async () => {
     const thread = await mountThread({
       messages: messages(1, 50),
@@ -211,6 +228,17 @@ describe("landing and jumping", () => {
     expect(thread.row(id)?.hasAttribute("data-highlighted")).toBe("focusMessageId" in inputs);
   });
 
+  test("a jump takes the keys along, but not out of a field", async () => {
+    const thread = await mountThread({ messages: messages(1, 50) });
+    const field = thread.frame.appendChild(document.createElement("input"));
+    field.focus();
+    await thread.set(focusOn("m20"));
+    expect([document.activeElement, thread.row("m20")?.tabIndex]).toEqual([field, 0]);
+    field.remove();
+    await thread.set({ ...focusOn("m10"), focusMessageRevision: 2 });
+    expect(thread.row("m10")).toHaveFocus();
+  });
+
   test("a message that never comes ends at the bottom and frees later jumps", async () => {
     const thread = await mountThread({ messages: messages(1, 50), ...focusOn("gone") });
     await expect.poll(() => thread.actions.onFocusMessageHandled).toHaveBeenCalledOnce();
@@ -244,13 +272,19 @@ describe("read reports", () => {
     expect(thread.actions.onMarkReadUpTo).toHaveBeenCalledTimes(reports);
   });
 
-  test("wait while the history is unconfirmed or the page hidden", async () => {
-    const thread = await mountThread({ messages: messages(1, 22), ...unread, cachedHistoryUnconfirmed: true });
+  test("wait while the history is unconfirmed, the page hidden, or a call in front of the thread", async () => {
+    const waiting = { cachedHistoryUnconfirmed: true, foregroundActive: false };
+    const thread = await mountThread({ messages: messages(1, 22), ...unread, ...waiting });
     const hidden = vi.spyOn(document, "hidden", "get").mockReturnValue(true);
     await thread.set({ cachedHistoryUnconfirmed: false });
     expect(thread.actions.onMarkReadUpTo).not.toHaveBeenCalled();
+    thread.frame.inert = true;
     hidden.mockRestore();
     document.dispatchEvent(new Event("visibilitychange"));
+    await frames();
+    expect(thread.actions.onMarkReadUpTo).not.toHaveBeenCalled();
+    thread.frame.inert = false;
+    await thread.set({ foregroundActive: true });
     await expect.poll(() => thread.actions.onMarkReadUpTo.mock.calls).toEqual([["m22"]]);
   });
 

@@ -1,3 +1,4 @@
+import { formatClockTime } from "../../core/dates/shortDateRules.ts";
 import type { Message } from "../../records/message.ts";
 
 const SENDER_GROUP_GAP_MS = 300_000;
@@ -23,11 +24,9 @@ export function formatDayLabel(time: string): string {
   return Number.isNaN(date.getTime()) ? "" : `${date.getDate()} ${MONTHS[date.getMonth()]}`;
 }
 
-/** Written by hand: every row asks for it, and a formatter costs many times more. */
 export function formatMessageTime(time: string): string {
   const date = new Date(time);
-  if (Number.isNaN(date.getTime())) return "";
-  return [date.getHours(), date.getMinutes()].map((part) => String(part).padStart(2, "0")).join(":");
+  return Number.isNaN(date.getTime()) ? "" : formatClockTime(date);
 }
 
 function momentOf(message: Message) {

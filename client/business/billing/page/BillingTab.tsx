@@ -55,7 +55,7 @@ function BillingSection({ spaceId, busy }: SpaceFacts) {
   const chooseTariff = () => setChoosingTariff(true);
 
   if (!account) {
-    return <SectionStatus waitingText="Загрузка биллинга..." error={error} retryLabel="Повторить" onRetry={reload} />;
+    return <SectionStatus waitingText="Загрузка биллинга..." error={error} onRetry={reload} />;
   }
   const facts = { spaceId, account, busy };
   return (

@@ -1,7 +1,7 @@
+import { memberCountText } from "../../../conversations/display/conversationTexts.ts";
 import { apiCreateMemberAddCheckout, apiCreateMemberAddWireInvoice } from "../../../core/endpoints/billing.ts";
 import { RecordRow, StatusPill } from "../../../look/administration/RecordRow.tsx";
 import { HeadsetGlyph, PersonAddGlyph } from "../../../look/icons/glyphs.ts";
-import { countOf } from "../../../look/plural.ts";
 import { useApp } from "../../../runtime/context.ts";
 import { contactCenterPriceText, formatRubles, pendingContactCenterInvoice } from "../billingRules.ts";
 import { buyContactCenterOption, buyInvoice } from "../purchases.ts";
@@ -36,7 +36,7 @@ function WaitingMembersRow({ spaceId, account, busy, awaitsMembers }: AccountFac
       lines={
         <>
           <small>
-            {countOf(count, ["участник", "участника", "участников"])} · к оплате <b>{formatRubles(price)}</b>
+            {memberCountText(count)} · к оплате <b>{formatRubles(price)}</b>
           </small>
           <small>Пока платеж не пройдет, состав пространства не изменится.</small>
         </>

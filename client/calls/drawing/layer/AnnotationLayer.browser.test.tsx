@@ -152,6 +152,21 @@ test("words are typed where they belong, and a press elsewhere or Ctrl+Z does no
   expect(onClose).toHaveBeenCalledOnce();
 });
 
+test("without a pointer words are written in the middle, and a dialog keeps its own Escape", async () => {
+  const { session, onClose } = await showLayer();
+  button("Текст").element().focus();
+  await userEvent.keyboard("{Enter}");
+  await expect.element(page.getByRole("textbox", { name: "Текст пометки" })).toHaveFocus();
+  await userEvent.keyboard("Тираж{Enter}");
+  expect(session.state.marks).toMatchObject([{ text: "Тираж", points: [{ x: 0.5, y: 0.5 }] }]);
+
+  const dialog = document.body.appendChild(document.createElement("dialog"));
+  dialog.showModal();
+  await userEvent.keyboard("{Escape}");
+  expect([dialog.open, onClose.mock.calls.length]).toEqual([false, 0]);
+  dialog.remove();
+});
+
 test("two fingers zoom the sheet and draw nothing, also while nobody draws", async () => {
   const { session } = await showLayer(undefined, { sheet: true });
   drag([[0.4, 0.5]], { pointerType: "touch", pointerId: 1, end: "" });

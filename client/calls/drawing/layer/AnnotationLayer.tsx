@@ -29,6 +29,7 @@ interface AnnotationLayerProps {
 }
 
 const FIRST_COLORS = { screen: "#ffdf38", sheet: "#17212b" };
+const MIDDLE: DrawingPoint = { x: 0.5, y: 0.5 };
 const NO_MARKS: readonly DrawingMark[] = [];
 const TEXT_FIELDS = "input, textarea, select, [role=textbox], [contenteditable]:not([contenteditable=false])";
 
@@ -52,18 +53,14 @@ export function AnnotationLayer(props: AnnotationLayerProps) {
     held,
     canDraw,
     size,
-    onWriteAt(point) {
-      // Words that were typed are not lost to a press elsewhere.
-      if (point) textForm.current?.requestSubmit();
-      setTextPoint(point);
-    },
+    onWriteAt: writeAt,
   });
 
   useEffect(() => measure(layer.current), [measure]);
 
   const onKey = useEffectEvent((event: KeyboardEvent) => {
     const target = event.target instanceof Element ? event.target : null;
-    if (event.key === "Escape" && !event.isComposing && !target?.closest(".popover")) {
+    if (event.key === "Escape" && !event.isComposing && !target?.closest(".popover, dialog")) {
       if (textPoint) setTextPoint(null);
       else onClose();
       // Also in a Russian layout, where the key types another letter.
@@ -80,6 +77,12 @@ export function AnnotationLayer(props: AnnotationLayerProps) {
     document.addEventListener("keydown", listen, { capture: true });
     return () => document.removeEventListener("keydown", listen, { capture: true });
   }, [active]);
+
+  function writeAt(point: DrawingPoint | null) {
+    // Words that were typed are not lost to a press elsewhere.
+    if (point) textForm.current?.requestSubmit();
+    setTextPoint(point);
+  }
 
   function write(text: string) {
     setTextPoint(null);
@@ -142,6 +145,7 @@ export function AnnotationLayer(props: AnnotationLayerProps) {
           sheet={sheet}
           held={held}
           onHold={(change) => setHeld({ ...held, ...change })}
+          onWrite={() => writeAt(MIDDLE)}
           onShowAll={viewport.scale === 1 ? undefined : showAll}
           onClose={onClose}
           layer={layer}

@@ -30,6 +30,8 @@ interface DrawingPaletteProps {
   sheet: boolean;
   held: HeldTool;
   onHold: (change: Partial<HeldTool>) => void;
+  /** For those who have no pointer to show the place with. */
+  onWrite: () => void;
   /** Given while the drawing is zoomed. */
   onShowAll?: () => void;
   onClose: () => void;
@@ -116,11 +118,20 @@ export function DrawingPalette(props: DrawingPaletteProps) {
   );
 }
 
-function Tools({ session, held, onHold }: DrawingPaletteProps) {
+function Tools({ session, held, onHold, onWrite }: DrawingPaletteProps) {
   const owner = useSessionValue(session, (current) => current.owner);
   const allowOthers = useSessionValue(session, ({ state }) => state.allowOthers);
   const toolButton = ([tool, label, icon]: (typeof TOOLS)[number]) => (
-    <DrawTool key={tool} icon={icon} label={label} aria-pressed={held.tool === tool} onClick={() => onHold({ tool })} />
+    <DrawTool
+      key={tool}
+      icon={icon}
+      label={label}
+      aria-pressed={held.tool === tool}
+      onClick={({ detail: presses }) => {
+        onHold({ tool });
+        if (tool === "text" && presses === 0) onWrite();
+      }}
+    />
   );
   const shape = SHAPES.find(([tool]) => tool === held.tool)?.[0];
   return (

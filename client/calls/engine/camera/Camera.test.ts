@@ -190,8 +190,10 @@ describe("effects", () => {
     const processed = publication(call);
     expect(processed?.track?.getProcessor()).toBeDefined();
 
-    await call.update(effect("virtual_background"));
-    expect(switchTo).toHaveBeenLastCalledWith({ mode: "virtual-background", imagePath: "forest.png" });
+    const forest = (token: string) => `forest.png?access_token=${token}`;
+    await call.update(effect("virtual_background", forest("first")));
+    await call.update(effect("virtual_background", forest("renewed")));
+    expect(switchTo).toHaveBeenLastCalledWith({ mode: "virtual-background", imagePath: forest("first") });
     switchTo.mockRejectedValueOnce(new Event("error"));
     await call.update(effect("virtual_background", "gone.png"));
     expect(switchTo).toHaveBeenLastCalledWith({ mode: "background-blur" });

@@ -1,4 +1,5 @@
 import { type Room, RoomEvent } from "livekit-client";
+import { recordPublishFailure } from "../diagnostics/diagnosticsRooms.ts";
 import { type BackgroundEffectOptions, backgroundEffectOptions } from "../effects/effectRules.ts";
 import { getMicrophoneState } from "../microphone/microphoneState.ts";
 import { localCameraTrack } from "../participants/videoTracks.ts";
@@ -13,6 +14,7 @@ import { LocalPreview } from "./LocalPreview.ts";
 
 /** A camera that ends again this soon after it was opened anew stays off. */
 const REOPEN_PAUSE_MS = 10_000;
+const OFF = { cameraMuted: true, videoEnabled: false };
 
 /** Keeps the room's camera as the user wants it. The wish outlives a room, so the camera returns after a reconnect. */
 export class Camera implements EnginePart {
@@ -57,6 +59,11 @@ export class Camera implements EnginePart {
       run.on(event, () => this.#host.changed());
   }
 
+  /** As with the microphone, the record may tell of an earlier room. */
+  roomConnected(): void {
+    if (!this.#wanted && isOnByRecord(this.#host)) this.#host.report(OFF);
+  }
+
   resume({ videoEnabled }: ResumeMediaRequest): void {
     if (videoEnabled) this.#decide(true);
   }
@@ -93,8 +100,7 @@ export class Camera implements EnginePart {
   /** A direct call follows its record. In a conference the camera comes on only when asked for. */
   #followRecord(): void {
     const { facts, input } = this.#host;
-    const own = facts.selfParticipant;
-    const isOn = own ? Boolean(own.video_enabled) && !own.camera_muted : input.call.kind === "video";
+    const isOn = facts.selfParticipant ? isOnByRecord(this.#host) : input.call.kind === "video";
     this.#record.to([isOn], () => {
       const choice = this.#choice;
       // What the user has turned off, only the user turns on.
@@ -130,6 +136,7 @@ export class Camera implements EnginePart {
       published: () => host.changed(),
       failed: (error) => {
         console.warn("[call] the camera failed", error);
+        recordPublishFailure(room, error);
         this.#giveUp(cameraErrorText(error, host.facts.conference));
       },
       captureEnded: () => this.#reopen(),
@@ -159,4 +166,8 @@ export class Camera implements EnginePart {
     this.#preview.show(null);
     this.#host.changed();
   }
+}
+
+function isOnByRecord({ facts }: EngineHost): boolean {
+  return facts.selfParticipant?.video_enabled === true && !facts.selfParticipant.camera_muted;
 }

@@ -1,6 +1,6 @@
 import { type LocalVideoTrack, type Room, Track, type TrackPublishOptions } from "livekit-client";
 import type { SwitchableProcessor } from "../effects/backgroundProcessor.ts";
-import type { BackgroundEffectOptions } from "../effects/effectRules.ts";
+import { type BackgroundEffectOptions, isSameEffect } from "../effects/effectRules.ts";
 import { localCameraTrack } from "../participants/videoTracks.ts";
 import { policyPublishOptions } from "../policy/roomPolicy.ts";
 import { mediaClient } from "../room/mediaClient.ts";
@@ -57,9 +57,9 @@ export class CameraRun {
   }
 
   switchEffect(effect: BackgroundEffectOptions): void {
-    if (JSON.stringify(effect) === JSON.stringify(this.#effect)) return;
+    const isSame = isSameEffect(effect, this.#effect);
     this.#effect = effect;
-    void this.#applyEffect();
+    if (!isSame) void this.#applyEffect();
   }
 
   async #publishCameraWithFallback(turn: Promise<unknown>): Promise<void> {

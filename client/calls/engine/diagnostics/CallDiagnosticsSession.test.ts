@@ -6,7 +6,7 @@ import { ScriptedRoom } from "../testing/ScriptedRoom.ts";
 import { CallDiagnosticsSession } from "./CallDiagnosticsSession.ts";
 import type { DiagnosticsPolicy } from "./diagnosticsPolicy.ts";
 import type { DiagnosticsBatch, DiagnosticsEvent, DiagnosticsEventType } from "./diagnosticsRecords.ts";
-import { reportScreenFrame } from "./diagnosticsRooms.ts";
+import { recordPublishFailure, reportScreenFrame } from "./diagnosticsRooms.ts";
 
 const ANNA = "11111111-2222-4333-8444-555555555555";
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
@@ -79,7 +79,7 @@ test("a failure comes with the samples that led up to it, once, and people are c
   room.accept();
   for (const identity of [`${ANNA}:laptop`, `${ANNA}:phone`, `${HEADER.call_id}:pc:desktop-mini`]) room.enter(identity);
   await pass(45_000);
-  room.emit(RoomEvent.MediaDevicesError, new DOMException("", "NotAllowedError"));
+  recordPublishFailure(room.asRoom, new DOMException("", "NotAllowedError"));
   await pass(10_000);
   room.drop();
   await pass(1000);

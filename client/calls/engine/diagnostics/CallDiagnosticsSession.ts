@@ -154,9 +154,6 @@ export class CallDiagnosticsSession {
       this.#reconnectStart = undefined;
       void this.#loadPolicy();
     });
-    run.on(RoomEvent.MediaDevicesError, (error) =>
-      this.event({ event_type: "publish_failed", reason: classifyCallError(error) }),
-    );
     run.on(RoomEvent.LocalTrackPublished, ({ kind }) => {
       this.#screens.reconcile();
       if (kind === Track.Kind.Audio) this.#reach("audio_published");

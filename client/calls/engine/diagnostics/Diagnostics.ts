@@ -2,16 +2,12 @@ import type { Room } from "livekit-client";
 import { diagnosticsPolicyReader } from "../../../core/calls/diagnosticsBinding.ts";
 import { clientKind } from "../../../core/desktop/bridge.ts";
 import { clientPlatform, getDesktopState } from "../../../core/desktop/desktopState.ts";
+import { secureUuid } from "../../../core/requests/secureUuid.ts";
 import type { EngineHost, EnginePart } from "../room/EnginePart.ts";
 import type { RoomRun } from "../room/RoomRun.ts";
 import { CallDiagnosticsSession } from "./CallDiagnosticsSession.ts";
 import { warmMediaConnection } from "./connectionWarmer.ts";
-import {
-  APP_VERSION_PATTERN,
-  type BatchHeader,
-  type DiagnosticsCallKind,
-  newDiagnosticSessionId,
-} from "./diagnosticsRecords.ts";
+import { APP_VERSION_PATTERN, type BatchHeader, type DiagnosticsCallKind } from "./diagnosticsRecords.ts";
 import { callDiagnosticsSender } from "./outbox/delivery.ts";
 
 /** Gives every room of the call a diagnostics session. */
@@ -49,7 +45,7 @@ export function startCallDiagnosticsSession(
   const header: BatchHeader = {
     call_id: callId,
     call_kind: kind,
-    diagnostic_session_id: newDiagnosticSessionId(),
+    diagnostic_session_id: secureUuid(),
     platform: clientKind(),
   };
   void describeClient(header);

@@ -149,11 +149,3 @@ export interface DiagnosticsBatch extends BatchHeader {
   replayed?: true;
   events: DiagnosticsEvent[];
 }
-
-export function newDiagnosticSessionId(): string {
-  // Pages served over plain HTTP have no `randomUUID`.
-  return (
-    globalThis.crypto?.randomUUID?.() ??
-    "xxxxxxxx-xxxx-4xxx-8xxx-xxxxxxxxxxxx".replaceAll("x", () => Math.floor(Math.random() * 16).toString(16))
-  );
-}

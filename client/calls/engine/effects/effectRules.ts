@@ -14,3 +14,10 @@ export function backgroundEffectOptions(settings: EffectSettings): BackgroundEff
   if (videoEffect?.mode === "virtual_background" && imagePath) return { mode: "virtual-background", imagePath };
   return null;
 }
+
+/** In a browser the picture's address carries the access token, and a renewed one is no other picture. */
+export function isSameEffect(first: BackgroundEffectOptions, second: BackgroundEffectOptions | null): boolean {
+  const keyOf = (effect: BackgroundEffectOptions | null) =>
+    JSON.stringify(effect).replace(/([?&]access_token=)[^&#"]*/, "$1");
+  return keyOf(first) === keyOf(second);
+}

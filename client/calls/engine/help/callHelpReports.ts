@@ -1,6 +1,6 @@
 import type { DiagnosticsPolicyReader, DiagnosticsSender } from "../../../core/calls/diagnosticsBinding.ts";
+import { secureUuid } from "../../../core/requests/secureUuid.ts";
 import { isFieldDiagnosticsAllowed } from "../diagnostics/diagnosticsPolicy.ts";
-import { newDiagnosticSessionId } from "../diagnostics/diagnosticsRecords.ts";
 import { callProblemLabels } from "./callHelpLabels.ts";
 import type { RouteResult } from "./connectivityCheck.ts";
 
@@ -61,7 +61,7 @@ function sendEvents({ id, kind }: RecentCall, { platform, send }: ReportChannel,
     platform,
     call_id: id,
     call_kind: kind,
-    diagnostic_session_id: newDiagnosticSessionId(),
+    diagnostic_session_id: secureUuid(),
     events,
   });
 }

@@ -1,5 +1,6 @@
 import { type Room, RoomEvent, Track } from "livekit-client";
 import { DEFAULT_DEVICE_ID } from "../devices/deviceListRules.ts";
+import { recordPublishFailure } from "../diagnostics/diagnosticsRooms.ts";
 import { logCallStep } from "../room/callLog.ts";
 import type { MicrophoneFields, ResumeMediaRequest } from "../room/CallRoomHandle.ts";
 import type { EngineHost, EnginePart } from "../room/EnginePart.ts";
@@ -48,7 +49,7 @@ export class Microphone implements EnginePart {
     const { room, roomState } = this.#host;
     const isLive = room !== null && isMicrophoneLive(room);
     // A microphone that is about to open by itself must not look muted: the user would rely on that.
-    const isOpening = !isLive && !this.#wantsMuted && this.#mayOpen() && roomState !== "idle" && roomState !== "failed";
+    const isOpening = !isLive && !this.#wantsMuted && roomState !== "idle" && roomState !== "failed";
     return {
       selfMicrophoneMuted: !isLive,
       pendingMicrophoneMuted: this.#pending ?? (isOpening ? false : null),
@@ -79,7 +80,7 @@ export class Microphone implements EnginePart {
     stopMicrophoneTracks(room);
     this.#host.report({ microphoneMuted: true });
     this.deviceId = deviceId;
-    this.#request(this.#wantsMuted || !this.#mayOpen());
+    this.#request(this.#wantsMuted);
   };
 
   resume({ microphoneMuted }: ResumeMediaRequest): void {
@@ -106,7 +107,7 @@ export class Microphone implements EnginePart {
     const state = getMicrophoneState(room);
     this.#repairs = 0;
     // A conference opens the microphone only on request, so a new room needs the user's last one again.
-    if (this.#host.facts.conference && !this.#wantsMuted && this.#mayOpen()) this.#request(false);
+    if (this.#host.facts.conference && !this.#wantsMuted) this.#request(false);
 
     state.onCaptureStateChanged = () => {
       if (!run.isCurrent) return;
@@ -123,6 +124,12 @@ export class Microphone implements EnginePart {
       run.on(event, () => this.#host.changed());
   }
 
+  /** The others' screens go by the record, which may still tell of an earlier room of this device. */
+  roomConnected(): void {
+    const own = this.#host.facts.selfParticipant;
+    if (this.#wantsMuted && own && !own.microphone_muted) this.#host.report({ microphoneMuted: true });
+  }
+
   mediaRefreshed(room: Room): void {
     enforceMicrophoneOff(room);
   }
@@ -133,11 +140,6 @@ export class Microphone implements EnginePart {
 
   left(): void {
     this.#pending = null;
-  }
-
-  /** In a conference the server's flag alone never opens the microphone. */
-  #mayOpen(): boolean {
-    return !this.#host.facts.conference || this.#requests > 0;
   }
 
   #request(muted: boolean): void {
@@ -159,6 +161,7 @@ export class Microphone implements EnginePart {
       this.#reportLive(room);
     } catch (error) {
       if (request !== this.#requests || signal.aborted || isAbortError(error)) return;
+      recordPublishFailure(room, error);
       this.#giveUp(
         this.#host.facts.conference && isEngineFailure(error)
           ? "Вошли в конференцию без микрофона: не удалось сразу подключить аудио. Можно попробовать включить микрофон позже."
@@ -188,6 +191,7 @@ export class Microphone implements EnginePart {
       this.#reportLive(room);
     } catch (error) {
       if (request !== this.#requests || signal.aborted || isAbortError(error)) return;
+      recordPublishFailure(room, error);
       const message = errorMessageOf(error, "Не удалось восстановить микрофон");
       this.#log("microphone:watchdog:repair-failed", { attempt, message });
       if (attempt >= REPAIR_ATTEMPTS)
@@ -213,9 +217,9 @@ export class Microphone implements EnginePart {
   }
 }
 
+/** In a conference the record alone never opens the microphone: it may tell of an earlier room of this device. */
 function startsMuted({ input, facts }: EngineHost): boolean {
-  if (input.call.presentation_only) return true;
-  return facts.selfParticipant ? facts.selfParticipant.microphone_muted === true : facts.conference;
+  return facts.conference || input.call.presentation_only === true || facts.selfParticipant?.microphone_muted === true;
 }
 
 function hasEndedCapture(room: Room): boolean {

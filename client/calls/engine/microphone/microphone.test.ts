@@ -1,5 +1,6 @@
 import { Track } from "livekit-client";
 import { describe, expect, test, vi } from "vitest";
+import { diagnosticsRooms } from "../diagnostics/diagnosticsRooms.ts";
 import { releaseAllCallRooms } from "../room/callRoomRegistry.ts";
 import { CONFERENCE, ME, type ScriptedCall, scriptedCall } from "../testing/scriptedCall.ts";
 
@@ -125,6 +126,18 @@ describe("failures", () => {
     expect(call.devices.requests).toHaveLength(1);
   });
 
+  test("the diagnostics learn of which kind a failure was, of the microphone as of the camera", async () => {
+    const call = await connectedCall({ call: MUTED });
+    const event = vi.fn();
+    diagnosticsRooms.set(call.room.asRoom, { event, screenFrame() {}, socketClosed() {} });
+    call.devices.failNext("NotAllowedError", "NotFoundError");
+    await unmute(call);
+    call.handle.setVideoEnabled(true);
+    await call.pass();
+    const failure = { event_type: "publish_failed" };
+    expect(event.mock.calls).toEqual([[{ ...failure, reason: "permission" }], [{ ...failure, reason: "device" }]]);
+  });
+
   test("what the system forbids is not even tried", async () => {
     const ensureMediaAccess = vi.fn().mockResolvedValue({ microphone: "denied", platform: "darwin" });
     const call = await connectedCall({ desktop: { ensureMediaAccess } });
@@ -177,6 +190,14 @@ describe("in a conference", () => {
     await unmute(call);
     await reconnect(call);
     expect(onAir(call).map(({ deviceId }) => deviceId)).toEqual(["headset"]);
+  });
+
+  test("whoever comes back from a look at another call is silent, and the record no longer says otherwise", async () => {
+    const asLeft = { ...ME, microphone_muted: false, camera_muted: false, video_enabled: true };
+    const call = await connectedCall({ call: { ...CONFERENCE, endpoints: [asLeft] } });
+    expect(call.devices.requests).toEqual([]);
+    const told = { microphoneMuted: true, cameraMuted: true, videoEnabled: false };
+    expect(Object.assign({}, ...call.reports)).toEqual(told);
   });
 
   test.each([

@@ -1,4 +1,5 @@
 import type { LocalVideoTrack, RemoteVideoTrack, Room } from "livekit-client";
+import type { ScreenShareLifecycleState } from "../../../../shared/desktop/callPresence.ts";
 import type { Call } from "../../../records/call.ts";
 import type { VideoEffect } from "../../../records/session.ts";
 import type { AudioDeviceEntry, DeviceInventoryStatus } from "../devices/deviceListRules.ts";
@@ -6,16 +7,6 @@ import type { ListedEndpoint } from "../participants/callEndpoints.ts";
 import type { ParticipantMediaMap } from "../participants/ParticipantMediaState.ts";
 
 export type RoomConnectionState = "idle" | "connecting" | "connected" | "reconnecting" | "failed";
-
-export type ScreenShareLifecycleState =
-  | "idle"
-  | "starting"
-  | "active"
-  | "recovering_publication"
-  | "recovering_capture"
-  | "needs_user_action"
-  | "stopping"
-  | "failed";
 
 export interface ParticipantUpdate {
   microphoneMuted?: boolean;
@@ -58,6 +49,8 @@ export interface ConnectionFields {
   selfParticipant: ListedEndpoint | null;
   remoteParticipants: readonly ListedEndpoint[];
   roomState: RoomConnectionState;
+  /** Another tab has taken the call over. To the server both are one device, and it is still in the call. */
+  isInOtherTab: boolean;
   /** May be the media library's own English: show it through `describeMediaError`. */
   mediaError: string;
   retryConnection: () => void;

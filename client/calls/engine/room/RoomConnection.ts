@@ -27,6 +27,7 @@ const COMPACT_WINDOW_SUFFIX = ":desktop-mini";
 export class RoomConnection {
   state: RoomConnectionState = "idle";
   address = "";
+  isInOtherTab = false;
 
   readonly #host: EngineHost;
   readonly #tellParts: (tell: (part: EnginePart) => void) => void;
@@ -229,6 +230,7 @@ export class RoomConnection {
     this.#tellParts((part) => part.left?.());
     this.#closeRoom({ stopScreenShare: true });
     this.#become("failed", "Звонок продолжается в другой вкладке. Чтобы вернуть его сюда, нажмите «Заново».");
+    this.isInOtherTab = true;
   }
 
   #reconnectSoon(message: string, step: AbortSignal): void {
@@ -294,6 +296,7 @@ export class RoomConnection {
 
   #become(state: RoomConnectionState, message?: string): void {
     this.state = state;
+    this.isInOtherTab = false;
     if (message) this.#host.showError("room", message);
     this.#host.changed();
   }

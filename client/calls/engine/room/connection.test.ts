@@ -1,4 +1,4 @@
-import { ConnectionError, ConnectionState } from "livekit-client";
+import { ConnectionError, ConnectionState, DisconnectReason, RoomEvent } from "livekit-client";
 import { describe, expect, test, vi } from "vitest";
 import { CONFERENCE, endpointOf, ME, type ScriptedCall, scriptedCall } from "../testing/scriptedCall.ts";
 import { releaseAllCallRooms, releaseParkedCallRoom } from "./callRoomRegistry.ts";
@@ -151,6 +151,19 @@ describe("retries", () => {
     await call.connect();
     await call.pass(60_000);
     expect(call.rooms).toHaveLength(rooms);
+  });
+
+  test("a tab that another one has taken the call from speaks for the device only after coming back", async () => {
+    const call = await connectedCall();
+    call.room.become(ConnectionState.Disconnected);
+    call.room.emit(RoomEvent.Disconnected, DisconnectReason.DUPLICATE_IDENTITY);
+    await call.pass(60_000);
+    call.reports.length = 0;
+    call.handle.setMicrophoneMuted(true);
+    expect([call.rooms.length, call.handle.isInOtherTab, call.reports]).toEqual([1, true, []]);
+    call.handle.retryConnection();
+    await call.pass();
+    expect([call.rooms.length, call.handle.isInOtherTab]).toEqual([2, false]);
   });
 
   test("a page that is hidden leaves the room, and comes back if it lives on", async () => {

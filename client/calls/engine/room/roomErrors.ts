@@ -1,5 +1,5 @@
-export function errorNameOf(value: unknown, fallback = "UnknownError"): string {
-  return textField(value, "name") || fallback;
+export function errorNameOf(value: unknown): string {
+  return textField(value, "name") || "UnknownError";
 }
 
 export function errorMessageOf(value: unknown, fallback = ""): string {

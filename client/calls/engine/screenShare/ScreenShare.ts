@@ -1,5 +1,6 @@
 import { ConnectionState, type LocalVideoTrack, RoomEvent, Track } from "livekit-client";
 import type { MediaAccessReport } from "../../../../shared/desktop/bridge.ts";
+import type { ScreenShareLifecycleState } from "../../../../shared/desktop/callPresence.ts";
 import { isDesktop } from "../../../core/desktop/bridge.ts";
 import {
   desktopClearScreenShareRecoverySource,
@@ -8,7 +9,7 @@ import {
 } from "../../../core/desktop/mediaCapture.ts";
 import { isLiveVideoTrack, localScreenShareTrack } from "../participants/videoTracks.ts";
 import { logCallStep } from "../room/callLog.ts";
-import type { ScreenShareFields, ScreenShareLifecycleState } from "../room/CallRoomHandle.ts";
+import type { ScreenShareFields } from "../room/CallRoomHandle.ts";
 import type { EngineHost, EnginePart } from "../room/EnginePart.ts";
 import { ENGINE_NOT_CONNECTED, errorMessageOf, errorNameOf } from "../room/roomErrors.ts";
 import type { RoomRun } from "../room/RoomRun.ts";

@@ -1,9 +1,10 @@
 import type { LocalVideoTrack } from "livekit-client";
+import type { ScreenShareLifecycleState } from "../../../../shared/desktop/callPresence.ts";
 import { clientKind } from "../../../core/desktop/bridge.ts";
 import { type ClientPlatform, clientPlatform, getDesktopState } from "../../../core/desktop/desktopState.ts";
 import { apiSendCallQualityEvents } from "../../../core/endpoints/calls.ts";
-import { secureUuid } from "../../../session/record/deviceId.ts";
-import type { RoomConnectionState, ScreenShareLifecycleState } from "../room/CallRoomHandle.ts";
+import { secureUuid } from "../../../core/requests/secureUuid.ts";
+import type { RoomConnectionState } from "../room/CallRoomHandle.ts";
 import type { ScreenShareRecoveryTrigger } from "./screenShareRules.ts";
 import {
   bounded,

@@ -1,4 +1,4 @@
-import type { ScreenShareLifecycleState } from "../room/CallRoomHandle.ts";
+import type { ScreenShareLifecycleState } from "../../../../shared/desktop/callPresence.ts";
 import { errorMessageOf, errorNameOf } from "../room/roomErrors.ts";
 
 export type ScreenShareRecoveryTrigger =

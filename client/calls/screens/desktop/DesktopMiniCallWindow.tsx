@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useState } from "react";
 import type { CallAction, CallPresence } from "../../../../shared/desktop/callPresence.ts";
+import { useClock } from "../../../core/dates/useClock.ts";
 import { subscribeDesktopEvents } from "../../../core/desktop/bridge.ts";
 import { getDesktopState } from "../../../core/desktop/desktopState.ts";
 import { desktopDispatchCallAction, desktopSetMiniWindowVisible } from "../../../core/desktop/windows.ts";
@@ -21,7 +22,6 @@ export function DesktopMiniCallWindow() {
   const { presence, visible } = useHostReports();
   const tile = pickFeaturedTile(presence);
   const track = useMiniPreview(useMiniCallRoom(presence, visible), tile);
-  const now = useClock(Boolean(presence?.joined));
   const { isRecovering, isResumable } = miniControlsState(presence);
   const title = presence?.title || presence?.participantLabel || "Velmo";
   const status = callStatusText(presence);
@@ -49,11 +49,7 @@ export function DesktopMiniCallWindow() {
   return (
     <CompactCall
       title={title}
-      subtitle={
-        presence?.joined
-          ? `${callParticipantCountLabel(presence)} участ. · ${formatCallElapsed(presence.startedAt, now)}`
-          : status
-      }
+      subtitle={presence?.joined ? <CallInBrief presence={presence} /> : status}
       hideLabel="Скрыть мини-окно"
       onReturn={send("return-to-call")}
       onHide={() => void desktopSetMiniWindowVisible({ visible: false })}
@@ -93,6 +89,11 @@ export function DesktopMiniCallWindow() {
       )}
     </CompactCall>
   );
+}
+
+function CallInBrief({ presence }: { presence: CallPresence }) {
+  const now = useClock(1000);
+  return `${callParticipantCountLabel(presence)} участ. · ${formatCallElapsed(presence.startedAt, now)}`;
 }
 
 function AnswerControls({ send }: { send: Send }) {
@@ -162,16 +163,4 @@ function useHostReports() {
     });
   }, []);
   return { presence: presence ?? null, visible: visible ?? false };
-}
-
-function useClock(isRunning: boolean): number {
-  const [now, setNow] = useState(Date.now);
-  useEffect(() => {
-    if (!isRunning) return;
-    const tick = () => setNow(Date.now());
-    const timer = setInterval(tick, 1000);
-    tick();
-    return () => clearInterval(timer);
-  }, [isRunning]);
-  return now;
 }

@@ -23,7 +23,10 @@ export function InvitationBanner({ icon: Icon, isMeeting, title, text, accept, o
   const fullScreen = useFullScreenElement();
   const host = useFrontDialog() ?? fullScreen ?? document.body;
   const ref = useRef<HTMLElement>(null);
-  useLayoutEffect(() => void ref.current?.togglePopover(true), [host]);
+  useLayoutEffect(() => {
+    // A dialog that closes with this very drawing has taken it along, and the next one stands elsewhere.
+    if (ref.current?.isConnected) ref.current.togglePopover(true);
+  }, [host]);
 
   function enter() {
     // An editor keeps its place, with what is unsaved in it. A picture would only hide the call.

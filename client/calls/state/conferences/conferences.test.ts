@@ -14,7 +14,7 @@ import { navigation } from "../../../frame/navigation/navigationState.ts";
 import { statusLine } from "../../../frame/status/statusLine.ts";
 import type { Conference } from "../../../records/conference.ts";
 import type { JsonRecord } from "../../../records/json.ts";
-import { currentLogin } from "../../../session/login.ts";
+import { currentLogin, isConnected } from "../../../session/login.ts";
 import { getDeviceId } from "../../../session/record/deviceId.ts";
 import { callKeyOf, openCallRooms } from "../../engine/room/callRoomRegistry.ts";
 import { calls, callSigns } from "../callState.ts";
@@ -23,12 +23,15 @@ import { callAudioPlayer } from "../ringing.ts";
 import { attendanceOf } from "./attendance.ts";
 import { activeConferenceOf, conferences, findConference } from "./conferenceState.ts";
 import { conferenceView } from "./conferenceView.ts";
+import { refreshConferences } from "./refreshConferences.ts";
 import { CONFERENCE_RELOAD_KEY, type ReloadMarker } from "./rejoining.ts";
 
 const { pavel, marina, olga, denis, timur } = PEOPLE;
 const GROUP = CHATS.launch.id;
 const JOIN = "POST /v1/conferences/:id/join";
 const READ = "GET /v1/conferences/:id";
+const LIST = "GET /v1/conferences";
+const LEAVE = "POST /v1/conferences/:id/leave";
 
 async function withConferences({ person = pavel }: { person?: { id: string } } = {}) {
   const { server } = await startServer();
@@ -222,8 +225,100 @@ test("a join that is given up on its way is taken back", async () => {
   await app.do.conferences.pauseConferenceWait();
   app.hurryEffects();
   join.release();
-  await until(() => server.requests("POST /v1/conferences/:id/leave").length === 1);
+  await until(() => server.requests(LEAVE).length === 1);
   expect(active()).toBeUndefined();
+});
+
+test("a hang-up that fails once the user is on the way back in does not take them out again", async () => {
+  const { app, server, active, stored } = await withConferences();
+  const { id } = await begin(server);
+  await until(() => stored(id));
+  await app.do.conferences.joinConference(id);
+  server.faults.drop(LEAVE, { lose: "answer", times: 1 });
+  const leaves = server.faults.hold(LEAVE, { times: 1 });
+  const leaving = app.do.conferences.leaveConference(id);
+  const leave = await leaves.next();
+  const readings = server.requests(READ).length;
+  const joining = app.do.conferences.joinConference(id);
+  await until(() => server.requests(READ).length > readings);
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  leave.release();
+  await Promise.all([leaving, joining]);
+  await new Promise((resolve) => setTimeout(resolve, 2500));
+  expect([active()?.id, server.requests(LEAVE).length]).toEqual([id, 1]);
+});
+
+test("of a conference and a call on their way, the one that was chosen last gets the panel", async () => {
+  const { app, server, active } = await withConferences();
+  const { id } = await begin(server);
+  await app.do.conferences.openConference(id);
+  const first = await server.calls.start(olga.id, pavel.id, "audio");
+  const joins = server.faults.hold(JOIN, { times: 1 });
+  const joining = app.do.conferences.joinConference(id);
+  const join = await joins.next();
+  await app.do.calls.answerCall(first.id, false);
+  join.release();
+  await joining;
+  expect([active(), app.slice(calls).get().activeCallId]).toEqual([undefined, first.id]);
+  await until(() => server.requests(LEAVE).length === 1);
+  await app.do.calls.leaveCall(first.id);
+  app.hurryEffects();
+
+  const second = await server.calls.start(olga.id, pavel.id, "audio");
+  const answers = server.faults.hold("POST /v1/calls/:id/answer", { times: 1 });
+  const answering = app.do.calls.answerCall(second.id, false);
+  const answer = await answers.next();
+  await app.do.conferences.joinConference(id);
+  answer.release();
+  await answering;
+  expect([active()?.id, app.slice(calls).get().activeCallId]).toEqual([id, ""]);
+  await until(() => server.requests("POST /v1/calls/:id/leave").length === 2);
+  // Each for a press: the end of the first call has let nobody in.
+  expect(server.requests(JOIN)).toHaveLength(2);
+});
+
+test("a meeting that begins while the user answers a call waits for the end of the call", async () => {
+  const { app, server, active, wait } = await withConferences();
+  const { id } = await begin(server);
+  const start = planFor(id);
+  await app.do.conferences.openConference(id);
+  await until(() => wait() === "waiting");
+  const joins = server.faults.hold(JOIN, { times: 1 });
+  start();
+  const join = await joins.next();
+  const call = await server.calls.start(olga.id, pavel.id, "audio");
+  await app.do.calls.answerCall(call.id, false);
+  join.release();
+  await until(() => server.requests(LEAVE).length === 1);
+  expect([active(), app.slice(calls).get().activeCallId]).toEqual([undefined, call.id]);
+  await app.do.calls.leaveCall(call.id);
+  await until(() => active()?.id === id);
+});
+
+test("meetings come back with the connection, whether the reading without one has failed by then or not", async () => {
+  const { app, server, openChat, stored } = await withConferences();
+  const group = server.createGroup({ title: "Смотр", memberIds: [pavel.id, marina.id] });
+  const { id } = await act(server, marina, `POST /v1/conversations/${group.id}/conference/start`);
+  await openChat(GROUP);
+  await app.do.conferences.startChatConference();
+  await until(() => stored(id));
+  for (const failsFirst of [true, false]) {
+    const loss = server.faults.drop(LIST, { lose: "answer" });
+    const readings = server.faults.hold(LIST, { times: 1 });
+    server.sockets.refuse();
+    server.sockets.cut();
+    const reading = await readings.next();
+    if (failsFirst) {
+      reading.release();
+      await until(() => !stored(id));
+    }
+    loss.remove();
+    server.sockets.accept();
+    await until(() => isConnected(app));
+    reading.release();
+    await refreshConferences(app);
+    expect(stored(id)?.status).toBe("ongoing");
+  }
 });
 
 test("in a conference a call rings beside it, and answering the call leaves the conference", async () => {
@@ -305,6 +400,25 @@ test.each<[string, NavigationTimingType, Partial<ReloadMarker>, boolean]>([
   const { resumeMedia, presentationOnlySessionId } = app.slice(conferenceView).get();
   expect(resumeMedia).toEqual(isBack ? expect.objectContaining(media) : null);
   expect(presentationOnlySessionId).toBe(isBack ? session : "");
+  await app.do.conferences.leaveConference(id);
+  await app.do.conferences.joinConference(id);
+  expect([activeConferenceOf(app)?.id, app.slice(conferenceView).get().resumeMedia]).toEqual([id, null]);
+});
+
+test("a join that the end of the session has overtaken keeps the same person out of nothing", async () => {
+  const { app, server, openChat, signIn, active } = await withConferences();
+  await openChat(GROUP);
+  const readings = server.faults.hold("GET /v1/conversations/:id/conference", { times: 1 });
+  const starting = app.do.conferences.startChatConference();
+  const reading = await readings.next();
+  server.revokeSessions(pavel.id);
+  await until(() => !currentLogin(app));
+  reading.release();
+  await starting;
+  await signIn(pavel.id);
+  await openChat(GROUP);
+  await app.do.conferences.startChatConference();
+  expect(active()?.status).toBe("ongoing");
 });
 
 test("a session that the server ends takes the conference along, with its media", async () => {

@@ -2,20 +2,18 @@ import { conversationTitle } from "../../../conversations/display/conversationTe
 import { viewerOf } from "../../../conversations/display/viewer.ts";
 import { openConversation } from "../../../conversations/history/openConversation.ts";
 import { findConversation, findSpace } from "../../../conversations/list/conversationList.ts";
-import {
-  apiGetChatConference,
-  apiGetConference,
-  apiLeaveConference,
-  apiStartChatConference,
-} from "../../../core/endpoints/conferences.ts";
+import { apiGetChatConference, apiGetConference, apiStartChatConference } from "../../../core/endpoints/conferences.ts";
 import { hasErrorCode, hasErrorStatus } from "../../../core/requests/ApiRequestError.ts";
 import type { Conference } from "../../../records/conference.ts";
 import type { AppRuntime } from "../../../runtime/runtime.ts";
 import { currentLogin, currentUserId, type Login } from "../../../session/login.ts";
+import { monotonicNowMs } from "../../engine/diagnostics/monotonicNowMs.ts";
 import { beginStartupTrace } from "../../engine/diagnostics/startupTraces.ts";
 import { refreshCallConfig } from "../callConfiguration.ts";
+import { beginEntry, type Entry } from "../interruption.ts";
 import { returnToCall } from "../minimizing.ts";
 import { callAudioPlayer } from "../ringing.ts";
+import { conferenceSession, forgetLeave, leaveQuietly } from "../unheardLeaves.ts";
 import { attempt } from "./attempt.ts";
 import { mayStartInChannel } from "./channelCallRules.ts";
 import { findChatConference } from "./chatConferenceRules.ts";
@@ -29,15 +27,20 @@ import { beginConferenceAction, enterConference, requestJoin } from "./joining.t
 
 type EntryHandlers = Pick<ConferenceHandlers, "joinConference" | "startChatConference">;
 
+/** Current for as long as the user wants in. */
+interface Join extends Login {
+  readonly entry: Entry;
+}
+
 export function createEntryHandlers(app: AppRuntime): EntryHandlers {
   const state = app.slice(conferences);
   const view = app.slice(conferenceView);
 
   /** What the user turns away from meanwhile comes to nothing. */
-  function beginJoin(conference: Conference, login: Login): Login {
+  function beginJoin(conference: Conference, login: Login, entry: Entry): Join {
     const action = beginConferenceAction(app, login);
     const isWanted = app.resource(conferenceJoins).intents.begin(conference);
-    return { ...login, isCurrent: () => action.isCurrent() && isWanted() };
+    return { ...login, entry, isCurrent: () => action.isCurrent() && isWanted() && !entry.isOvertaken() };
   }
 
   /** Gives nothing when the user has turned away, or has to wait for the start. */
@@ -59,17 +62,19 @@ export function createEntryHandlers(app: AppRuntime): EntryHandlers {
   }
 
   function startAgain({ id, chat_conversation_id: chatId = "" }: Conference, { accessToken }: Login) {
+    forgetLeave(app, id);
     const password = app.resource(conferenceJoins).passwords.get(id);
     return apiStartChatConference(accessToken, chatId, { password });
   }
 
   /** The server has let in somebody who has turned away meanwhile, and would show them as present. */
-  function takeAnswer(conference: Conference, join: Login, login: Login, presentationOnly = false) {
+  function takeAnswer(conference: Conference, join: Join, login: Login, presentationOnly = false) {
     if (join.isCurrent()) {
+      if (isInRoom(conference)) join.entry.complete();
       view.set({ presentationOnlySessionId: presentationOnly ? (conference.active_session_id ?? "") : "" });
       return enterConference(app, conference, login);
     }
-    if (login.isCurrent()) apiLeaveConference(login.accessToken, conference.id).catch(() => {});
+    if (login.isCurrent()) leaveQuietly(app, login, conferenceSession(conference.id));
   }
 
   /** Tells what it could not do. */
@@ -83,6 +88,13 @@ export function createEntryHandlers(app: AppRuntime): EntryHandlers {
     const isAnswered = hasErrorCode(error, "conference_password_invalid");
     if (!isAnswered && view.get().answeredInvitation === invitationKey(target)) view.set({ answeredInvitation: "" });
     throw error;
+  }
+
+  /** Also for a login that has ended meanwhile: the same person would never get in anywhere again. */
+  function endJoining(conferenceId: string, entry: Entry) {
+    // Its page would let them in by itself once the other conversation is over.
+    if (entry.isOvertaken()) app.resource(conferenceJoins).intents.cancel({ id: conferenceId });
+    if (state.get().joiningConferenceId === conferenceId) state.set({ joiningConferenceId: "" });
   }
 
   /** The conference of the chat as the server knows it now. */
@@ -108,7 +120,7 @@ export function createEntryHandlers(app: AppRuntime): EntryHandlers {
         view.set({ answeredInvitation: invitationKey(invited) });
         app.do.navigation.openDetailsPanel({ type: "conference", conferenceId });
       }
-      const join = beginJoin(target, login);
+      const join = beginJoin(target, login, beginEntry(app));
       await attempt(app, login, "Не удалось присоединиться к конференции", async () => {
         try {
           const joining = tryToJoin(target, join).catch((error: unknown) => {
@@ -122,10 +134,11 @@ export function createEntryHandlers(app: AppRuntime): EntryHandlers {
           if (join.isCurrent()) failToJoin(target, error);
         }
       });
-      if (login.isCurrent()) state.set({ joiningConferenceId: "" });
+      endJoining(conferenceId, join.entry);
     },
 
     async startChatConference() {
+      const clickedAt = monotonicNowMs();
       const login = currentLogin(app);
       const chat = findConversation(app, app.slice(openConversation).get().activeConversationId);
       if (!login || !chat?.space_id || (chat.type !== "group" && chat.type !== "channel")) return;
@@ -133,13 +146,15 @@ export function createEntryHandlers(app: AppRuntime): EntryHandlers {
       const known = findChatConference(chat, state.get().list, viewerOf(app));
       if (known && known.id === state.get().activeConferenceId) return returnToCall(app);
       if (state.get().joiningConferenceId) return;
+      const entry = beginEntry(app);
       let action = beginConferenceAction(app, login);
       // Holds back a second press until there is a conference to name.
-      state.set({ joiningConferenceId: known?.id ?? chat.id });
+      const joiningId = known?.id ?? chat.id;
+      state.set({ joiningConferenceId: joiningId });
       const asked: Login = { ...login, isCurrent: () => action.isCurrent() };
       await attempt(app, asked, "Не удалось начать конференцию", async () => {
         const conference = await readChatConference(chat.id, known, action);
-        if (!action.isCurrent()) return;
+        if (!action.isCurrent() || entry.isOvertaken()) return;
         const mayStart =
           chat.type === "group" || mayStartInChannel(chat, findSpace(app, chat.space_id ?? ""), currentUserId(app));
         const isRunning = conference?.status === "ongoing";
@@ -151,21 +166,22 @@ export function createEntryHandlers(app: AppRuntime): EntryHandlers {
           return app.do.conferences.openConferenceCreatePage({ chatId: chat.id, spaceId: chat.space_id, title });
         }
         const openPage = () => app.do.navigation.openDetailsPanel({ type: "conference", conferenceId: conference.id });
-        beginStartupTrace(conference.id, "conference");
-        action = beginJoin(conference, login);
+        beginStartupTrace(conference.id, "conference", clickedAt);
+        const join = beginJoin(conference, login, entry);
+        action = join;
         const entering = isRunning
-          ? requestJoin(app, action, conference)
-          : startAgain({ ...conference, chat_conversation_id: chat.id }, action);
+          ? requestJoin(app, join, conference)
+          : startAgain({ ...conference, chat_conversation_id: chat.id }, join);
         const [reply] = await Promise.all([entering, refreshCallConfig(app)]).catch((error: unknown) => {
           // There is no field for a password in the chat.
-          if (action.isCurrent() && hasErrorCode(error, "conference_password_invalid")) openPage();
+          if (join.isCurrent() && hasErrorCode(error, "conference_password_invalid")) openPage();
           throw error;
         });
         // Whoever has to be let in first waits there.
-        if (action.isCurrent() && !isInRoom(reply.conference)) openPage();
-        takeAnswer(reply.conference, action, login);
+        if (join.isCurrent() && !isInRoom(reply.conference)) openPage();
+        takeAnswer(reply.conference, join, login);
       });
-      if (login.isCurrent()) state.set({ joiningConferenceId: "" });
+      endJoining(joiningId, entry);
     },
   };
 }

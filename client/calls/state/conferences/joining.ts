@@ -5,9 +5,10 @@ import type { Login } from "../../../session/login.ts";
 import { setActiveSession } from "../callView.ts";
 import { leaveInterruptedSession } from "../interruption.ts";
 import { returnToCall } from "../minimizing.ts";
+import { forgetLeave } from "../unheardLeaves.ts";
 import { invalidateConferencesRefresh, isInRoom, settleInvitation, storeConference } from "./conferenceIntake.ts";
 import { conferenceJoins } from "./conferenceJoins.ts";
-import { selectedConference } from "./conferenceView.ts";
+import { conferenceView, selectedConference } from "./conferenceView.ts";
 
 /** The login, current only until the next action on any conference. */
 export function beginConferenceAction(app: AppRuntime, login: Login): Login {
@@ -24,6 +25,7 @@ export function requestJoin(
   conference: Conference,
   { join_link_token: linkToken }: Pick<Conference, "join_link_token"> = conference,
 ) {
+  forgetLeave(app, conference.id);
   return apiJoinConference(accessToken, conference.id, {
     password: app.resource(conferenceJoins).passwords.get(conference.id),
     joinLinkToken: conference.join_link_token || linkToken,
@@ -45,6 +47,8 @@ export function enterConference(app: AppRuntime, conference: Conference, login: 
 }
 
 export function showConferenceRoom(app: AppRuntime, { id }: Conference, login: Login): void {
+  // What was on before a reload is for the room that the reload has interrupted, and for no other.
+  app.slice(conferenceView).set({ resumeMedia: null });
   setActiveSession(app, { sessionType: "conference", sessionId: id });
   returnToCall(app);
   if (selectedConference(app)?.id === id) app.do.navigation.closeDetailsPanel();

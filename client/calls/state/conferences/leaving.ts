@@ -8,6 +8,7 @@ import { releaseParkedCallRoom } from "../../engine/room/callRoomRegistry.ts";
 import { callInvitations } from "../CallInvitationTracker.ts";
 import { closeCallPanel } from "../callView.ts";
 import { callAudioPlayer } from "../ringing.ts";
+import { conferenceSession, leaveUntilHeard } from "../unheardLeaves.ts";
 import { attempt } from "./attempt.ts";
 import type { ConferenceHandlers } from "./conferenceHandlers.ts";
 import { invalidateConferencesRefresh, invitationOutcome, storeConference } from "./conferenceIntake.ts";
@@ -46,7 +47,8 @@ export function createExitHandlers(app: AppRuntime): ExitHandlers {
       giveUpRoom(conferenceId);
       closeViews(conferenceId);
       await attempt(app, action, "Не удалось выйти из конференции", async () => {
-        const { conference } = await apiLeaveConference(login.accessToken, conferenceId);
+        const leaving = apiLeaveConference(login.accessToken, conferenceId);
+        const { conference } = await leaveUntilHeard(app, conferenceSession(conferenceId), leaving);
         if (!action.isCurrent()) return;
         invalidateConferencesRefresh(app);
         storeConference(app, conference);
@@ -66,7 +68,11 @@ export function createExitHandlers(app: AppRuntime): ExitHandlers {
       await attempt(app, login, "Не удалось завершить конференцию", async () => {
         const { conference } = await (isPlanned
           ? apiCancelConference(login.accessToken, conferenceId)
-          : apiEndConference(login.accessToken, conferenceId, held?.active_session_id ?? ""));
+          : leaveUntilHeard(
+              app,
+              conferenceSession(conferenceId),
+              apiEndConference(login.accessToken, conferenceId, held?.active_session_id ?? ""),
+            ));
         if (isPlanned && conference.status !== "cancelled") {
           throw new Error("Сервер не подтвердил отмену конференции. Обновите данные и повторите попытку.");
         }

@@ -1,4 +1,4 @@
-import { apiGetConference, apiLeaveConference } from "../../../core/endpoints/conferences.ts";
+import { apiGetConference } from "../../../core/endpoints/conferences.ts";
 import { ApiRequestError, hasErrorCode, isRetryableError } from "../../../core/requests/ApiRequestError.ts";
 import { startPeriodicTask } from "../../../core/scheduling/periodicTask.ts";
 import { layout } from "../../../frame/layout/layoutState.ts";
@@ -8,6 +8,7 @@ import type { AppRuntime, Effect } from "../../../runtime/runtime.ts";
 import { currentLogin, type Login } from "../../../session/login.ts";
 import { currentSessionKey } from "../../../session/sessionState.ts";
 import { activeSessionId } from "../callView.ts";
+import { conferenceSession, leaveQuietly } from "../unheardLeaves.ts";
 import { applyConferenceSnapshot, isInRoom, storeConference } from "./conferenceIntake.ts";
 import { conferenceJoins } from "./conferenceJoins.ts";
 import { isManagementOnlyConference } from "./conferenceRules.ts";
@@ -124,6 +125,7 @@ function startWaiting(app: AppRuntime, conference: Conference, login: Login): ()
     });
     isJoining = false;
     if (!isCurrent()) return;
+    if (giveWay(app, reply.conference, login)) return setPhase(app, id, "waiting");
     setPhase(app, id, "complete");
     enterConference(app, reply.conference, login);
   }
@@ -156,7 +158,7 @@ function startWaiting(app: AppRuntime, conference: Conference, login: Login): ()
     if (isWanted()) intents.cancel(findConference(app, id) ?? conference);
     life.abort();
     // The server may let in somebody who has just given up.
-    if (isJoining) apiLeaveConference(login.accessToken, id).catch(() => {});
+    if (isJoining) leaveQuietly(app, login, conferenceSession(id));
   };
 }
 
@@ -188,8 +190,15 @@ async function followApproval(app: AppRuntime, conference: Conference, login: Lo
     : await requestJoin(app, login, conference).catch((error: unknown) =>
         console.warn("[conferences] the approved join failed", error),
       );
-  if (!reply || !login.isCurrent() || !isWanted(reply.conference)) return;
+  if (!reply || !login.isCurrent() || !isWanted(reply.conference) || giveWay(app, reply.conference, login)) return;
   // The page turns into the room without a press of theirs.
   app.do.status.setNotice("Вход подтверждён. Подключаем к конференции.");
   enterConference(app, reply.conference, login);
+}
+
+/** To a call that the user has taken while the server was letting them in. */
+function giveWay(app: AppRuntime, conference: Conference, login: Login): boolean {
+  if (!isInRoom(conference) || !activeSessionId(app)) return false;
+  leaveQuietly(app, login, conferenceSession(conference.id));
+  return true;
 }

@@ -1,10 +1,10 @@
 import { useState, type MouseEvent } from "react";
+import { useFormRequest } from "../../../core/requests/useFormRequest.ts";
 import { Button } from "../../../look/controls/Button.tsx";
-import { Dialog } from "../../../look/overlays/Dialog.tsx";
+import { ActionDialog } from "../../../look/overlays/ActionDialog.tsx";
 import { Banner } from "../../../look/status/Banner.tsx";
 import type { ConversationSummary } from "../../../records/conversation.ts";
 import { useApp } from "../../../runtime/context.ts";
-import { useFormRequest } from "../../details/useFormRequest.ts";
 import type { GroupExit } from "../groupActions.ts";
 
 interface GroupExitDialogProps {
@@ -32,28 +32,23 @@ export function GroupExitDialog({ chat, action, onClose }: GroupExitDialogProps)
   }
 
   return (
-    <Dialog
+    <ActionDialog
       key={step}
       role="alertdialog"
       title={title}
-      dismissible={!saving}
+      busy={saving}
       onClose={onClose}
-      footer={
-        <>
-          <Button variant="quiet" data-autofocus disabled={saving} onClick={onClose}>
-            Отмена
-          </Button>
-          <Button variant="dangerSolid" busy={saving} onClick={confirm}>
-            {confirmLabel}
-          </Button>
-        </>
+      actions={
+        <Button variant="dangerSolid" busy={saving} onClick={confirm}>
+          {confirmLabel}
+        </Button>
       }
     >
       {error && <Banner variant="danger">{error}</Banner>}
       {texts.map((text) => (
         <p key={text}>{text}</p>
       ))}
-    </Dialog>
+    </ActionDialog>
   );
 }
 

@@ -1,7 +1,8 @@
-import { type ChangeEvent, type ReactNode, useRef } from "react";
+import { type ReactNode, useRef } from "react";
 import { useStore } from "zustand";
 import { Button, TextButton } from "../../../look/controls/Button.tsx";
 import { TextAreaField } from "../../../look/controls/Field.tsx";
+import { FileInput } from "../../../look/controls/FileInput.tsx";
 import { Segments } from "../../../look/controls/Segments.tsx";
 import { ChevronDownGlyph, SparkleGlyph } from "../../../look/icons/glyphs.ts";
 import { Banner } from "../../../look/status/Banner.tsx";
@@ -92,10 +93,7 @@ function CoverForm({ assistant, cover, chatTitle }: CoverFormProps) {
   const picker = useRef<HTMLInputElement>(null);
   const { result } = drafts.post;
 
-  function upload({ target }: ChangeEvent<HTMLInputElement>) {
-    const uploaded = target.files?.[0];
-    target.value = "";
-    if (!uploaded) return;
+  function upload(uploaded: File) {
     const fits = COVER_TYPES.includes(uploaded.type) && uploaded.size <= MAX_COVER_BYTES;
     assistant.showError(fits ? "" : "Выберите PNG, JPEG или WebP до 20 МБ.");
     if (fits) cover.choose({ uploaded, isIncluded: true, outdated: undefined });
@@ -118,7 +116,7 @@ function CoverForm({ assistant, cover, chatTitle }: CoverFormProps) {
             {cover.isIncluded ? "Убрать изображение" : "Использовать готовое изображение"}
           </Button>
         )}
-        <input ref={picker} type="file" accept={COVER_TYPES.join()} hidden onChange={upload} />
+        <FileInput ref={picker} accept={COVER_TYPES.join()} hidden onFile={upload} />
       </div>
       <TextAreaField
         label="Что изобразить?"

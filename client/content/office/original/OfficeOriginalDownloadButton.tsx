@@ -5,6 +5,8 @@ import { DownloadGlyph } from "../../../look/icons/glyphs.ts";
 import { Dialog } from "../../../look/overlays/Dialog.tsx";
 import { showAlert } from "../../../look/overlays/questions.tsx";
 import type { AttachmentPreview } from "../../../records/message.ts";
+import { useApp } from "../../../runtime/context.ts";
+import { loginSignal } from "../../../session/login.ts";
 import { downloadOfficeOriginal } from "./downloadOfficeOriginal.ts";
 import { originalOffer } from "./originalOfferRules.ts";
 
@@ -17,6 +19,7 @@ interface DownloadButtonProps {
 }
 
 export function OfficeOriginalDownloadButton(props: DownloadButtonProps) {
+  const app = useApp();
   const [step, setStep] = useState<"idle" | "asking" | "running">("idle");
   const offer = originalOffer(props.preview);
   if (!offer) return null;
@@ -29,7 +32,11 @@ export function OfficeOriginalDownloadButton(props: DownloadButtonProps) {
     } catch (error) {
       if (error instanceof DOMException && error.name === "AbortError") return;
       console.warn("[secure-preview] the original was not saved", error);
-      void showAlert({ title: "Не удалось скачать исходный файл.", text: "Проверьте соединение и попробуйте снова." });
+      void showAlert({
+        title: "Не удалось скачать исходный файл.",
+        text: "Проверьте соединение и попробуйте снова.",
+        signal: loginSignal(app),
+      });
     } finally {
       close();
     }

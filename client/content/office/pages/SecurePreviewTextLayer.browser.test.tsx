@@ -2,6 +2,8 @@ import { expect, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
 import { page } from "vitest/browser";
 import "../../../look/base.css";
+import { AppContext } from "../../../runtime/context.ts";
+import { createAppRuntime } from "../../../runtime/runtime.ts";
 import { SecurePreviewTextLayer } from "./SecurePreviewTextLayer.tsx";
 
 const MESSAGE_LINK = "velmo://conversation/a?message=b";
@@ -19,7 +21,9 @@ test("a message link opens at once, an outer one after a question, and no other 
   const runs = links.map((link, order) => ({ text: `${order} `, link, order, x: 0, y: 0, width: 0.01, height: 0.01 }));
   const onOpenMessageLink = vi.fn((href: string) => href === MESSAGE_LINK);
   await render(
-    <SecurePreviewTextLayer {...{ runs, onOpenMessageLink }} pageRatio={1} query="" activeRunIndex={undefined} />,
+    <AppContext value={createAppRuntime([])}>
+      <SecurePreviewTextLayer {...{ runs, onOpenMessageLink }} pageRatio={1} query="" activeRunIndex={undefined} />
+    </AppContext>,
   );
 
   const anchors = [...document.querySelectorAll("a")];

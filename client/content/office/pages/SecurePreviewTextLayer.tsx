@@ -2,6 +2,8 @@ import { useMemo, type CSSProperties, type MouseEvent } from "react";
 import { parseMessageLink } from "../../../core/links/messageLinksRules.ts";
 import { askToConfirm } from "../../../look/overlays/questions.tsx";
 import type { PreviewTextRun } from "../../../records/securePreview.ts";
+import { useApp } from "../../../runtime/context.ts";
+import { loginSignal } from "../../../session/login.ts";
 import { splitAtHits } from "../search/searchRules.ts";
 
 interface TextLayerProps {
@@ -20,6 +22,7 @@ const MAX_SHOWN_LINK_LENGTH = 200;
 
 /** Invisible text over the page's picture: it can be selected, marked and followed. */
 export function SecurePreviewTextLayer({ runs, pageRatio, query, activeRunIndex, onOpenMessageLink }: TextLayerProps) {
+  const app = useApp();
   const places = useMemo(() => placeRuns(runs, pageRatio), [runs, pageRatio]);
 
   async function follow(event: MouseEvent, link: string) {
@@ -28,8 +31,13 @@ export function SecurePreviewTextLayer({ runs, pageRatio, query, activeRunIndex,
     event.stopPropagation();
     const address = outerAddress(link);
     if (onOpenMessageLink(link) || !address) return;
-    const question = { title: "Открыть внешнюю ссылку вне Velmo?", text: address.slice(0, MAX_SHOWN_LINK_LENGTH) };
-    if (await askToConfirm({ ...question, confirmLabel: "Открыть" })) open(address, "_blank", "noopener,noreferrer");
+    const confirmed = await askToConfirm({
+      title: "Открыть внешнюю ссылку вне Velmo?",
+      text: address.slice(0, MAX_SHOWN_LINK_LENGTH),
+      confirmLabel: "Открыть",
+      signal: loginSignal(app),
+    });
+    if (confirmed) open(address, "_blank", "noopener,noreferrer");
   }
 
   return (

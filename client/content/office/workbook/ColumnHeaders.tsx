@@ -68,11 +68,12 @@ function ResizeHandle({ letters, width, zoom, onWidth }: ResizeHandleProps) {
     setDrag({ x: event.clientX, width });
   }
 
+  /** Enter brings back the original width. */
   function resizeByKey(event: KeyboardEvent) {
     const step = KEY_STEPS[event.key];
-    if (!step) return;
+    if (!step && event.key !== "Enter") return;
     event.preventDefault();
-    onWidth(width + step);
+    onWidth(step && width + step);
   }
 
   return (

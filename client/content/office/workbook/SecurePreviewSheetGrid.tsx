@@ -1,6 +1,5 @@
 import { useEffect, useEffectEvent, useMemo, useRef, type KeyboardEvent } from "react";
-import { TextButton } from "../../../look/controls/Button.tsx";
-import { Banner } from "../../../look/status/Banner.tsx";
+import { RetryBanner } from "../../../look/status/RetryBanner.tsx";
 import type { PreviewCellStyle, PreviewSheet } from "../../../records/securePreview.ts";
 import type { PreviewViewProps } from "../previewView.ts";
 import { useScrollKeptOnZoom } from "../useScrollKeptOnZoom.ts";
@@ -94,9 +93,9 @@ export function SecurePreviewSheetGrid(props: SheetGridProps) {
   return (
     <>
       {tiles.failed && (
-        <Banner variant="warning" action={<TextButton onClick={tiles.retry}>Повторить</TextButton>}>
+        <RetryBanner variant="warning" onRetry={tiles.retry}>
           Не удалось загрузить часть листа.
-        </Banner>
+        </RetryBanner>
       )}
       <div
         ref={ref}

@@ -48,6 +48,10 @@ test("zooming keeps the middle in place, a drag pans, and turning or stepping st
 
   await drag(-240, 150);
   expect(middle()).toBeCloseTo(0.5 + 240 / stage().scrollWidth, 2);
+  const { scrollLeft } = stage();
+  stage().focus();
+  await userEvent.keyboard("{ArrowLeft}");
+  await expect.poll(() => stage().scrollLeft).toBeLessThan(scrollLeft);
   await button("Повернуть изображение").click();
   await expect.element(button("Сбросить масштаб")).toHaveTextContent("100%");
   const turned = page.getByRole("img", { name: "a" }).element().getBoundingClientRect();

@@ -16,6 +16,7 @@ import {
 } from "../../../look/icons/glyphs.ts";
 import { EmptyState } from "../../../look/status/EmptyState.tsx";
 import { Spinner } from "../../../look/status/Spinner.tsx";
+import { speak } from "../../../look/status/speak.ts";
 import { Toast } from "../../../look/status/Toast.tsx";
 import { decodeFileName } from "../../contentTexts.ts";
 import { copyImageFromUrl } from "../../media/copyImageFromUrl.ts";
@@ -36,6 +37,7 @@ import "./MediaViewer.css";
 import "../../../look/laterParts.css";
 
 const SPEEDS = [1, 1.5, 2];
+const COPIED = "Изображение скопировано.";
 const COPY_NOTICE_MS = 3000;
 const ARROW_STEPS: Partial<Record<string, number>> = { ArrowLeft: -1, ArrowRight: 1 };
 
@@ -68,7 +70,8 @@ export function MediaViewer(props: ViewerProps) {
   const failure = download.error || (copy.outcome === "error" ? "Не удалось скопировать изображение." : "");
   const thumbnail = mediaUrl(attachment.thumbnail_url, assetToken);
   const glow = mediaUrl(smallPictureUrl(attachment), assetToken);
-  useGallerySteps(props);
+  // The browser moves an enlarged picture that has the focus with the same keys.
+  useGallerySteps(props, (target) => view.zoom > 1 && target === stage.current);
 
   function escape() {
     if (fullscreen.active) void fullscreen.toggle();
@@ -202,7 +205,7 @@ export function MediaViewer(props: ViewerProps) {
             {failure}
           </Toast>
         ) : (
-          copy.outcome === "copied" && <Toast icon={CheckGlyph}>Изображение скопировано.</Toast>
+          copy.outcome === "copied" && <Toast icon={CheckGlyph}>{COPIED}</Toast>
         )}
       </div>
       {items.length > 1 && <Filmstrip {...props} />}
@@ -211,11 +214,14 @@ export function MediaViewer(props: ViewerProps) {
 }
 
 /** The arrow keys step through the gallery, and the pictures to either side are fetched ahead. */
-function useGallerySteps({ viewer: { items, index }, assetToken, onShow }: ViewerProps) {
+function useGallerySteps(
+  { viewer: { items, index }, assetToken, onShow }: ViewerProps,
+  needsKeys: (target: EventTarget | null) => boolean,
+) {
   const step = useEffectEvent((event: KeyboardEvent) => {
     const distance = ARROW_STEPS[event.key];
     // A player that holds the focus seeks with them.
-    if (!distance || event.target instanceof HTMLVideoElement) return;
+    if (!distance || event.target instanceof HTMLVideoElement || needsKeys(event.target)) return;
     event.preventDefault();
     onShow(index + distance);
   });
@@ -245,7 +251,9 @@ function useCopy(itemId: string, address: string) {
     outcome: last?.itemId === itemId ? last.outcome : undefined,
     async start() {
       setLast(undefined);
-      setLast({ itemId, outcome: (await copyImageFromUrl(address)) ? "copied" : "error" });
+      const isCopied = await copyImageFromUrl(address);
+      setLast({ itemId, outcome: isCopied ? "copied" : "error" });
+      if (isCopied) speak(COPIED);
     },
   };
 }

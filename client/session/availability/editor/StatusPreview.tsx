@@ -3,6 +3,7 @@ import { onCallLabel } from "../../../core/avatars/presenceRules.ts";
 import type { OwnStatusInput } from "../../../core/endpoints/statuses.ts";
 import { PhoneGlyph } from "../../../look/icons/glyphs.ts";
 import { Banner } from "../../../look/status/Banner.tsx";
+import { personName } from "../../../records/user.ts";
 import { useSlice } from "../../../runtime/context.ts";
 import { sessionState } from "../../sessionState.ts";
 import { useOwnIdentity } from "../../useOwnIdentity.ts";
@@ -13,7 +14,7 @@ import { availabilityKindLabel, formatStatusExpiry } from "../statusTexts.ts";
 export function StatusPreview({ input, presence }: { input: OwnStatusInput; presence: OwnPresence }) {
   const { photoSrc } = useOwnIdentity();
   const user = useSlice(sessionState, ({ session }) => session?.user);
-  const name = user?.display_name || [user?.first_name, user?.last_name].filter(Boolean).join(" ") || "Вы";
+  const name = personName(user) || "Вы";
   const { kind, message, expiresAt, timeZone } = input;
   const shown = { kind, online: presence.online && kind !== "away", call_activity: presence.call_activity };
   const term =

@@ -1,4 +1,5 @@
 import { isRecord } from "../../../../shared/untrusted.ts";
+import { parseRetryAfter } from "../../../core/requests/retryAfter.ts";
 import type { JsonRecord } from "../../../records/json.ts";
 import { assertConnectionCurrent, type SsoConnection } from "./ssoConnection.ts";
 import { rejectInvalidSsoReply, SsoError, SsoSessionUnavailableError } from "./ssoError.ts";
@@ -87,9 +88,8 @@ function parseReply(text: string): JsonRecord {
 
 function refusalOf({ status, headers }: Response, connection: SsoConnection, { kind }: SsoRequest): SsoError {
   if (status === 429) {
-    const seconds = Number(headers.get("Retry-After"));
-    const wait = seconds > 0 ? Math.min(seconds * 1000, LONGEST_RETRY_WAIT_MS) : LONGEST_RETRY_WAIT_MS;
-    return new SsoError("Слишком много попыток. Подождите немного.", wait);
+    const seconds = parseRetryAfter(headers.get("Retry-After")) || Infinity;
+    return new SsoError("Слишком много попыток. Подождите немного.", Math.min(seconds * 1000, LONGEST_RETRY_WAIT_MS));
   }
   if (status >= 500)
     return new SsoError("Корпоративный вход временно недоступен. Проверяем соединение…", OUTAGE_WAIT_MS);

@@ -1,11 +1,11 @@
 import { useEffect, useMemo } from "react";
 import { useStore } from "zustand";
+import { minutesAndSeconds } from "../../../core/dates/durationTexts.ts";
 import { Button } from "../../../look/controls/Button.tsx";
 import { ArrowUpRightGlyph, BuildingGlyph } from "../../../look/icons/glyphs.ts";
 import { Banner } from "../../../look/status/Banner.tsx";
 import { Spinner } from "../../../look/status/Spinner.tsx";
 import { HandshakePanel, HandshakeProgress } from "../../handshake/HandshakePanel.tsx";
-import { minutesAndSeconds } from "../../signIn/signInTexts.ts";
 import { useSecondsUntil } from "../../signIn/useSecondsUntil.ts";
 import type { SsoClient } from "../client/ssoClient.ts";
 import { createSsoFlow } from "./ssoFlow.ts";

@@ -1,8 +1,10 @@
-import { useEffect, useState } from "react";
-import { Button, TextButton } from "../../../look/controls/Button.tsx";
+import { useEffect } from "react";
+import { useClock } from "../../../core/dates/useClock.ts";
+import { Button } from "../../../look/controls/Button.tsx";
 import { ArrowLeftGlyph, LockGlyph, ShieldGlyph } from "../../../look/icons/glyphs.ts";
 import { Banner } from "../../../look/status/Banner.tsx";
 import { EmptyState } from "../../../look/status/EmptyState.tsx";
+import { RetryBanner } from "../../../look/status/RetryBanner.tsx";
 import { Spinner } from "../../../look/status/Spinner.tsx";
 import { useApp, useSlice } from "../../../runtime/context.ts";
 import { moderationQueue } from "./moderationQueue.ts";
@@ -20,12 +22,9 @@ export function ModerationQueuePage({ onExit }: { onExit: () => void }) {
   useEffect(() => void moderation.loadModerationQueue(), [moderation, status, reason, targetIsAI]);
 
   const errorLine = error && (
-    <Banner
-      variant="danger"
-      action={<TextButton onClick={() => void moderation.loadModerationQueue()}>Обновить</TextButton>}
-    >
+    <RetryBanner retryLabel="Обновить" onRetry={() => void moderation.loadModerationQueue()}>
       {error}
-    </Banner>
+    </RetryBanner>
   );
 
   if (!isOperator) {
@@ -60,11 +59,7 @@ export function ModerationQueuePage({ onExit }: { onExit: () => void }) {
 
 function Reports() {
   const { reports, filters, runningReportIds, error } = useSlice(moderationQueue, (queue) => queue);
-  const [now, setNow] = useState(Date.now);
-  useEffect(() => {
-    const clock = setInterval(() => setNow(Date.now()), URGENCY_TICK_MS);
-    return () => clearInterval(clock);
-  }, []);
+  const now = useClock(URGENCY_TICK_MS);
 
   if (!reports) return !error && <Spinner label="Загрузка" />;
   const shown = reports.filter((report) => passesPageFilters(report, filters, now));

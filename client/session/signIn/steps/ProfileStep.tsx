@@ -1,9 +1,10 @@
-import type { ChangeEvent } from "react";
 import { mediaUrl, withAvatarVersion } from "../../../core/media/mediaUrl.ts";
+import { PROFILE_PHOTO_TYPES } from "../../../core/media/profilePhoto.ts";
 import { TextField } from "../../../look/controls/Field.tsx";
+import { FileInput } from "../../../look/controls/FileInput.tsx";
 import { CameraGlyph } from "../../../look/icons/glyphs.ts";
 import { useApp, useSlice } from "../../../runtime/context.ts";
-import { PROFILE_PHOTO_TYPES, profileForm } from "../../profileForm/profileForm.ts";
+import { profileForm } from "../../profileForm/profileForm.ts";
 import { sessionState } from "../../sessionState.ts";
 import { StepButton, StepForm, SubmitButton } from "./StepForm.tsx";
 
@@ -14,12 +15,6 @@ export function ProfileStep() {
     withAvatarVersion(mediaUrl(session?.user.avatar_url, session?.accessToken), session?.user.avatar_version),
   );
   const photo = avatarDraft?.previewUrl ?? savedPhoto;
-
-  function choosePhoto({ target }: ChangeEvent<HTMLInputElement>) {
-    const file = target.files?.[0];
-    if (file) void app.do.profileForm.setProfilePhotoDraft(file);
-    target.value = "";
-  }
 
   return (
     <StepForm step="profile" heading="Ваш профиль" onSubmit={() => app.do.profileForm.saveProfile()}>
@@ -33,12 +28,10 @@ export function ProfileStep() {
               Фото
             </>
           )}
-          <input
-            className="srOnly"
-            type="file"
-            aria-label="Добавить фото профиля"
+          <FileInput
+            label="Добавить фото профиля"
             accept={PROFILE_PHOTO_TYPES}
-            onChange={choosePhoto}
+            onFile={(file) => void app.do.profileForm.setProfilePhotoDraft(file)}
           />
         </label>
         <div>

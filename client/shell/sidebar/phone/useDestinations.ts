@@ -9,6 +9,7 @@ import { showAlert } from "../../../look/overlays/questions.tsx";
 import { countOf } from "../../../look/plural.ts";
 import { useApp, useSlice } from "../../../runtime/context.ts";
 import { defineSlice } from "../../../runtime/slice.ts";
+import { loginSignal } from "../../../session/login.ts";
 import {
   parseSpaceSwitcherState,
   recordRecentSpace,
@@ -66,7 +67,7 @@ export function useDestinations() {
       const whole = togglePinnedSpace(state, key);
       const toggled = whole.outcome === "limit" ? togglePinnedSpace(existing, key) : whole;
       if (toggled.outcome !== "limit") save(toggled.state);
-      else void showAlert({ title: "Сначала открепите другой элемент", signal: app.account?.signal });
+      else void showAlert({ title: "Сначала открепите другой элемент", signal: loginSignal(app) });
     },
   };
 }

@@ -6,7 +6,7 @@ import { SearchField } from "../../../look/controls/SearchField.tsx";
 import type { SpaceMember } from "../../../records/space.ts";
 import { matching, memberWords, ROLE_NAMES, spaceMemberDisplayName } from "../../members/memberRules.ts";
 import { ChosenChips, withChoice } from "../choices.tsx";
-import { FaceOf } from "../FaceOf.tsx";
+import { FaceOf } from "../../members/FaceOf.tsx";
 import type { AgentFormProps } from "./agentForm.ts";
 
 const { compare } = new Intl.Collator("ru");
@@ -20,10 +20,7 @@ export function AccessChoice({ form, edit, locked, members }: AgentFormProps & {
     () => members.toSorted((one, other) => compare(spaceMemberDisplayName(one), spaceMemberDisplayName(other))),
     [members],
   );
-  const found = useMemo(
-    () => matching(sorted, query, (member) => [...memberWords(member), spaceMemberDisplayName(member)]),
-    [sorted, query],
-  );
+  const found = useMemo(() => matching(sorted, query, memberWords), [sorted, query]);
   const foundIds = () => new Set(found.map(({ user_id }) => user_id));
   const choose = (userIds: Iterable<string>) => edit({ discoverableByUserIds: [...userIds] });
   const inBulk = { size: "small", disabled: locked || found.length === 0 } as const;

@@ -1,7 +1,7 @@
 import { useState } from "react";
-import { useFormRequest } from "../../../chats/details/useFormRequest.ts";
 import { apiRotateVirtualUserCredentials } from "../../../core/endpoints/agents.ts";
 import { isRetryableError } from "../../../core/requests/ApiRequestError.ts";
+import { useFormRequest } from "../../../core/requests/useFormRequest.ts";
 import { CopyValue, FormRow } from "../../../look/administration/FormRow.tsx";
 import { Button } from "../../../look/controls/Button.tsx";
 import { Switch } from "../../../look/controls/Choice.tsx";
@@ -10,7 +10,7 @@ import { KeyGlyph } from "../../../look/icons/glyphs.ts";
 import { askToConfirm } from "../../../look/overlays/questions.tsx";
 import type { VirtualUser } from "../../../records/agent.ts";
 import { useApp } from "../../../runtime/context.ts";
-import { currentLogin } from "../../../session/login.ts";
+import { currentLogin, loginSignal } from "../../../session/login.ts";
 import { isValidBotName, type AgentFormProps } from "./agentForm.ts";
 
 /** The token is held by the view that shows it, and nowhere else. */
@@ -114,7 +114,7 @@ function TokenReplacement({ bot, disabled, onToken }: TokenReplacementProps) {
       text: "Текущий токен сразу перестанет работать.",
       confirmLabel: "Заменить",
       danger: true,
-      signal: app.account?.signal,
+      signal: loginSignal(app),
     });
     const login = currentLogin(app);
     if (!isConfirmed || !login) return;

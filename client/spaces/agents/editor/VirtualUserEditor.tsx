@@ -1,6 +1,7 @@
 import { Activity, useEffect, useRef, useState } from "react";
 import { apiUpdateVirtualUser } from "../../../core/endpoints/agents.ts";
 import type { DetailsPanel } from "../../../frame/navigation/navigationState.ts";
+import { usePageState } from "../../../frame/navigation/usePageState.ts";
 import { AdminPage, PageHead } from "../../../look/administration/AdminPage.tsx";
 import { Switch } from "../../../look/controls/Choice.tsx";
 import type { VirtualUser } from "../../../records/agent.ts";
@@ -11,7 +12,7 @@ import { virtualUserDisplayName } from "../agentLabels.ts";
 import { canManageAgent } from "../agentRows.ts";
 import { agentCreation } from "../creations.ts";
 import { BACK_TO_SPACE, EditorFrame, SaveBar, type EditorProps } from "../EditorFrame.tsx";
-import { FaceOf } from "../FaceOf.tsx";
+import { FaceOf } from "../../members/FaceOf.tsx";
 import { useProposal } from "../useProposal.ts";
 import { useSave } from "../useSave.ts";
 import { AccessChoice } from "./AccessChoice.tsx";
@@ -44,6 +45,9 @@ const TEXT_FIELDS = {
 };
 type TextName = keyof typeof TEXT_FIELDS;
 
+const typedFields = new WeakMap<DetailsPanel, Partial<AgentForm>>();
+const typedToolFields = new WeakMap<DetailsPanel, ToolEdits>();
+
 const STATUS_TEXTS = { active: "Включен", disabled: "Выключен", setup_failed: "Ошибка настройки" };
 
 export function VirtualUserEditor({ panel }: { panel: DetailsPanel<"space-ai-agent-editor"> }) {
@@ -58,14 +62,14 @@ export function VirtualUserEditor({ panel }: { panel: DetailsPanel<"space-ai-age
   );
 }
 
-function AgentEditor({ facts, agents, edited: agent, onBack }: EditorProps<VirtualUser>) {
+function AgentEditor({ panel, facts, agents, edited: agent, onBack }: EditorProps<VirtualUser>) {
   const app = useApp();
   const { spaceId } = facts;
   const { capabilities } = agents;
   const { saving, error, save, isShown } = useSave(spaceId);
   // Only what was touched is held here, so the rest follows a colleague's save.
-  const [edits, setEdits] = useState<Partial<AgentForm>>({});
-  const [toolEdits, setToolEdits] = useState<ToolEdits>({});
+  const [edits, setEdits] = usePageState(typedFields, panel, {});
+  const [toolEdits, setToolEdits] = usePageState(typedToolFields, panel, {});
   const [connection, setConnection] = useState<TelegramBotConnection | null>(null);
   const { expanded, setExpanded, card } = useExpandedField();
 

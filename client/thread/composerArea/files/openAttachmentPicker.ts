@@ -1,7 +1,8 @@
+import { PICTURE_TYPES } from "../../../core/media/heic.ts";
 import type { AppRuntime } from "../../../runtime/runtime.ts";
 import { attachFiles } from "./attachFiles.ts";
 
-const attachmentPickerKinds = { image: "image/*,.heic,.heif,image/heic,image/heif", video: "video/*", file: "*/*" };
+const attachmentPickerKinds = { image: PICTURE_TYPES, video: "video/*", file: "*/*" };
 
 export type AttachmentPickerKind = keyof typeof attachmentPickerKinds;
 

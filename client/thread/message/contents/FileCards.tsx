@@ -56,7 +56,7 @@ export function UploadProgress({ message: { upload_progress, attachments = [], c
   return (
     <div className="uploadProgress">
       <span>Загрузка {what}</span>
-      <span>{percent === undefined ? formatFileSize(loaded) : `${Math.round(percent)}%`}</span>
+      <span>{percent === undefined ? loaded > 0 && formatFileSize(loaded) : `${Math.round(percent)}%`}</span>
       <Progress label="Загрузка файлов" percent={percent} />
     </div>
   );

@@ -1,10 +1,10 @@
-import type { ComponentProps, ReactNode } from "react";
-import type { Glyph } from "../../../../look/icons/glyph.tsx";
+import type { ComponentProps } from "react";
 import { ChatGlyph, ChevronUpGlyph, LinkGlyph, PeopleGlyph, PersonAddGlyph } from "../../../../look/icons/glyphs.ts";
 import { ExternalLinkGlyph, RecordGlyph, RoomGlyph, ShieldGlyph, StopGlyph } from "../../../../look/icons/glyphs.ts";
 import type { ConferencePanelProps } from "../ConferencePanelProps.ts";
 import { attendanceLabel } from "../../../state/conferences/attendanceRules.ts";
 import { ConferenceControlButton } from "./controlButtons.tsx";
+import { type MenuEntry, menuEntries } from "./menuEntries.tsx";
 
 interface MeetingProps {
   conference: ConferencePanelProps;
@@ -77,20 +77,7 @@ export function RecordingControl({ conference }: MeetingProps) {
 }
 
 export function PeopleMenu({ conference, onDone }: MeetingProps & { onDone: () => void }) {
-  const entry = (Icon: Glyph, label: string, run: (() => unknown) | undefined) =>
-    run && (
-      <button
-        type="button"
-        className="menuItem"
-        onClick={() => {
-          onDone();
-          run();
-        }}
-      >
-        <Icon />
-        <span>{label}</span>
-      </button>
-    );
+  const entry = menuEntries(onDone);
   return (
     <>
       {entry(RoomGlyph, "Пригласить комнату", conference.onInviteRoom)}
@@ -102,7 +89,7 @@ export function PeopleMenu({ conference, onDone }: MeetingProps & { onDone: () =
 
 interface MeetingEntriesProps extends MeetingProps {
   compact: boolean;
-  entry(icon: Glyph, label: string, run: () => unknown, disabled?: boolean): ReactNode;
+  entry: MenuEntry;
 }
 
 /** Of the menu behind "Ещё", which in a narrow panel holds what the bar has no room for. */
@@ -114,12 +101,12 @@ export function MeetingEntries({ conference, compact, entry }: MeetingEntriesPro
   const isUnavailable = isProcessing || recordingBusy;
   return (
     <>
-      {compact && onOpenChat && entry(ChatGlyph, unreadCount > 0 ? `Чат ${unreadCount}` : "Чат", onOpenChat)}
-      {compact && onToggleRecording && entry(isOn ? StopGlyph : RecordGlyph, label, onToggleRecording, isUnavailable)}
-      {compact && onInviteRoom && entry(RoomGlyph, "Пригласить комнату", onInviteRoom)}
-      {compact && onInviteParticipants && entry(PersonAddGlyph, "Добавить участника", onInviteParticipants)}
-      {compact && onCopyLink && entry(LinkGlyph, "Скопировать ссылку", onCopyLink)}
-      {onOpenModeration && entry(ShieldGlyph, "Модерация", onOpenModeration)}
+      {compact && entry(ChatGlyph, unreadCount > 0 ? `Чат ${unreadCount}` : "Чат", onOpenChat)}
+      {compact && entry(isOn ? StopGlyph : RecordGlyph, label, onToggleRecording, isUnavailable)}
+      {compact && entry(RoomGlyph, "Пригласить комнату", onInviteRoom)}
+      {compact && entry(PersonAddGlyph, "Добавить участника", onInviteParticipants)}
+      {compact && entry(LinkGlyph, "Скопировать ссылку", onCopyLink)}
+      {entry(ShieldGlyph, "Модерация", onOpenModeration)}
       {compact && appLink && entry(ExternalLinkGlyph, "Открыть в приложении", () => location.assign(appLink))}
     </>
   );

@@ -1,5 +1,6 @@
 import { useCallback } from "react";
 import { canRetryTranscript, recapPreparationText } from "../../../../content/voice/transcriptTexts.ts";
+import { minutesAndSeconds } from "../../../../core/dates/durationTexts.ts";
 import { Button, TextButton } from "../../../../look/controls/Button.tsx";
 import { IconButton } from "../../../../look/controls/IconButton.tsx";
 import { ExternalLinkGlyph, LayoutGlyph, PeopleGlyph } from "../../../../look/icons/glyphs.ts";
@@ -82,7 +83,7 @@ function RecordingTime({ startedAt }: { startedAt?: string }) {
     (element: HTMLElement) =>
       everySecond(() => {
         const seconds = Math.max(Math.floor((Date.now() - Date.parse(startedAt ?? "")) / 1000) || 0, 0);
-        element.textContent = `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, "0")}`;
+        element.textContent = minutesAndSeconds(seconds);
       }),
     [startedAt],
   );

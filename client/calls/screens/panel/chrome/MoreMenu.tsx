@@ -14,6 +14,7 @@ import { GallerySettingsSection } from "../stage/GallerySettingsSection.tsx";
 import { ShareLayoutControls } from "../stage/ShareLayoutControls.tsx";
 import { DeviceChoice } from "./DeviceChoice.tsx";
 import { MeetingEntries } from "./MeetingControls.tsx";
+import { menuEntries } from "./menuEntries.tsx";
 import "../../../../look/laterParts.css";
 
 /** What is seldom needed, and in a narrow panel what the bar has no room for. */
@@ -22,20 +23,7 @@ export function MoreMenu({ onDone, onDraw }: { onDone: () => void; onDraw: () =>
   const { screen, minimizeOrCloseCall } = controls;
   const offersScreen = flags.screenShareHere || (flags.conference && room.canScreenShare) || screen.isOn;
 
-  const entry = (Icon: Glyph, label: string, run: () => unknown, disabled = false) => (
-    <button
-      type="button"
-      className="menuItem"
-      disabled={disabled}
-      onClick={() => {
-        onDone();
-        run();
-      }}
-    >
-      <Icon />
-      <span>{label}</span>
-    </button>
-  );
+  const entry = menuEntries(onDone);
 
   return (
     <>

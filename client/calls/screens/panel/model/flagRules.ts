@@ -16,7 +16,13 @@ export interface CallSituation {
 
 type RoomFacts = Pick<
   CallRoomHandle,
-  "joined" | "roomState" | "mediaError" | "isScreenSharing" | "screenShareParticipant" | "screenShareTrack"
+  | "joined"
+  | "roomState"
+  | "isInOtherTab"
+  | "mediaError"
+  | "isScreenSharing"
+  | "screenShareParticipant"
+  | "screenShareTrack"
 >;
 
 export type CallFlags = ReturnType<typeof callFlags>;
@@ -48,7 +54,7 @@ export function callFlags({ call, currentUserId, currentDeviceId, isPhoneLayout 
     joinHereOffered,
     joinedHere,
     live,
-    inCall: !ended && (joined || states.includes("joined") || states.includes("ringing")),
+    inCall: !ended && !room.isInOtherTab && (joined || states.includes("joined") || states.includes("ringing")),
     otherDeviceCard:
       !conference && !joinedHere && call.status === "active" && joinHereOffered && (elsewhere || ownState === "joined"),
     reconnectOffered: joined && (room.roomState === "failed" || room.mediaError !== ""),

@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
-import type { CallRoomHandle, ScreenShareLifecycleState } from "../../../engine/room/CallRoomHandle.ts";
+import type { ScreenShareLifecycleState } from "../../../../../shared/desktop/callPresence.ts";
+import type { CallRoomHandle } from "../../../engine/room/CallRoomHandle.ts";
 
 const NOTICE_MS = 10_000;
 

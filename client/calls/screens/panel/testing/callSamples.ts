@@ -57,6 +57,7 @@ export function roomOf(call: Call, fields: Partial<CallRoomHandle> = {}): CallRo
     selfParticipant: null,
     remoteParticipants: [],
     roomState: "connected",
+    isInOtherTab: false,
     mediaError: "",
     retryConnection: nothing,
     participantMedia: {},

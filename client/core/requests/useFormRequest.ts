@@ -1,5 +1,5 @@
 import { useRef, useState } from "react";
-import { describeFailure } from "../../core/requests/networkErrors.ts";
+import { describeFailure } from "./networkErrors.ts";
 
 /** The one request of a dialog or a form: it runs once at a time, and leaves its failure to be shown in place. */
 export function useFormRequest(failureText: string) {

@@ -1,8 +1,9 @@
-import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
+import { personPhotoSrc } from "../../core/media/personPhoto.ts";
 import type { SpaceMember } from "../../records/space.ts";
 
 export function FaceOf({ name, user }: { name: string; user: SpaceMember["user"] }) {
-  return <Avatar kind="dm" title={name} src={userAvatarSrc(user ?? {}, useViewer())} />;
+  const { accessToken } = useViewer();
+  return <Avatar kind="dm" title={name} src={user && personPhotoSrc(user, accessToken)} loading="lazy" />;
 }

@@ -3,28 +3,37 @@ import { useEffect, useRef, useState } from "react";
 /** The editor that stands above a list, for a new entry or for one of the list. */
 export interface Editor<Target> {
   readonly opened: { readonly target: Target | undefined; readonly turn: number } | null;
-  /** For the button that creates, which is hidden meanwhile and then has the focus again. */
+  /** For the button that creates, which may be hidden meanwhile. */
   readonly createButton: React.RefObject<HTMLButtonElement | null>;
   open(target?: Target): void;
   /** With the turn of an editor, closes only that one: its save may end after another has taken its place. */
   close(turn?: number): void;
 }
 
+/** Closed with the focus in it, it hands that back to the button that was pressed, or else to the one that creates. */
 export function useEditor<Target>(): Editor<Target> {
   const [opened, setOpened] = useState<Editor<Target>["opened"]>(null);
   const turns = useRef(0);
   const createButton = useRef<HTMLButtonElement>(null);
-  const wasOpen = useRef(false);
+  const pressed = useRef<Element>(null);
 
   useEffect(() => {
-    if (wasOpen.current && !opened && document.activeElement === document.body) createButton.current?.focus();
-    wasOpen.current = opened !== null;
+    const button = pressed.current;
+    if (opened || !button) return;
+    pressed.current = null;
+    if (document.activeElement !== document.body) return;
+    // What was pressed has gone if it stood in a menu, or was the button that creates.
+    const isThere = button instanceof HTMLButtonElement && button.isConnected;
+    (isThere ? button : createButton.current)?.focus();
   }, [opened]);
 
   return {
     opened,
     createButton,
-    open: (target) => setOpened({ target, turn: ++turns.current }),
+    open(target) {
+      pressed.current = document.activeElement;
+      setOpened({ target, turn: ++turns.current });
+    },
     close(turn = turns.current) {
       if (turn === turns.current) setOpened(null);
     },

@@ -6,7 +6,7 @@ import { classNames } from "../../look/classNames.ts";
 import { ListRow } from "../../look/surfaces/ListRow.tsx";
 import "./roster.css";
 
-interface PersonRowProps {
+interface RosterRowProps {
   person: { user_id: string; display_name?: string; phone_hint?: string; avatar_url?: string };
   isHost?: boolean;
   /** What is going on with this person. */
@@ -16,7 +16,7 @@ interface PersonRowProps {
 }
 
 /** One person beside the call. */
-export function PersonRow({ person, isHost, line, look, end }: PersonRowProps) {
+export function RosterRow({ person, isHost, line, look, end }: RosterRowProps) {
   const viewer = useViewer();
   const name = person.display_name || person.phone_hint || person.user_id;
   return (
@@ -30,7 +30,7 @@ export function PersonRow({ person, isHost, line, look, end }: PersonRowProps) {
             {isHost && <span> · host</span>}
           </>
         }
-        subtitle={<span aria-live="polite">{line}</span>}
+        subtitle={line}
         end={end}
       />
     </li>

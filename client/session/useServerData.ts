@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from "react";
-import { describeFailure } from "../../core/requests/networkErrors.ts";
-import { useApp } from "../../runtime/context.ts";
-import { currentLogin } from "../../session/login.ts";
+import { describeFailure } from "../core/requests/networkErrors.ts";
+import { useApp } from "../runtime/context.ts";
+import { currentLogin } from "./login.ts";
 
 export interface ServerData<Data> {
   /** Null until it has been read. */
@@ -17,29 +17,34 @@ export interface ServerData<Data> {
   change(change: (held: Data) => Data): void;
 }
 
-/** Read whenever the view comes on screen, and again with every other `read` (which is memoised) or `revision`. */
+/**
+ * Read whenever the view comes on screen, and again with every other `read` (which is memoised) or `revision`. The
+ * signal ends a reading that nobody waits for any more.
+ */
 export function useServerData<Data>(
-  read: (token: string) => Promise<Data>,
+  read: (token: string, signal: AbortSignal) => Promise<Data>,
   failureText: string,
   revision = 0,
 ): ServerData<Data> {
   const app = useApp();
   const [state, setState] = useState({ data: null as Data | null, isSettled: false, error: "" });
-  const turns = useRef(0);
-  const outdate = useCallback(() => void turns.current++, []);
+  const reading = useRef<AbortController>(null);
+  const outdate = useCallback(() => reading.current?.abort(), []);
 
   const reload = useCallback(async () => {
     const login = currentLogin(app);
     if (!login) return;
-    const turn = ++turns.current;
+    outdate();
+    reading.current = new AbortController();
+    const { signal } = reading.current;
     const settle = (change: { data?: Data; error: string }) => {
-      if (turn === turns.current && login.isCurrent()) setState((held) => ({ ...held, isSettled: true, ...change }));
+      if (!signal.aborted && login.isCurrent()) setState((held) => ({ ...held, isSettled: true, ...change }));
     };
-    await read(login.accessToken).then(
+    await read(login.accessToken, signal).then(
       (data) => settle({ data, error: "" }),
       (failure: unknown) => settle({ error: describeFailure(failure, failureText) }),
     );
-  }, [app, read, failureText]);
+  }, [app, outdate, read, failureText]);
 
   useEffect(() => {
     void reload();

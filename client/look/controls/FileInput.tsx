@@ -1,7 +1,8 @@
 import type { ChangeEvent, ComponentProps } from "react";
 
 interface FileInputProps extends Omit<ComponentProps<"input">, "type" | "onChange"> {
-  label: string;
+  /** Left out where the label around it, or the button that clicks it, has the words. */
+  label?: string;
   onFile: (file: File) => void;
 }
 

@@ -1,0 +1,8 @@
+import { keepFocus } from "./keepFocus.ts";
+import { openMenusByKey } from "./openMenusByKey.ts";
+
+/** What browsers leave to the page for those who use it without a pointer. */
+export function helpKeyboard(): void {
+  keepFocus();
+  openMenusByKey();
+}
