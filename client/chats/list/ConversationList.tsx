@@ -38,10 +38,13 @@ export function ConversationList({
   const today = useToday();
   const inView = useRowWindow(scroller, layout);
 
-  // The focused row stays in the document wherever the list scrolls to.
+  // The focused row stays in the document wherever the list scrolls to, and so does the one that an arrow leaves.
   const [focused, setFocused] = useState<{ id: string; index: number } | null>(null);
   const focusedIndex = focused ? findRow(layout, focused.id, focused.index) : undefined;
-  const drawn = focusedIndex === undefined ? inView : [...new Set([...inView, focusedIndex])].sort((a, b) => a - b);
+  const drawn =
+    focusedIndex === undefined
+      ? inView
+      : [...new Set([...inView, focusedIndex - 1, focusedIndex, focusedIndex + 1])].sort((a, b) => a - b);
   const [rowKeys] = useState(() => new RowKeys());
   const keys = rowKeys.follow(
     drawn.flatMap((index) => layout.chatAt(index)?.id ?? []),

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, type ComponentProps, type ReactNode } from "react";
+import type { ComponentProps, ReactNode } from "react";
 import { classNames } from "../classNames.ts";
 import { IconButton } from "../controls/IconButton.tsx";
 import { MoreGlyph } from "../icons/glyphs.ts";
@@ -34,7 +34,6 @@ export function RecordRow({
   ...row
 }: RecordRowProps) {
   const Row = as as "li";
-  const element = useFocusPassedOn();
   const main = (
     <>
       {picture}
@@ -46,7 +45,7 @@ export function RecordRow({
     </>
   );
   return (
-    <Row ref={element} className={classNames("recordRow", className)} {...row}>
+    <Row className={classNames("recordRow", className)} {...row}>
       {onOpen ? (
         <button
           type="button"
@@ -62,21 +61,6 @@ export function RecordRow({
       {children}
     </Row>
   );
-}
-
-/** A row that is deleted with the focus on it hands that to its neighbour, not to the top of the page. */
-function useFocusPassedOn() {
-  const element = useRef<HTMLLIElement>(null);
-  useLayoutEffect(() => {
-    const row = element.current;
-    return () => {
-      if (!row?.contains(document.activeElement)) return;
-      const neighbour = row.nextElementSibling ?? row.previousElementSibling;
-      // Once the row has gone: no handler hears of a focus that moves before.
-      queueMicrotask(() => neighbour?.querySelector<HTMLElement>("button")?.focus());
-    };
-  }, []);
-  return element;
 }
 
 /** The "⋯" of a row or a page with its menu. Children are `MenuItem`s. */
