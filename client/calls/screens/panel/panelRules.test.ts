@@ -57,8 +57,14 @@ test.for<[string, Partial<Call>, Partial<RosterSources>, string[]]>([
     { incoming: true },
     ["me:pc", "anna:pc"],
   ],
+  [
+    "those who talk already, for someone who has just answered",
+    { endpoints: [device("me:pc"), device("anna:pc")] },
+    { connecting: true },
+    ["me:pc", "anna:pc"],
+  ],
 ])("the stage shows %s", ([, fields, sources, identities]) => {
-  const own = { currentUserId: "me", ownIdentity: "me:pc", showsSelf: true, incoming: false };
+  const own = { currentUserId: "me", ownIdentity: "me:pc", showsSelf: true, incoming: false, connecting: false };
   const room = { participantMedia: {}, connectedParticipantIds: [] };
   const roster = stageRoster({ call: callWith([], fields), ...own, ...room, ...sources });
   expect(roster.map(({ livekit_identity }) => livekit_identity)).toEqual(identities);

@@ -8,8 +8,10 @@ export interface RosterSources {
   ownIdentity: string;
   /** This device is in the call, or is being asked in. */
   showsSelf: boolean;
-  /** The call rings here, so this device knows of the room only what the record says. */
+  /** The call rings here. */
   incoming: boolean;
+  /** This device is on its way into the media room, and knows of the others only what the record says. */
+  connecting: boolean;
   participantMedia: ParticipantMediaMap;
   connectedParticipantIds: readonly string[];
 }
@@ -27,7 +29,7 @@ export function stageRoster(sources: RosterSources): ListedEndpoint[] {
   const connected = new Set(sources.connectedParticipantIds);
 
   function isThere({ kind, livekit_identity: identity }: ListedEndpoint): boolean {
-    if (isRinging || kind === "room" || connected.has(identity)) return true;
+    if (isRinging || sources.connecting || kind === "room" || connected.has(identity)) return true;
     const state = participantMedia[identity]?.connectionState;
     return state === "connected" || state === "connecting";
   }
