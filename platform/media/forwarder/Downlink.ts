@@ -29,17 +29,21 @@ export class Downlink {
   }
 
   open(): Promise<void> {
-    this.#link = new Link({ onPacket: (bytes) => this.#heedFeedback(bytes) });
+    this.#link = new Link({
+      onOpen: () => this.#slots.forEach(({ track }) => track?.chooseLayers()),
+      onPacket: (bytes) => this.#heedFeedback(bytes),
+    });
     return this.#link.ready;
   }
 
   add(track: Track): void {
     if (track.outlets.has(this.#page)) return;
     const { codec, owner, info } = track;
-    const outlet = new PageOutlet(codec, (packet) => {
+    const send = (packet: Buffer) => {
       setTransportNumber(packet, ++this.#packets);
       if (!this.#page.losesPacket()) this.#link?.sendPacket(packet);
-    });
+    };
+    const outlet = new PageOutlet(codec, () => !this.#link?.isOpen, send);
     outlet.wishes = this.#wishes.get(info.sid);
     track.outlets.set(this.#page, outlet);
     const free = this.#slots.findIndex((slot) => slot.isFree && slot.codec === codec);

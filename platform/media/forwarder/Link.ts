@@ -9,6 +9,8 @@ export type ChannelLabel = (typeof CHANNEL_LABELS)[number];
 interface LinkOptions {
   /** With an offer it is the connection on which a page sends, without one the one on which it receives. */
   offer?: string;
+  /** From now on packets arrive. */
+  onOpen?(): void;
   onPacket(bytes: Buffer): void;
   onData?(label: ChannelLabel, bytes: Uint8Array): void;
 }
@@ -28,7 +30,7 @@ export class Link {
   #transport: string[] = [];
   #closed = false;
 
-  constructor({ offer, onPacket, onData }: LinkOptions) {
+  constructor({ offer, onOpen, onPacket, onData }: LinkOptions) {
     const peer = this.#peer;
     this.ready = new Promise((resolve) => {
       peer.onGatheringStateChange((state) => {
@@ -38,6 +40,7 @@ export class Link {
       });
     });
     this.#track = peer.addTrack(new Video("media", "SendRecv"));
+    this.#track.onOpen(() => this.#take(() => onOpen?.()));
     this.#track.onMessage((bytes) => this.#take(() => onPacket(bytes)));
     peer.onDataChannel((channel) => {
       const label = channel.getLabel();
@@ -50,6 +53,10 @@ export class Link {
     if (offer) peer.setRemoteDescription(forEngine(offer), "offer");
     else this.#openChannels();
     peer.setLocalDescription(offer ? "answer" : "offer");
+  }
+
+  get isOpen(): boolean {
+    return !this.#closed && this.#track.isOpen();
   }
 
   describe(sections: Section[]): string {

@@ -11,17 +11,21 @@ export class PageOutlet implements Outlet {
   wanted?: number;
   current?: number;
   readonly #codec: Codec;
+  readonly isClosed: () => boolean;
   readonly #send: (packet: Buffer) => void;
   #sent = { sequence: 0, time: 0, at: performance.now() };
   #shift = { sequence: 0, time: 0 };
 
-  constructor(codec: Codec, send: (packet: Buffer) => void) {
+  constructor(codec: Codec, isClosed: () => boolean, send: (packet: Buffer) => void) {
     this.#codec = codec;
+    this.isClosed = isClosed;
     this.#send = send;
   }
 
   write(layer: number, packet: MediaPacket): void {
     if (this.wanted === undefined) this.current = undefined;
+    // A page that missed the key frame would have to ask for another, and they are spaced.
+    if (this.isClosed()) return;
     if (layer === this.wanted && layer !== this.current && startsKeyFrame(this.#codec, packet.payload)) {
       this.#goOnFrom(packet);
       this.current = layer;

@@ -10,6 +10,8 @@ export interface Outlet {
   /** The layer that it should carry, if any, and the one that it does. */
   wanted?: number;
   current?: number;
+  /** What is written does not arrive yet. */
+  isClosed?(): boolean;
   write(layer: number, packet: MediaPacket): void;
 }
 
@@ -64,7 +66,7 @@ export class Track {
       const best = this.#fittingLayer(outlet.wishes);
       highest = Math.max(highest, best);
       outlet.wanted = this.#flowingLayer(best) ?? outlet.current ?? best;
-      if (outlet.wanted !== outlet.current) this.askKeyFrame(outlet.wanted);
+      if (outlet.wanted !== outlet.current && !outlet.isClosed?.()) this.askKeyFrame(outlet.wanted);
     }
     if (this.info.layers.length > 1 && this.packets > 0) this.#tellDemand(highest);
   }
