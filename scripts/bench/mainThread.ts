@@ -32,3 +32,19 @@ export async function createWorkMeter(page: Page): Promise<WorkMeter> {
     return { ms: after.ms - before.ms, layouts: after.layouts - before.layouts };
   };
 }
+
+/** Playwright's own connection to a page, which it shows to nobody. */
+interface WatchedPage {
+  _connection: {
+    toImpl(page: unknown): { delegate: { _mainFrameSession: { _client: { send(method: string): Promise<void> } } } };
+  };
+}
+
+/**
+ * While somebody watches the network, Chromium decodes every answer a second time for them, which no user ever pays.
+ * Playwright always does, and waits for no request of this page any more.
+ */
+export async function stopWatchingNetwork(page: Page): Promise<void> {
+  const { _connection: connection } = page as unknown as WatchedPage;
+  await connection.toImpl(page).delegate._mainFrameSession._client.send("Network.disable");
+}

@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { setTimeout as sleep } from "node:timers/promises";
 import { generatedChat } from "../../platform/messenger/sample/generated.ts";
-import { createWorkMeter } from "./mainThread.ts";
+import { createWorkMeter, stopWatchingNetwork } from "./mainThread.ts";
 import { takeTurns, type Figure, type Stage } from "./measurement.ts";
 import { openChat, openWorkplace } from "./workplace.ts";
 
@@ -17,6 +17,7 @@ export async function measureMembers(stage: Stage): Promise<Figure> {
   await using workplace = await openWorkplace(stage, { chats: 50, histories: [5, 5], crowds: SIZES });
   const { server } = workplace;
   const page = await workplace.openAtChat(0);
+  await stopWatchingNetwork(page);
   const meter = await createWorkMeter(page);
   const drawn = new Set<number>();
 
