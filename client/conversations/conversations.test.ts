@@ -177,8 +177,13 @@ describe("reading", () => {
     await expect.poll(entry).toMatchObject({ manually_unread: false, unread_count: 0 });
   });
 
-  test("what was read without a connection is told once there is one", async () => {
+  test("what was read without a connection is told once there is one, or once another reading gets through", async () => {
     const { app, server, id, idOf, entry } = await withGroup(3, 2);
+    server.faults.refuse("POST /v1/conversations/:id/read", { times: 1 });
+    await app.do.reading.markConversationRead(id, idOf(2));
+    await app.do.reading.markConversationRead(DIRECT);
+    await until(() => entry()?.unread_count === 1);
+
     server.goOffline();
     await until(() => !isConnected(app));
     await app.do.reading.markConversationRead(id, idOf(3));

@@ -6,6 +6,7 @@ import {
   authRuntimeEffect,
   hostTokenEffect,
   leftoverDiagnosticsEffect,
+  recoveredUserEffect,
   restoreEffect,
   tokenRefreshEffect,
 } from "./lifecycle/sessionEffects.ts";
@@ -26,6 +27,7 @@ export const sessionFeature: Feature = {
     authRuntimeEffect,
     hostTokenEffect,
     restoreEffect,
+    recoveredUserEffect,
     tokenRefreshEffect,
     themeEffect,
     ...termsEffects,

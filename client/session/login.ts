@@ -6,7 +6,7 @@ import { realtimeLink } from "../frame/realtime/realtimeLink.ts";
 /** Who a piece of asynchronous work was started for. */
 export interface Login {
   readonly accessToken: string;
-  /** Stays true when the token is renewed; false once the person has left. */
+  /** Stays true when the token is renewed; false as soon as the person leaves. */
   isCurrent(): boolean;
 }
 
@@ -14,7 +14,9 @@ export function currentLogin(app: AppRuntime): Login | null {
   const { account } = app;
   const accessToken = currentSession(app)?.accessToken;
   if (!accessToken) return null;
-  return { accessToken, isCurrent: () => app.account === account && isSameSession(currentSession(app), accessToken) };
+  const end = loginSignal(app);
+  const isCurrent = () => !end.aborted && app.account === account && isSameSession(currentSession(app), accessToken);
+  return { accessToken, isCurrent };
 }
 
 const loginEnd = defineResource("loginEnd", "device", () => ({ next: new AbortController() }));

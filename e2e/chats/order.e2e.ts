@@ -70,6 +70,7 @@ test("a folder is made from a chat, renamed, dragged to a place that it keeps, a
   await railTitles(page).toEqual(["Вечером", ...SPACE_PLACES, "Срочное", "Запуск"]);
   await railPlace(page, "Вечером").click({ button: "right" });
   await item(page, "Переместить ниже").press("Enter");
+  expect(await page.evaluate(() => document.activeElement?.getAttribute("title"))).toBe("Вечером");
   const movedByKey = SPACE_PLACES.toSpliced(1, 0, "Вечером");
   await railTitles(page).toEqual([...movedByKey, "Срочное", "Запуск"]);
   await page.reload();

@@ -3,7 +3,7 @@ import type { Page } from "playwright";
 import { expect } from "vitest";
 import { preparePerson, type PersonWindow, visitAs } from "./browser.ts";
 import { test as flowTest } from "./fixtures.ts";
-import { settle, type MainScreen } from "./screen.ts";
+import { settle, showTheme, type MainScreen } from "./screen.ts";
 
 const WHOLE_CHECK = ["wcag2a", "wcag2aa", "wcag21a", "wcag21aa"];
 /** All that another theme can change. */
@@ -40,12 +40,8 @@ export function checkScreens(screens: readonly MainScreen[]): void {
     await screen.reach(page);
     await page.evaluate(axe.source);
     const faults = await findFaults(page, WHOLE_CHECK, screen);
-    if (!screen.alwaysDark) {
-      // The third theme is a choice in the settings, and differs in nothing but its tokens.
-      await page.evaluate(() => void (document.documentElement.dataset.theme = "telegram"));
-      faults.push(...(await findFaults(page, COLOURS, screen)));
-      await page.emulateMedia({ colorScheme: "dark" });
-      await page.locator("html[data-theme=dark]").waitFor();
+    for (const theme of screen.alwaysDark ? [] : (["telegram", "dark"] as const)) {
+      await showTheme(page, theme);
       faults.push(...(await findFaults(page, COLOURS, screen)));
     }
     expect(faults).toEqual([]);

@@ -1,4 +1,5 @@
 import type { Page } from "playwright";
+import type { Theme } from "../../client/session/record/deviceLookRules.ts";
 import type { MessengerServer } from "../../platform/messenger/server.ts";
 import type { Person } from "./browser.ts";
 
@@ -24,6 +25,13 @@ export async function settle(page: Page): Promise<void> {
     const ending = document.getAnimations().filter(({ effect }) => effect?.getTiming().iterations !== Infinity);
     await Promise.allSettled(ending.map(({ finished }) => finished));
   });
+}
+
+/** Of a page that follows the system, which knows only two. The third is a choice in the settings. */
+export async function showTheme(page: Page, theme: Theme): Promise<void> {
+  await page.emulateMedia({ colorScheme: theme === "dark" ? "dark" : "light" });
+  if (theme === "telegram") await page.evaluate((name) => void (document.documentElement.dataset.theme = name), theme);
+  await page.locator(`html[data-theme=${theme}]`).waitFor({ state: "attached" });
 }
 
 export const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name });

@@ -233,9 +233,9 @@ describe("streaming", () => {
     const { open, host } = await startBridge(({ url }, reply) => {
       if (url === "/file") reply.setHeader("content-disposition", "inline; filename*=UTF-8''archive.zip");
       reply.setHeader("content-type", "application/zip").write("first ");
-      setTimeout(() => reply.end("last"), 700);
+      setTimeout(() => reply.end("last"), 2000);
     });
-    host.settings.DESKTOP_BRIDGE_REQUEST_TIMEOUT_MS = 300;
+    host.settings.DESKTOP_BRIDGE_REQUEST_TIMEOUT_MS = 1000;
     const bodies = ["/file", "/report"].map(async (path) => text(await open(asset(path))));
     expect(await Promise.allSettled(bodies)).toMatchObject([{ value: "first last" }, { status: "rejected" }]);
   });

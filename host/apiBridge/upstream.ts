@@ -1,6 +1,7 @@
+import { DISCOVERY_PATH } from "../../shared/servers/discovery.ts";
 import { messageOf } from "../../shared/untrusted.ts";
 import type { HostState } from "../hostState.ts";
-import { ensureDesktopServerIdentity } from "../servers/serverIdentity.ts";
+import { ensureDesktopServerIdentity, followDiscovery } from "../servers/serverIdentity.ts";
 import { forbidScripts, forcePdfInlineHeaders, type HeaderRecord, sanitizeHeadersForResponse } from "./headers.ts";
 import { isAbortLikeError, type ProgressTimer } from "./progressTimer.ts";
 
@@ -38,6 +39,7 @@ export async function callUpstream(
     redirect: "error",
     credentials: "omit",
   });
+  if (target.href === host.profile.apiOrigin + DISCOVERY_PATH) await followDiscovery(host, response.clone());
   timer.startResponse(response);
   const replyHeaders = forcePdfInlineHeaders(sanitizeHeadersForResponse(response.headers), target);
   return { response, headers: forbidScripts(replyHeaders, response.status) };

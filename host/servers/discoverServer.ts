@@ -47,7 +47,7 @@ function checkReply({ redirected, url, status, ok, headers }: Response, requeste
   if (!ok || !isJson || Number(headers.get("content-length")) > MAX_DOCUMENT_BYTES) throw incompatible();
 }
 
-async function readDocument(response: Response): Promise<unknown> {
+export async function readDocument(response: Response): Promise<unknown> {
   const chunks: Uint8Array[] = [];
   let size = 0;
   for await (const chunk of response.body ?? []) {

@@ -1,6 +1,7 @@
 import type { ServerRecord } from "../../shared/desktop/bridge.ts";
+import { parseServerDiscovery } from "../../shared/servers/discovery.ts";
 import type { HostState } from "../hostState.ts";
-import { discoverServer } from "./discoverServer.ts";
+import { discoverServer, readDocument } from "./discoverServer.ts";
 
 /**
  * Comes before every call to the server: a token must not go to another instance that took over the address.
@@ -15,6 +16,21 @@ export async function ensureDesktopServerIdentity(host: HostState): Promise<void
     throw error;
   });
   await host.verifiedServerIdentity;
+}
+
+/**
+ * A run may last for weeks. When the page asks what the server offers now, the host goes by the same answer: otherwise
+ * the sign-in screen would offer what is then refused.
+ */
+export async function followDiscovery({ profile }: HostState, reply: Response): Promise<void> {
+  const { selectedServer: selected, preferences } = profile;
+  if (!selected) return;
+  try {
+    const current = parseServerDiscovery(selected.origin, await readDocument(reply));
+    if (current.instanceId === selected.instanceId) preferences.active = current;
+  } catch {
+    // The page itself reports a document that is no good.
+  }
 }
 
 async function verify(host: HostState, selected: ServerRecord): Promise<void> {

@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, rmdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { app, safeStorage } from "../testing/fakeShell.ts";
@@ -51,9 +51,13 @@ test("a selection that fails changes nothing, and signing in still works", async
   expect(bridge.writeSession(SESSION)).toEqual({ ok: true });
 });
 
-test("a session that can't be decrypted any more holds nobody back, but one behind a locked store does", async () => {
+test("a session that can't be decrypted any more holds nobody back, but one that can't be reached does", async () => {
   const { bridge, folder, saved } = await launch();
-  writeFileSync(join(folder, "auth-session.bin"), "written with a key that was reset");
+  const sessionFile = join(folder, "auth-session.bin");
+  mkdirSync(sessionFile);
+  await expect(bridge.selectServer(SERVER)).rejects.toThrow();
+  rmdirSync(sessionFile);
+  writeFileSync(sessionFile, "written with a key that was reset");
   safeStorage.isEncryptionAvailable.mockReturnValueOnce(false);
   await expect(bridge.selectServer(SERVER)).rejects.toThrow("Разблокируйте системное хранилище паролей.");
   await bridge.selectServer(SERVER);

@@ -1,4 +1,5 @@
 import type { Outcome, ServerRecord, ServerSelectionState } from "../../shared/desktop/bridge.ts";
+import { asRecord } from "../../shared/untrusted.ts";
 import { holdsPersonalSession, type Sender, trustedMainSender } from "../bridge/senderTrust.ts";
 import type { HostState } from "../hostState.ts";
 import { PasswordStoreLocked } from "../session/sessionStore.ts";
@@ -51,7 +52,8 @@ function holdsSession({ sessionStore }: HostState): boolean {
   try {
     return sessionStore.read() !== null;
   } catch (error) {
-    if (error instanceof PasswordStoreLocked) throw error;
+    // One that is only busy, or closed to us for a moment, may well hold somebody's session.
+    if (error instanceof PasswordStoreLocked || asRecord(error).syscall) throw error;
     return false;
   }
 }

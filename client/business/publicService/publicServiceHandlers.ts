@@ -1,5 +1,6 @@
 import { refreshCallConfig } from "../../calls/state/callConfiguration.ts";
 import { upsertCallSnapshot } from "../../calls/state/callIntake.ts";
+import { beginEntry } from "../../calls/state/interruption.ts";
 import type { ServiceLine } from "../../conversations/display/serviceChats.ts";
 import type { SpacePagePlace } from "../../conversations/opening/returnContext.ts";
 import { serviceQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
@@ -129,13 +130,16 @@ export function createPublicServiceHandlers(app: AppRuntime): PublicServiceHandl
 
     async callServiceQueue(lineId) {
       await onLine(lineId, async (visit, spaceId) => {
+        const entry = beginEntry(app);
+        // The chat would put aside a call that the user has answered meanwhile.
+        const isCurrent = () => visit.isCurrent() && !entry.isOvertaken();
         await refreshCallConfig(app);
-        if (!visit.isCurrent()) return;
-        const answer = await visitLine(visit, "Не удалось начать звонок.", () =>
+        if (!isCurrent()) return;
+        const answer = await visitLine({ ...visit, isCurrent }, "Не удалось начать звонок.", () =>
           apiCallQueue(visit.accessToken, spaceId, lineId),
         );
         if (!answer) return;
-        if (visit.isCurrent()) await app.do.calls.enterPlacedCall(answer);
+        if (visit.isCurrent() || entry.isOvertaken()) await app.do.calls.enterPlacedCall(answer, entry);
         else upsertCallSnapshot(app, answer.call);
       });
     },

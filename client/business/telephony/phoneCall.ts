@@ -1,5 +1,6 @@
 import { refreshCallConfig } from "../../calls/state/callConfiguration.ts";
 import { upsertCallSnapshot } from "../../calls/state/callIntake.ts";
+import { beginEntry } from "../../calls/state/interruption.ts";
 import { apiOpenPhoneConversation, type PhoneConversationInput } from "../../core/endpoints/telephony.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
@@ -12,20 +13,23 @@ export async function handleCreatePhoneConversation(app: AppRuntime, input: Phon
   // A second press may come before the button has been disabled.
   if (!login || app.slice(statusLine).get().busy) return;
   const intent = app.do.navigation.beginNavigationIntent();
+  const entry = beginEntry(app);
   const isWanted = () => login.isCurrent() && app.do.navigation.isNavigationIntentCurrent(intent);
   app.do.status.setErrorText("");
   await app.do.status.whileBusy(async () => {
     try {
       await refreshCallConfig(app);
-      if (!isWanted()) return;
+      if (!isWanted() || entry.isOvertaken()) return;
       const upsertAnswer = app.do.conversations.expectConversation();
       const { conversation, call } = await apiOpenPhoneConversation(login.accessToken, input);
       if (!login.isCurrent()) return;
       upsertAnswer(conversation);
+      // The chat would put aside the call that the user has answered meanwhile.
+      if (call && entry.isOvertaken()) return await app.do.calls.enterPlacedCall({ call }, entry);
       if (!isWanted()) return void (call && upsertCallSnapshot(app, call));
       app.slice(navigation).set({ sidebarFilter: "all", sidebarScope: null, sidebarQuery: "", sidePage: null });
       app.do.opening.selectConversation(conversation.id, { messageNavigationIntent: intent });
-      if (call) await app.do.calls.enterPlacedCall({ call });
+      if (call) await app.do.calls.enterPlacedCall({ call }, entry);
       else app.do.status.setNotice("Телефонный диалог создан.");
     } catch (error) {
       if (isWanted()) app.do.status.showFailedAction(error, "Не удалось создать телефонный диалог");

@@ -121,6 +121,19 @@ test("a number is called once for two presses, and its chat opens with the call"
   expect(callsById[activeCallId]).toMatchObject({ origin_conversation_id: chat?.id, status: "ringing" });
 });
 
+test("a call that is answered while a number is dialled stays, and the number is hung up", async () => {
+  const { app, server, open, call } = await onPage();
+  const held = server.faults.hold(PHONE_CHATS);
+  const calling = call();
+  const request = await held.next();
+  const { id } = await server.calls.start(PEOPLE.marina.id, PEOPLE.pavel.id, "audio");
+  await app.do.calls.answerCall(id, false);
+  request.release();
+  await calling;
+  expect([app.slice(calls).get().activeCallId, open().activeConversationId]).toEqual([id, ""]);
+  await expect.poll(() => server.requests("POST /v1/calls/:id/leave").length).toBe(1);
+});
+
 test("whoever goes elsewhere while the number is dialled stays there", async () => {
   const { app, server, open, openChat, list, call } = await onPage();
   const held = server.faults.hold(PHONE_CHATS);

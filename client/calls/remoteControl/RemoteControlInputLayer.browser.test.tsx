@@ -91,11 +91,11 @@ test("words go as text, shortcuts as keys, and Escape gives everything back", as
   expect(sent).toEqual([]);
 });
 
-test("without a mouse, Enter takes the keyboard there, with the modifiers that were chosen", async () => {
+test("without a mouse, Enter takes the keyboard there and stays here, with the modifiers that were chosen", async () => {
   await showLayer();
   await page.getByRole("button", { name: "Alt" }).click();
   surface.element().focus();
-  await userEvent.keyboard("x{Enter}{F4}");
+  await userEvent.keyboard("x{Enter>3/}{F4}");
   expect(sent).toEqual([press("AltLeft"), press("F4"), lift("F4")]);
 });
 

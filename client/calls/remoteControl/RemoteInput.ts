@@ -3,7 +3,7 @@ import { textPieces } from "./remoteInputRules.ts";
 
 type KeyPress = Pick<
   KeyboardEvent,
-  "code" | "key" | "ctrlKey" | "altKey" | "metaKey" | "isComposing" | "getModifierState"
+  "code" | "key" | "repeat" | "ctrlKey" | "altKey" | "metaKey" | "isComposing" | "getModifierState"
 >;
 
 const MODIFIER = /^(Shift|Control|Alt|Meta)/;
@@ -54,6 +54,8 @@ export class RemoteInput {
     const isChord =
       inChord || event.metaKey || ((event.ctrlKey || event.altKey) && !event.getModifierState("AltGraph"));
     if (!remoteKeyCodes.has(code) || (typesText && !isChord)) return false;
+    // Enter goes on repeating after it has taken the keyboard there.
+    if (event.repeat && !this.#pressedKeys.has(code) && !MODIFIER.test(code)) return true;
     this.#pressedKeys.add(code);
     this.#sendKey(code, true);
     return true;

@@ -40,8 +40,8 @@ export interface CallHandlers {
   startCall(kind: CallKind): Promise<void>;
   /** Opens the direct chat with that person, and calls there. */
   callPerson(userId: string, kind: CallKind): Promise<void>;
-  /** For a call that was placed together with its chat. */
-  enterPlacedCall(reply: CallReply): Promise<void>;
+  /** For a call that was placed together with its chat, at the press that began the entry. */
+  enterPlacedCall(reply: CallReply, entry: Entry): Promise<void>;
   /** Also joins a call that runs on another device. */
   answerCall(callId: string, videoEnabled: boolean): Promise<Call | undefined>;
   declineCall(callId: string): Promise<void>;
@@ -124,32 +124,34 @@ export function createCallHandlers(app: AppRuntime): CallHandlers {
     }
   }
 
-  const handlers: CallHandlers = {
-    async startCall(kind) {
-      const login = currentLogin(app);
-      const chat = findConversation(app, app.slice(openConversation).get().activeConversationId);
-      if (!login || placingFor?.isCurrent() || !chat || !canCallChat(app.slice(serviceQueues).get(), chat)) return;
-      if (chat.calls_enabled === false) return app.do.status.setErrorText("Звонки в этом чате выключены.");
-      if (activeCallOf(app)?.origin_conversation_id === chat.id) return returnToCall(app);
-      placingFor = login;
-      const entry = beginEntry(app);
-      await attempt(login, "Не удалось начать звонок", async () => {
-        await refreshCallConfig(app);
-        if (!login.isCurrent() || entry.isOvertaken()) return;
-        const reply = await apiStartCall(login.accessToken, { conversationId: chat.id, kind });
-        if (login.isCurrent()) await enter(reply, kind === "video", beginCallAction(reply.call.id, login), entry);
-      });
-      if (placingFor === login) placingFor = null;
-    },
+  async function callOpenChat(kind: CallKind, entry: Entry): Promise<void> {
+    const login = currentLogin(app);
+    const chat = findConversation(app, app.slice(openConversation).get().activeConversationId);
+    if (!login || placingFor?.isCurrent() || !chat || !canCallChat(app.slice(serviceQueues).get(), chat)) return;
+    if (chat.calls_enabled === false) return app.do.status.setErrorText("Звонки в этом чате выключены.");
+    if (activeCallOf(app)?.origin_conversation_id === chat.id) return returnToCall(app);
+    placingFor = login;
+    await attempt(login, "Не удалось начать звонок", async () => {
+      await refreshCallConfig(app);
+      if (!login.isCurrent() || entry.isOvertaken()) return;
+      const reply = await apiStartCall(login.accessToken, { conversationId: chat.id, kind });
+      if (login.isCurrent()) await enter(reply, kind === "video", beginCallAction(reply.call.id, login), entry);
+    });
+    if (placingFor === login) placingFor = null;
+  }
 
-    async enterPlacedCall(reply) {
+  return {
+    startCall: (kind) => callOpenChat(kind, beginEntry(app)),
+
+    async enterPlacedCall(reply, entry) {
       const login = currentLogin(app);
       if (!login) return;
-      await enter(reply, reply.call.kind === "video", beginCallAction(reply.call.id, login), beginEntry(app));
+      await enter(reply, reply.call.kind === "video", beginCallAction(reply.call.id, login), entry);
     },
 
     async callPerson(userId, kind) {
-      if (await app.do.opening.openDirectChat(userId)) await handlers.startCall(kind);
+      const entry = beginEntry(app);
+      if (await app.do.opening.openDirectChat(userId)) await callOpenChat(kind, entry);
     },
 
     async answerCall(callId, videoEnabled) {
@@ -249,7 +251,6 @@ export function createCallHandlers(app: AppRuntime): CallHandlers {
       });
     },
   };
-  return handlers;
 }
 
 /** A server may issue the key to the media room a moment after the call. Without one, the last reading is shown. */

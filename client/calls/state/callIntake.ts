@@ -10,6 +10,7 @@ import { callActions, calls, isLiveCall } from "./callState.ts";
 import { callTitle } from "./callTexts.ts";
 import { closeCallPanel } from "./callView.ts";
 import { ownInvitationGeneration } from "./ringingRules.ts";
+import { forgetLeave } from "./unheardLeaves.ts";
 
 export const localCallMedia = defineResource("localCallMedia", "account", () => new Map<string, LocalCallMedia>());
 
@@ -24,6 +25,7 @@ export function upsertCallSnapshot(app: AppRuntime, snapshot: Call): void {
   // The server may have dropped this device, say while it slept. Its earlier answer is no answer to a new invitation.
   if (stored && !outcome && invitationNumber(snapshot, userId) > invitationNumber(stored, userId)) {
     app.resource(localCallMedia).delete(snapshot.id);
+    forgetLeave(app, snapshot.id);
     stored = { ...stored, join_token: "", current_device_state: undefined };
   }
   const isResolved = outcome && app.resource(callInvitations).resolve(outcome);

@@ -16,6 +16,8 @@ import { callAudioPlayer } from "./ringing.ts";
 
 const { pavel, marina } = PEOPLE;
 const CALL = "GET /v1/calls/:id";
+const LEAVE = "POST /v1/calls/:id/leave";
+const PAST_THE_REPEAT_MS = 2500;
 
 async function withCalls(prepare?: (server: LocalServer) => unknown) {
   const { server } = await startServer();
@@ -108,7 +110,7 @@ test("hanging up is silent and off the air before the server answers, and wins o
   expect(minimizeCall(app)).toBe(false);
   const release = holdRoom(id);
   const answers = server.faults.hold("POST /v1/calls/:id/answer");
-  const leaves = server.faults.hold("POST /v1/calls/:id/leave");
+  const leaves = server.faults.hold(LEAVE);
   stop.mockClear();
   const answering = app.do.calls.answerCall(id, true);
   const answer = await answers.next();
@@ -123,27 +125,55 @@ test("hanging up is silent and off the air before the server answers, and wins o
   expect(state()).toMatchObject({ activeCallId: "", callsById: { [id]: { status: "ended" } } });
 });
 
-test.each([false, true])(
-  "the others hear of a hang-up without network once it is back, unless the user is too (%s)",
-  async (goesBack) => {
+test.each(["stays away", "answers again", "goes back from the list"])(
+  "the others hear of a hang-up without network, with or without a socket, unless the user is back: %s",
+  async (what) => {
     const { app, server, ring, active, errorText } = await withCalls();
     const id = await ring();
     await app.do.calls.answerCall(id, false);
-    const leave = "POST /v1/calls/:id/leave";
-    const loss = server.faults.drop(leave);
+    const loss = server.faults.drop(LEAVE);
     server.sockets.refuse();
     server.sockets.cut();
     await app.do.calls.leaveCall(id);
     expect(errorText()).toMatch(/^Не удалось завершить звонок\. /);
     loss.remove();
-    if (goesBack) await app.do.calls.answerCall(id, false);
+    if (what === "stays away") return until(() => !server.calls.current(pavel.id));
+    await (what === "answers again" ? app.do.calls.answerCall(id, false) : app.do.calls.openCall(id));
     server.sockets.accept();
-    if (!goesBack) return until(() => !server.calls.current(pavel.id));
     await until(() => isConnected(app));
-    await new Promise((resolve) => setTimeout(resolve, 2500));
-    expect([active()?.id, server.requests(leave).length]).toEqual([id, 1]);
+    await new Promise((resolve) => setTimeout(resolve, PAST_THE_REPEAT_MS));
+    expect([active()?.id, server.requests(LEAVE).length]).toEqual([id, 1]);
   },
 );
+
+test("a hang-up whose answer was lost does not decline the next ring", async () => {
+  const { app, server, ring, state } = await withCalls();
+  const id = await ring();
+  await app.do.calls.answerCall(id, false);
+  await app.do.calls.inviteCallParticipants(id, [PEOPLE.timur.id]);
+  await server.calls.answer(PEOPLE.timur.id, { video: false });
+  server.faults.drop(LEAVE, { lose: "answer", times: 1 });
+  await app.do.calls.leaveCall(id);
+  const second = await server.calls.start(PEOPLE.olga.id, pavel.id, "audio");
+  await app.do.calls.answerCall(second.id, false);
+  await server.calls.invite(marina.id, [pavel.id]);
+  const rings = () => state().callsById[id]?.current_device_state === "ringing";
+  await until(rings);
+  await new Promise((resolve) => setTimeout(resolve, PAST_THE_REPEAT_MS));
+  expect([rings(), server.requests(LEAVE).length]).toEqual([true, 1]);
+});
+
+test("a call that is answered while another one is being placed stays", async () => {
+  const { app, server, ring, active } = await withCalls();
+  const held = server.faults.hold("POST /v1/conversations/dm", { times: 1 });
+  const calling = app.do.calls.callPerson(PEOPLE.olga.id, "audio");
+  const chat = await held.next();
+  const id = await ring();
+  await app.do.calls.answerCall(id, false);
+  chat.release();
+  await calling;
+  expect([active()?.id, server.requests("POST /v1/calls")]).toEqual([id, []]);
+});
 
 test("signing out is off the air before the server answers", async () => {
   const { app, server, ring, active } = await withCalls();
@@ -262,5 +292,5 @@ test("a conversation goes on after a look at a second call, unless that one is a
   await app.do.calls.answerCall(second, false);
   await app.do.calls.leaveCall(second);
   expect([active(), errorText()]).toEqual([undefined, ""]);
-  await until(() => server.requests("POST /v1/calls/:id/leave").length === 2);
+  await until(() => server.requests(LEAVE).length === 2);
 });

@@ -10,7 +10,8 @@ import { conferences } from "./conferences/conferenceState.ts";
 import { findConferences } from "./conferences/findConferences.ts";
 import { refreshCalls } from "./refreshCalls.ts";
 
-const DISCONNECTED_POLL_MS = 4000;
+const CALLS_POLL_MS = 4000;
+const CONFERENCES_POLL_MS = 15_000;
 
 export const callsFeature: Feature = {
   handlers: {
@@ -38,10 +39,12 @@ export const callsFeature: Feature = {
       run(app) {
         if (!isAdmitted(app)) return;
         if (isConnected(app)) return void refreshBoth(app);
-        const poll = startPeriodicTask((signal) => refreshCalls(app, signal), DISCONNECTED_POLL_MS, {
-          immediate: false,
-        });
-        return () => poll.stop();
+        // Without the socket nobody tells who rings.
+        const polls = [
+          startPeriodicTask((signal) => refreshCalls(app, signal), CALLS_POLL_MS, { immediate: false }),
+          startPeriodicTask(() => findConferences(app), CONFERENCES_POLL_MS, { immediate: false }),
+        ];
+        return () => polls.forEach((poll) => poll.stop());
       },
     },
     {

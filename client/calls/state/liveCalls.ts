@@ -18,6 +18,7 @@ import { liveConferences } from "./conferences/liveConferences.ts";
 import { minimizeCall, showListBesideConference } from "./minimizing.ts";
 import { callAudioPlayer, ringEffect } from "./ringing.ts";
 import { callMarksByConversation, findIncomingCall } from "./ringingRules.ts";
+import { leaveOnceConnected } from "./unheardLeaves.ts";
 
 interface CallSignal {
   call_id: string;
@@ -118,6 +119,7 @@ export const liveCalls: Feature = {
     ringEffect,
     keepCallConfigured,
     pollActiveCall,
+    leaveOnceConnected,
     miniSubscriptionEffect,
     presenceEffect,
   ],

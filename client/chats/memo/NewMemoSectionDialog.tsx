@@ -1,4 +1,5 @@
 import { useState, useTransition } from "react";
+import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { TextField } from "../../look/controls/Field.tsx";
 import { FormDialog } from "../../look/overlays/FormDialog.tsx";
 import { useApp } from "../../runtime/context.ts";
@@ -14,7 +15,9 @@ export function NewMemoSectionDialog() {
   async function add() {
     const { source } = app.slice(newMemoSection).get();
     if (!source) return;
-    const failure = await app.do.memo.addMessagesToMemo(source, "useful", title.trim());
+    const failure = await app.do.memo
+      .addMessagesToMemo(source, "useful", title.trim())
+      .catch((reason: unknown) => describeFailure(reason, "Не удалось добавить в заметки."));
     if (failure) setError(failure);
     else close();
   }

@@ -5,7 +5,6 @@ import { conversationList, findConversation, spaceList } from "../../conversatio
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { CloseGlyph } from "../../look/icons/glyphs.ts";
-import type { Conference } from "../../records/conference.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { useOwnIdentity } from "../../session/useOwnIdentity.ts";
@@ -36,20 +35,10 @@ export function ConferenceCreatePage({ panel }: { panel: DetailsPanel<"conferenc
           />
         </header>
       )}
-      onSaved={(conference) => {
-        void app.do.conferences.completeConferenceCreate(conference);
-        app.do.status.setNotice(createdText(conference));
-      }}
+      onSaved={(conference, entry) => void app.do.conferences.completeConferenceCreate(conference, panel, entry)}
       onCancel={closeDetailsPanel}
     />
   );
-}
-
-function createdText({ join_token, planning }: Conference): string {
-  if (join_token) return "Конференция началась.";
-  return !planning || planning.start_immediately
-    ? "Конференция создана. Можно присоединиться к встрече."
-    : "Конференция запланирована.";
 }
 
 function usePlannerSetup({ chatId, scheduleInChat, spaceId, title }: DetailsPanel<"conference-planner">): PlannerSetup {

@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
 import { page, userEvent } from "vitest/browser";
+import type { Entry } from "../../calls/state/interruption.ts";
 import { stubServer } from "../../core/testing/stubServer.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import type { Conference } from "../../records/conference.ts";
@@ -31,7 +32,7 @@ async function open(setup: Partial<PlannerSetup> = {}) {
   const app = createAppRuntime([{ handlers: { session: createSessionHandlers } }]);
   holdSession(app, createScriptedServer().session(ANNA));
   const server = stubServer();
-  const onSaved = vi.fn<(conference: Conference) => void>();
+  const onSaved = vi.fn<(conference: Conference, entry: Entry) => void>();
   const form = (
     <AppContext value={app}>
       <ConferencePlannerForm
@@ -70,7 +71,7 @@ test("a plan whose answer was lost can only be sent again, and exactly as it was
   );
   expect([second === first, third === first]).toEqual([true, false]);
   fresh.answer({ conference: { id: "c", status: "planned" } });
-  await vi.waitFor(() => expect(onSaved).toHaveBeenCalledWith({ id: "c", status: "planned" }));
+  await vi.waitFor(() => expect(onSaved).toHaveBeenCalledWith({ id: "c", status: "planned" }, expect.anything()));
 });
 
 test("without a plan nothing would stop a second conference, so there is no second try", async () => {

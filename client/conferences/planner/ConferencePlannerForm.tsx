@@ -10,6 +10,7 @@ import type { Conference, ConferenceJoinPolicy } from "../../records/conference.
 import { useApp } from "../../runtime/context.ts";
 import { loginSignal } from "../../session/login.ts";
 import { isValidTimeZone } from "../../calls/state/conferences/meetingTimeRules.ts";
+import type { Entry } from "../../calls/state/interruption.ts";
 import { InviteesCard } from "./InviteesCard.tsx";
 import { MeetingCard } from "./MeetingCard.tsx";
 import type { PlannerSetup } from "./PlannerSetup.ts";
@@ -23,7 +24,8 @@ interface ConferencePlannerFormProps {
   organizerPhoto?: string;
   /** Stands above the fields, and is told whether the form may be left just now. */
   header?: (canLeave: boolean) => ReactNode;
-  onSaved: (conference: Conference) => void;
+  /** Also after the page has been left, unless it was for a change. `entry` began with the press. */
+  onSaved: (conference: Conference, entry: Entry) => void;
   onCancel: () => void;
   /** For a plan that somebody else may have changed meanwhile. */
   onReload?: () => void;

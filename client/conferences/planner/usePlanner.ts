@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { planningErrorText } from "../../calls/state/conferences/planningTexts.ts";
+import { beginEntry, type Entry } from "../../calls/state/interruption.ts";
 import { ApiRequestError } from "../../core/requests/ApiRequestError.ts";
 import { secureUuid } from "../../core/requests/secureUuid.ts";
 import { type DetailsPanel, navigation } from "../../frame/navigation/navigationState.ts";
@@ -29,7 +30,7 @@ export type Planner = ReturnType<typeof usePlanner>;
  * The state of the form. A save that got no answer may have been carried out, so the fields stay as they were sent, and
  * only that same request can be sent again.
  */
-export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference) => void) {
+export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference, entry: Entry) => void) {
   const app = useApp();
   const page = useSlice(navigation, ({ detailsPanel }) =>
     detailsPanel?.type === "conference-planner" && !setup.edited ? detailsPanel : null,
@@ -106,9 +107,11 @@ export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference
     }
     setBusy(true);
     setError("");
+    const entry = beginEntry(app);
     try {
       const { conference } = await sendPlanSave(login.accessToken, save);
-      if (isShown.current && login.isCurrent()) onSaved(conference);
+      // A meeting that has begun has its organiser in it, wherever they are by now.
+      if (login.isCurrent() && (isShown.current || !setup.edited)) onSaved(conference, entry);
     } catch (failure) {
       const status = failure instanceof ApiRequestError ? failure.status : 0;
       const isRefused = status > 0 && status < 500;

@@ -185,7 +185,7 @@ export function createHistoryHandlers(app: AppRuntime): HistoryHandlers {
         focusMessageRevision: held.focusMessageRevision + (messageId ? 1 : 0),
       });
       if (!presentationReady) loads().indicator.beginHistoryLoadingIndicator();
-      if (VIRTUALIZED_HISTORY_ENABLED) loads().stored = presentationReady ? null : showStoredWindow();
+      if (VIRTUALIZED_HISTORY_ENABLED) loads().stored = presentation.openWindow.windowKind ? null : showStoredWindow();
       void loadOpenWindow(app);
     },
 

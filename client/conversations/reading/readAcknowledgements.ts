@@ -1,5 +1,5 @@
 import { ReadAckSequencer } from "../../core/reading/ReadAckSequencer.ts";
-import { defineResource, type Effect } from "../../runtime/runtime.ts";
+import { type AppRuntime, defineResource, type Effect } from "../../runtime/runtime.ts";
 import { isConnected } from "../../session/login.ts";
 
 export const readAcknowledgements = defineResource("readAcknowledgements", "account", () => new ReadAckSequencer());
@@ -12,12 +12,15 @@ export const repeatReadingsEffect: Effect = {
   id: "conversations.repeatReadings",
   inputs: (app) => [isConnected(app)],
   run(app) {
-    if (!isConnected(app)) return;
-    const unheard = app.resource(unheardReadings);
-    const readings = [...unheard];
-    unheard.clear();
-    for (const [conversationId, messageId] of readings) {
-      void app.do.reading.markConversationRead(conversationId, messageId);
-    }
+    if (isConnected(app)) repeatReadings(app);
   },
 };
+
+export function repeatReadings(app: AppRuntime): void {
+  const unheard = app.resource(unheardReadings);
+  const readings = [...unheard];
+  unheard.clear();
+  for (const [conversationId, messageId] of readings) {
+    void app.do.reading.markConversationRead(conversationId, messageId);
+  }
+}

@@ -19,12 +19,12 @@ import { isTransientRequestError } from "../loadFailure.ts";
 import { clearUnreadAnchor, setUnreadAnchor, unreadAnchorOf } from "../localChatState.ts";
 import { currentLogin, currentUserId, isConnected } from "../../session/login.ts";
 import { isPageHidden } from "../polling.ts";
-import { readAcknowledgements, unheardReadings } from "./readAcknowledgements.ts";
+import { readAcknowledgements, repeatReadings, unheardReadings } from "./readAcknowledgements.ts";
 import { changeReactionNotices, noteUnseenReaction, withNotices } from "./unseenReactions.ts";
 
 /**
  * Reports of what was seen fail in silence: the next message or reaction that comes into view reports again. A reading
- * that found no connection is also told by itself once there is one.
+ * that found no connection is also told by itself once there is one, or another one gets through.
  */
 export interface ReadingHandlers {
   /** A chat that the user marked unread stays so while it is on screen, unless `clearManualUnread` says otherwise. */
@@ -66,6 +66,7 @@ export function createReadingHandlers(app: AppRuntime): ReadingHandlers {
       if (!login || (lastVisibleMessageId !== undefined && !isConfirmedMessageId(lastVisibleMessageId))) return;
       if (!clearManualUnread && isMarkedUnread(conversationId)) return;
       const unheard = app.resource(unheardReadings);
+      const earlier = unheard.get(conversationId);
       const state = await app
         .resource(readAcknowledgements)
         .run(currentUserId(app), conversationId, lastVisibleMessageId, clearManualUnread, () =>
@@ -76,6 +77,9 @@ export function createReadingHandlers(app: AppRuntime): ReadingHandlers {
           return null;
         });
       if (!state || !login.isCurrent()) return;
+      // One that has failed meanwhile may reach further than this one.
+      if (unheard.get(conversationId) === earlier) unheard.delete(conversationId);
+      repeatReadings(app);
       if (!state.manually_unread) clearUnreadAnchor(app, conversationId);
       // When its event came first, messages that arrived since have been counted on top, and the answer would undo that.
       const isKnown =

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { type ReactNode, useState } from "react";
 import { expect, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
 import { page, userEvent } from "vitest/browser";
@@ -58,10 +58,12 @@ test("so does one that goes together with the question about it", async () => {
 });
 
 test("a focus that was given up stays so", async () => {
-  const { rerender } = await render(<List key="1" names={["А", "Б"]} />);
+  const around = (list: ReactNode) => <section aria-label="Вокруг">{list}</section>;
+  const { rerender } = await render(around(<List key="1" names={["А", "Б"]} />));
   button("А").element().focus();
   button("А").element().blur();
-  await rerender(<List key="2" names={["Б"]} />);
+  await Promise.resolve();
+  await rerender(around(<List key="2" names={["Б"]} />));
   await new Promise((resolve) => setTimeout(resolve, 300));
   expect(document.activeElement).toBe(document.body);
 });

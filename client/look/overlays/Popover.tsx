@@ -42,6 +42,7 @@ export function Popover({
   // React also reports presses and focus in nested popovers here, although they stand elsewhere in the document.
   const pressInside = useRef<Event>(null);
   const focusInside = useRef<Element>(null);
+  const [openedAt] = useState(() => placeOf(anchor));
   useFloating(ref, anchor, { side, align, gap });
 
   useLayoutEffect(() => {
@@ -61,7 +62,8 @@ export function Popover({
     const target = event.target instanceof Node ? event.target : null;
     const anchorElement = anchor instanceof Element ? anchor : null;
     if (event.type === "scroll") {
-      if (anchorElement && target?.contains(anchorElement)) onClose();
+      // The scroll that brought it into view for the press is reported only now.
+      if (anchorElement && target?.contains(anchorElement) && placeOf(anchor) !== openedAt) onClose();
     } else if (pressInside.current !== event && !anchorElement?.contains(target)) onClose();
   });
 
@@ -113,6 +115,12 @@ export function Popover({
     />,
     host,
   );
+}
+
+function placeOf(anchor: Anchor): string {
+  if (!(anchor instanceof Element)) return "";
+  const { left, top } = anchor.getBoundingClientRect();
+  return `${Math.round(left)}:${Math.round(top)}`;
 }
 
 /** React would carry the event on to the row or button that opened the popover. */

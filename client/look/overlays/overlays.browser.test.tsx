@@ -85,6 +85,28 @@ test("a menu in the window's corner opens towards the room that there is", async
   expect(box.right).toBeLessThan(innerWidth);
 });
 
+test("a menu outlives the scroll that brought its button into view, and closes when that scrolls away", async () => {
+  await render(
+    <div style={{ width: 200, overflow: "auto" }} data-testid="strip">
+      <div style={{ width: 900, paddingLeft: 600 }}>
+        <Actions />
+      </div>
+    </div>,
+  );
+  const strip = page.getByTestId("strip").element();
+  const scroll = (left: number) => {
+    const told = new Promise((resolve) => strip.addEventListener("scroll", resolve, { once: true }));
+    strip.scrollLeft = left;
+    return told;
+  };
+  const told = scroll(600);
+  (button("Действия").element() as HTMLElement).click();
+  await told;
+  await expect.poll(openMenus).toBe(1);
+  await scroll(500);
+  await expect.poll(openMenus).toBe(0);
+});
+
 test("a dialog starts in its field, lets a menu work above it, and stays while it may not be dismissed", async () => {
   const onClose = vi.fn();
   const dialog = (dismissible: boolean) => (

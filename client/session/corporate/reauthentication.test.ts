@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { loginSignal } from "../login.ts";
 import { currentSession } from "../sessionState.ts";
 import { ANNA, BORIS } from "../testing/scriptedServer.ts";
 import { createSessionRig } from "../testing/sessionRig.ts";
@@ -14,6 +15,7 @@ async function corporateSession() {
 test("a confirmation replaces the tokens only for the same user on the same device", async () => {
   const { app, server, held, stored } = await corporateSession();
   const reply = server.issue(ANNA);
+  const login = loginSignal(app);
   const foreign = [{ user: BORIS }, { current_device: { device_id: "other" } }, { refresh_token: held.refreshToken }];
   for (const fields of foreign) {
     expect(() => handleReauthenticated(app, { ...reply, ...fields }, held.accessToken)).toThrow("no longer");
@@ -22,6 +24,8 @@ test("a confirmation replaces the tokens only for the same user on the same devi
   handleReauthenticated(app, reply, held.accessToken);
   expect([stored()?.accessToken, currentSession(app)?.accessToken]).toEqual([reply.access_token, reply.access_token]);
   expect(() => handleReauthenticated(app, server.issue(ANNA), held.accessToken)).toThrow("no longer");
+  // A call goes on.
+  expect(login.aborted).toBe(false);
 });
 
 test("an attached phone shows only once it is saved for this account", async () => {

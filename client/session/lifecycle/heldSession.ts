@@ -1,4 +1,3 @@
-import { isSameSession } from "../../core/tokens/accessToken.ts";
 import type { AuthSession } from "../../records/session.ts";
 import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
 import { endLogin } from "../login.ts";
@@ -16,7 +15,8 @@ export function holdSession(
   const before = currentSession(app);
   if (session) app.beginAccount(session.user.id);
   app.slice(sessionState).set({ ...withIt, session, sessionKey: sessionFingerprint(session) });
-  if (before && !isSameSession(session, before.accessToken)) endLogin(app);
+  // A confirmed corporate sign-in goes on as another session of the server, but the person has not left.
+  if (before && before.user.id !== session?.user.id) endLogin(app);
 }
 
 /** Voids every restore and sign-in completion under way. The returned test holds until the next call. */

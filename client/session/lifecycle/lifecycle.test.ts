@@ -4,7 +4,7 @@ import { apiGetOwnProfile } from "../../core/endpoints/ownSession.ts";
 import { getSessionRecoverySnapshot } from "../../core/recovery/sessionRecovery.ts";
 import { writeOfflineCache } from "../../core/storage/offlineCache.ts";
 import { contactBook } from "../contacts/contactBook.ts";
-import { loginSignal } from "../login.ts";
+import { currentLogin, loginSignal } from "../login.ts";
 import { watchSessionEnd } from "../record/sessionStore.ts";
 import { currentSession, isSignedIn } from "../sessionState.ts";
 import { signInForm } from "../signIn/signInForm.ts";
@@ -243,14 +243,14 @@ describe("end", () => {
     "a sign-out isn't overtaken by its own revocation (corporate: %s)",
     async (corporateLogin) => {
       const { app, server, request, state, token, contactIds, forgotten } = await signedIn({ corporateLogin });
-      const login = loginSignal(app);
+      const [login, work] = [loginSignal(app), currentLogin(app)];
       await app.do.session.refreshAccessToken();
-      expect(login.aborted).toBe(false);
+      expect([login.aborted, work?.isCurrent()]).toEqual([false, true]);
       let ended = false;
       const stopWatching = watchSessionEnd(token(), () => (ended = true));
       const release = server.hold("POST /v1/auth/logout");
       const signingOut = app.do.session.signOut();
-      expect([ended, login.aborted]).toEqual([true, true]);
+      expect([ended, login.aborted, work?.isCurrent()]).toEqual([true, true, false]);
       stopWatching();
       server.revokeAll();
       await request();

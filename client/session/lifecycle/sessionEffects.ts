@@ -2,14 +2,16 @@ import { flushDiagnostics } from "../../core/calls/diagnosticsBinding.ts";
 import { desktopSetAuthToken, isDesktop } from "../../core/desktop/bridge.ts";
 import { configureAuthRuntime } from "../../core/requests/authRuntime.ts";
 import { MAX_TIMER_DELAY_MS } from "../../core/scheduling/abortableDelay.ts";
+import { readStored, writeStored } from "../../core/storage/webStorage.ts";
 import { accessTokenExpiry } from "../../core/tokens/accessToken.ts";
 import { type AppRuntime, defineResource, type Effect } from "../../runtime/runtime.ts";
+import { RECOVERING_USER_KEY } from "../corporate/recoveryCredentials.ts";
 import { watchOtherWindows } from "../record/sessionStore.ts";
 import { currentSession, isSignedIn, sessionState } from "../sessionState.ts";
 import { isAdmitted } from "../terms/termsState.ts";
 import { followStoredSession } from "./otherWindows.ts";
 import { restoreSavedSession } from "./sessionStart.ts";
-import { abandonSessionOnAuthError, forceSignOut, SESSION_EXPIRED, suspendSession } from "./signOut.ts";
+import { abandonSessionOnAuthError, forceSignOut, forgetUser, SESSION_EXPIRED, suspendSession } from "./signOut.ts";
 import { refreshAccessToken } from "./tokenRefresh.ts";
 
 const REFRESH_AHEAD_MS = 60_000;
@@ -53,6 +55,19 @@ export const leftoverDiagnosticsEffect: Effect = {
   inputs: (app) => [app.account, isAdmitted(app)],
   run(app) {
     if (isAdmitted(app)) void flushDiagnostics();
+  },
+};
+
+/** Who closes the application during a recovery finds everything on coming back, and somebody else finds nothing. */
+export const recoveredUserEffect: Effect = {
+  id: "session.recoveredUser",
+  inputs: (app) => [currentSession(app)?.user.id],
+  run(app) {
+    const userId = currentSession(app)?.user.id;
+    const awaitedId = userId && readStored(RECOVERING_USER_KEY);
+    if (!awaitedId) return;
+    writeStored(RECOVERING_USER_KEY, null);
+    if (awaitedId !== userId) void forgetUser(app, awaitedId);
   },
 };
 

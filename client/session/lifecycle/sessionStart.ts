@@ -37,7 +37,7 @@ declare module "../../runtime/runtime.ts" {
 }
 
 const TERMS_REQUIRED = "terms_acceptance_required";
-const INVITE_KEPT = "Приглашение сохранено. Введите номер телефона, чтобы получить код для входа.";
+const INVITE_KEPT = `Приглашение сохранено. ${signInStepHint("phone")}`;
 const COMPLETION_FAILED = "Не удалось завершить вход. Проверьте подключение и попробуйте ещё раз.";
 const WORKING_OFFLINE = "Не удалось подключиться к серверу. Сессия сохранена, попробуем восстановить подключение.";
 

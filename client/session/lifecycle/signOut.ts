@@ -9,6 +9,7 @@ import { isSameSessionRecord, isSameUserSession } from "../record/sessionRecordR
 import { clearStoredSession, isSigningOut, markSessionSigningOut, storedSessionOr } from "../record/sessionStore.ts";
 import { endLogin } from "../login.ts";
 import { currentSession } from "../sessionState.ts";
+import { SIGN_IN_BY_PHONE } from "../signIn/stepTexts.ts";
 import { beginSessionEpoch, holdSession } from "./heldSession.ts";
 
 declare module "../../runtime/runtime.ts" {
@@ -18,7 +19,7 @@ declare module "../../runtime/runtime.ts" {
   }
 }
 
-export const SESSION_EXPIRED = "Сессия истекла. Войдите снова по номеру телефона.";
+export const SESSION_EXPIRED = `Сессия истекла. ${SIGN_IN_BY_PHONE}`;
 export const SIGNED_OUT = "Вы вышли из аккаунта.";
 
 export async function signOut(app: AppRuntime): Promise<void> {

@@ -15,6 +15,7 @@ import { PhoneStep } from "./steps/PhoneStep.tsx";
 import { ProfileStep } from "./steps/ProfileStep.tsx";
 import { StepHeader } from "./steps/StepForm.tsx";
 import { VerifyStep } from "./steps/VerifyStep.tsx";
+import { SIGN_IN_BY_PHONE, signInStepHint } from "./stepTexts.ts";
 import { type SignInMethods, useSignInMethods } from "./useSignInMethods.ts";
 import "./SignInCard.css";
 
@@ -96,8 +97,8 @@ interface MethodsStatusProps {
 
 function MethodsStatus({ methods, checking, ssoAvailable }: MethodsStatusProps) {
   const statusText = useSlice(statusLine, (line) => line.statusText);
-  // Such as the reason for a sign-out, without the sentence that asks for a number: there is no field for one.
-  const news = statusText.replace(/[^.]*номер[^.]*\./, "");
+  // Such as the reason for a sign-out, without the request for a number: there is no field for one.
+  const news = statusText.replace(SIGN_IN_BY_PHONE, "").replace(signInStepHint("phone"), "").trim();
   const status = checking ? "Проверяем способы входа…" : `${news} ${explainMissingForm(methods, ssoAvailable)}`.trim();
   return (
     <>

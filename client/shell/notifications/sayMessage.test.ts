@@ -10,8 +10,9 @@ test("the newest message of the open chat is said with its author, an own one ne
   const { app, id, openChat, post, send, bodies } = await withGroup(1);
   app.add({ hears: notificationsFeature.hears });
   await openChat(id);
-  await send("Своё");
   for (const body of ["Раз", "Два", "Три"]) post(body);
+  await expect.poll(bodies).toContain("Три");
+  await send("Своё");
   await expect.poll(() => vi.mocked(speak).mock.calls).toEqual([[`${PEOPLE.marina.name}: Три`]]);
   expect(bodies()).toContain("Своё");
 });

@@ -56,8 +56,10 @@ function showInBrowser(
       onClick();
       notification.close();
     };
+    const shown = new AbortController();
+    notification.onclose = () => shown.abort();
     // It would stay for the next person to read.
-    loginEnd.addEventListener("abort", () => notification.close());
+    loginEnd.addEventListener("abort", () => notification.close(), { signal: shown.signal });
     return notification;
   } catch (error) {
     // Some phone browsers grant the permission and then allow notifications only to service workers.

@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { flushSync } from "react-dom";
 import { ForumImportItem } from "../../business/imports/ForumImportItem.tsx";
 import { folderDialog, personalFolders } from "../../conversations/folders/personalFolders.ts";
 import { handleSetFolderHiddenFromAllChats } from "../../conversations/spaceFolders/spaceFolderHandlers.ts";
@@ -14,6 +15,7 @@ import {
 import { Menu, MenuItem } from "../../look/overlays/Menu.tsx";
 import type { Point } from "../../look/overlays/placement.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
+import type { RailDropTarget } from "./railDragging.ts";
 import { itemOf, moveEntry, peersOf } from "./railEntries.ts";
 
 interface RailMenuProps {
@@ -53,15 +55,22 @@ function MoveItems({ entry }: { entry: HTMLElement }) {
   const peers = peersOf(entry);
   const place = peers.findIndex(({ key }) => key === itemOf(entry).key);
   const [above, below] = [peers[place - 1], peers[place + 1]];
+
+  function move(target: RailDropTarget) {
+    flushSync(() => moveEntry(app, entry, target));
+    // The closing menu has given the focus back to the entry, which then lost it on its way.
+    entry.focus();
+  }
+
   return (
     <>
       {above && (
-        <MenuItem icon={ArrowUpGlyph} onSelect={() => moveEntry(app, entry, { item: above, placement: "before" })}>
+        <MenuItem icon={ArrowUpGlyph} onSelect={() => move({ item: above, placement: "before" })}>
           Переместить выше
         </MenuItem>
       )}
       {below && (
-        <MenuItem icon={ArrowDownGlyph} onSelect={() => moveEntry(app, entry, { item: below, placement: "after" })}>
+        <MenuItem icon={ArrowDownGlyph} onSelect={() => move({ item: below, placement: "after" })}>
           Переместить ниже
         </MenuItem>
       )}

@@ -22,18 +22,17 @@ export function itemOf(entry: HTMLElement): RailDragItem {
 /** Those that this one may change places with, and itself. */
 export function peersOf(entry: HTMLElement): RailDragItem[] {
   const own = itemOf(entry);
-  const list = entry.parentElement;
-  return list
-    ? entriesIn(list)
-        .map(itemOf)
-        .filter((item) => isSameRailScope(item, own))
-    : [];
+  return itemsAround(entry).filter((item) => isSameRailScope(item, own));
 }
 
 export function moveEntry(app: AppRuntime, entry: HTMLElement, target: RailDropTarget): void {
   const userId = currentUserId(app);
   const order = app.slice(railOrder).get().changed ?? readRailOrderState(userId);
-  const changed = reorderRailItem(order, peersOf(entry), itemOf(entry), target);
+  const changed = reorderRailItem(order, itemsAround(entry), itemOf(entry), target);
   app.slice(railOrder).set({ changed });
   writeStored(railOrderKey(userId), JSON.stringify(changed));
+}
+
+function itemsAround({ parentElement: list }: HTMLElement): RailDragItem[] {
+  return list ? entriesIn(list).map(itemOf) : [];
 }

@@ -2,7 +2,7 @@ import type { KeyboardEvent, MouseEvent } from "react";
 import { followMarkdownTarget } from "../../content/markdown/followMarkdownTarget.ts";
 import type { MessageMenuState } from "../menu/messageMenuState.ts";
 import type { ThreadActions } from "../threadInputs.ts";
-import { focusRow, neighbourRow, placeTabStop, rowAround } from "./rowFocus.ts";
+import { focusRow, neighbourRow, placeTabStop, postAbove, rowAround } from "./rowFocus.ts";
 import type { ThreadView } from "./ThreadView.ts";
 
 const MIDDLE_BUTTON = 1;
@@ -63,21 +63,23 @@ export function rowEvents(view: ThreadView, actions: ThreadActions, openMenu: (m
 
     /**
      * Enter and Tab step from the body onto one row, past the buttons of all the others. There the arrows move and
-     * Enter opens the menu. Escape leads back, also from the row's own buttons.
+     * Enter opens the menu. Escape leads back, also from the row's own buttons; on a selection mark it ends the selection.
      */
     onKeyDown(event: KeyboardEvent<HTMLElement>) {
       const { key, shiftKey, currentTarget: body } = event;
       const target = event.target as HTMLElement;
       const row = rowAround(target);
       const onRow = target === row;
-      const isEntering = target === body && (key === "Enter" || (key === "Tab" && !shiftKey));
+      const isTab = key === "Tab" && !shiftKey;
+      const isEntering = target === body ? key === "Enter" || isTab : isTab && target === postAbove(body);
       const entered = isEntering && placeTabStop(body, view.scroll.visibleRows());
       if (entered) focusRow(body, entered);
       else if (target.matches("blockquote") && (key === "Enter" || key === " ")) target.click();
       else if (onRow && (key === "ArrowUp" || key === "ArrowDown"))
         focusRow(body, neighbourRow(body, target, key === "ArrowUp" ? -1 : 1));
-      else if ((row && key === "Escape") || (onRow && key === "Tab" && shiftKey && neighbourRow(body, target, -1)))
-        body.focus({ preventScroll: true });
+      else if (onRow && key === "Tab" && shiftKey && neighbourRow(body, target, -1))
+        (postAbove(body) ?? body).focus({ preventScroll: true });
+      else if (row && key === "Escape" && !target.matches(".selectionMark")) body.focus({ preventScroll: true });
       else if (onRow && key === "Enter") openMenuAtBubble(target);
       else return;
       event.preventDefault();

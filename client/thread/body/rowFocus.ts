@@ -1,8 +1,8 @@
 import type { VisibleRow } from "../scroll/visibleRows.ts";
 
 const ROW = "[data-message-id]";
-/** Where somebody types, or steps from one result to the next. */
-const KEY_HOLDERS = "input, textarea, [contenteditable], search";
+/** Where somebody types, chooses, or steps from one result or pinned message to the next. */
+const KEY_HOLDERS = "input, textarea, [contenteditable], search, .pinnedBar, [popover]";
 
 export function rowAround(target: EventTarget): HTMLElement | null {
   return (target as Element).closest(ROW);
@@ -31,6 +31,13 @@ export function focusRow(body: HTMLElement, row: HTMLElement | undefined): void 
 export function neighbourRow(body: HTMLElement, row: HTMLElement, step: number): HTMLElement | undefined {
   const rows = [...body.querySelectorAll<HTMLElement>(ROW)];
   return rows[rows.indexOf(row) + step];
+}
+
+/** The last control of the post that a discussion is about. Out of sight it would carry the reader off to the top. */
+export function postAbove(body: HTMLElement): HTMLElement | null {
+  const control = body.querySelector<HTMLElement>(".discussionPost > .postComments");
+  const isInSight = control && control.getBoundingClientRect().bottom > body.getBoundingClientRect().top;
+  return isInSight ? control : null;
 }
 
 function makeTabStop(body: HTMLElement, row: HTMLElement): void {

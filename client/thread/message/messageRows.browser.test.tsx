@@ -1,6 +1,8 @@
 import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { message, messages, unsent } from "../../conversations/testing/sampleRecords.ts";
+import { openDiscussionState } from "../../conversations/discussions/openDiscussionState.ts";
+import { openConversation } from "../../conversations/history/openConversation.ts";
+import { chat, message, messages, unsent } from "../../conversations/testing/sampleRecords.ts";
 import type { Message } from "../../records/message.ts";
 import { mountThread } from "../testing/mountThread.tsx";
 
@@ -99,6 +101,29 @@ test("one press of Tab passes all messages but one, and Escape and Shift+Tab lea
   expect(thread.body()).toHaveFocus();
   await userEvent.keyboard("{Tab}{Shift>}{Tab}{/Shift}");
   expect(thread.body()).toHaveFocus();
+});
+
+test("Shift+Tab leads from the comments to their post while it shows, and Tab back", async () => {
+  const thread = await mountThread({ messages: messages(1, 2), activeConversation: chat({ discussion: {} }) });
+  const parentSidebar = { sidebarFilter: "all", sidebarScope: null } as const;
+  const entry = { discussionId: "chat", parentChannelId: "c", sourcePostId: "p", parentViewport: null, parentSidebar };
+  thread.app.slice(openDiscussionState).set({ shownDiscussion: { entry, post: message(0) } });
+  const toPost = page.getByRole("button", { name: "Посмотреть сообщение в группе" });
+  await expect.element(toPost).toBeVisible();
+  thread.body().focus();
+  await userEvent.keyboard("{Tab}{Shift>}{Tab}{/Shift}");
+  await expect.element(toPost).toHaveFocus();
+  await userEvent.keyboard("{Tab}");
+  expect(thread.row("m2")).toHaveFocus();
+});
+
+test("Escape on the mark of a selected message ends the selection", async () => {
+  const thread = await mountThread({ messages: messages(1, 2) });
+  thread.app.slice(openConversation).set({ selectedMessages: [message(1)] });
+  await expect.element(page.getByRole("group", { name: "Выбранные сообщения" })).toBeVisible();
+  (page.getByRole("checkbox").first().element() as HTMLElement).focus();
+  await userEvent.keyboard("{Escape}");
+  expect(thread.app.do.threadModes.clearMessageSelection).toHaveBeenCalledOnce();
 });
 
 test("every message names its author to those who don't see on which side it stands", async () => {

@@ -1,6 +1,6 @@
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { message, messages, unsent } from "../../conversations/testing/sampleRecords.ts";
+import { chat, message, messages, unsent } from "../../conversations/testing/sampleRecords.ts";
 import type { Message } from "../../records/message.ts";
 import { frames, mountThread } from "../testing/mountThread.tsx";
 
@@ -228,14 +228,21 @@ describe("landing and jumping", () => {
     expect(thread.row(id)?.hasAttribute("data-highlighted")).toBe("focusMessageId" in inputs);
   });
 
-  test("a jump takes the keys along, but not out of a field", async () => {
-    const thread = await mountThread({ messages: messages(1, 50) });
+  test("a jump takes the keys along, but not out of a field, a menu or the pinned messages", async () => {
+    const pinned_messages = [{ message_id: "m20" }, { message_id: "m10" }];
+    const thread = await mountThread({ messages: messages(1, 50), activeConversation: chat({ pinned_messages }) });
     const field = thread.frame.appendChild(document.createElement("input"));
-    field.focus();
-    await thread.set(focusOn("m20"));
-    expect([document.activeElement, thread.row("m20")?.tabIndex]).toEqual([field, 0]);
-    field.remove();
-    await thread.set({ ...focusOn("m10"), focusMessageRevision: 2 });
+    const menu = thread.frame.appendChild(document.createElement("button"));
+    menu.popover = "manual";
+    menu.showPopover();
+    const pinnedBar = page.getByTitle("Перейти к закрепленному сообщению").element() as HTMLElement;
+    for (const [index, holder] of [field, menu, pinnedBar].entries()) {
+      holder.focus();
+      await thread.set({ ...focusOn("m20"), focusMessageRevision: index + 1 });
+      expect([document.activeElement, thread.row("m20")?.tabIndex]).toEqual([holder, 0]);
+    }
+    pinnedBar.blur();
+    await thread.set({ ...focusOn("m10"), focusMessageRevision: 4 });
     expect(thread.row("m10")).toHaveFocus();
   });
 

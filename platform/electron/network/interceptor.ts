@@ -1,7 +1,7 @@
 // Every request of a page stops here on its way out and on its way back, and is put to the host's handlers.
 import { type DevTools, unlessGone } from "../chromium/devTools.ts";
 import { SYNC_REQUEST_PATH } from "../page/PreloadWorld.ts";
-import { findPage } from "../windows/openWindows.ts";
+import { findPage, refusedPopups } from "../windows/openWindows.ts";
 import type { WebContents } from "../windows/WebContents.ts";
 import { isLoopback, originOf, toHostUrl } from "./addresses.ts";
 import { type Session, session as sessions } from "./session.ts";
@@ -62,6 +62,7 @@ function describe(browser: DevTools, paused: Paused): Exchange {
 
 async function passRequest(exchange: Exchange): Promise<void> {
   const { browser, paused, page, session, details } = exchange;
+  if (refusedPopups.has(paused.frameId)) return refuse(exchange, "Aborted");
   const { url, method } = details;
   if (page && method === "POST" && url.endsWith(SYNC_REQUEST_PATH)) {
     return fulfil(exchange, new Response(await page.world.answerWaitingPage(bodyOf(paused).toString())));

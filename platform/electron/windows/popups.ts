@@ -1,13 +1,14 @@
 import { chromium, type Target } from "../chromium/chromium.ts";
 import { unlessGone } from "../chromium/devTools.ts";
 import { BrowserWindow } from "./BrowserWindow.ts";
-import { findPage } from "./openWindows.ts";
+import { findPage, refusedPopups } from "./openWindows.ts";
 
 /** Makes a window that a page has opened one of the host's, or closes it before it loads anything. */
 export function adoptPopup(target: Target, openerId: string): void {
   const opener = findPage((page) => page.hasFrame(openerId));
   const allowed = opener?.takeAllowedPopup();
   if (!opener || !allowed) {
+    refusedPopups.add(target.id);
     chromium.closeWindow(target);
     // The opener may stand still together with its popup.
     return void target.page.send("Runtime.runIfWaitingForDebugger").catch(unlessGone);

@@ -15,7 +15,8 @@ const paymentWatch = defineResource("paymentWatch", "account", (app) => ({
 
 /**
  * Reads the account until the invoice is paid or its space is gone, and then closes the payment's window. It goes on for
- * as long as that window or the page of the space is open, but not without a session. One invoice is watched at a time.
+ * two minutes while that window or the page of the space is open, but not without a session. One invoice is watched at a
+ * time.
  */
 export function watchInvoice(app: AppRuntime, session: CardPaymentSession): void {
   const { spaceId, invoiceId } = session;

@@ -161,7 +161,7 @@ export class Microphone implements EnginePart {
       this.#reportLive(room);
     } catch (error) {
       if (request !== this.#requests || signal.aborted || isAbortError(error)) return;
-      recordPublishFailure(room, error);
+      if (!this.#wantsMuted) recordPublishFailure(room, error);
       this.#giveUp(
         this.#host.facts.conference && isEngineFailure(error)
           ? "Вошли в конференцию без микрофона: не удалось сразу подключить аудио. Можно попробовать включить микрофон позже."

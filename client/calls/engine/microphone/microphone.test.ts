@@ -136,6 +136,14 @@ describe("failures", () => {
     await call.pass();
     const failure = { event_type: "publish_failed" };
     expect(event.mock.calls).toEqual([[{ ...failure, reason: "permission" }], [{ ...failure, reason: "device" }]]);
+
+    await unmute(call);
+    event.mockClear();
+    const track = publishedTrack(call);
+    if (track) vi.spyOn(track, "mute").mockRejectedValue(new Error("The device is gone"));
+    call.handle.setMicrophoneMuted(true);
+    await call.pass();
+    expect([call.handle.mediaError, event.mock.calls]).toEqual(["The device is gone", []]);
   });
 
   test("what the system forbids is not even tried", async () => {

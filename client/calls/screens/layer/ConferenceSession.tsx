@@ -11,12 +11,12 @@ import type { AppRuntime } from "../../../runtime/runtime.ts";
 import { currentUserId } from "../../../session/login.ts";
 import type { ParticipantUpdate } from "../../engine/room/CallRoomHandle.ts";
 import { conferenceTitle } from "../../state/callTexts.ts";
-import { closeCallPanel } from "../../state/callView.ts";
 import { attendanceStore, useConferenceAttendance } from "../../state/conferences/attendance.ts";
 import { conferenceToCallRecord } from "../../state/conferences/conferenceCallRecord.ts";
 import { hasConferenceChat } from "../../state/conferences/conferenceRules.ts";
 import { conferences } from "../../state/conferences/conferenceState.ts";
 import { conferenceView } from "../../state/conferences/conferenceView.ts";
+import { hideConferenceRoom } from "../../state/conferences/joining.ts";
 import { openInviteSearch, openSidePanel, toggleSidePanel } from "../../state/conferences/sidePanel.ts";
 import { conferenceSidePanel } from "../../state/conferences/sidePanelState.ts";
 import type { RoomReport } from "../panel/ConferencePanelProps.ts";
@@ -126,7 +126,7 @@ function conferenceActions(app: AppRuntime, id: string) {
     onAnswer: () => void conferences.joinConference(id),
     onDecline: () => void conferences.declineConference(id),
     onLeave: () => void conferences.declineConference(id),
-    onClose: () => closeCallPanel(app, id),
+    onClose: () => hideConferenceRoom(app, id),
     onAddParticipants: () => {},
     onUpdateParticipant: (change: ParticipantUpdate) =>
       void conferenceManagement.updateConferenceParticipant(id, change),

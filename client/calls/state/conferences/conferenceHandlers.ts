@@ -1,5 +1,7 @@
+import type { DetailsPanel } from "../../../frame/navigation/navigationState.ts";
 import type { Conference } from "../../../records/conference.ts";
 import type { ParticipantUpdate } from "../../engine/room/CallRoomHandle.ts";
+import type { Entry } from "../interruption.ts";
 import type { ConferencePlannerDraft } from "./conferenceState.ts";
 
 /** Into a conference and out of it. A failure is told on the shell's error line. */
@@ -28,8 +30,8 @@ export interface ConferenceHandlers {
   openConferenceCreatePage(draft?: ConferencePlannerDraft): Promise<void>;
   /** Plans a further meeting in the chat of a conference. */
   openConferenceScheduleInChat(conferenceId: string): Promise<void>;
-  /** Takes in what the planner has saved, and shows it. */
-  completeConferenceCreate(conference: Conference): Promise<void>;
+  /** Takes in what that planner has saved. Shows it, and enters a meeting that has begun, if the user still waits there. */
+  completeConferenceCreate(conference: Conference, planner: DetailsPanel, entry: Entry): Promise<void>;
 }
 
 /** What its organiser, or a participant, changes about a conference. */

@@ -2,9 +2,12 @@ import { conversationTitle } from "../../../conversations/display/conversationTe
 import { viewerOf } from "../../../conversations/display/viewer.ts";
 import { findConversation, spaceList } from "../../../conversations/list/conversationList.ts";
 import { apiGetConference } from "../../../core/endpoints/conferences.ts";
+import { navigation as navigationState } from "../../../frame/navigation/navigationState.ts";
+import type { Conference } from "../../../records/conference.ts";
 import type { AppRuntime } from "../../../runtime/runtime.ts";
 import { currentLogin } from "../../../session/login.ts";
 import { returnToCall } from "../minimizing.ts";
+import { conferenceSession, leaveQuietly } from "../unheardLeaves.ts";
 import { attempt } from "./attempt.ts";
 import type { ConferenceHandlers } from "./conferenceHandlers.ts";
 import {
@@ -92,18 +95,36 @@ export function createConferencePages(app: AppRuntime): PageHandlers {
       });
     },
 
-    async completeConferenceCreate(conference) {
+    async completeConferenceCreate(conference, planner, entry) {
       const login = currentLogin(app);
       if (!login) return;
       invalidateConferencesRefresh(app);
-      navigation.openDetailsPanel({ type: "conference", conferenceId: conference.id });
-      // Whoever starts it at once is in it already.
-      if (isInRoom(conference)) enterConference(app, conference, login);
-      else storeConference(app, conference);
+      const isShown = app.slice(navigationState).get().detailsPanel === planner;
+      const isAwaited = isShown && !entry.isOvertaken();
+      if (isAwaited) navigation.openDetailsPanel({ type: "conference", conferenceId: conference.id });
+      // A page would put aside the call that the user has taken meanwhile.
+      else if (isShown) navigation.closeDetailsPanel();
+      status.setNotice(createdText(conference, isAwaited));
+      if (!isInRoom(conference)) {
+        storeConference(app, conference);
+      } else if (isAwaited) {
+        // Whoever starts it at once is in it already.
+        entry.complete();
+        enterConference(app, conference, login);
+      } else {
+        leaveQuietly(app, login, conferenceSession(conference.id));
+      }
       await refreshConferences(app);
     },
 
     pauseConferenceWait: async () => setWaitPhase("paused"),
     resumeConferenceWait: async () => setWaitPhase("waiting"),
   };
+}
+
+function createdText({ join_token, planning }: Conference, isAwaited: boolean): string {
+  if (join_token && isAwaited) return "Конференция началась.";
+  return !planning || planning.start_immediately
+    ? "Конференция создана. Можно присоединиться к встрече."
+    : "Конференция запланирована.";
 }

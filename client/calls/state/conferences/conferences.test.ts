@@ -7,7 +7,7 @@ import {
   until,
   type LocalServer,
 } from "../../../conversations/testing/runningClient.ts";
-import { apiJoinConference } from "../../../core/endpoints/conferences.ts";
+import { apiJoinConference, apiStartChatConference } from "../../../core/endpoints/conferences.ts";
 import { resolveApiBaseUrl } from "../../../core/requests/apiBaseUrl.ts";
 import { readTokenClaims } from "../../../../shared/tokenClaims.ts";
 import { navigation } from "../../../frame/navigation/navigationState.ts";
@@ -19,14 +19,17 @@ import { getDeviceId } from "../../../session/record/deviceId.ts";
 import { callKeyOf, openCallRooms } from "../../engine/room/callRoomRegistry.ts";
 import { calls, callSigns } from "../callState.ts";
 import { callsFeature, liveCallsFeature } from "../feature.ts";
+import { beginEntry } from "../interruption.ts";
 import { callAudioPlayer } from "../ringing.ts";
 import { attendanceOf } from "./attendance.ts";
 import { activeConferenceOf, conferences, findConference } from "./conferenceState.ts";
 import { conferenceView } from "./conferenceView.ts";
+import { findConferences } from "./findConferences.ts";
+import { hideConferenceRoom } from "./joining.ts";
 import { refreshConferences } from "./refreshConferences.ts";
 import { CONFERENCE_RELOAD_KEY, type ReloadMarker } from "./rejoining.ts";
 
-const { pavel, marina, olga, denis, timur } = PEOPLE;
+const { pavel, marina, olga, denis, timur, anna } = PEOPLE;
 const GROUP = CHATS.launch.id;
 const JOIN = "POST /v1/conferences/:id/join";
 const READ = "GET /v1/conferences/:id";
@@ -248,6 +251,107 @@ test("a hang-up that fails once the user is on the way back in does not take the
   expect([active()?.id, server.requests(LEAVE).length]).toEqual([id, 1]);
 });
 
+test("a hang-up whose answer was lost does not decline the next invitation", async () => {
+  const { app, server, stored, ringing } = await withConferences();
+  const { id, active_session_id: sessionId } = await begin(server);
+  await until(() => stored(id));
+  await app.do.conferences.joinConference(id);
+  server.faults.drop(LEAVE, { lose: "answer", times: 1 });
+  await app.do.conferences.leaveConference(id);
+  await server.request(marina.id, `POST /v1/conference-sessions/${sessionId}/invitations`, { user_id: pavel.id });
+  await until(() => ringing()?.id === id);
+  await new Promise((resolve) => setTimeout(resolve, 2500));
+  expect([ringing()?.id, server.requests(LEAVE).length]).toEqual([id, 1]);
+});
+
+test.each(["another tab", "a call"])(
+  "a meeting that gave way to %s is not entered by a look at its page",
+  async (to) => {
+    const { app, server, openChat, active, stored } = await withConferences();
+    const { id } = await begin(server);
+    await until(() => stored(id));
+    await openChat(GROUP);
+    // The chat's button finds it by itself.
+    app.slice(conferences).set({ list: [] });
+    const joins = server.faults.hold(JOIN, { times: 1 });
+    const starting = app.do.conferences.startChatConference();
+    const join = await joins.next();
+    const call = await server.calls.start(olga.id, pavel.id, "audio");
+    if (to === "a call") await app.do.calls.answerCall(call.id, false);
+    join.release();
+    await starting;
+    if (to === "a call") await app.do.calls.leaveCall(call.id);
+    else hideConferenceRoom(app, id);
+    await app.do.conferences.openConference(id);
+    app.hurryEffects();
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    expect([active(), server.requests(JOIN).length]).toEqual([undefined, 1]);
+  },
+);
+
+test.each(["waits", "goes elsewhere", "answers a call"])(
+  "a meeting begun with the planner is entered only if its organiser waits there: she %s",
+  async (what) => {
+    const { app, server, active, page } = await withConferences();
+    const planner = { type: "conference-planner" } as const;
+    app.do.navigation.openDetailsPanel(planner);
+    const entry = beginEntry(app);
+    const { conference } = await apiStartChatConference(currentLogin(app)?.accessToken ?? "", GROUP, {});
+    if (what === "goes elsewhere") app.do.navigation.closeDetailsPanel();
+    const call = await server.calls.start(marina.id, pavel.id, "audio");
+    if (what === "answers a call") await app.do.calls.answerCall(call.id, false);
+    await app.do.conferences.completeConferenceCreate(conference, planner, entry);
+    const isIn = what === "waits";
+    expect([active()?.id, page()]).toEqual([isIn ? conference.id : undefined, null]);
+    expect(app.slice(statusLine).get().notice?.text).toContain(isIn ? "началась" : "Можно присоединиться");
+    if (!isIn) await until(() => server.requests(LEAVE).length === 1);
+    if (what === "answers a call")
+      expect(app.slice(calls).get()).toMatchObject({ activeCallId: call.id, callMinimized: false });
+  },
+);
+
+test("a chat's button opens the planner though the chat has a plan that is known here", async () => {
+  const { app, server, openChat, page, stored } = await withConferences();
+  const { id } = await act(server, anna, "POST /v1/conferences", {
+    title: "Смотр",
+    chat_conversation_id: CHATS.duty.id,
+    planned_start_at: new Date(Date.now() + 3_600_000).toISOString(),
+  });
+  await openChat(CHATS.duty.id);
+  await refreshConferences(app);
+  expect(stored(id)?.status).toBe("planned");
+  await app.do.conferences.startChatConference();
+  expect(page()).toMatchObject({ type: "conference-planner", chatId: CHATS.duty.id });
+});
+
+test("a start keeps the meetings for the sake of a recording whose transcript is to come, and not for a plan", async () => {
+  const { server } = await startServer();
+  const { app } = await startClient(server);
+  const recording = { id: "recording", status: "posted", chat_message_id: "recap" };
+  const listFor = async (more: Partial<Conference>) => {
+    const fault = server.faults.prepare(LIST, { conferences: [{ id: "weekly", status: "planned", ...more }] });
+    await findConferences(app);
+    fault.remove();
+    return app.slice(conferences).get().list;
+  };
+  expect(await listFor({})).toEqual([]);
+  expect(await listFor({ recording: { ...recording, transcript_message_id: "transcript" } })).toEqual([]);
+  expect(await listFor({ recording })).toHaveLength(1);
+});
+
+test("without a socket an invitation is found, though no meeting was known", async () => {
+  const { app, server, ringing } = await withConferences();
+  await until(() => server.requests(LIST).length === 1);
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"], shouldAdvanceTime: true });
+  onTestFinished(() => void vi.useRealTimers());
+  server.sockets.refuse();
+  server.sockets.cut();
+  await until(() => !isConnected(app));
+  const { id } = await begin(server);
+  await vi.advanceTimersByTimeAsync(15_000);
+  await until(() => ringing()?.id === id);
+});
+
 test("of a conference and a call on their way, the one that was chosen last gets the panel", async () => {
   const { app, server, active } = await withConferences();
   const { id } = await begin(server);
@@ -307,6 +411,8 @@ test("meetings come back with the connection, whether the reading without one ha
     const readings = server.faults.hold(LIST, { times: 1 });
     server.sockets.refuse();
     server.sockets.cut();
+    await until(() => !isConnected(app));
+    void refreshConferences(app);
     const reading = await readings.next();
     if (failsFirst) {
       reading.release();

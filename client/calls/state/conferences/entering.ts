@@ -97,12 +97,12 @@ export function createEntryHandlers(app: AppRuntime): EntryHandlers {
     if (state.get().joiningConferenceId === conferenceId) state.set({ joiningConferenceId: "" });
   }
 
-  /** The conference of the chat as the server knows it now. */
+  /** The conference of the chat as the server knows it now. One that is only planned there does not begin with a call. */
   async function readChatConference(chatId: string, held: Conference | undefined, { accessToken, isCurrent }: Login) {
     const reply = await apiGetChatConference(accessToken, chatId).catch((error: unknown) => {
       if (!hasErrorStatus(error, 404)) throw error;
     });
-    if (!reply || !isCurrent()) return held;
+    if (!reply || !isCurrent()) return held?.status === "ongoing" ? held : undefined;
     applyConferenceSnapshot(app, reply.conference);
     return findConference(app, reply.conference.id);
   }
@@ -149,7 +149,7 @@ export function createEntryHandlers(app: AppRuntime): EntryHandlers {
       const entry = beginEntry(app);
       let action = beginConferenceAction(app, login);
       // Holds back a second press until there is a conference to name.
-      const joiningId = known?.id ?? chat.id;
+      let joiningId = known?.id ?? chat.id;
       state.set({ joiningConferenceId: joiningId });
       const asked: Login = { ...login, isCurrent: () => action.isCurrent() };
       await attempt(app, asked, "Не удалось начать конференцию", async () => {
@@ -165,6 +165,8 @@ export function createEntryHandlers(app: AppRuntime): EntryHandlers {
           const title = conversationTitle(chat, viewerOf(app));
           return app.do.conferences.openConferenceCreatePage({ chatId: chat.id, spaceId: chat.space_id, title });
         }
+        joiningId = conference.id;
+        state.set({ joiningConferenceId: joiningId });
         const openPage = () => app.do.navigation.openDetailsPanel({ type: "conference", conferenceId: conference.id });
         beginStartupTrace(conference.id, "conference", clickedAt);
         const join = beginJoin(conference, login, entry);

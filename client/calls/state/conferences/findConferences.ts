@@ -1,11 +1,12 @@
 import { apiListConferences } from "../../../core/endpoints/startReads.ts";
 import type { AppRuntime } from "../../../runtime/runtime.ts";
+import type { Conference } from "../../../records/conference.ts";
 import { currentLogin } from "../../../session/login.ts";
 import { conferences } from "./conferenceState.ts";
 
 /**
- * What keeps the list loads only with a meeting that is on, which most starts don't have. Those to come and those that
- * were concern nobody but the section for calls, which reads for itself. Never fails.
+ * What keeps the list loads only with a meeting that matters before anybody asks, which most starts don't have. The
+ * others concern nobody but the section for calls, which reads for itself. Never fails.
  */
 export async function findConferences(app: AppRuntime): Promise<void> {
   const { list } = app.slice(conferences).get();
@@ -13,8 +14,14 @@ export async function findConferences(app: AppRuntime): Promise<void> {
   const login = currentLogin(app);
   if (!login) return;
   const reply = await apiListConferences(login.accessToken).catch(() => null);
-  if (!reply?.conferences?.some(({ status }) => status === "ongoing" || status === "ending")) return;
+  if (!reply?.conferences?.some(matters)) return;
   const { takeConferenceList } = await import("./conferenceList.ts");
   // A first one may have come as an event meanwhile.
   if (login.isCurrent() && app.slice(conferences).get().list === list) takeConferenceList(app, reply);
+}
+
+/** It is on, or its chat tells what becomes of the recording. */
+function matters({ status, recording }: Conference): boolean {
+  const awaitsTranscript = recording?.chat_message_id && !recording.transcript_message_id;
+  return status === "ongoing" || status === "ending" || Boolean(awaitsTranscript);
 }

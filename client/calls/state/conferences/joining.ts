@@ -2,7 +2,7 @@ import { apiJoinConference } from "../../../core/endpoints/conferences.ts";
 import type { Conference } from "../../../records/conference.ts";
 import type { AppRuntime } from "../../../runtime/runtime.ts";
 import type { Login } from "../../../session/login.ts";
-import { setActiveSession } from "../callView.ts";
+import { closeCallPanel, setActiveSession } from "../callView.ts";
 import { leaveInterruptedSession } from "../interruption.ts";
 import { returnToCall } from "../minimizing.ts";
 import { forgetLeave } from "../unheardLeaves.ts";
@@ -53,4 +53,10 @@ export function showConferenceRoom(app: AppRuntime, { id }: Conference, login: L
   returnToCall(app);
   if (selectedConference(app)?.id === id) app.do.navigation.closeDetailsPanel();
   leaveInterruptedSession(app, login);
+}
+
+/** Another tab has the room now. The conference's page would otherwise take it back as soon as it is opened. */
+export function hideConferenceRoom(app: AppRuntime, id: string): void {
+  app.resource(conferenceJoins).intents.cancel({ id });
+  closeCallPanel(app, id);
 }

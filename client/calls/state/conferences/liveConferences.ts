@@ -1,5 +1,4 @@
 import { apiGetConferenceAttendance } from "../../../core/endpoints/conferenceSessions.ts";
-import { startPeriodicTask } from "../../../core/scheduling/periodicTask.ts";
 import { ThrottledRefresher } from "../../../core/scheduling/ThrottledRefresher.ts";
 import type { RealtimeEventHandler } from "../../../frame/contributions.ts";
 import { payloadOf } from "../../../frame/realtime/payloads.ts";
@@ -7,9 +6,10 @@ import { isRecord } from "../../../../shared/untrusted.ts";
 import type { InvitationResolution } from "../../../records/call.ts";
 import type { Conference } from "../../../records/conference.ts";
 import { defineResource, type AppRuntime, type Effect, type Feature } from "../../../runtime/runtime.ts";
-import { currentLogin, currentUserId, isConnected } from "../../../session/login.ts";
+import { currentLogin, currentUserId } from "../../../session/login.ts";
 import { currentSessionKey } from "../../../session/sessionState.ts";
 import { callInvitations } from "../CallInvitationTracker.ts";
+import { forgetLeave } from "../unheardLeaves.ts";
 import { attendanceStore } from "./attendance.ts";
 import { applyConferenceSnapshot, invalidateConferencesRefresh, invitationOutcome } from "./conferenceIntake.ts";
 import { conferences } from "./conferenceState.ts";
@@ -27,8 +27,6 @@ interface InvitationNews {
   };
   resolution?: InvitationResolution;
 }
-
-const DISCONNECTED_POLL_MS = 15_000;
 
 /** Several people are invited at once, and one reading tells of them all. */
 const invitationRefresher = defineResource("conferenceInvitations", "account", (app) => {
@@ -58,6 +56,7 @@ const takeInvitation: RealtimeEventHandler = (app, event) => {
   const { current_user_invitation_generation: generation } = session;
   if (event.type === "conference.invite") {
     if (invitations.isResolved(currentUserId(app), session.id, generation, true)) return;
+    forgetLeave(app, conference.id);
   } else if (!invitations.resolve(resolution ?? invitationOutcome(app, snapshot, "answered"))) return;
   applyConferenceSnapshot(app, snapshot);
   invalidateConferencesRefresh(app);
@@ -65,17 +64,6 @@ const takeInvitation: RealtimeEventHandler = (app, event) => {
 };
 
 const takePlan: RealtimeEventHandler = (app) => void refreshConferences(app);
-
-/** Without the socket nobody tells of an invitation. */
-const pollWhileAway: Effect = {
-  id: "conferences.poll",
-  inputs: (app) => [isConnected(app), currentSessionKey(app)],
-  run(app) {
-    if (isConnected(app) || !currentLogin(app)) return;
-    const poll = startPeriodicTask(() => refreshConferences(app), DISCONNECTED_POLL_MS);
-    return () => poll.stop();
-  },
-};
 
 /** Only the conference before the user is asked about all the time. */
 const watchAttendance: Effect = {
@@ -117,7 +105,7 @@ export const liveConferences = {
     "conference.invite": takeInvitation,
     "conference.invite.resolved": takeInvitation,
   },
-  effects: [pollWhileAway, ringingConferenceEffect, watchAttendance, ...conferenceWaits, ...conferenceRejoining],
+  effects: [ringingConferenceEffect, watchAttendance, ...conferenceWaits, ...conferenceRejoining],
 } satisfies Feature;
 
 type OpenSession = readonly [conferenceId: string, sessionId: string];

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { getSessionRecoverySnapshot } from "../../../core/recovery/sessionRecovery.ts";
+import { getSessionRecoverySnapshot, setSessionRecoverySnapshot } from "../../../core/recovery/sessionRecovery.ts";
 import { currentSession } from "../../sessionState.ts";
 import { ANNA, BORIS } from "../../testing/scriptedServer.ts";
 import { createSessionRig, settle } from "../../testing/sessionRig.ts";
@@ -45,6 +45,20 @@ test.each([false, true])(
     expect([forgotten, app.account, state().authStep]).toEqual([[ANNA.id], null, "phone"]);
   },
 );
+
+test.each([
+  [ANNA, []],
+  [BORIS, [ANNA.id]],
+])("closed in the middle, it keeps everything for the same person only (%#)", async (next, expected) => {
+  const { app, server, start, forgotten } = await refusedSession();
+  setSessionRecoverySnapshot(null);
+  app.endAccount();
+  await start();
+  expect(forgotten).toEqual([]);
+  await app.do.session.storeNewSession(server.issue(next));
+  await settle();
+  expect(forgotten).toEqual(expected);
+});
 
 test("nothing goes on while the host keeps the refused token", async () => {
   const { server, host, recovery, stored } = await refusedSession({ refusesToken: true });
