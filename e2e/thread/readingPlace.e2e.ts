@@ -2,7 +2,7 @@ import type { Page } from "playwright";
 import { expect } from "vitest";
 import { PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import type { MessengerServer } from "../../platform/messenger/server.ts";
-import { bubbles, chatRow, openChat } from "../harness/chatPage.ts";
+import { chatRow, openChat } from "../harness/chatPage.ts";
 import { test } from "../harness/fixtures.ts";
 
 const { pavel, marina } = PEOPLE;
@@ -51,7 +51,7 @@ test.for([
     const { page } = await openPerson(pavel, { viewport, path: `/?conversation=${id}&message=${idOf(10)}` });
     await page.locator("[data-highlighted]").waitFor();
     await page.locator(".composerRichInput").waitFor();
-    await bubbles(page, "Сообщение 50").evaluate((row) => row.scrollIntoView({ block: "center" }));
+    await page.locator(`[data-message-id="${idOf(50)}"]`).evaluate((row) => row.scrollIntoView({ block: "center" }));
     await page.locator(".datePill").waitFor({ state: "attached" });
     const inHistory = await topOf(page, idOf(50));
     await visitContactPage(page, () => server.post(marina.id, id, "Пока вас не было"));
