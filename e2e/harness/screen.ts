@@ -17,13 +17,14 @@ export interface MainScreen {
   waivedRule?: string;
 }
 
-/** Waits until nothing loads or moves any more. */
+/** Waits until nothing loads any more, and ends what moves: out of sight, a movement may never end by itself. */
 export async function settle(page: Page): Promise<void> {
   await page.waitForLoadState("networkidle");
   await page.evaluate(async () => {
     await document.fonts.ready;
-    const ending = document.getAnimations().filter(({ effect }) => effect?.getTiming().iterations !== Infinity);
-    await Promise.allSettled(ending.map(({ finished }) => finished));
+    for (const animation of document.getAnimations()) {
+      if (animation.effect?.getTiming().iterations !== Infinity) animation.finish();
+    }
   });
 }
 

@@ -106,7 +106,11 @@ test("a guest follows the link, signs up, types the password, and is let in; a c
 
   const { page: hers } = await openPerson(marina);
   await hers.locator(".railItem", { hasText: "Звонки" }).click();
-  await hers.locator(".liveMeeting", { hasText: "Показ партнёрам" }).click();
+  await hers.locator(".liveMeeting", { hasText: "Показ партнёрам" }).press("Enter");
+  await hers
+    .locator("section:focus")
+    .filter({ has: door(hers) })
+    .waitFor();
   await button(hers, "Присоединиться").click();
   await hers.locator(".callPanel").waitFor();
 }, 120_000);

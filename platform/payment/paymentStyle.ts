@@ -7,7 +7,7 @@ h1 { margin: 0 0 8px; font-size: 20px; }
 p { margin: 0 0 8px; color: #566573; }
 .sum { color: #17212b; font-size: 30px; font-weight: 600; }
 .card { display: grid; gap: 6px; margin: 16px 0; padding: 16px; border-radius: 12px; background: #24405c; color: #c9d6e2; font-size: 13px; text-align: left; }
-.card b { color: #fff; font-size: 17px; letter-spacing: 1px; }
+.card b { color: #fff; font-size: 17px; white-space: nowrap; }
 button { width: 100%; min-height: 44px; border: 0; border-radius: 12px; background: #1f6f54; color: #fff; font: 600 15px system-ui, sans-serif; cursor: pointer; }
 button.plain { margin-top: 8px; background: #eef1f4; color: #17212b; }
 button:focus-visible { outline: 3px solid #7fb8d8; outline-offset: 2px; }

@@ -28,7 +28,7 @@ export function QueueForm({
     if (await app.do.serviceChats.handleMoveChatToQueue(chosen)) onClose();
   }
   return (
-    <Popover anchor={anchor} label="Перевести в другую очередь" className="serviceForm" align="end" onClose={onClose}>
+    <Popover anchor={anchor} label="Перевести в другую очередь" className="serviceForm" onClose={onClose}>
       <form onSubmit={(event) => void move(event)}>
         <SelectField
           label="Очередь"
@@ -61,7 +61,7 @@ export function NewRequestForm({ anchor, onClose }: FormProps) {
     if (await app.do.serviceChats.handleCreateServiceRequest(title.trim())) onClose();
   }
   return (
-    <Popover anchor={anchor} label="Новый тикет" className="serviceForm" align="end" onClose={onClose}>
+    <Popover anchor={anchor} label="Новый тикет" className="serviceForm" onClose={onClose}>
       <form onSubmit={(event) => void create(event)}>
         <TextField
           label="Что нужно сделать"

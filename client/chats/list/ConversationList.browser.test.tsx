@@ -201,3 +201,11 @@ test("Tab stops at one chat: the one with the focus, else the open one", async (
   rows()[5]?.focus();
   await expect.poll(() => textsOf('.chatRow[tabindex="0"] strong')).toEqual(["Чат 5"]);
 });
+
+test("a list that comes back after a chat goes on at that chat", async () => {
+  await show(manyChats(200), { activeConversationId: "Чат 150", resumesAtOpenChat: true });
+  await expect.element(row("Чат 150")).toHaveFocus();
+  await expect.element(row("Чат 150")).toBeInViewport();
+  await userEvent.keyboard("{ArrowDown}");
+  await expect.element(row("Чат 151")).toHaveFocus();
+});

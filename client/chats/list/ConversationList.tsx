@@ -1,4 +1,4 @@
-import { useLayoutEffect, useMemo, useRef, useState, type KeyboardEvent } from "react";
+import { useEffect, useLayoutEffect, useMemo, useRef, useState, type KeyboardEvent } from "react";
 import { flushSync } from "react-dom";
 import type { Viewer } from "../../conversations/display/viewer.ts";
 import type { PinScope } from "../../conversations/list/sidebarFilterRules.ts";
@@ -21,12 +21,15 @@ export interface ConversationListProps {
   actions: RowActions;
   /** For a client-service queue: sections by who answers. */
   groupServiceResponsibility?: boolean;
+  /** Where the list comes back after every chat, as on a phone, it goes on at the open one. */
+  resumesAtOpenChat?: boolean;
 }
 
 export function ConversationList({
   conversations,
   activeConversationId,
   groupServiceResponsibility = false,
+  resumesAtOpenChat = false,
   ...shared
 }: ConversationListProps) {
   const { userId } = shared.viewer;
@@ -39,7 +42,7 @@ export function ConversationList({
   const inView = useRowWindow(scroller, layout);
 
   // The focused row stays in the document wherever the list scrolls to, and so does the one that an arrow leaves.
-  const [focused, setFocused] = useState<{ id: string; index: number } | null>(null);
+  const [focused, setFocused] = useState(resumesAtOpenChat ? { id: activeConversationId, index: 0 } : null);
   const focusedIndex = focused ? findRow(layout, focused.id, focused.index) : undefined;
   const drawn =
     focusedIndex === undefined
@@ -55,6 +58,14 @@ export function ConversationList({
   useLayoutEffect(() => {
     if (scroller.current) placeTabStop(scroller.current);
   });
+
+  useEffect(() => {
+    // Another selection, too, is a new list: then the focus is on what chose it.
+    if (!resumesAtOpenChat || document.activeElement !== document.body) return;
+    const open = scroller.current?.querySelector<HTMLElement>(".chatRow[aria-current]");
+    open?.focus({ preventScroll: true });
+    open?.scrollIntoView({ block: "center" });
+  }, [resumesAtOpenChat]);
 
   function moveFocus(event: KeyboardEvent<HTMLElement>) {
     if (focusedIndex === undefined || event.altKey || event.ctrlKey || event.metaKey) return;

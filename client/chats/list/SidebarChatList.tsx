@@ -14,6 +14,7 @@ import type { Point } from "../../look/overlays/placement.ts";
 import { EmptyState } from "../../look/status/EmptyState.tsx";
 import { Skeleton } from "../../look/status/Skeleton.tsx";
 import { useApp, useSlice, useSliceShallow } from "../../runtime/context.ts";
+import { layout } from "../../frame/layout/layoutState.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import { ChatMenu } from "../menu/ChatMenuButton.tsx";
 import { ConversationList } from "./ConversationList.tsx";
@@ -34,6 +35,7 @@ export function SidebarChatList() {
   const activeId = useSlice(openConversation, (open) => open.activeListEntryId || open.activeConversationId);
   // Events and the saved messages bring single chats: those alone are not the list yet.
   const known = useSlice(conversationList, (list) => list.listLoaded || list.listRestored);
+  const isPhone = useSlice(layout, (state) => state.layoutMode === "phone");
   const viewer = useViewer();
   const pinScope = useMemo(() => currentPinScope(selection.scope), [selection.scope]);
   const [menu, setMenu] = useState<{ id: string; at: Point } | null>(null);
@@ -62,6 +64,7 @@ export function SidebarChatList() {
         viewer={viewer}
         pinScope={pinScope}
         actions={actions}
+        resumesAtOpenChat={isPhone}
         groupServiceResponsibility={viewer.queueArchives.has(selection.scope?.id ?? "")}
       />
       {menuChat && (

@@ -2,12 +2,15 @@ import { useState } from "react";
 import { conferences } from "../../calls/state/conferences/conferenceState.ts";
 import { conferenceView } from "../../calls/state/conferences/conferenceView.ts";
 import { conferenceScheduleLabel } from "../../calls/state/conferences/meetingTimeRules.ts";
+import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
+import { useViewer } from "../../conversations/display/viewer.ts";
 import { spaceList } from "../../conversations/list/conversationList.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { avatarTone } from "../../core/avatars/avatarLookRules.ts";
 import { useClock } from "../../core/dates/useClock.ts";
 import { layout } from "../../frame/layout/layoutState.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
+import { usePageFocus } from "../../look/administration/usePageFocus.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { ArrowLeftGlyph } from "../../look/icons/glyphs.ts";
 import { Chip } from "../../look/status/Chip.tsx";
@@ -42,23 +45,17 @@ export function ConferenceEntryPage({ conference, settingsOpen }: { conference: 
   const join = (presentationOnly: boolean) =>
     void app.do.conferences.joinConference(conference.id, { password, presentationOnly });
 
+  const isFromChat = settingsOpen && entry.hasChat;
+  const back = () =>
+    isFromChat ? void app.do.conferences.backFromConferencePage(conference.id) : app.do.navigation.closeDetailsPanel();
+
   return (
-    <div className="doorStage canvas">
+    <section className="doorStage canvas" aria-label={conference.title || "Конференция"} {...usePageFocus(back)}>
       <div className="doorScroll scrolls">
-        {settingsOpen && entry.hasChat ? (
-          <Button
-            className="doorBack"
-            icon={ArrowLeftGlyph}
-            onClick={() => void app.do.conferences.backFromConferencePage(conference.id)}
-          >
-            Назад к чату
+        {(isFromChat || isPhone) && (
+          <Button className="doorBack" icon={ArrowLeftGlyph} onClick={back}>
+            {isFromChat ? "Назад к чату" : "Назад"}
           </Button>
-        ) : (
-          isPhone && (
-            <Button className="doorBack" icon={ArrowLeftGlyph} onClick={app.do.navigation.closeDetailsPanel}>
-              Назад
-            </Button>
-          )
         )}
         <article className="door" data-tone={avatarTone(conference.title, "group")}>
           <AboutConference conference={conference} entry={entry} />
@@ -79,13 +76,14 @@ export function ConferenceEntryPage({ conference, settingsOpen }: { conference: 
         )}
         <ConferenceManagement conference={conference} entry={entry} busy={busy} settingsOpen={settingsOpen} />
       </div>
-    </div>
+    </section>
   );
 }
 
 function AboutConference({ conference, entry }: { conference: Conference; entry: Entry }) {
   const { title, space_id, space_title, planning, join_policy } = conference;
-  const space = useSlice(spaceList, ({ spaces }) => spaces.find(({ id }) => id === space_id)?.title);
+  const space = useSlice(spaceList, ({ spaces }) => spaces.find(({ id }) => id === space_id));
+  const viewer = useViewer();
   const { variant, label } = statusBadge(conference, entry);
   const description = conference.description?.trim();
   const schedule = conferenceScheduleLabel(conference);
@@ -94,7 +92,10 @@ function AboutConference({ conference, entry }: { conference: Conference; entry:
     <div className="doorAbout">
       <header>
         <Avatar kind="group" title={title || "Конференция"} />
-        <p>{space || space_title || "Конференция"}</p>
+        <p>
+          {space && <Avatar kind="space" title={space.title} src={userAvatarSrc(space, viewer)} />}
+          {space?.title || space_title || "Конференция"}
+        </p>
         <h2>{title || "Конференция"}</h2>
         <Chip variant={variant}>
           {conference.status === "ongoing" && !entry.awaitsStart && <i className="doorLive" />}

@@ -66,7 +66,7 @@ export function PackImport({ state, spaceId = "" }: { state: StickerPickerState;
         {scopes.map((scope) => {
           const action = runningImport?.scope === scope ? IMPORTING : TEXTS[scope].action;
           return (
-            <Button key={scope} size="small" disabled={!canStart(scope)} onClick={() => start(importField, scope)}>
+            <Button key={scope} disabled={!canStart(scope)} onClick={() => start(importField, scope)}>
               {isAdded(importField, scope) ? TEXTS[scope].done : action}
             </Button>
           );

@@ -1,7 +1,8 @@
-import { useEffect, useRef, type KeyboardEvent, type ReactNode } from "react";
+import type { ReactNode } from "react";
 import { classNames } from "../classNames.ts";
 import { IconButton } from "../controls/IconButton.tsx";
 import { ArrowLeftGlyph } from "../icons/glyphs.ts";
+import { usePageFocus } from "./usePageFocus.ts";
 import "./kit.css";
 
 interface AdminPageProps {
@@ -34,21 +35,8 @@ interface PageSectionProps {
 
 /** Fills the main panel, scrolls as a whole, and folds by its own width. */
 export function AdminPage({ label, onEscape, wide, children }: AdminPageProps) {
-  const page = useRef<HTMLElement>(null);
-  // What had the focus has left with the thread.
-  useEffect(() => {
-    const first = page.current?.querySelector<HTMLElement>("[data-autofocus]") ?? page.current;
-    first?.focus({ preventScroll: true });
-  }, []);
-
-  function handleKey({ key, defaultPrevented, target, currentTarget }: KeyboardEvent) {
-    if (key !== "Escape" || defaultPrevented || !(target instanceof Element)) return;
-    // React also brings the keys of menus and dialogs, which stand elsewhere in the document.
-    if (currentTarget.contains(target) && !target.closest("form, dialog, input, textarea, select")) onEscape?.();
-  }
-
   return (
-    <section ref={page} className="adminPage scrolls" aria-label={label} tabIndex={-1} onKeyDown={handleKey}>
+    <section className="adminPage scrolls" aria-label={label} {...usePageFocus(onEscape)}>
       <div className={classNames("adminColumn", wide && "adminColumn-wide")}>{children}</div>
     </section>
   );

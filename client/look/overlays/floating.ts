@@ -24,11 +24,16 @@ export function useFloating(ref: RefObject<HTMLElement | null>, anchor: Anchor, 
     box.style.top = `${Math.round(y)}px`;
   });
 
+  // With its source known, the Tab key goes on after the anchor instead of at the top of the page.
+  const lift = useEffectEvent((box: HTMLElement) => {
+    box.togglePopover({ force: true, source: anchor instanceof HTMLElement ? anchor : undefined });
+  });
+
   const anchorKey = anchor instanceof Element ? anchor : `${anchor.x}:${anchor.y}`;
   useLayoutEffect(() => {
     const box = ref.current;
     if (!box) return;
-    box.togglePopover(true);
+    lift(box);
     place();
     const follow = () => place();
     const observer = new ResizeObserver(follow);

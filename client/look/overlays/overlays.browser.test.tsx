@@ -8,6 +8,7 @@ import { Segments } from "../controls/Segments.tsx";
 import { Dialog } from "./Dialog.tsx";
 import type { Anchor } from "./floating.ts";
 import { Menu, MenuItem, Submenu } from "./Menu.tsx";
+import { Popover } from "./Popover.tsx";
 import { askToConfirm } from "./questions.tsx";
 import { Tooltip } from "./Tooltip.tsx";
 
@@ -73,6 +74,19 @@ test("a choice in a submenu, a press outside and a second press on the anchor cl
     expect(openMenus()).toBe(1);
     await close();
     await expect.poll(openMenus).toBe(0);
+  }
+});
+
+test("Tab leads through a popover, and on to what follows its button", async () => {
+  await render(["Смайлики", "Отправить"].map((name) => <button key={name}>{name}</button>));
+  await render(
+    <Popover anchor={button("Смайлики").element()} label="Смайлики" onClose={() => {}}>
+      <button>Улыбка</button>
+    </Popover>,
+  );
+  for (const name of ["Улыбка", "Отправить"]) {
+    await userEvent.keyboard("{Tab}");
+    await expect.element(button(name)).toHaveFocus();
   }
 });
 

@@ -43,4 +43,6 @@ export function postAbove(body: HTMLElement): HTMLElement | null {
 function makeTabStop(body: HTMLElement, row: HTMLElement): void {
   for (const other of body.querySelectorAll<HTMLElement>(`${ROW}[tabindex="0"]`)) other.tabIndex = -1;
   row.tabIndex = 0;
+  // A bubble that is named by its author would pass that name off as the whole message.
+  row.ariaLabelledByElements = [...row.querySelectorAll(".bubble, .bubble[aria-label] > *, .bubbleFailed")];
 }

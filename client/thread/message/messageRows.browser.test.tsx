@@ -95,6 +95,8 @@ test("one press of Tab passes all messages but one, and Escape and Shift+Tab lea
   expect(thread.row("m3")).toHaveFocus();
   await userEvent.keyboard("{ArrowUp}{Escape}{Tab}");
   expect(thread.row("m2")).toHaveFocus();
+  const spoken = thread.row("m2")?.ariaLabelledByElements?.map((part) => part.ariaLabel ?? part.textContent);
+  expect(spoken?.join(" ")).toContain("anna Сообщение 2");
   await userEvent.keyboard("{ArrowDown}{Tab}{Tab}");
   await expect.element(button).toHaveFocus();
   await userEvent.keyboard("{Escape}");

@@ -72,7 +72,7 @@ function holdsAll(text: string, words: string[]): boolean {
 function hitRecord(organisation: Organisation, seat: Seat, message: StoredMessage, [firstWord = ""]: string[]) {
   const sender = userById(organisation, message.senderId);
   const text = bodyWithoutSpoilers(message)
-    .replace(/[*`~|]/g, "")
+    .replace(/^[-:| ]+$|[*`~|]/gm, "")
     .replace(/\s+/g, " ");
   const start = text.lastIndexOf(" ", searchForm(text).indexOf(firstWord) - SNIPPET_LEAD) + 1;
   return {

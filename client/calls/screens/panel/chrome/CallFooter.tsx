@@ -1,3 +1,4 @@
+import { classNames } from "../../../../look/classNames.ts";
 import { PhoneGlyph, VideoCameraGlyph } from "../../../../look/icons/glyphs.ts";
 import { useCallPanel } from "../model/CallPanelModel.ts";
 import { ConferenceToolbar } from "./ConferenceToolbar.tsx";
@@ -10,14 +11,16 @@ interface CallFooterProps {
 }
 
 export function CallFooter({ chromeProps, onMenuOpenChange }: CallFooterProps) {
-  const { flags } = useCallPanel();
+  const { flags, compact } = useCallPanel();
   const hasToolbar = !flags.incoming && (flags.live || flags.joinHereOffered);
   return (
     <footer className="callFooter" {...chromeProps}>
       {hasToolbar ? (
         <ConferenceToolbar onMenuOpenChange={onMenuOpenChange} />
       ) : (
-        <div className="callControls callAnswers">{flags.incoming ? <Answers /> : <WayOut />}</div>
+        <div className={classNames("callControls callAnswers", compact && "callAnswers-compact")}>
+          {flags.incoming ? <Answers /> : <WayOut />}
+        </div>
       )}
     </footer>
   );
