@@ -2,6 +2,7 @@ import { openConversation } from "../conversations/history/openConversation.ts";
 import { threadCache } from "../conversations/history/threadCache.ts";
 import { conversationList } from "../conversations/list/conversationList.ts";
 import type { AppRuntime, Effect, Feature } from "../runtime/runtime.ts";
+import { forgetRecentEmojis } from "../content/emoji/emojiPicks.ts";
 import { messageMarkdownCache } from "../content/markdown/messageMarkdown.ts";
 import { tailWindowSize } from "./timeline/tailWindowRules.ts";
 import { renderMessageText } from "./timeline/Timeline.ts";
@@ -34,7 +35,10 @@ const closeViewerWithChat: Effect = {
   run: (app) => app.do.viewer.closeViewer(),
 };
 
-export const threadFeature: Feature = { effects: [closeViewerWithChat, parseLikelyNextChats] };
+export const threadFeature: Feature = {
+  effects: [closeViewerWithChat, parseLikelyNextChats],
+  forgetUser: forgetRecentEmojis,
+};
 
 function* parsingSteps(app: AppRuntime) {
   const markdown = app.resource(messageMarkdownCache);

@@ -5,7 +5,7 @@ import type { Page } from "playwright";
 import { expect } from "vitest";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import type { MessengerServer } from "../../platform/messenger/server.ts";
-import { field, fieldText, openChat } from "../harness/chatPage.ts";
+import { field, fieldText, openChat, resendButton } from "../harness/chatPage.ts";
 import { test } from "../harness/fixtures.ts";
 import { dragged, dragOverPhoto, named, photo, pick, plugMicrophone, textFile } from "./attachingPage.ts";
 
@@ -156,4 +156,20 @@ test("a voice note is sent, and every other end of a recording only frees the mi
   }
   expect(server.messages(DIRECT.id)).toHaveLength(before + 1);
   expect(server.requests("POST /v1/conversations/:id/messages")).toHaveLength(1);
+});
+
+test("a voice note outlives both the network and the page that it was recorded in", async ({ server, openPerson }) => {
+  const { page, context } = await openPerson(PEOPLE.pavel);
+  await openChat(page, DIRECT.title);
+  await plugMicrophone(page);
+  await named(page, "Записать голосовое").click();
+  await page.getByRole("timer").filter({ hasNotText: "0:00" }).waitFor();
+  await context.setOffline(true);
+  await page.keyboard.press("Enter");
+  await resendButton(page).waitFor();
+  await context.setOffline(false);
+  await page.reload();
+  await openChat(page, DIRECT.title);
+  await resendButton(page).click();
+  await lastMessage(server).toMatchObject({ attachments: [{ type: "audio/wav" }] });
 });

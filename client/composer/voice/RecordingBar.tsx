@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useState } from "react";
+import { fetchUploadCode } from "../../conversations/sending/fetchUploadCode.ts";
 import { formatElapsed } from "../../core/dates/durationTexts.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { useApp } from "../../runtime/context.ts";
@@ -23,6 +24,7 @@ export function RecordingBar({ onSend, onClose, onFailure }: RecordingBarProps) 
   const fail = useEffectEvent((failure: unknown) => onFailure(microphoneFailureText(failure)));
 
   useEffect(() => {
+    fetchUploadCode();
     const mounted = new AbortController();
     // A sign-out may wait long for the server, with the page still there.
     const wanted = AbortSignal.any([mounted.signal, loginSignal(app)]);

@@ -1,5 +1,7 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
+import { createAppRuntime } from "../../runtime/runtime.ts";
 import { emojiCategories, emojiKeywordsText, findEmoji, listAllEmojis } from "./emojiCatalogue.ts";
+import { forgetRecentEmojis, recentEmojis, recordRecentEmoji } from "./emojiPicks.ts";
 import { emojiPopoverCategories } from "./emojiPopoverCategories.ts";
 import { gridRows, placeForKey } from "./gridRules.ts";
 
@@ -64,4 +66,28 @@ test("keys move over titles and short lines, and stop at the ends", () => {
   ] as const) {
     expect(Object.values(placeForKey(rows, { row, column }, key) ?? {}), `${key} from ${row}`).toEqual(reached);
   }
+});
+
+test("recent emoji wait for the owner of an expired session, and nobody else at the computer sees them", () => {
+  const stored = new Map<string, string>();
+  vi.stubGlobal("localStorage", {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => void stored.set(key, value),
+    removeItem: (key: string) => void stored.delete(key),
+  });
+  const app = createAppRuntime([]);
+  const recents = () => app.slice(recentEmojis).get().emojis;
+  app.beginAccount("anna");
+  recordRecentEmoji(app, "🦊");
+  forgetRecentEmojis(app, "anna");
+  app.beginAccount("anna");
+  expect([recents(), stored.size]).toEqual([["🦊"], 0]);
+  app.beginAccount("boris");
+  expect(recents()).toEqual([]);
+
+  recordRecentEmoji(app, "🐻");
+  app.endAccount();
+  forgetRecentEmojis(app, "boris");
+  app.beginAccount("anna");
+  expect(recents()).toEqual([]);
 });

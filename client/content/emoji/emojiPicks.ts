@@ -10,7 +10,7 @@ const MOST_STORED = 24;
 export const emojiSearch = defineSlice("emojiSearch", "account", () => ({ query: "" }));
 
 /** Newest first. */
-export const recentEmojis = defineSlice("recentEmojis", "device", () => {
+export const recentEmojis = defineSlice("recentEmojis", "account", () => {
   const stored = readStoredJson(recentEmojiStorageKey);
   const emojis: unknown[] = Array.isArray(stored) ? stored : [];
   return { emojis: emojis.filter((emoji) => typeof emoji === "string").slice(0, MOST_STORED) };
@@ -21,4 +21,10 @@ export function recordRecentEmoji(app: AppRuntime, emoji: string): void {
   const emojis = [...new Set([emoji, ...recents.get().emojis])].slice(0, MOST_RECENTS);
   recents.set({ emojis });
   writeStored(recentEmojiStorageKey, JSON.stringify(emojis.slice(0, MOST_STORED)));
+}
+
+/** Somebody whose session has only expired still finds them in memory. */
+export function forgetRecentEmojis(app: AppRuntime, userId: string): void {
+  writeStored(recentEmojiStorageKey, null);
+  if (app.account?.userId !== userId) app.slice(recentEmojis).set({ emojis: [] });
 }

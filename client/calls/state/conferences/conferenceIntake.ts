@@ -44,7 +44,11 @@ export function setConferences(app: AppRuntime, list: readonly Conference[]): vo
   app.slice(conferences).set({ list });
   for (const conference of list) if (!before.has(conference)) followRecord(app, conference);
   const { activeConferenceId } = app.slice(conferences).get();
-  if (activeConferenceId && !isInRoom(findConference(app, activeConferenceId))) closeCallPanel(app, activeConferenceId);
+  const active = findConference(app, activeConferenceId);
+  if (!activeConferenceId || isInRoom(active)) return;
+  closeCallPanel(app, activeConferenceId);
+  // Most often after a long loss of the connection. Without a word it would look as if the others had hung up.
+  if (active?.status === "ongoing") app.do.status.setErrorText(`Вы больше не в конференции «${active.title}»`);
 }
 
 function followRecord(app: AppRuntime, conference: Conference) {

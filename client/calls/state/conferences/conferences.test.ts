@@ -399,8 +399,8 @@ test("a meeting that begins while the user answers a call waits for the end of t
   await until(() => active()?.id === id);
 });
 
-test("meetings come back with the connection, whether the reading without one has failed by then or not", async () => {
-  const { app, server, openChat, stored } = await withConferences();
+test("meetings come back with the connection, and whoever was away too long is told that one goes on without them", async () => {
+  const { app, server, openChat, active, stored, errorText } = await withConferences();
   const group = server.createGroup({ title: "Смотр", memberIds: [pavel.id, marina.id] });
   const { id } = await act(server, marina, `POST /v1/conversations/${group.id}/conference/start`);
   await openChat(GROUP);
@@ -425,6 +425,11 @@ test("meetings come back with the connection, whether the reading without one ha
     await refreshConferences(app);
     expect(stored(id)?.status).toBe("ongoing");
   }
+
+  server.settings.vanishSeconds = 0;
+  server.sockets.cut();
+  await until(() => !active());
+  expect(errorText()).toBe(`Вы больше не в конференции «${CHATS.launch.title}»`);
 });
 
 test("in a conference a call rings beside it, and answering the call leaves the conference", async () => {
