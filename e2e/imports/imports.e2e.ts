@@ -20,7 +20,7 @@ test("an old chat stands among the messages of both, and is taken back from the 
   server.faults.drop("GET /v1/imports/telegram/:id", { times: 1 });
   await button(page, "Начать импорт").click();
   await importDialog(page).getByText("8 импортировано").waitFor();
-  await button(page, "Закрыть").click();
+  await button(page, /^Закрыть$/).click();
   for (const thread of [page, hers]) {
     await thread.locator(".threadBody, [aria-label='Переписка']").first().hover();
     await expect
