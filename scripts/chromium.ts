@@ -23,6 +23,9 @@ export const LOOPBACK_CALLS = "--allow-loopback-in-peer-connection";
 /** A microphone that beeps, a camera and a screen that draw, and "allow" to every prompt for them. */
 export const FAKE_DEVICES = ["--use-fake-device-for-media-stream", "--use-fake-ui-for-media-stream"];
 
+/** Where nothing is measured, a third of the camera's pictures do. Without a graphics card each is costly to draw. */
+export const CALM_FAKE_DEVICES = ["--use-fake-device-for-media-stream=fps=10", "--use-fake-ui-for-media-stream"];
+
 /** Chromium obeys only the last `--disable-features`, so ours has to repeat what Playwright's own would switch off. */
 const PLAYWRIGHT_DISABLED_FEATURES = [
   "AimEnabled",

@@ -52,7 +52,8 @@ function runTool(packageName: string, tool: string, toolArguments: string[], env
   const child = spawn(process.execPath, [join(folder, bin[tool] ?? tool), ...toolArguments], {
     cwd: ROOT,
     stdio: "inherit",
-    env: { ...process.env, ...env },
+    // Without a locale Chromium does not find files with Russian names.
+    env: { LANG: "C.UTF-8", ...process.env, ...env },
   });
   return new Promise((resolve) =>
     child.on("close", (code) => {

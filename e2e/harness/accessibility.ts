@@ -1,7 +1,7 @@
 import axe from "axe-core";
 import type { Page } from "playwright";
 import { expect } from "vitest";
-import { preparePerson, type PersonWindow, visitAs } from "./browser.ts";
+import { preparePerson, STILL, type PersonWindow, visitAs } from "./browser.ts";
 import { test as flowTest } from "./fixtures.ts";
 import { settle, showTheme, type MainScreen } from "./screen.ts";
 
@@ -17,7 +17,7 @@ let checked = 0;
 
 const test = flowTest.extend<{ page: Page }>({
   page: async ({ browser, server, task }, provide) => {
-    const { page, context, errors } = (shared ??= await preparePerson(browser, server, null));
+    const { page, context, errors } = (shared ??= await preparePerson(browser, server, null, STILL));
     await provide(page);
     const uncaught = errors.splice(0);
     if (++checked % SCREENS_IN_A_WINDOW === 0 || task.result?.state === "fail" || context.pages().length > 1) {

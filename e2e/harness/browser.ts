@@ -1,7 +1,7 @@
 import { chromium, type Browser, type BrowserContext, type BrowserContextOptions, type Page } from "playwright";
 import { SAMPLE_CODE } from "../../platform/messenger/sample/facts.ts";
 import type { MessengerServer } from "../../platform/messenger/server.ts";
-import { chromiumLaunchOptions, FAKE_DEVICES, isPolicyViolation } from "../../scripts/chromium.ts";
+import { CALM_FAKE_DEVICES, chromiumLaunchOptions, FAKE_DEVICES, isPolicyViolation } from "../../scripts/chromium.ts";
 import { withholdPictureInPicture } from "./pictureInPicture.ts";
 
 export interface Person {
@@ -25,9 +25,15 @@ export interface PersonWindow {
 
 const WAIT_MS = 20_000;
 
+/** Endless movements keep a machine without a graphics card busy, and show a flow nothing. */
+export const STILL = { reducedMotion: "reduce" } as const;
+
 export function launchBrowser(kind?: "light" | "full"): Promise<Browser> {
   const options = chromiumLaunchOptions(kind);
-  return chromium.launch({ ...options, args: [...options.args, ...FAKE_DEVICES] });
+  return chromium.launch({
+    ...options,
+    args: [...options.args, ...(kind === "full" ? FAKE_DEVICES : CALM_FAKE_DEVICES)],
+  });
 }
 
 /** Opens the messenger as this person, or signed out. It does not wait for the chats to show. */

@@ -5,7 +5,7 @@ import {
   type MessengerServer,
   type MessengerServerOptions,
 } from "../../platform/messenger/server.ts";
-import { launchBrowser, openPerson, type Person, type PersonOptions, type PersonWindow } from "./browser.ts";
+import { launchBrowser, openPerson, STILL, type Person, type PersonOptions, type PersonWindow } from "./browser.ts";
 
 interface FlowFixtures {
   browser: Browser;
@@ -38,7 +38,7 @@ export const test = plainTest.extend<FlowFixtures>({
   openPerson: async ({ browser, server }, provide) => {
     const windows: PersonWindow[] = [];
     await provide(async (person, options) => {
-      const opened = await openPerson(browser, server, person, options);
+      const opened = await openPerson(browser, server, person, { ...STILL, ...options });
       windows.push(opened);
       return opened;
     });
