@@ -9,7 +9,7 @@ import { withoutEditorExtensions } from "./scripts/withoutEditorExtensions.ts";
 
 // Each of these workers drives a browser of several processes. The three kinds of test take turns, since together
 // they starve one another into time-outs.
-const BROWSER_WORKERS = Math.ceil(availableParallelism() * 0.75);
+const BROWSER_WORKERS = Math.ceil(availableParallelism() / 2);
 
 const chromium = chromiumLaunchOptions();
 

@@ -15,6 +15,9 @@ test("a file copied in the file manager is pasted and sent", async ({ server, op
   await openChat(main.page, CHATS.pavelMarina.title);
   await field(main.page).press("ControlOrMeta+v");
   await named(main.page, "Убрать отчёт.txt").waitFor();
+  // Otherwise the event of the new message comes before the answer, and ends the upload.
+  server.sockets.refuse();
+  server.sockets.cut();
   const held = server.faults.hold("POST /v1/conversations/:id/messages");
   await field(main.page).press("Enter");
   await held.next();
@@ -22,6 +25,7 @@ test("a file copied in the file manager is pasted and sent", async ({ server, op
   const progress = main.page.getByRole("progressbar", { name: "Загрузка файлов" });
   expect(await progress.getAttribute("aria-valuenow")).toBeNull();
   held.remove();
+  server.sockets.accept();
   await expect
     .poll(() => server.messages(CHATS.pavelMarina.id).at(-1)?.attachments)
     .toMatchObject([{ name: "отчёт.txt", size: 10 }]);

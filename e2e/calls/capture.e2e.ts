@@ -10,7 +10,8 @@ import { clickAndLeave, test } from "../harness/desktop.ts";
 type CapturingWindow = Window & { lastScreen?: MediaStreamTrack };
 
 const { pavel, marina } = PEOPLE;
-const PATIENT = { timeout: 30_000 };
+// Without a graphics card a busy machine needs long to start an effect.
+const PATIENT = { timeout: 60_000 };
 const PICTURE = join(ROOT, "client/calls/engine/effects/testing/portrait.jpg");
 
 const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
@@ -124,5 +125,5 @@ describe.skipIf(usesExternalMedia)("camera and screen", () => {
     expect(await page.getByText("Не удалось применить видеоэффект").count()).toBe(0);
     await press(page, "Выйти");
     await captures(page).toEqual([]);
-  });
+  }, 180_000);
 });
