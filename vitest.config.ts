@@ -59,6 +59,7 @@ export default defineConfig({
       {
         test: {
           name: "flows",
+          isolate: false,
           sequence: { groupOrder: 3 },
           maxWorkers: BROWSER_WORKERS,
           include: ["e2e/**/*.e2e.ts"],

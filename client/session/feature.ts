@@ -5,7 +5,6 @@ import { conferenceLinkEffects, createConferenceLinkHandlers } from "./guestConf
 import {
   authRuntimeEffect,
   hostTokenEffect,
-  leftoverDiagnosticsEffect,
   recoveredUserEffect,
   restoreEffect,
   tokenRefreshEffect,
@@ -32,7 +31,6 @@ export const sessionFeature: Feature = {
     themeEffect,
     ...termsEffects,
     missedContactsEffect,
-    leftoverDiagnosticsEffect,
     ...conferenceLinkEffects,
   ],
 };

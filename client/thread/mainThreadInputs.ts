@@ -139,7 +139,7 @@ export function useMainHeading(
         onNavigateBack: () => void app.do.discussions.returnToChannel(),
       }),
       contextBackLabel: wayBack,
-      onContextBack: wayBack ? () => app.do.returns.goBackFromChat() : undefined,
+      onContextBack: wayBack ? () => void app.do.returns.goBackFromChat() : undefined,
       onHeaderIdentityClick:
         hasPeer || groupId || serviceSpaceId
           ? () => {

@@ -24,7 +24,7 @@ export const test = plainTest.extend<FlowFixtures>({
       await provide(browser);
       await browser.close();
     },
-    { scope: "file" },
+    { scope: "worker" },
   ],
 
   serverOptions: {},

@@ -1,9 +1,9 @@
 import { returnContext } from "../../conversations/opening/returnContext.ts";
 import { lazyPage } from "../../frame/layout/lazyPage.tsx";
 import type { FoundUser } from "../../records/search.ts";
+import { later } from "../../runtime/later.ts";
 import type { Feature } from "../../runtime/runtime.ts";
 import { createContactPageHandlers } from "./contactPageHandlers.ts";
-import { createReturnHandlers } from "./returnHandlers.ts";
 import { forgetSharedGroup } from "./sharedGroups.ts";
 
 declare module "../../frame/navigation/navigationState.ts" {
@@ -15,7 +15,10 @@ declare module "../../frame/navigation/navigationState.ts" {
 const Page = lazyPage(async () => (await import("./ContactDetailsPage.tsx")).ContactDetailsPage);
 
 export const contactPageFeature: Feature = {
-  handlers: { contactPage: createContactPageHandlers, returns: createReturnHandlers },
+  handlers: {
+    contactPage: createContactPageHandlers,
+    returns: later(async () => (await import("./returnHandlers.ts")).createReturnHandlers),
+  },
   detailsPages: { contact: { Page } },
   hears: {
     conversationRemoved(app, { conversationId }) {

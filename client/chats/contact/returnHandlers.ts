@@ -14,7 +14,7 @@ export interface ReturnHandlers {
     from: Pick<ChatOrigin, "sourceMessageId" | "reopenGroupDetails">,
   ): Promise<void>;
   /** The button that `contextBackLabel` names. */
-  goBackFromChat(): void;
+  goBackFromChat(): Promise<void>;
 }
 
 declare module "../../runtime/runtime.ts" {
@@ -42,7 +42,7 @@ export function createReturnHandlers(app: AppRuntime): ReturnHandlers {
       }
     },
 
-    goBackFromChat() {
+    async goBackFromChat() {
       const { dmReturnContext: origin, contactReturnContext: contact, spaceReturnTarget: space } = ways.get();
       if (origin?.dmConversationId === openId()) {
         ways.set({ dmReturnContext: null });

@@ -181,7 +181,7 @@ describe("finding the way", () => {
     await openChat(id);
     await followMention();
     expect(wayBack()).toBe("Назад к чату");
-    app.do.returns.goBackFromChat();
+    await app.do.returns.goBackFromChat();
     await settled();
     expect(open()).toMatchObject({ activeConversationId: id, focusMessageId: idOf(2) });
 
@@ -196,7 +196,7 @@ describe("finding the way", () => {
     await openChat(CHATS.duty.id);
     await app.do.groups.openGroupDetails(id);
     await app.do.returns.openDirectChatFromHere(marina.id, { reopenGroupDetails: true });
-    app.do.returns.goBackFromChat();
+    await app.do.returns.goBackFromChat();
     await until(page);
     expect(app.slice(navigation).get().detailsPanel).toEqual({ type: "group-details", conversationId: id });
   });
@@ -215,7 +215,7 @@ describe("finding the way", () => {
 
     app.do.contactPage.openSharedGroupFromContact(marina.id, id);
     expect(wayBack()).toBe("К профилю контакта");
-    app.do.returns.goBackFromChat();
+    await app.do.returns.goBackFromChat();
     expect(app.slice(navigation).get().detailsPanel).toEqual({ type: "contact", userId: marina.id });
   });
 });

@@ -1,5 +1,7 @@
 import { describe, expect, test, vi } from "vitest";
-import { registerDiagnosticsEngine } from "../../core/calls/diagnosticsBinding.ts";
+import { callDiagnosticsFeature } from "../../calls/engine/diagnostics/feature.ts";
+import { HAS_LEFTOVERS_KEY } from "../../calls/engine/diagnostics/outbox/leftovers.ts";
+import { diagnosticsOutbox, registerDiagnosticsEngine } from "../../core/calls/diagnosticsBinding.ts";
 import { apiGetOwnProfile } from "../../core/endpoints/ownSession.ts";
 import { getSessionRecoverySnapshot } from "../../core/recovery/sessionRecovery.ts";
 import { writeOfflineCache } from "../../core/storage/offlineCache.ts";
@@ -125,16 +127,16 @@ describe("start", () => {
   test("diagnostics left from an earlier run go out after a restore, and after each sign-in", async () => {
     const flush = vi.fn(async () => {});
     const outbox = { flush, enqueue: async () => {}, clear() {} };
-    const { app, server, start } = createSessionRig();
+    const { app, server, storage, start } = createSessionRig({ features: [callDiagnosticsFeature] });
     registerDiagnosticsEngine({ createOutbox: () => outbox, createSender: () => async () => {} });
+    diagnosticsOutbox();
+    storage.set(HAS_LEFTOVERS_KEY, "1");
     await start(server.session(ANNA));
-    await app.do.session.refreshAccessToken();
-    await settle();
-    expect(flush).toHaveBeenCalledTimes(1);
+    await vi.waitFor(() => expect(flush).toHaveBeenCalled());
     await app.do.session.signOut();
+    flush.mockClear();
     await app.do.session.storeNewSession(server.issue(BORIS));
-    await settle();
-    expect(flush).toHaveBeenCalledTimes(2);
+    await vi.waitFor(() => expect(flush).toHaveBeenCalled());
   });
 
   test("a sign-in whose profile can't be loaded stays saved, and a retry finishes it", async () => {

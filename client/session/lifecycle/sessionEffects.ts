@@ -1,4 +1,3 @@
-import { flushDiagnostics } from "../../core/calls/diagnosticsBinding.ts";
 import { desktopSetAuthToken, isDesktop } from "../../core/desktop/bridge.ts";
 import { configureAuthRuntime } from "../../core/requests/authRuntime.ts";
 import { MAX_TIMER_DELAY_MS } from "../../core/scheduling/abortableDelay.ts";
@@ -8,7 +7,6 @@ import { type AppRuntime, defineResource, type Effect } from "../../runtime/runt
 import { RECOVERING_USER_KEY } from "../corporate/recoveryCredentials.ts";
 import { watchOtherWindows } from "../record/sessionStore.ts";
 import { currentSession, isSignedIn, sessionState } from "../sessionState.ts";
-import { isAdmitted } from "../terms/termsState.ts";
 import { followStoredSession } from "./otherWindows.ts";
 import { restoreSavedSession } from "./sessionStart.ts";
 import { abandonSessionOnAuthError, forceSignOut, forgetUser, SESSION_EXPIRED, suspendSession } from "./signOut.ts";
@@ -46,15 +44,6 @@ export const hostTokenEffect: Effect = {
   run(app) {
     const token = tokenForHost(app);
     if (isDesktop() && token !== null) void desktopSetAuthToken(token);
-  },
-};
-
-/** Call diagnostics that were left over from an earlier run go out as soon as the server will take them. */
-export const leftoverDiagnosticsEffect: Effect = {
-  id: "session.leftoverDiagnostics",
-  inputs: (app) => [app.account, isAdmitted(app)],
-  run(app) {
-    if (isAdmitted(app)) void flushDiagnostics();
   },
 };
 

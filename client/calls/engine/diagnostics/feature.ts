@@ -9,11 +9,11 @@ export const callDiagnosticsFeature: Feature = {
   effects: [
     {
       id: "calls.leftoverDiagnostics",
-      inputs: (app) => [isAdmitted(app)],
+      inputs: (app) => [app.account, isAdmitted(app)],
       run(app) {
         if (!isAdmitted(app) || !hasLeftovers()) return;
         loadDelivery().then(
-          ({ startDiagnosticsDelivery }) => startDiagnosticsDelivery(),
+          ({ deliverLeftovers }) => deliverLeftovers(),
           (error: unknown) => console.warn("[call] diagnostics not loaded", error),
         );
       },

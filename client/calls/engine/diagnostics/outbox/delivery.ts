@@ -3,6 +3,7 @@ import {
   type DiagnosticsSender,
   diagnosticsOutbox,
   diagnosticsSender,
+  flushDiagnostics,
   registerDiagnosticsEngine,
 } from "../../../../core/calls/diagnosticsBinding.ts";
 import { createDiagnosticsOutbox } from "./diagnosticsOutbox.ts";
@@ -11,14 +12,19 @@ import { sendCallDiagnostics } from "./sendCallDiagnostics.ts";
 
 let isStarted = false;
 
-/** Also sends what an earlier run has left. */
-export function startDiagnosticsDelivery(): void {
+function startDiagnosticsDelivery(): void {
   if (isStarted) return;
   isStarted = true;
   registerDiagnosticsEngine({
     createOutbox: (account) => createDiagnosticsOutbox(createIndexedDbOutboxStore(), account),
     createSender: sendCallDiagnostics,
   });
+}
+
+/** Sends what an earlier run or sign-in has left. */
+export function deliverLeftovers(): void {
+  startDiagnosticsDelivery();
+  void flushDiagnostics();
 }
 
 /** Bound to the account of this moment. Resolves once a batch is in the outbox. */
