@@ -9,7 +9,7 @@ import { withoutEditorExtensions } from "./scripts/withoutEditorExtensions.ts";
 
 // Each of these workers drives a browser of several processes. The three kinds of test take turns, since together
 // they starve one another into time-outs.
-const BROWSER_WORKERS = Math.ceil(availableParallelism() / 2);
+const BROWSER_WORKERS = Math.ceil(availableParallelism() * 0.6);
 
 const chromium = chromiumLaunchOptions();
 
@@ -59,12 +59,15 @@ export default defineConfig({
       {
         test: {
           name: "flows",
+          // Starting a worker and a browser for each file takes longer than some of them.
           isolate: false,
+          unstubEnvs: true,
           sequence: { groupOrder: 3 },
           maxWorkers: BROWSER_WORKERS,
           include: ["e2e/**/*.e2e.ts"],
           globalSetup: "e2e/harness/sharedBuild.ts",
-          testTimeout: 90_000,
+          // Each start of the desktop application is that of a whole browser, and some flows need three.
+          testTimeout: 180_000,
           hookTimeout: 60_000,
           expect: { poll: { timeout: 15_000 } },
         },

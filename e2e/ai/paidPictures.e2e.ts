@@ -3,12 +3,12 @@ import { expect } from "vitest";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { named, photo, pick } from "../attaching/attachingPage.ts";
 import { field, openChat, signOut } from "../harness/chatPage.ts";
-import { test } from "../harness/fixtures.ts";
+import { test as flowTest } from "../harness/fixtures.ts";
 
 const JOBS = "/v1/conversations/:id/image-edits";
 const START = `POST ${JOBS}`;
 
-test.override({ serverOptions: { answerPace: 0 } });
+const test = flowTest.extend({ serverOptions: { answerPace: 0 } });
 
 async function openCoverTab(page: Page): Promise<void> {
   await openChat(page, CHATS.launch.title);

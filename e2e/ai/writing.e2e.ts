@@ -3,7 +3,7 @@ import { expect } from "vitest";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { named } from "../attaching/attachingPage.ts";
 import { bubbles, openChat, write } from "../harness/chatPage.ts";
-import { test } from "../harness/fixtures.ts";
+import { test as flowTest } from "../harness/fixtures.ts";
 
 const CORRECT = "POST /v1/text/correct";
 const composer = (page: Page) => page.locator(".composerBar .composerRichInput");
@@ -11,7 +11,7 @@ const variant = (page: Page) => page.getByRole("textbox", { name: "Резуль�
 const aiButton = (page: Page) => page.locator(".composer").getByRole("button", { name: "Исправить текст" });
 const textOf = (field: ReturnType<typeof composer>) => expect.poll(async () => (await field.innerText()).trim());
 
-test.override({ serverOptions: { answerPace: 0 } });
+const test = flowTest.extend({ serverOptions: { answerPace: 0 } });
 
 test("a text is corrected, translated and taken, and the composer's undo brings the old one back", async ({
   server,

@@ -1,12 +1,12 @@
 import { expect } from "vitest";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { bubbles, field, openChat, write } from "../harness/chatPage.ts";
-import { test } from "../harness/fixtures.ts";
+import { test as flowTest } from "../harness/fixtures.ts";
 import { button } from "../harness/screen.ts";
 
 const { pavel } = PEOPLE;
 
-test.override({ serverOptions: { answers: true, answerPace: 0.3 } });
+const test = flowTest.extend({ serverOptions: { answers: true, answerPace: 0.3 } });
 
 test("a tool is connected in a window, or in a frame when none may open, and the request goes again", async ({
   server,

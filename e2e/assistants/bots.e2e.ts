@@ -4,7 +4,7 @@ import type { ConversationSummary } from "../../client/records/conversation.ts";
 import { BOT_CHAT, OFFICE_BOT } from "../../platform/messenger/resources/bots/sampleBot.ts";
 import { PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { bubbles, field, fieldText, openChat, write } from "../harness/chatPage.ts";
-import { test } from "../harness/fixtures.ts";
+import { test as flowTest } from "../harness/fixtures.ts";
 import { button } from "../harness/screen.ts";
 import { findChat } from "./findChat.ts";
 
@@ -13,7 +13,7 @@ const keyboard = (page: Page) => page.getByRole("region", { name: "Клавиа�
 const key = (page: Page, name: string) => keyboard(page).getByRole("button", { name });
 const placeholder = (page: Page) => expect.poll(() => field(page).getAttribute("aria-placeholder"));
 
-test.override({ serverOptions: { answers: true, answerPace: 0.1 } });
+const test = flowTest.extend({ serverOptions: { answers: true, answerPace: 0.1 } });
 
 test("buttons under a message book a room, and a command shows the booking", async ({ server, openPerson }) => {
   const { page } = await openPerson(pavel);

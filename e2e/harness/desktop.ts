@@ -40,9 +40,6 @@ export const MINI_WINDOW = /desktopMiniCall=1/;
 
 const WAIT = { timeout: 60_000, interval: 50 };
 
-// Each start is that of a whole browser, and some flows need three.
-vi.setConfig({ testTimeout: 180_000 });
-
 /** A flow test in host windows. An uncaught error in the host or in any page is a failure. */
 export const test = flowTest.extend<DesktopFixtures>({
   hostMain: [
@@ -52,7 +49,7 @@ export const test = flowTest.extend<DesktopFixtures>({
       await provide((await buildHost({ shell: "stand-in", outDir, clientDir: inject("clientDir") })).main);
       await rm(outDir, { recursive: true });
     },
-    { scope: "file" },
+    { scope: "worker" },
   ],
 
   startDesktop: async ({ hostMain, server }, provide) => {

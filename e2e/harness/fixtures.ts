@@ -9,18 +9,24 @@ import { launchBrowser, openPerson, STILL, type Person, type PersonOptions, type
 
 interface FlowFixtures {
   browser: Browser;
-  /** Change them for a suite with `test.override({ serverOptions })`. */
+  /**
+   * Change them for a suite with `test.override`, and for a file with a test of its own, made by `test.extend`: the
+   * next file of this worker gets the same `test`.
+   */
   serverOptions: MessengerServerOptions;
   server: MessengerServer;
   openPerson: (person: Person | null, options?: PersonOptions) => Promise<PersonWindow>;
 }
+
+/** One for all files of this worker, and for every test that extends the one below. */
+let running: Promise<Browser> | undefined;
 
 /** A test with a server of its own, in which an uncaught error of any page is a failure. */
 export const test = plainTest.extend<FlowFixtures>({
   browser: [
     // oxlint-disable-next-line no-empty-pattern -- the runner reads a fixture's needs from this pattern
     async ({}, provide) => {
-      const browser = await launchBrowser();
+      const browser = await (running ??= launchBrowser());
       await provide(browser);
       await browser.close();
     },

@@ -4,14 +4,14 @@ import type { ConversationMemo } from "../../client/records/memo.ts";
 import { DIGEST_CHANNEL } from "../../platform/messenger/resources/discussions/sampleDiscussions.ts";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { bubbles, chatRow, openChat } from "../harness/chatPage.ts";
-import { test } from "../harness/fixtures.ts";
+import { test as flowTest } from "../harness/fixtures.ts";
 
 const { pavel, marina, olga } = PEOPLE;
 const MEMO = `/v1/conversations/${CHATS.launch.id}/memo`;
 const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name });
 const item = (page: Page, name: string) => page.getByRole("menuitem", { name, exact: true });
 
-test.override({ serverOptions: { answerPace: 0.2 } });
+const test = flowTest.extend({ serverOptions: { answerPace: 0.2 } });
 
 test("messages go into the memo, tasks are ticked, and a link leads back", async ({ server, openPerson }) => {
   server.post(marina.id, CHATS.launch.id, "Коллеги, заказать конверты #сбой");

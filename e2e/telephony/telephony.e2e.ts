@@ -1,10 +1,10 @@
 import { expect } from "vitest";
 import { PEOPLE } from "../../platform/messenger/sample/facts.ts";
-import { test } from "../harness/fixtures.ts";
+import { test as flowTest } from "../harness/fixtures.ts";
 import { button } from "../harness/screen.ts";
 import { entries, section, showTelephony } from "./telephonyPages.ts";
 
-test.override({ serverOptions: { answersCalls: true, answerPace: 0.1 } });
+const test = flowTest.extend({ serverOptions: { answersCalls: true, answerPace: 0.1 } });
 
 test("a refused entry stays typed, other saves leave unsaved settings alone, and a new password registers", async ({
   openPerson,
