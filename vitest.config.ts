@@ -2,7 +2,7 @@ import { availableParallelism } from "node:os";
 import react from "@vitejs/plugin-react";
 import { playwright } from "@vitest/browser-playwright";
 import { defineConfig } from "vitest/config";
-import { chromiumLaunchOptions, FAKE_DEVICES } from "./scripts/chromium.ts";
+import { chromiumLaunchOptions, FAKE_DEVICES, SHORT_VISITS } from "./scripts/chromium.ts";
 import { emojiTable } from "./scripts/emojiTable.ts";
 import { segmenterFiles } from "./scripts/segmenterFiles.ts";
 import { withoutEditorExtensions } from "./scripts/withoutEditorExtensions.ts";
@@ -96,7 +96,7 @@ function componentTests(name: string, test: { include: string[]; exclude?: strin
         screenshotFailures: false,
         viewport: { width: 1280, height: 800 },
         provider: playwright({
-          launchOptions: { ...chromium, args: [...chromium.args, ...FAKE_DEVICES] },
+          launchOptions: { ...chromium, args: [...chromium.args, ...FAKE_DEVICES, ...SHORT_VISITS] },
           contextOptions: { locale: "ru-RU" },
         }),
         instances: [{ browser: "chromium" as const }],

@@ -26,6 +26,9 @@ export const FAKE_DEVICES = ["--use-fake-device-for-media-stream", "--use-fake-u
 /** Where nothing is measured, a third of the camera's pictures do. Without a graphics card each is costly to draw. */
 export const CALM_FAKE_DEVICES = ["--use-fake-device-for-media-stream=fps=10", "--use-fake-ui-for-media-stream"];
 
+/** For pages that are gone before optimised code pays off, while others wait for the same cores. */
+export const SHORT_VISITS = ["--js-flags=--no-opt --no-maglev", "--num-raster-threads=1"];
+
 /** Chromium obeys only the last `--disable-features`, so ours has to repeat what Playwright's own would switch off. */
 const PLAYWRIGHT_DISABLED_FEATURES = [
   "AimEnabled",

@@ -1,7 +1,13 @@
 import { chromium, type Browser, type BrowserContext, type BrowserContextOptions, type Page } from "playwright";
 import { SAMPLE_CODE } from "../../platform/messenger/sample/facts.ts";
 import type { MessengerServer } from "../../platform/messenger/server.ts";
-import { CALM_FAKE_DEVICES, chromiumLaunchOptions, FAKE_DEVICES, isPolicyViolation } from "../../scripts/chromium.ts";
+import {
+  CALM_FAKE_DEVICES,
+  chromiumLaunchOptions,
+  FAKE_DEVICES,
+  isPolicyViolation,
+  SHORT_VISITS,
+} from "../../scripts/chromium.ts";
 import { withholdPictureInPicture } from "./pictureInPicture.ts";
 
 export interface Person {
@@ -32,7 +38,7 @@ export function launchBrowser(kind?: "light" | "full"): Promise<Browser> {
   const options = chromiumLaunchOptions(kind);
   return chromium.launch({
     ...options,
-    args: [...options.args, ...(kind === "full" ? FAKE_DEVICES : CALM_FAKE_DEVICES)],
+    args: [...options.args, ...(kind === "full" ? FAKE_DEVICES : [...CALM_FAKE_DEVICES, ...SHORT_VISITS])],
   });
 }
 

@@ -2,7 +2,7 @@ import { EventEmitter } from "node:events";
 import { existsSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
-import { ADDRESS_BAR_FEATURES, CALM_FAKE_DEVICES } from "../../../scripts/chromium.ts";
+import { ADDRESS_BAR_FEATURES, CALM_FAKE_DEVICES, SHORT_VISITS } from "../../../scripts/chromium.ts";
 import { standInFolder } from "../app/paths.ts";
 import { underTest } from "../mode.ts";
 import { interceptRequests } from "../network/interceptor.ts";
@@ -53,6 +53,7 @@ const TEST_SWITCHES = [
   "--mute-audio",
   "--screen-info={1920x1080}{1280x720}",
   ...CALM_FAKE_DEVICES,
+  ...SHORT_VISITS,
   "--remote-debugging-port=0",
 ];
 
