@@ -1,4 +1,6 @@
-import { existsSync, readdirSync } from "node:fs";
+import { existsSync, mkdtempSync, readdirSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { strToU8, zipSync, type Zippable } from "fflate";
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { TelegramImportJob } from "../../../../client/records/chatImport.ts";
@@ -12,9 +14,13 @@ const { pavel, marina, olga } = PEOPLE;
 const BASE = "/v1/imports/telegram";
 
 async function withServer() {
-  const stateFile = `${process.env.TMPDIR ?? "/tmp"}/velmo-imports-${crypto.randomUUID()}/state`;
+  const folder = mkdtempSync(join(tmpdir(), "velmo-imports-"));
+  const stateFile = join(folder, "state");
   const server = await startMessengerServer({ answers: false, stateFile });
-  onTestFinished(() => server.close());
+  onTestFinished(async () => {
+    await server.close();
+    rmSync(folder, { recursive: true });
+  });
   const token = server.mintSession(pavel.id).accessToken;
   const { id: chat } = server.createGroup({ title: "Поход", memberIds: [pavel.id, olga.id] });
   const request = <Answer = TelegramImportJob>(route: string, body = {}) =>
