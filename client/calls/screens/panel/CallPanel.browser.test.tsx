@@ -158,12 +158,14 @@ test("one audio element plays through every presentation, and a laptop that only
   expect(panel.onDesktopMediaStateChange).toHaveBeenCalledOnce();
 });
 
-test("a microphone that is still opening can be closed again, and a stopped share is offered for ten seconds", async () => {
+test("a microphone that is still opening can be closed again; a screen waits for the room, and is offered again for ten seconds", async () => {
   const setMicrophoneMuted = vi.fn();
   const room = { selfMicrophoneMuted: true, pendingMicrophoneMuted: false, setMicrophoneMuted };
   const panel = await showPanel(callWith(["anna"]), { room });
   await button("Включаем микрофон").click();
   expect(setMicrophoneMuted.mock.calls).toEqual([[true]]);
+  await panel.change({ room: { roomState: "connecting" } });
+  await expect.element(button("Показ экрана")).toHaveAttribute("aria-disabled", "true");
 
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   const notice = button("Показ экрана остановлен · Возобновить показ");

@@ -66,7 +66,8 @@ function screenControl(room: CallRoomHandle, flags: CallFlags): MediaControl {
   return {
     isOn,
     isPending: room.screenShareRecovering,
-    isAvailable: isOn || (room.joined && room.canScreenShare && !flags.remoteShare),
+    // A start on a room that still connects would come to nothing.
+    isAvailable: isOn || (room.roomState === "connected" && room.canScreenShare && !flags.remoteShare),
     label: screenLabel(room, flags),
     toggle: () => (isOn ? room.stopScreenShare() : room.startScreenShare()),
   };
