@@ -165,7 +165,7 @@ test("a microphone that is still opening can be closed again; a screen waits for
   await button("Включаем микрофон").click();
   expect(setMicrophoneMuted.mock.calls).toEqual([[true]]);
   await panel.change({ room: { roomState: "connecting" } });
-  await expect.element(button("Показ экрана")).toHaveAttribute("aria-disabled", "true");
+  await expect.element(button("Показ экрана")).toBeDisabled();
 
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   const notice = button("Показ экрана остановлен · Возобновить показ");
