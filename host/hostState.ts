@@ -62,7 +62,7 @@ export interface HostState extends HostFacts {
   /** Until when, in milliseconds since the epoch, each tag is suppressed. */
   readonly recentNotificationTags: Map<string, number>;
   /** Each shown notification with its tag. One that nobody refers to is collected, and its click is lost. */
-  readonly shownNotifications: Map<Notification, string>;
+  readonly activeNotificationsByTag: Map<Notification, string>;
 
   /** The source that the next capture request takes without asking. */
   pendingSourceId: string;
@@ -113,7 +113,7 @@ export function createHostState(facts: HostFacts): HostState {
       incomingCall: false,
     },
     recentNotificationTags: new Map(),
-    shownNotifications: new Map(),
+    activeNotificationsByTag: new Map(),
     pendingSourceId: "",
     activeCallScreenShare: null,
     screenPickers: new Set(),

@@ -1,6 +1,6 @@
 const MAX_LENGTH = 6000;
 
-export function encode64(bytes: Uint8Array): string {
+export function base64UrlEncode(bytes: Uint8Array): string {
   return btoa(String.fromCharCode(...bytes))
     .replaceAll("+", "-")
     .replaceAll("/", "_")

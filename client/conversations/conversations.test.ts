@@ -4,8 +4,8 @@ import type { Message } from "../records/message.ts";
 import { assistantStreams, typing } from "./activity/conversationActivity.ts";
 import { mergeStreamMessages } from "./activity/streamMessages.ts";
 import { deferredWrites } from "./deferredWrite.ts";
-import { initialHistoryState } from "./history/openConversation.ts";
-import { unreadTotals } from "./list/listViews.ts";
+import { threadInitialHistoryState } from "./history/openConversation.ts";
+import { totalUnread } from "./list/listViews.ts";
 import { isConnected } from "../session/login.ts";
 import { mentionState } from "./mentions/mentionState.ts";
 import { buildOptimisticMessage } from "./messages/optimisticMessages.ts";
@@ -66,9 +66,9 @@ describe("opening a chat", () => {
     const { app, server, id, idOf, open, openChat, errorText } = await withGroup(5, 2);
     server.faults.refuse(HISTORY, { status: 500, message: "Сбой", times: 1 });
     await openChat(id);
-    expect([initialHistoryState(open()), errorText()]).toEqual(["error", expect.stringMatching(/[а-я]/)]);
+    expect([threadInitialHistoryState(open()), errorText()]).toEqual(["error", expect.stringMatching(/[а-я]/)]);
     await app.do.history.reloadConversationHistory();
-    expect([initialHistoryState(open()), open().scrollTarget?.messageId]).toEqual(["ready", idOf(4)]);
+    expect([threadInitialHistoryState(open()), open().scrollTarget?.messageId]).toEqual(["ready", idOf(4)]);
   });
 
   test("a link leads to a message that isn't loaded; one to an unknown chat says so", async () => {
@@ -160,7 +160,7 @@ describe("a long history", () => {
 describe("reading", () => {
   test("a late acknowledgement doesn't hide a newer message, and a chat marked unread stays so until it is opened", async () => {
     const { app, server, id, idOf, openChat, post, entry } = await withGroup(3, 2);
-    const others = unreadTotals(app).total - 2;
+    const others = totalUnread(app).total - 2;
     const held = server.faults.hold("POST /v1/conversations/:id/read", { times: 1 });
     const acknowledged = app.do.reading.markConversationRead(id, idOf(3));
     const answer = await held.next();
@@ -168,7 +168,7 @@ describe("reading", () => {
     await until(() => entry()?.last_message_id === newer.id);
     answer.release();
     await acknowledged;
-    expect(unreadTotals(app).total - others).toBe(1);
+    expect(totalUnread(app).total - others).toBe(1);
 
     await app.do.reading.markChatUnread(id);
     await app.do.reading.markConversationRead(id, newer.id);
@@ -242,7 +242,7 @@ test("reactions come and go, a refused deletion brings the message back, and cle
 
   server.publish(pavel.id, { type: "conversation.cleared", conversation_id: id, payload: {} });
   await until(() => bodies().length === 0);
-  expect([initialHistoryState(open()), entry()?.last_message_preview]).toEqual(["ready", ""]);
+  expect([threadInitialHistoryState(open()), entry()?.last_message_preview]).toEqual(["ready", ""]);
 });
 
 test("mention candidates: only the last query is asked for, and a known one comes back at once", async () => {

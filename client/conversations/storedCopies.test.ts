@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { buildHistoryWindow } from "./history/historyWindow.ts";
-import { readStoredWindows, storeWindow } from "./history/storedWindows.ts";
+import { readThreadCacheWindows, storeWindow } from "./history/storedWindows.ts";
 import { readOfflineCache, writeOfflineCache } from "../core/storage/offlineCache.ts";
 import { chat, message } from "./testing/sampleRecords.ts";
 
@@ -35,7 +35,7 @@ test("a full storage keeps the windows used last, and a window with another chat
   stubStorage(3000);
   const windows = [windowOf("a"), windowOf("b"), windowOf("c", "a"), windowOf("d")];
   windows.forEach((window, place) => storeWindow("me", window, ["a", "b", "c"].slice(0, place)));
-  expect(readStoredWindows("me").map(({ conversationId }) => conversationId)).toEqual(["d"]);
+  expect(readThreadCacheWindows("me").map(({ conversationId }) => conversationId)).toEqual(["d"]);
 });
 
 test("only the desktop keeps the list, cut to what fits, and the terms only while they are accepted", () => {

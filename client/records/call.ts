@@ -93,6 +93,6 @@ export interface CallConfig {
   reliability?: JsonRecord;
 }
 
-export function isFinishedCall({ status }: Pick<Call, "status">): boolean {
+export function isEndedCallStatus({ status }: Pick<Call, "status">): boolean {
   return status === "ended" || status === "missed" || status === "declined" || status === "cancelled";
 }

@@ -163,7 +163,7 @@ export function createSpaceActions(app: AppRuntime): SpaceActions {
       if (spaceId)
         app
           .slice(returnContext)
-          .set({ ...returnContext.initial(), spaceReturnTarget: { spaceId, conversationId, tab } });
+          .set({ ...returnContext.initial(), spaceReturnContext: { spaceId, conversationId, tab } });
       return true;
     },
   };

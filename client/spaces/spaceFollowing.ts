@@ -1,4 +1,4 @@
-import { runInSessionLane } from "../conversations/events/sessionLanes.ts";
+import { runCoalesced } from "../conversations/events/sessionLanes.ts";
 import { findSpace, spaceList } from "../conversations/list/conversationList.ts";
 import { hasErrorStatus } from "../core/requests/ApiRequestError.ts";
 import type { ConversationSummary } from "../records/conversation.ts";
@@ -42,8 +42,7 @@ export function createSpaceFollowing(app: AppRuntime): SpaceFollowing {
     }
   }
 
-  const followSpace = async (spaceId: string) =>
-    runInSessionLane(app, `spacePage:${spaceId}`, () => reloadSpace(spaceId));
+  const followSpace = async (spaceId: string) => runCoalesced(app, `spacePage:${spaceId}`, () => reloadSpace(spaceId));
 
   return {
     followSpace,

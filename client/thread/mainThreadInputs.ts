@@ -17,7 +17,7 @@ import {
 } from "../conversations/display/conversationTexts.ts";
 import { externalServiceTarget, isExternalServiceChat } from "../conversations/display/serviceChats.ts";
 import { useViewer, type Viewer } from "../conversations/display/viewer.ts";
-import { initialHistoryState, openConversation } from "../conversations/history/openConversation.ts";
+import { threadInitialHistoryState, openConversation } from "../conversations/history/openConversation.ts";
 import { useConversation, useOpenConversation } from "../conversations/list/listViews.ts";
 import { mentionState } from "../conversations/mentions/mentionState.ts";
 import { contextBackLabel, returnContext } from "../conversations/opening/returnContext.ts";
@@ -54,7 +54,7 @@ export function useMainSubject(): ThreadSubject {
       threadRevision,
       currentUserId: viewer.userId,
       assetToken: viewer.accessToken,
-      canDeleteMessagesForEveryone: canDeleteForEveryoneIn(chat, viewer),
+      canDeleteMessagesForEveryone: canDeleteForEveryoneInOpenChat(chat, viewer),
       composerEnabled: canSendInConversation(chat),
       formatMessageSender: senderOf,
     }),
@@ -66,7 +66,7 @@ export function useMainHistory(): ThreadHistory {
   const loaded = useSliceShallow(openConversation, (open) => ({
     messages: open.openWindow.messages,
     initialScrollTarget: open.scrollTarget,
-    initialHistoryState: initialHistoryState(open),
+    initialHistoryState: threadInitialHistoryState(open),
     presentationReady: open.presentationReady,
     cachedHistoryUnconfirmed: open.cachedHistoryUnconfirmed,
     loadingMessages: open.loadingMessages,
@@ -133,10 +133,10 @@ export function useMainHeading(
       statusLabel,
       typingLabel,
       navigateBackLabel: fromCalls ? "Назад к звонкам" : "Назад к списку чатов",
-      onNavigateBack: isPhone ? () => app.do.navigation.phoneBackToList() : undefined,
+      onNavigateBack: isPhone ? () => app.do.navigation.phoneThreadBack() : undefined,
       ...(isDiscussion && {
         navigateBackLabel: "Назад к публикации",
-        onNavigateBack: () => void app.do.discussions.returnToChannel(),
+        onNavigateBack: () => void app.do.discussions.returnFromDiscussion(),
       }),
       contextBackLabel: wayBack,
       onContextBack: wayBack ? () => void app.do.returns.goBackFromChat() : undefined,
@@ -195,7 +195,7 @@ export function useMainReadState({
   );
 }
 
-function canDeleteForEveryoneIn(chat: ConversationSummary | undefined, viewer: Viewer): boolean {
+function canDeleteForEveryoneInOpenChat(chat: ConversationSummary | undefined, viewer: Viewer): boolean {
   if (chat?.type !== "group") return false;
   const ownsSpace = viewer.spaces.some((space) => space.id === chat.space_id && space.owner_user_id === viewer.userId);
   return ownsSpace || chat.role === "owner" || chat.role === "admin";

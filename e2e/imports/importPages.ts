@@ -3,7 +3,7 @@ import { sampleArchives } from "../../platform/messenger/resources/imports/sampl
 import { menuItem } from "../groups/groupPages.ts";
 import { button, row } from "../harness/screen.ts";
 
-export const importDialog = (page: Page) => page.getByRole("dialog", { name: "Импорт Telegram" });
+export const telegramImportDialog = (page: Page) => page.getByRole("dialog", { name: "Импорт Telegram" });
 
 export async function chooseArchive(
   page: Page,

@@ -1,6 +1,6 @@
 import { PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { button, type MainScreen } from "../harness/screen.ts";
-import { importDialog, uploadChat } from "./importPages.ts";
+import { telegramImportDialog, uploadChat } from "./importPages.ts";
 
 const { pavel, marina } = PEOPLE;
 
@@ -12,7 +12,7 @@ export const screens: readonly MainScreen[] = [
     async reach(page) {
       await uploadChat(page, marina.name);
       await button(page, "Начать импорт").click();
-      await importDialog(page).getByText("8 импортировано").waitFor();
+      await telegramImportDialog(page).getByText("8 импортировано").waitFor();
     },
   },
 ];

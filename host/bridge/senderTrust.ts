@@ -12,13 +12,13 @@ export function trustedMainSender(host: HostState, event: Sender): boolean {
 }
 
 /** The request comes from the main window's top frame, which shows the client itself. */
-export function trustedControl(host: HostState, event: Sender): boolean {
+export function trustedControlSender(host: HostState, event: Sender): boolean {
   return isMainFrameOfMainWindow(host, event) && isSameSite(event.senderFrame?.url ?? "", getRendererUrl(host));
 }
 
 /** The request may act for the signed-in person. */
 export function trustedAccountSender(host: HostState, event: Sender): boolean {
-  return holdsPersonalSession(host) && trustedMainSender(host, event) && trustedControl(host, event);
+  return holdsPersonalSession(host) && trustedMainSender(host, event) && trustedControlSender(host, event);
 }
 
 export function holdsPersonalSession(host: HostState): boolean {

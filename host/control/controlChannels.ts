@@ -1,6 +1,6 @@
 import type { RemoteControlSupport } from "../../shared/desktop/bridge.ts";
 import { asRecord } from "../../shared/untrusted.ts";
-import { type Sender, trustedControl } from "../bridge/senderTrust.ts";
+import { type Sender, trustedControlSender } from "../bridge/senderTrust.ts";
 import type { HostState } from "../hostState.ts";
 import type { RemoteControlHost } from "./RemoteControlHost.ts";
 
@@ -26,5 +26,5 @@ export function clearRemoteControlContext(host: HostState): void {
 }
 
 function hostFor(host: HostState, event: Sender): RemoteControlHost | null {
-  return trustedControl(host, event) ? host.remoteControlHost : null;
+  return trustedControlSender(host, event) ? host.remoteControlHost : null;
 }

@@ -2,7 +2,7 @@ import { readdirSync } from "node:fs";
 import { join } from "node:path";
 import { RELEASE_PREFIX } from "../../shared/crashReports/crashEvent.ts";
 import { normalizeDesktopPlatform } from "../../shared/crashReports/processNames.ts";
-import { scrubBreadcrumb } from "../../shared/crashReports/scrubEvent.ts";
+import { scrubDesktopRendererBreadcrumb } from "../../shared/crashReports/scrubEvent.ts";
 import { normalizeRendererAssetFilenames } from "../../shared/crashReports/stackFilenames.ts";
 import type { DesktopState } from "../../shared/desktop/bridge.ts";
 import { messageOf } from "../../shared/untrusted.ts";
@@ -24,7 +24,7 @@ export function initializeDesktopCrashReporting(host: HostState, services: Shell
       tags: { desktop_platform: normalizeDesktopPlatform(host.platform), process_type: "main", is_packaged: "true" },
       partitions: [MINI_WINDOW_PARTITION],
       scrubEvent: (event) => scrubSentryEvent(event, rendererAssetFilenames),
-      scrubBreadcrumb,
+      scrubDesktopRendererBreadcrumb,
     });
   } catch (error) {
     host.log.warn("[desktop-observability] crash reporting unavailable", { error: messageOf(error) });

@@ -31,7 +31,7 @@ export function showNotification(host: HostState, value: unknown): NotificationO
   notification.on("show", () => host.log.info("[notification] shown", { tag }));
   notification.on("close", ({ reason }) => {
     // Windows moves it to the notification centre then, where it can still be clicked and withdrawn.
-    if (reason !== "timedOut") host.shownNotifications.delete(notification);
+    if (reason !== "timedOut") host.activeNotificationsByTag.delete(notification);
   });
   notification.on("click", () => {
     showMainWindow(host);
@@ -40,8 +40,9 @@ export function showNotification(host: HostState, value: unknown): NotificationO
   });
   notification.show();
   closeShown(host, tag);
-  host.shownNotifications.set(notification, tag);
-  for (const oldest of [...host.shownNotifications.keys()].slice(0, -MAX_SHOWN_NOTIFICATIONS)) withdraw(host, oldest);
+  host.activeNotificationsByTag.set(notification, tag);
+  for (const oldest of [...host.activeNotificationsByTag.keys()].slice(0, -MAX_SHOWN_NOTIFICATIONS))
+    withdraw(host, oldest);
   return { delivered: true };
 }
 
@@ -55,7 +56,7 @@ export function closeNotification(host: HostState, value: unknown): { closed: bo
 /** The next person at this computer must not find the last one's messages in the notification centre. */
 export function closeAllNotifications(host: HostState): void {
   host.recentNotificationTags.clear();
-  for (const notification of host.shownNotifications.keys()) withdraw(host, notification);
+  for (const notification of host.activeNotificationsByTag.keys()) withdraw(host, notification);
 }
 
 /** False while the tag is still suppressed. */
@@ -68,12 +69,12 @@ function claimTag({ recentNotificationTags: recent }: HostState, tag: string): b
 }
 
 function closeShown(host: HostState, tag: string): boolean {
-  const [notification] = host.shownNotifications.entries().find(([, shownTag]) => tag && shownTag === tag) ?? [];
+  const [notification] = host.activeNotificationsByTag.entries().find(([, shownTag]) => tag && shownTag === tag) ?? [];
   if (notification) withdraw(host, notification);
   return notification !== undefined;
 }
 
 function withdraw(host: HostState, notification: Notification): void {
-  host.shownNotifications.delete(notification);
+  host.activeNotificationsByTag.delete(notification);
   notification.close();
 }

@@ -1,5 +1,5 @@
 import type { ServerRecord } from "../../shared/desktop/bridge.ts";
-import { DISCOVERY_PATH, parseServerDiscovery, ServerConnectionError } from "../../shared/servers/discovery.ts";
+import { DISCOVERY_PATH, parseDiscovery, ServerConnectionError } from "../../shared/servers/discovery.ts";
 import { messageOf } from "../../shared/untrusted.ts";
 import type { HostFetch } from "../hostState.ts";
 import { type BuildPolicy, normalizeOrigin } from "./serverAddress.ts";
@@ -23,7 +23,7 @@ export async function discoverServer(address: unknown, fetch: HostFetch, policy:
       signal: exchange.signal,
     });
     checkReply(response, url);
-    return parseServerDiscovery(origin, await readDocument(response));
+    return parseDiscovery(origin, await readDocument(response));
   } catch (error) {
     throw explain(error, exchange.signal.aborted);
   } finally {

@@ -2,7 +2,7 @@ import { createHash } from "node:crypto";
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { ServerRecord } from "../../shared/desktop/bridge.ts";
-import { parseServerDiscovery } from "../../shared/servers/discovery.ts";
+import { parseDiscovery } from "../../shared/servers/discovery.ts";
 import { asList, asRecord } from "../../shared/untrusted.ts";
 import { atomicWrite } from "../files/atomicWrite.ts";
 import { type BuildPolicy, normalizeOrigin } from "./serverAddress.ts";
@@ -37,7 +37,7 @@ export function savePreferences(file: string, previous: ServerPreferences, activ
 /** A record from the disk or from a page has to pass the same checks as a server's own document. */
 export function parseStored(value: unknown, policy: BuildPolicy): ServerRecord {
   const record = asRecord(value);
-  return parseServerDiscovery(normalizeOrigin(record.origin, policy), {
+  return parseDiscovery(normalizeOrigin(record.origin, policy), {
     schema_version: record.schemaVersion,
     api_version: record.apiVersion,
     instance_id: record.instanceId,

@@ -1,5 +1,5 @@
 import type { ServerRecord } from "../../shared/desktop/bridge.ts";
-import { parseServerDiscovery } from "../../shared/servers/discovery.ts";
+import { parseDiscovery } from "../../shared/servers/discovery.ts";
 import type { HostState } from "../hostState.ts";
 import { discoverServer, readDocument } from "./discoverServer.ts";
 
@@ -26,7 +26,7 @@ export async function followDiscovery({ profile }: HostState, reply: Response): 
   const { selectedServer: selected, preferences } = profile;
   if (!selected) return;
   try {
-    const current = parseServerDiscovery(selected.origin, await readDocument(reply));
+    const current = parseDiscovery(selected.origin, await readDocument(reply));
     if (current.instanceId === selected.instanceId) preferences.active = current;
   } catch {
     // The page itself reports a document that is no good.

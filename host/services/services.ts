@@ -42,7 +42,7 @@ export interface CrashClientOptions {
   /** Pages in these session partitions report through the host too, like those of the default session. */
   partitions: string[];
   scrubEvent(event: unknown): CrashEvent | null;
-  scrubBreadcrumb(breadcrumb: unknown): CrashBreadcrumb | null;
+  scrubDesktopRendererBreadcrumb(breadcrumb: unknown): CrashBreadcrumb | null;
 }
 
 export interface CrashMessage {

@@ -47,7 +47,7 @@ export const shellServices: ShellServices = {
     };
   },
 
-  startCrashClient({ dsn, environment, release, tags, partitions, scrubEvent, scrubBreadcrumb }) {
+  startCrashClient({ dsn, environment, release, tags, partitions, scrubEvent, scrubDesktopRendererBreadcrumb }) {
     const sentry = require("@sentry/electron/main") as typeof import("@sentry/electron/main");
     sentry.init({
       dsn,
@@ -65,7 +65,7 @@ export const shellServices: ShellServices = {
       tracesSampleRate: 0,
       profileSessionSampleRate: 0,
       integrations: (defaults) => defaults.filter(({ name }) => CRASH_INTEGRATIONS.has(name)),
-      beforeBreadcrumb: scrubBreadcrumb,
+      beforeBreadcrumb: scrubDesktopRendererBreadcrumb,
       beforeSendLog: () => null,
       beforeSend(event, hint) {
         // The dump of a native crash holds paths and raw memory, and cannot be scrubbed.

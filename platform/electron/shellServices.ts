@@ -35,13 +35,13 @@ export const shellServices: ShellServices = {
   },
 
   /** Writes into a file what would have been sent. */
-  startCrashClient({ scrubEvent, scrubBreadcrumb }) {
+  startCrashClient({ scrubEvent, scrubDesktopRendererBreadcrumb }) {
     const keep = (report: unknown) => {
       if (report) appendFileSync(join(standInFolder(), "crash-reports.jsonl"), `${JSON.stringify(report)}\n`);
     };
     return {
       captureMessage: (report) => keep(scrubEvent(report)),
-      addBreadcrumb: (breadcrumb) => keep(scrubBreadcrumb(breadcrumb)),
+      addBreadcrumb: (breadcrumb) => keep(scrubDesktopRendererBreadcrumb(breadcrumb)),
     };
   },
 };

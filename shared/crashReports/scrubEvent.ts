@@ -38,7 +38,9 @@ export function rebuildEvent(
   processType: ProcessType | undefined,
 ): CrashEvent {
   const { timestamp, level, platform } = event;
-  const breadcrumbs = asList(event.breadcrumbs).flatMap((breadcrumb) => scrubBreadcrumb(breadcrumb) ?? []);
+  const breadcrumbs = asList(event.breadcrumbs).flatMap(
+    (breadcrumb) => scrubDesktopRendererBreadcrumb(breadcrumb) ?? [],
+  );
   const exceptions = asList(asRecord(event.exception).values).slice(-10);
   return {
     type: undefined,
@@ -58,7 +60,7 @@ export function rebuildEvent(
 }
 
 /** Only the fact that some state changed survives, and only for our own categories. */
-export function scrubBreadcrumb(breadcrumb: unknown): CrashBreadcrumb | null {
+export function scrubDesktopRendererBreadcrumb(breadcrumb: unknown): CrashBreadcrumb | null {
   const { category, level } = asRecord(breadcrumb);
   const area = /^(desktop(?=\.)|app(?=\.)|updater(?=\.|$))/.exec(trimmedText(category))?.[0];
   if (!area) return null;

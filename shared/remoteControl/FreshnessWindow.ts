@@ -1,4 +1,4 @@
-import { encode64 } from "../base64url.ts";
+import { base64UrlEncode } from "../base64url.ts";
 import { WATCHDOG_MS } from "./packets.ts";
 
 /** The challenges that the controlled computer has given out. An input is as old as the challenge that it carries. */
@@ -11,7 +11,7 @@ export class FreshnessWindow {
   }
 
   issue(): string {
-    const challenge = encode64(crypto.getRandomValues(new Uint8Array(16)));
+    const challenge = base64UrlEncode(crypto.getRandomValues(new Uint8Array(16)));
     this.#issuedAt.set(challenge, this.#now());
     for (const known of this.#issuedAt.keys()) if (!this.accepts(known)) this.#issuedAt.delete(known);
     return challenge;

@@ -1,5 +1,5 @@
 import { asRecord, isOneOf } from "../untrusted.ts";
-import { decode64, encode64 } from "../base64url.ts";
+import { decode64, base64UrlEncode } from "../base64url.ts";
 import { type RemoteControlInput, validInput } from "./inputs.ts";
 import {
   directions,
@@ -32,7 +32,7 @@ const DECODER = new TextDecoder("utf-8", { fatal: true });
 
 export async function generateIdentity(): Promise<RemoteControlIdentity> {
   const { privateKey, publicKey } = await crypto.subtle.generateKey(CURVE, false, ["deriveBits"]);
-  return { privateKey, publicKey: encode64(new Uint8Array(await crypto.subtle.exportKey("raw", publicKey))) };
+  return { privateKey, publicKey: base64UrlEncode(new Uint8Array(await crypto.subtle.exportKey("raw", publicKey))) };
 }
 
 /** Both ends arrive at the same keys only if the server gave them the same record, and each its own public key. */
@@ -82,7 +82,7 @@ export class RemoteControlCipher {
     if (!Number.isSafeInteger(seq)) throw new Error("sequence exhausted");
     const sealed = await crypto.subtle.encrypt(this.#place(this.#role, stream, seq), keys[this.#role][stream], plain);
     this.#demandKeys();
-    const body = encode64(new Uint8Array(sealed));
+    const body = base64UrlEncode(new Uint8Array(sealed));
     const packet: RemoteControlPacket = { v: VERSION, id: this.#id, direction: this.#role, stream, seq, body };
     return ENCODER.encode(JSON.stringify(packet));
   }

@@ -17,7 +17,7 @@ export class ServerConnectionError extends Error {
 }
 
 /** Checks the document that a server publishes about itself. */
-export function parseServerDiscovery(origin: string, document: unknown): ServerRecord {
+export function parseDiscovery(origin: string, document: unknown): ServerRecord {
   const { schema_version, api_version, instance_id, display_name, auth, push } = asRecord(document);
   const { methods, sso_policy } = asRecord(auth);
   const { mode } = asRecord(push);

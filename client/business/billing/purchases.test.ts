@@ -6,7 +6,7 @@ import { apiCreateWireInvoice } from "../../core/endpoints/billing.ts";
 import type { BillingInvoice, SpaceBilling } from "../../records/billing.ts";
 import { spacesFeature } from "../../spaces/feature.ts";
 import { cardPayment } from "./checkout/cardPayment.ts";
-import { watchInvoice } from "./checkout/watchInvoice.ts";
+import { pollInvoicePayment } from "./checkout/pollInvoicePayment.ts";
 import { downloadInvoiceHtml } from "./invoice/downloadInvoice.ts";
 import { buyInvoice, changeTariffWithPayment } from "./purchases.ts";
 import { reloadSpaceBilling, spaceBilling } from "./spaceBilling.ts";
@@ -77,7 +77,7 @@ test("the payment's window closes once the server has the money, though its spac
   const { id: invoiceId, checkout_url: url = "", number, total_kopecks: total } = invoice;
   const session = { spaceId: BANK_SPACE_ID, invoiceId, url, number, total };
   app.slice(cardPayment).set({ session });
-  watchInvoice(app, session);
+  pollInvoicePayment(app, session);
   app.do.navigation.closeDetailsPanel();
   const form = new URLSearchParams({ invoice: invoiceId, decision: "pay" });
   expect(await (await fetch(url.split("?")[0] ?? "", { method: "POST", body: form })).text()).toContain("Оплачено");
@@ -87,7 +87,7 @@ test("the payment's window closes once the server has the money, though its spac
   // Nobody is to pay for a space that is gone.
   server.faults.refuse(`GET ${BILLING}`, { status: 404 });
   app.slice(cardPayment).set({ session });
-  watchInvoice(app, session);
+  pollInvoicePayment(app, session);
   await until(() => app.slice(cardPayment).get().session === null);
 });
 

@@ -33,7 +33,7 @@ export function FolderChoice(props: FolderChoiceProps) {
   const creation = useFormRequest(newFolder.failure);
   const isListed = folders.some(({ folder }) => folder.id === value.id);
 
-  function createTargetFolder() {
+  function createBridgeTargetFolder() {
     const login = currentLogin(app);
     if (!login || !value.title.trim()) return;
     void creation.run(async () => {
@@ -76,7 +76,11 @@ export function FolderChoice(props: FolderChoiceProps) {
             onChange={({ target }) => onChange({ ...value, title: target.value })}
           />
           <div className="buttonRow buttonRow-end">
-            <Button busy={creation.saving} disabled={disabled || !value.title.trim()} onClick={createTargetFolder}>
+            <Button
+              busy={creation.saving}
+              disabled={disabled || !value.title.trim()}
+              onClick={createBridgeTargetFolder}
+            >
               {newFolder.button}
             </Button>
           </div>

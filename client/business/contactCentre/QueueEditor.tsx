@@ -12,7 +12,7 @@ import { useApp } from "../../runtime/context.ts";
 import { currentLogin } from "../../session/login.ts";
 import { virtualUserDisplayName } from "../../spaces/agents/agentLabels.ts";
 import { useSpaceAgents } from "../../spaces/agents/useSpaceAgents.ts";
-import { spaceMemberDisplayName } from "../../spaces/members/memberRules.ts";
+import { spaceMemberName } from "../../spaces/members/memberRules.ts";
 import { PeopleChoice } from "../../spaces/members/PeopleChoice.tsx";
 import type { Centre } from "./centre.ts";
 import { FolderChoice, madeFolder } from "./FolderChoice.tsx";
@@ -150,7 +150,7 @@ export function QueueEditor({ centre, queue, onClose }: { centre: Centre; queue?
         <option value="">Не выбран</option>
         {members.map((member) => (
           <option key={member.user_id} value={member.user_id}>
-            {spaceMemberDisplayName(member)}
+            {spaceMemberName(member)}
           </option>
         ))}
         {agents && agents.length > 0 && (

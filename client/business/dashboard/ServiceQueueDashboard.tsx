@@ -10,7 +10,7 @@ import type { SpaceMember } from "../../records/space.ts";
 import { useApp } from "../../runtime/context.ts";
 import { useServerData } from "../../session/useServerData.ts";
 import { FaceOf } from "../../spaces/members/FaceOf.tsx";
-import { spaceMemberDisplayName } from "../../spaces/members/memberRules.ts";
+import { spaceMemberName } from "../../spaces/members/memberRules.ts";
 import { useSpaceFacts } from "../../spaces/page/useSpaceFacts.ts";
 import { ServiceKpiCard, ServiceQueueBars, ServiceSlaHealthBars, ServiceTrendChart } from "./charts.tsx";
 import { dashboardPeriodOptions, formatWaitDuration, queueSlaCellText, type QueueFigures } from "./dashboardTexts.ts";
@@ -57,7 +57,7 @@ function Figures({ figures, members }: { figures: ServiceQueueAnalytics; members
   const { live, period_metrics, queues = [], volume_trend = [], sla_health, attention = [], agents = [] } = figures;
   /** The figures have only names. */
   function employee(name: string | undefined) {
-    const [found, namesake] = members.filter((member) => spaceMemberDisplayName(member) === name);
+    const [found, namesake] = members.filter((member) => spaceMemberName(member) === name);
     return name ? <Who name={name} user={namesake ? undefined : found?.user} /> : "Не назначено";
   }
   return (

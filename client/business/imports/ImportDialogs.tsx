@@ -1,5 +1,5 @@
 import { useSlice } from "../../runtime/context.ts";
-import { ImportDialog } from "./ImportDialog.tsx";
+import { TelegramImportDialog } from "./TelegramImportDialog.tsx";
 import { chatImports } from "./importState.ts";
 import { RollbackDialog } from "./RollbackDialog.tsx";
 import "./imports.css";
@@ -8,7 +8,7 @@ export function ImportDialogs() {
   const { staged, rollback } = useSlice(chatImports, (state) => state);
   return (
     <>
-      {staged && <ImportDialog staged={staged} />}
+      {staged && <TelegramImportDialog staged={staged} />}
       {rollback && <RollbackDialog rollback={rollback} />}
     </>
   );

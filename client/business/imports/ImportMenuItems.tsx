@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import type { AddedChatItems, ChatPlace } from "../../chats/menu/addedItems.ts";
 import { apiListChatImports } from "../../core/endpoints/chatImports.ts";
 import { DownloadGlyph, RefreshGlyph } from "../../look/icons/glyphs.ts";
-import { MenuItem, Submenu } from "../../look/overlays/Menu.tsx";
+import { MenuItem, SubmenuTrigger } from "../../look/overlays/Menu.tsx";
 import { useApp } from "../../runtime/context.ts";
 import { currentLogin } from "../../session/login.ts";
 
@@ -25,7 +25,7 @@ function DirectItems({ conversationId }: ChatPlace) {
   const { imports } = useApp().do;
   const check = useRollbackCheck(conversationId);
   return (
-    <Submenu icon={DownloadGlyph} label="Импорт из Telegram">
+    <SubmenuTrigger icon={DownloadGlyph} label="Импорт из Telegram">
       <MenuItem
         icon={DownloadGlyph}
         onSelect={() => void imports.startTelegramImport({ kind: "conversation", conversationId })}
@@ -40,7 +40,7 @@ function DirectItems({ conversationId }: ChatPlace) {
       >
         Откатить импорт…
       </MenuItem>
-    </Submenu>
+    </SubmenuTrigger>
   );
 }
 

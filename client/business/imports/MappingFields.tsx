@@ -8,9 +8,9 @@ import { ChevronDownGlyph } from "../../look/icons/glyphs.ts";
 import { Banner } from "../../look/status/Banner.tsx";
 import type { TelegramImportJob } from "../../records/chatImport.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
-import { updateStaged } from "./followImport.ts";
-import { byLabel, mapAuthor, mapTopic, telegramImportWarning, topicChoice } from "./importRules.ts";
-import type { Candidate, ImportDialogState } from "./importState.ts";
+import { updateStaged } from "./pollTelegramImportJob.ts";
+import { byLabel, mapAuthor, mapTopic, importPreviewWarning, topicChoice } from "./importRules.ts";
+import type { Candidate, TelegramImportDialogState } from "./importState.ts";
 
 interface ChoiceRowProps {
   label: string;
@@ -35,11 +35,11 @@ const NEW_CHATS: readonly Candidate[] = [
 ];
 
 /** Who the authors are here, and where the topics of a forum go. */
-export function MappingFields({ staged, job }: { staged: ImportDialogState; job: TelegramImportJob }) {
+export function MappingFields({ staged, job }: { staged: TelegramImportDialogState; job: TelegramImportJob }) {
   const app = useApp();
   const chats = useFolderChats(staged);
   const { authors, topics, people, busy } = staged;
-  const warning = telegramImportWarning(job, topics);
+  const warning = importPreviewWarning(job, topics);
   return (
     <>
       <section className="importState">
@@ -121,7 +121,7 @@ function ChoiceRow({ label, hint, value, disabled, fixed, others, rowCount, onCh
   );
 }
 
-function useFolderChats({ target }: ImportDialogState): readonly Candidate[] {
+function useFolderChats({ target }: TelegramImportDialogState): readonly Candidate[] {
   const viewer = useViewer();
   const folders = useSlice(spaceFolders, (state) => state.folders);
   const listed = useSlice(conversationList, (list) => list.byId);

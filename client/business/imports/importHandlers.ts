@@ -13,7 +13,7 @@ import { countOf } from "../../look/plural.ts";
 import type { TelegramImportJob } from "../../records/chatImport.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin, type Login } from "../../session/login.ts";
-import { followImport, updateStaged } from "./followImport.ts";
+import { pollTelegramImportJob, updateStaged } from "./pollTelegramImportJob.ts";
 import { loadImportPeople } from "./importPeople.ts";
 import { DUPLICATES, isUnderWay, mapAuthor, MESSAGES, mapTopic, topicChoice } from "./importRules.ts";
 import { chatImports, type ImportTarget, type RollbackDialogState } from "./importState.ts";
@@ -125,7 +125,7 @@ export function createImportHandlers(app: AppRuntime): ImportHandlers {
         };
         const started = await askOnce(accessToken, job, () => apiConfirmChatImport(accessToken, job.id, mappings));
         updateStaged(app, job.id, { job: started, busy: false });
-        const { status: outcome, counts, errors } = await followImport(app, started);
+        const { status: outcome, counts, errors } = await pollTelegramImportJob(app, started);
         if (outcome === "failed") throw new Error(errors?.[0] || "Импорт Telegram не выполнен");
         const added = countOf(counts.imported_messages + counts.restored_messages, ["новое", "новых", "новых"]);
         status.setNotice(`Импорт Telegram завершен: ${added}, ${countOf(counts.duplicate_messages, DUPLICATES)}.`);
@@ -136,7 +136,7 @@ export function createImportHandlers(app: AppRuntime): ImportHandlers {
         const options = { cleanupEmptyImportChats: removesEmptyChats };
         const begun = await askOnce(accessToken, job, () => apiRollbackChatImport(accessToken, job.id, options));
         updateStaged(app, job.id, { job: begun, busy: false });
-        noteRollback(await followImport(app, begun));
+        noteRollback(await pollTelegramImportJob(app, begun));
       }),
 
     async cancelTelegramImport() {
@@ -179,7 +179,7 @@ export function createImportHandlers(app: AppRuntime): ImportHandlers {
       };
       try {
         const begun = await askOnce(accessToken, job, () => apiRollbackChatImport(accessToken, jobId));
-        noteRollback(await followImport(app, begun));
+        noteRollback(await pollTelegramImportJob(app, begun));
         const jobs = held.jobs.filter((other) => other !== job);
         settle(jobs.length > 0 ? { jobs } : null);
       } catch (error) {

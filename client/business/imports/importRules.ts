@@ -32,7 +32,7 @@ export function telegramImportStateText({ status }: TelegramImportJob): string {
   return STATES[status] ?? "Детали последнего запуска.";
 }
 
-export function telegramImportWarning({ counts }: TelegramImportJob, topics: readonly ImportTopicMapping[]): string {
+export function importPreviewWarning({ counts }: TelegramImportJob, topics: readonly ImportTopicMapping[]): string {
   if (counts.duplicate_messages > 0) {
     return "В этом экспорте есть сообщения, которые могут быть пропущены как уже импортированные.";
   }

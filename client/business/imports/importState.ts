@@ -10,7 +10,7 @@ export interface Candidate {
   readonly label: string;
 }
 
-export interface ImportDialogState {
+export interface TelegramImportDialogState {
   readonly target: ImportTarget;
   readonly fileName: string;
   readonly fileSize: number;
@@ -33,6 +33,6 @@ export interface RollbackDialogState {
 }
 
 export const chatImports = defineSlice("chatImports", "account", () => ({
-  staged: null as ImportDialogState | null,
+  staged: null as TelegramImportDialogState | null,
   rollback: null as RollbackDialogState | null,
 }));

@@ -15,7 +15,7 @@ import type { ClientServiceRequest, ServiceChatUpdate } from "../../records/clie
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
 import { createOnce } from "../../spaces/createOnce.ts";
-import { followServiceChat } from "./serviceLoading.ts";
+import { refreshServiceChatOnMessage } from "./serviceLoading.ts";
 import { applyServiceState, openServiceChat, serviceActions, serviceRequests, storeRequests } from "./serviceState.ts";
 
 /** Each acts on the open chat and tells of its own failure on the error line. True when it has succeeded. */
@@ -102,7 +102,7 @@ export function createServiceChatHandlers(app: AppRuntime): ServiceChatHandlers 
         apiMoveConversationToQueue(token, chatId, queueFolderId),
       );
       // Its new queue may be one that this user doesn't see. A failure of this reading is not one of the move.
-      if (isMoved && chat) followServiceChat(app, chat.id, chat.service_state?.space_id ?? "");
+      if (isMoved && chat) refreshServiceChatOnMessage(app, chat.id, chat.service_state?.space_id ?? "");
       return isMoved;
     },
 

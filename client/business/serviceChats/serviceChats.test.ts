@@ -4,7 +4,7 @@ import { sampleServiceChat } from "../../../platform/messenger/resources/service
 import { PEOPLE, sampleId } from "../../../platform/messenger/sample/facts.ts";
 import { viewerOf } from "../../conversations/display/viewer.ts";
 import { matchesSidebarFilter } from "../../conversations/list/sidebarFilterRules.ts";
-import { unreadTotals } from "../../conversations/list/listViews.ts";
+import { totalUnread } from "../../conversations/list/listViews.ts";
 import { serviceQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
 import { spaceFoldersFeature } from "../../conversations/spaceFolders/feature.ts";
 import { startClient, startServer, until } from "../../conversations/testing/runningClient.ts";
@@ -71,7 +71,7 @@ test("a finished chat lies in the archive until its client writes again, and its
   expect([isIn(WIND, QUEUES.acquiring), isIn(WIND, RESOLVED)]).toEqual([false, true]);
 
   await openChat(COFFEE);
-  const unread = () => unreadTotals(app).byFolder[QUEUES.acquiring.id] ?? 0;
+  const unread = () => totalUnread(app).byFolder[QUEUES.acquiring.id] ?? 0;
   const before = unread();
   server.post(sampleId("client Северный ветер, ООО"), WIND, "Снова нет связи");
   await until(() => isIn(WIND, QUEUES.acquiring));

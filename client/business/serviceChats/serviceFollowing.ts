@@ -7,11 +7,11 @@ import { statusLine } from "../../frame/status/statusLine.ts";
 import type { AppRuntime, Feature } from "../../runtime/runtime.ts";
 import { isConnected } from "../../session/login.ts";
 import {
-  followServiceChat,
+  refreshServiceChatOnMessage,
   loadAllServiceQueues,
   loadServiceQueuesAnew,
   loadSpaceServiceQueues,
-  readServiceChat,
+  loadServiceRequests,
 } from "./serviceLoading.ts";
 import { openServiceChat, workedChat } from "./serviceState.ts";
 
@@ -40,7 +40,7 @@ export const serviceFollowingParts = {
       run(app) {
         const chat = openServiceChat(app);
         const spaceId = chat && spaceOf(app, chat.id);
-        if (chat) void readServiceChat(app, chat.id);
+        if (chat) void loadServiceRequests(app, chat.id);
         if (spaceId) void loadSpaceServiceQueues(app, spaceId);
       },
     },
@@ -52,7 +52,7 @@ export const serviceFollowingParts = {
         "conversation_id",
         "space_id",
       );
-      if (chatId === event.conversation_id) followServiceChat(app, chatId, spaceId);
+      if (chatId === event.conversation_id) refreshServiceChatOnMessage(app, chatId, spaceId);
     },
     "space.folders.updated": readQueuesAgain,
   },
@@ -60,7 +60,7 @@ export const serviceFollowingParts = {
     // A client's words bring a resolved chat back to its queue.
     messageArrived(app, { message }) {
       const spaceId = spaceOf(app, message.conversation_id);
-      if (spaceId) followServiceChat(app, message.conversation_id, spaceId);
+      if (spaceId) refreshServiceChatOnMessage(app, message.conversation_id, spaceId);
     },
     // A colleague has taken or moved it, perhaps in the middle of an answer.
     conversationRemoved(app, { conversationId }) {
@@ -70,6 +70,6 @@ export const serviceFollowingParts = {
   },
   async catchUp(app, keys) {
     const chat = openServiceChat(app);
-    if (keys.has("all") && chat) await readServiceChat(app, chat.id);
+    if (keys.has("all") && chat) await loadServiceRequests(app, chat.id);
   },
 } satisfies Feature;

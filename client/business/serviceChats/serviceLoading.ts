@@ -37,15 +37,15 @@ const chatLanes = defineResource("serviceChatLanes", "account", (app) => {
 });
 
 /** Reads one chat that has changed, and not the lists that hold a thousand others. */
-export function followServiceChat(app: AppRuntime, chatId: string, spaceId: string): void {
+export function refreshServiceChatOnMessage(app: AppRuntime, chatId: string, spaceId: string): void {
   app.resource(chatLanes).request(chatId, async () => {
-    const isHeld = workedChat(app, chatId) && (await readServiceChat(app, chatId));
+    const isHeld = workedChat(app, chatId) && (await loadServiceRequests(app, chatId));
     if (!isHeld) await readListsAgain(app, spaceId);
   });
 }
 
 /** Tells whether the user still works on the chat. A read that fails for another reason changes nothing. */
-export async function readServiceChat(app: AppRuntime, chatId: string): Promise<boolean> {
+export async function loadServiceRequests(app: AppRuntime, chatId: string): Promise<boolean> {
   const login = currentLogin(app);
   if (!login) return true;
   const actions = app.resource(serviceActions);
@@ -54,7 +54,7 @@ export async function readServiceChat(app: AppRuntime, chatId: string): Promise<
   try {
     const { requests = [], state } = await apiListServiceRequests(login.accessToken, chatId);
     if (!login.isCurrent()) return true;
-    if (actions.count !== count) return readServiceChat(app, chatId);
+    if (actions.count !== count) return loadServiceRequests(app, chatId);
     applyServiceState(app, chatId, state);
     if (isOpen()) storeRequests(app, chatId, () => requests);
     return true;

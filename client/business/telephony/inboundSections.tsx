@@ -12,7 +12,7 @@ import type { TelephonyBinding, TelephonyExtension } from "../../records/telepho
 import { fullName } from "../../records/user.ts";
 import { useApp } from "../../runtime/context.ts";
 import { FaceOf } from "../../spaces/members/FaceOf.tsx";
-import { spaceMemberDisplayName } from "../../spaces/members/memberRules.ts";
+import { spaceMemberName } from "../../spaces/members/memberRules.ts";
 import { callSourceKey, callSourceOf, inboundSourceLabel, inboundSourceOptions } from "./callSourceRules.ts";
 import { DeleteButton } from "./DeleteButton.tsx";
 import type { TelephonyFacts } from "./TelephonyFacts.ts";
@@ -152,7 +152,7 @@ function useRoute({ telephony, members, userId }: TelephonyFacts) {
 }
 
 function telephonyMemberLabel(member: SpaceMember): string {
-  return fullName(member.user) || spaceMemberDisplayName(member);
+  return fullName(member.user) || spaceMemberName(member);
 }
 
 interface NumberSectionProps {

@@ -8,7 +8,7 @@ import { PhoneGlyph, VideoCameraGlyph } from "../../look/icons/firstGlyphs.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { mayStartInChannel } from "../state/conferences/channelCallRules.ts";
-import { findChatConference } from "../state/conferences/chatConferenceRules.ts";
+import { conferenceOfChat } from "../state/conferences/chatConferenceRules.ts";
 import { conferences } from "../state/conferences/conferenceState.ts";
 
 const AttendanceBadge = lazyView(async () => (await import("./AttendanceBadge.tsx")).AttendanceBadge);
@@ -24,12 +24,16 @@ export function CallButtons({ chat }: { chat: ConversationSummary }) {
   if (!canCall) return null;
   return (
     <>
-      <IconButton icon={PhoneGlyph} label="Начать аудиозвонок" onClick={() => void app.do.calls.startCall("audio")} />
+      <IconButton
+        icon={PhoneGlyph}
+        label="Начать аудиозвонок"
+        onClick={() => void app.do.calls.startConversationCall("audio")}
+      />
       {type === "telephony_dm" && (
         <IconButton
           icon={VideoCameraGlyph}
           label="Начать видеозвонок"
-          onClick={() => void app.do.calls.startCall("video")}
+          onClick={() => void app.do.calls.startConversationCall("video")}
         />
       )}
     </>
@@ -39,7 +43,7 @@ export function CallButtons({ chat }: { chat: ConversationSummary }) {
 function ConferenceButton({ chat }: { chat: ConversationSummary }) {
   const app = useApp();
   const viewer = useViewer();
-  const conference = useSlice(conferences, ({ list }) => findChatConference(chat, list, viewer));
+  const conference = useSlice(conferences, ({ list }) => conferenceOfChat(chat, list, viewer));
   const running = conference?.status === "ongoing" ? conference : undefined;
   const isKnown = conference !== undefined;
   useEffect(() => {
@@ -58,7 +62,7 @@ function ConferenceButton({ chat }: { chat: ConversationSummary }) {
       className={running && "conferenceJoin"}
       label={running ? "Присоединиться к конференции" : "Начать конференцию"}
       busy={isJoining}
-      onClick={() => void app.do.conferences.startChatConference()}
+      onClick={() => void app.do.conferences.startGroupConferenceCall()}
     >
       {running && <AttendanceBadge conference={running} />}
     </IconButton>

@@ -26,7 +26,7 @@ export function CallLayer() {
   const sessionId = useShownSessionId();
   const isCalled = useSlice(callSigns, (signs) => signs.incomingCall !== null);
   const isInvited = useSlice(callSigns, (signs) => signs.ringingConference !== null);
-  const isLeaving = useSlice(conferences, (state) => state.conferenceLeaveChoiceId !== "");
+  const isLeaving = useSlice(conferences, (state) => state.conferenceEndChoice !== "");
   return (
     <>
       {sessionId && <ShownSession key={sessionId} sessionId={sessionId} />}

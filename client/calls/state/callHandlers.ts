@@ -37,7 +37,7 @@ import { forgetLeave, leaveQuietly, leaveUntilHeard } from "./unheardLeaves.ts";
 /** Each tells of its own failure on the error line. */
 export interface CallHandlers {
   /** Calls the other side of the open chat: a person, or those who answer in a queue. */
-  startCall(kind: CallKind): Promise<void>;
+  startConversationCall(kind: CallKind): Promise<void>;
   /** Opens the direct chat with that person, and calls there. */
   callPerson(userId: string, kind: CallKind): Promise<void>;
   /** For a call that was placed together with its chat, at the press that began the entry. */
@@ -141,7 +141,7 @@ export function createCallHandlers(app: AppRuntime): CallHandlers {
   }
 
   return {
-    startCall: (kind) => callOpenChat(kind, beginEntry(app)),
+    startConversationCall: (kind) => callOpenChat(kind, beginEntry(app)),
 
     async enterPlacedCall(reply, entry) {
       const login = currentLogin(app);

@@ -1,5 +1,5 @@
 import { apiGetCall } from "../../core/endpoints/calls.ts";
-import { isFinishedCall, type Call, type CallHistoryEntry, type InvitationResolution } from "../../records/call.ts";
+import { isEndedCallStatus, type Call, type CallHistoryEntry, type InvitationResolution } from "../../records/call.ts";
 import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
 import { currentUserId, type Login } from "../../session/login.ts";
 import { getDeviceId } from "../../session/record/deviceId.ts";
@@ -19,7 +19,7 @@ export function upsertCallSnapshot(app: AppRuntime, snapshot: Call): void {
   const userId = currentUserId(app);
   let stored = app.slice(calls).get().callsById[snapshot.id];
   // A reply that was on its way while the call ended must not bring it back.
-  if (stored && isFinishedCall(stored) && isLiveCall(snapshot)) return;
+  if (stored && isEndedCallStatus(stored) && isLiveCall(snapshot)) return;
   if (!app.resource(callInvitations).acceptSnapshot(snapshot, userId)) return;
   const outcome = invitationOutcomeReceipt(snapshot, userId);
   // The server may have dropped this device, say while it slept. Its earlier answer is no answer to a new invitation.
@@ -39,7 +39,7 @@ export function upsertCallSnapshot(app: AppRuntime, snapshot: Call): void {
   storeHistoryRow(app, historyRowOf(incoming, userId));
 }
 
-export function applyInvitationResolution(app: AppRuntime, resolution: InvitationResolution): void {
+export function resolveCallInvitation(app: AppRuntime, resolution: InvitationResolution): void {
   if (resolution.recipient_user_id !== currentUserId(app) || !app.resource(callInvitations).resolve(resolution)) return;
   const stored = app.slice(calls).get().callsById[resolution.call_id ?? ""];
   if (stored) storeCall(app, withInvitationResolved(stored, resolution));
@@ -48,7 +48,7 @@ export function applyInvitationResolution(app: AppRuntime, resolution: Invitatio
 /** Ends the calls that the list has seen end, and reads those that run. */
 export async function reconcileCalls(app: AppRuntime, rows: readonly CallHistoryEntry[], login: Login): Promise<void> {
   if (!login.isCurrent()) return;
-  for (const { call_id, status, ended_at } of rows.filter(isFinishedCall)) {
+  for (const { call_id, status, ended_at } of rows.filter(isEndedCallStatus)) {
     const stored = app.slice(calls).get().callsById[call_id];
     if (stored) storeCall(app, { ...stored, status, ended_at });
   }

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { Call, CallParticipant } from "../../records/call.ts";
 import { CallInvitationTracker } from "./CallInvitationTracker.ts";
 import { applyLocalCallMedia, mergeCall } from "./callMerge.ts";
-import { compactCallSubtitle } from "./callTexts.ts";
+import { activeCallSubtitle } from "./callTexts.ts";
 import { callMarksByConversation, findIncomingCall } from "./ringingRules.ts";
 
 const me = (fields: Partial<CallParticipant> = {}): CallParticipant => ({ user_id: "me", state: "joined", ...fields });
@@ -93,7 +93,7 @@ test.each([
     state: "joined" as const,
     livekit_identity,
   }));
-  expect(compactCallSubtitle(call({ endpoints, answered_at: new Date(0).toISOString() }), seconds * 1000)).toBe(
+  expect(activeCallSubtitle(call({ endpoints, answered_at: new Date(0).toISOString() }), seconds * 1000)).toBe(
     subtitle,
   );
 });

@@ -1,5 +1,5 @@
 import type { Call, CallEndpoint, CallMember, CallParticipant, InvitationResolution } from "../../records/call.ts";
-import { isFinishedCall } from "../../records/call.ts";
+import { isEndedCallStatus } from "../../records/call.ts";
 
 /** What this device has chosen, and the server may not have heard yet. */
 export interface LocalCallMedia {
@@ -16,7 +16,7 @@ export function applyLocalCallMedia(
 ): Call {
   if (!local) return call;
   const { videoEnabled, microphoneMuted } = local;
-  const joinedHere = local.joined === true && !isFinishedCall(call) && call.current_device_state !== "left";
+  const joinedHere = local.joined === true && !isEndedCallStatus(call) && call.current_device_state !== "left";
   const choices = {
     ...(videoEnabled !== undefined && { video_enabled: videoEnabled, camera_muted: !videoEnabled }),
     ...(microphoneMuted !== undefined && { microphone_muted: microphoneMuted }),
@@ -39,8 +39,8 @@ export function mergeCall(stored: Call | undefined, incoming: Call): Call {
   const spokeOfDevice = tokenGiven || stateGiven || listsThisDevice(incoming);
   const wasIn = stored !== undefined && wasInCall(stored);
   const lags = !stateGiven || incoming.current_device_state === "ringing";
-  const staleSilence = wasIn && lags && !incoming.join_token && !isFinishedCall(incoming);
-  const keep = wasIn && (!spokeOfDevice || staleSilence) && !isFinishedCall(stored);
+  const staleSilence = wasIn && lags && !incoming.join_token && !isEndedCallStatus(incoming);
+  const keep = wasIn && (!spokeOfDevice || staleSilence) && !isEndedCallStatus(stored);
   const keepsToken = tokenGiven ? staleSilence : keep;
   const keepsState = stateGiven ? staleSilence : keep;
   return {

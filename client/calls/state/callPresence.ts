@@ -1,5 +1,5 @@
 import type { CallPresence } from "../../../shared/desktop/callPresence.ts";
-import { unreadTotals } from "../../conversations/list/listViews.ts";
+import { totalUnread } from "../../conversations/list/listViews.ts";
 import { isDesktop } from "../../core/desktop/bridge.ts";
 import { apiSubscribeCallMini } from "../../core/endpoints/calls.ts";
 import { apiSubscribeConferenceMini } from "../../core/endpoints/conferences.ts";
@@ -10,7 +10,7 @@ import { currentSessionKey } from "../../session/sessionState.ts";
 import { mediaServerAddress } from "./callConfiguration.ts";
 import { callSigns } from "./callState.ts";
 import { callMemberName, callParticipantCount, callStartedAt, callTitle, conferenceTitle } from "./callTexts.ts";
-import { activeCallOf, activeSessionOf, callView, type SessionKey } from "./callView.ts";
+import { activeCallOf, activeCallSession, callView, type SessionKey } from "./callView.ts";
 import { attendanceOf } from "./conferences/attendance.ts";
 import { attendanceLabel } from "./conferences/attendanceRules.ts";
 import { conferenceToCallRecord } from "./conferences/conferenceCallRecord.ts";
@@ -21,14 +21,14 @@ import { comesFromOutside } from "./ringingRules.ts";
 export const presenceEffect: Effect = {
   id: "calls.presence",
   inputs: (app) =>
-    isDesktop() && activeSessionOf(app)
+    isDesktop() && activeCallSession(app)
       ? [
           activeCallOf(app),
           activeConferenceOf(app),
           attendanceOf(app, activeConferenceOf(app)),
           app.slice(callView).get(),
           app.slice(callSigns).get().incomingCall,
-          unreadTotals(app).total,
+          totalUnread(app).total,
           mediaServerAddress(app),
         ]
       : [],
@@ -62,7 +62,7 @@ export const miniSubscriptionEffect: Effect = {
 };
 
 function joinedSession(app: AppRuntime): SessionKey | null {
-  return app.slice(callView).get().callControls.joined ? activeSessionOf(app) : null;
+  return app.slice(callView).get().callControls.joined ? activeCallSession(app) : null;
 }
 
 function buildCallPresence(app: AppRuntime): CallPresence | null {
@@ -90,7 +90,7 @@ function buildCallPresence(app: AppRuntime): CallPresence | null {
     attendanceLabel: attendance && attendanceLabel(attendance),
     participantLabel: other ? callMemberName(other) : title,
     avatarUrl: mediaUrl(other?.avatar_url, currentLogin(app)?.accessToken),
-    unreadCount: unreadTotals(app).total,
+    unreadCount: totalUnread(app).total,
     incoming: ringsHere || (rings && comesFromOutside(call, userId)),
     miniLiveKitUrl: mediaServerAddress(app),
     miniJoinToken: miniWindowJoinToken?.joinToken,

@@ -1,5 +1,5 @@
 import { clockDigits } from "../../core/dates/shortDateRules.ts";
-import { type Call, type CallMember, isFinishedCall } from "../../records/call.ts";
+import { type Call, type CallMember, isEndedCallStatus } from "../../records/call.ts";
 import type { Conference } from "../../records/conference.ts";
 import { attendancePhrase, type AttendanceSnapshot } from "./conferences/attendanceRules.ts";
 
@@ -11,7 +11,7 @@ export function callTitle(call: Call, userId: string): string {
   const others = call.participants.filter(({ user_id }) => user_id !== userId);
   const present = others.filter(({ state }) => state === "joined" || state === "ringing");
   return (
-    (present.length > 0 && !isFinishedCall(call) ? present : others).slice(0, 2).map(callMemberName).join(", ") ||
+    (present.length > 0 && !isEndedCallStatus(call) ? present : others).slice(0, 2).map(callMemberName).join(", ") ||
     "Звонок"
   );
 }
@@ -36,7 +36,7 @@ export function callParticipantCount({ endpoints = [], participants }: Call): nu
 }
 
 /** A conference brings its attendance. */
-export function compactCallSubtitle(call: Call, now: number, attendance?: AttendanceSnapshot): string {
+export function activeCallSubtitle(call: Call, now: number, attendance?: AttendanceSnapshot): string {
   if (call.status === "ringing") return "Ожидание ответа";
   const people = attendancePhrase(attendance ?? { count: callParticipantCount(call), freshness: "current" });
   return `${people} · ${formatCallElapsed(callStartedAt(call), now)}`;

@@ -8,9 +8,9 @@ import type { AppRuntime } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
 import { calls, type CallsState, type MiniWindowJoinToken } from "./callState.ts";
 import { conferences } from "./conferences/conferenceState.ts";
-import { closeSidePanel } from "./conferences/sidePanel.ts";
+import { closeConferenceSidePanel } from "./conferences/sidePanel.ts";
 
-export type CallPresentation = "full" | "mini" | "hidden";
+export type CallSurfacePresentation = "full" | "mini" | "hidden";
 export type PictureInPictureState = "closed" | "document" | "video";
 
 /** What the panel can show. This device is in the media room of one at a time. */
@@ -68,7 +68,7 @@ export function activeCallOf(app: AppRuntime): Call | undefined {
   return selectActiveCall(app.slice(calls).get());
 }
 
-export function activeSessionOf(app: AppRuntime): SessionKey | null {
+export function activeCallSession(app: AppRuntime): SessionKey | null {
   const { activeCallId } = app.slice(calls).get();
   const { activeConferenceId } = app.slice(conferences).get();
   if (activeCallId) return { sessionType: "call", sessionId: activeCallId };
@@ -76,7 +76,7 @@ export function activeSessionOf(app: AppRuntime): SessionKey | null {
 }
 
 export function activeSessionId(app: AppRuntime): string {
-  return activeSessionOf(app)?.sessionId ?? "";
+  return activeCallSession(app)?.sessionId ?? "";
 }
 
 export function setActiveCall(app: AppRuntime, callId: string): void {
@@ -85,7 +85,7 @@ export function setActiveCall(app: AppRuntime, callId: string): void {
 
 /** Null closes the panel. */
 export function setActiveSession(app: AppRuntime, next: SessionKey | null): void {
-  const previous = activeSessionOf(app);
+  const previous = activeCallSession(app);
   if (previous?.sessionId === next?.sessionId) return;
   const isTalking = previous?.sessionType === "conference" || activeCallOf(app)?.current_device_state === "joined";
   const waiting = isTalking ? previous : app.slice(callView).get().interrupted;
@@ -94,7 +94,7 @@ export function setActiveSession(app: AppRuntime, next: SessionKey | null): void
   app.slice(conferences).set({ activeConferenceId: idOf("conference"), isWorkspaceExpanded: true });
   app.slice(calls).set({ activeCallId: idOf("call"), callMinimized: false });
   app.slice(callView).set({ ...callView.initial(), interrupted });
-  closeSidePanel(app);
+  closeConferenceSidePanel(app);
 }
 
 /** Leaves the panel alone when it has gone on to another session. A conversation that this one interrupted goes on. */

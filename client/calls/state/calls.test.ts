@@ -11,7 +11,7 @@ import { readCall } from "./callIntake.ts";
 import { calls, callSigns } from "./callState.ts";
 import { activeCallOf } from "./callView.ts";
 import { callsFeature, liveCallsFeature } from "./feature.ts";
-import { minimizeCall } from "./minimizing.ts";
+import { minimizeActiveSession } from "./minimizing.ts";
 import { callAudioPlayer } from "./ringing.ts";
 
 const { pavel, marina } = PEOPLE;
@@ -58,7 +58,7 @@ function holdRoom(callId: string) {
 test("a double press places one call, which rings back until it is answered and steps aside for a chat", async () => {
   const { app, server, openChat, active, sound, state } = await withCalls();
   await openChat(CHATS.pavelMarina.id);
-  await Promise.all([app.do.calls.startCall("audio"), app.do.calls.startCall("audio")]);
+  await Promise.all([app.do.calls.startConversationCall("audio"), app.do.calls.startConversationCall("audio")]);
   expect(server.requests("POST /v1/calls")).toHaveLength(1);
   await until(() => sound() === "ringback");
   await server.calls.answer(marina.id, { video: false });
@@ -107,7 +107,7 @@ test.each([
 test("hanging up is silent and off the air before the server answers, and wins over an answer on its way", async () => {
   const { app, server, ring, active, stop, state } = await withCalls();
   const id = await ring();
-  expect(minimizeCall(app)).toBe(false);
+  expect(minimizeActiveSession(app)).toBe(false);
   const release = holdRoom(id);
   const answers = server.faults.hold("POST /v1/calls/:id/answer");
   const leaves = server.faults.hold(LEAVE);

@@ -27,7 +27,7 @@ export const callsFeature: Feature = {
   hears: {
     conferenceLinkFollowed(app, { conferenceId, linkToken }) {
       app.do.navigation.selectSidebarFilter("calls");
-      void app.do.conferences.openConference(conferenceId, linkToken);
+      void app.do.conferences.openConferenceById(conferenceId, linkToken);
     },
   },
   catchUp: async (app, keys, signal) => keys.has("all") && refreshBoth(app, signal),

@@ -7,7 +7,7 @@ import { currentLogin, currentUserId, loginSignal } from "../../session/login.ts
 import { getDeviceId } from "../../session/record/deviceId.ts";
 import { releaseAllCallRooms, releaseParkedCallRoom } from "../engine/room/callRoomRegistry.ts";
 import { callConfiguration, keepCallConfigured } from "./callConfiguration.ts";
-import { applyInvitationResolution, isSameJson, localCallMedia, readCall, upsertCallSnapshot } from "./callIntake.ts";
+import { resolveCallInvitation, isSameJson, localCallMedia, readCall, upsertCallSnapshot } from "./callIntake.ts";
 import { miniSubscriptionEffect, presenceEffect } from "./callPresence.ts";
 import { calls, callSigns, isLiveCall } from "./callState.ts";
 import { activeSessionId, callView, setActiveCall } from "./callView.ts";
@@ -15,7 +15,7 @@ import { conferenceJoins } from "./conferences/conferenceJoins.ts";
 import { conferences } from "./conferences/conferenceState.ts";
 import { conferenceView } from "./conferences/conferenceView.ts";
 import { liveConferences } from "./conferences/liveConferences.ts";
-import { minimizeCall, showListBesideConference } from "./minimizing.ts";
+import { minimizeActiveSession, showListBesideConference } from "./minimizing.ts";
 import { callAudioPlayer, ringEffect } from "./ringing.ts";
 import { callMarksByConversation, findIncomingCall } from "./ringingRules.ts";
 import { leaveOnceConnected } from "./unheardLeaves.ts";
@@ -102,13 +102,13 @@ export const liveCalls: Feature = {
     "call.participant.updated": takeSnapshot,
     "call.signal": takeSignal,
     "call.invite.resolved": (app, event) =>
-      applyInvitationResolution(app, payloadOf<InvitationResolution>(event, "recipient_user_id")),
+      resolveCallInvitation(app, payloadOf<InvitationResolution>(event, "recipient_user_id")),
     ...liveConferences.events,
   },
   hears: {
     sidePanelsClosing(app, { toList }) {
       if (app.slice(calls).get().callMinimized || (toList && showListBesideConference(app))) return;
-      minimizeCall(app);
+      minimizeActiveSession(app);
     },
   },
   effects: [

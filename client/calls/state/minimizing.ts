@@ -4,17 +4,17 @@ import { layout } from "../../frame/layout/layoutState.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { calls } from "./callState.ts";
 import { conferences } from "./conferences/conferenceState.ts";
-import { closeSidePanel } from "./conferences/sidePanel.ts";
-import { activeCallOf, activeSessionOf, callView, type CallPresentation } from "./callView.ts";
+import { closeConferenceSidePanel } from "./conferences/sidePanel.ts";
+import { activeCallOf, activeCallSession, callView, type CallSurfacePresentation } from "./callView.ts";
 
 /** Tells whether it did: a phone has no corner for a call, and one that still rings has to be seen. */
-export function minimizeCall(app: AppRuntime): boolean {
+export function minimizeActiveSession(app: AppRuntime): boolean {
   // Events carry no token, so the record may be without one until the next poll.
   const isTalking = activeCallOf(app)?.join_token || app.slice(callView).get().callControls.joined;
-  const isHere = isTalking || activeSessionOf(app)?.sessionType === "conference";
+  const isHere = isTalking || activeCallSession(app)?.sessionType === "conference";
   if (!isHere || app.slice(layout).get().layoutMode === "phone") return false;
   app.slice(calls).set({ callMinimized: true });
-  closeSidePanel(app);
+  closeConferenceSidePanel(app);
   app.slice(callView).set({ miniFrameHidden: false });
   showDesktopMiniCallWindow({ hideMain: false });
   return true;
@@ -43,7 +43,10 @@ export function hideDesktopMiniCallWindow(): void {
 }
 
 /** A minimised call is seen in one place only: the compact window, the picture-in-picture window, or the frame. */
-export function callPresentation(minimized: boolean, view: ReturnType<typeof callView.initial>): CallPresentation {
+export function callSessionViewMode(
+  minimized: boolean,
+  view: ReturnType<typeof callView.initial>,
+): CallSurfacePresentation {
   if (!minimized) return "full";
   return isDesktop() || view.miniFrameHidden || view.pictureInPictureState === "document" ? "hidden" : "mini";
 }

@@ -55,12 +55,12 @@ export function createOutsideCallHandlers(app: AppRuntime): OutsideCallHandlers 
     if (action === "hangup") {
       await app.do.conferences.declineConference(conferenceId);
       // An organiser is asked something, and the window may be out of sight.
-      if (!app.slice(conferences).get().conferenceLeaveChoiceId) return;
+      if (!app.slice(conferences).get().conferenceEndChoice) return;
     }
     void desktopFocusWindow();
     if (app.slice(conferences).get().activeConferenceId === conferenceId) return returnToCall(app);
     app.do.navigation.selectSidebarFilter("calls");
-    await app.do.conferences.openConference(conferenceId);
+    await app.do.conferences.openConferenceById(conferenceId);
   }
 
   /** For testers' scripts. Any web page can raise a link, so the application that people install never acts on one. */

@@ -8,7 +8,7 @@ import { isOutgoingRingbackState } from "./callEngagementRules.ts";
 import { calls, callSigns } from "./callState.ts";
 import { invitationKey } from "./conferences/conferenceView.ts";
 import { isBusyTalking } from "./conferences/ringingConference.ts";
-import { findEngagedCall, findIncomingCall, ownInvitationGeneration } from "./ringingRules.ts";
+import { prominentLiveCall, findIncomingCall, ownInvitationGeneration } from "./ringingRules.ts";
 
 export const callAudioPlayer = defineResource("callAudioPlayer", "device", () => new CallAudioPlayer());
 
@@ -50,7 +50,7 @@ function wantedSound(app: AppRuntime): RingingCall | null {
 function wantedCallSound(app: AppRuntime): RingingCall | null {
   const userId = currentUserId(app);
   const { callsById } = app.slice(calls).get();
-  const call = findEngagedCall(callsById, userId);
+  const call = prominentLiveCall(callsById, userId);
   if (!call) return null;
   const chatType = findConversation(app, call.origin_conversation_id ?? "")?.type;
   if (isOutgoingRingbackState(call, userId, chatType) && !isBridgedCallRoom(call)) {

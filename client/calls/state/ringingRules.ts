@@ -6,7 +6,7 @@ import type { CallsState, ConversationCallState } from "./callState.ts";
 type CallsById = CallsState["callsById"];
 
 /** The call that concerns this device most: its own before one on another device, then the newest. */
-export function findEngagedCall(callsById: CallsById, userId: string): Call | undefined {
+export function prominentLiveCall(callsById: CallsById, userId: string): Call | undefined {
   const elsewhere = (call: Call) => Number(canRejoinCall(call, userId));
   return Object.values(callsById)
     .filter((call) => isCallEngaged(call, userId))
@@ -14,7 +14,7 @@ export function findEngagedCall(callsById: CallsById, userId: string): Call | un
 }
 
 export function findIncomingCall(callsById: CallsById, userId: string): Call | undefined {
-  const call = findEngagedCall(callsById, userId);
+  const call = prominentLiveCall(callsById, userId);
   const isInvited = call?.participants.some(({ user_id, state }) => user_id === userId && state === "ringing");
   return call && isInvited && comesFromOutside(call, userId) ? call : undefined;
 }

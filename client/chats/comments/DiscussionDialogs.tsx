@@ -24,7 +24,7 @@ export function DiscussionDialogs() {
       return <DiscussionTitleDialog onCreate={create} onClose={close} />;
     }
     case "rename": {
-      const rename = (title: string) => discussions.renameDiscussion(title);
+      const rename = (title: string) => discussions.renameOpenDiscussion(title);
       return <DiscussionTitleDialog rename initialTitle={question.title} onCreate={rename} onClose={close} />;
     }
     case "move":

@@ -12,7 +12,7 @@ import { usePeerStatus } from "../../session/availability/peers/peerStatuses.ts"
 import { StatusMark } from "../../session/availability/StatusMark.tsx";
 import { availabilityKindLabel, formatStatusExpiry } from "../../session/availability/statusTexts.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
-import { ContentTabs, type ContentTab } from "../details/ContentTabs.tsx";
+import { SharedContentTabs, type ContentTab } from "../details/SharedContentTabs.tsx";
 import { DetailsStickyHeader } from "../details/DetailsStickyHeader.tsx";
 import { EditPane } from "../details/EditPane.tsx";
 import { useCollapsingDetailsHeader } from "../details/useCollapsingDetailsHeader.ts";
@@ -124,7 +124,7 @@ function ContactContent({ userId }: { userId: string }) {
       panel: <SharedGroupList userId={userId} groups={groups} />,
     },
   ];
-  return <ContentTabs label="Контент контакта" tabs={tabs} />;
+  return <SharedContentTabs label="Контент контакта" tabs={tabs} />;
 }
 
 function sharedTab(id: SharedTab, label: string, emptyText: string): ContentTab {

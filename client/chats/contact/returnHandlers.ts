@@ -43,7 +43,7 @@ export function createReturnHandlers(app: AppRuntime): ReturnHandlers {
     },
 
     async goBackFromChat() {
-      const { dmReturnContext: origin, contactReturnContext: contact, spaceReturnTarget: space } = ways.get();
+      const { dmReturnContext: origin, contactReturnContext: contact, spaceReturnContext: space } = ways.get();
       if (origin?.dmConversationId === openId()) {
         ways.set({ dmReturnContext: null });
         const { sourceConversationId: id, sourceMessageId: targetMessageId, viewport: restoreViewport } = origin;
@@ -53,7 +53,7 @@ export function createReturnHandlers(app: AppRuntime): ReturnHandlers {
         ways.set({ contactReturnContext: null });
         app.do.navigation.openDetailsPanel({ type: "contact", userId: contact.userId });
       } else if (space) {
-        ways.set({ spaceReturnTarget: null });
+        ways.set({ spaceReturnContext: null });
         announce(app, "spacePageWanted", space);
       }
     },

@@ -1,4 +1,4 @@
-import { runInSessionLane } from "../../conversations/events/sessionLanes.ts";
+import { runCoalesced } from "../../conversations/events/sessionLanes.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { findConversation } from "../../conversations/list/conversationList.ts";
 import {
@@ -92,7 +92,7 @@ export function createGroupActions(app: AppRuntime): GroupActions {
   }
 
   function followGroupChange() {
-    runInSessionLane(app, "group", reloadGroup);
+    runCoalesced(app, "group", reloadGroup);
   }
 
   async function changeGroup(failureText: string, change: Change): Promise<boolean> {

@@ -7,8 +7,8 @@ import { until, withGroup } from "../../conversations/testing/runningClient.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import { saveChannelSettings } from "../channel/saveChannelSettings.ts";
 import { contactPageFeature } from "../contact/feature.ts";
-import { toggleGroupCandidate } from "../picker/toggleGroupCandidate.ts";
-import { createGroupFromForm, selectGroupSpaceType } from "./creation/groupCreation.ts";
+import { toggleGroupMemberCandidate } from "../picker/toggleGroupMemberCandidate.ts";
+import { handleCreateGroup, selectGroupSpaceType } from "./creation/groupCreation.ts";
 import { groupsFeature } from "./feature.ts";
 import { groupDetailsState, newGroupForm } from "./groupState.ts";
 
@@ -42,15 +42,15 @@ describe("making a group", () => {
     const { app, server, page, errorText, openEntry } = await withGroupPages();
     const form = app.slice(newGroupForm);
     app.do.groupCreation.startGroupCreation(true);
-    toggleGroupCandidate(app, { id: olga.id, label: olga.name });
+    toggleGroupMemberCandidate(app, { id: olga.id, label: olga.name });
     form.set({ newGroupTitle: "я".repeat(201) });
-    await createGroupFromForm(app);
+    await handleCreateGroup(app);
     expect(errorText()).toBe("Введите название не длиннее 200 символов.");
     expect(form.get().newGroupTitle).toHaveLength(201);
 
     server.faults.refuse("PUT /v1/conversations/:id/photo", { status: 500 });
     form.set({ newGroupTitle: "Смена", newGroupAvatarDraft: new File(["x"], "a.png", { type: "image/png" }) });
-    await Promise.all([createGroupFromForm(app), createGroupFromForm(app)]);
+    await Promise.all([handleCreateGroup(app), handleCreateGroup(app)]);
     expect(server.requests(CREATE)).toHaveLength(2);
     expect(openEntry()).toMatchObject({ type: "group", title: "Смена", member_count: 2 });
     expect(errorText()).toContain("Группа создана, но фото не удалось загрузить: ");
@@ -62,7 +62,7 @@ describe("making a group", () => {
     app.do.groupCreation.startGroupCreation();
     app.slice(newGroupForm).set({ newGroupTitle: "Смена" });
     const held = server.faults.hold(CREATE);
-    const creating = createGroupFromForm(app);
+    const creating = handleCreateGroup(app);
     await openChat(id);
     held.remove();
     await creating;
@@ -76,14 +76,14 @@ describe("making a group", () => {
     app.do.groupCreation.startGroupCreation(true);
     selectGroupSpaceType(app, "public");
     app.slice(newGroupForm).set({ newGroupTitle: "Объявления" });
-    await createGroupFromForm(app);
+    await handleCreateGroup(app);
     expect(openEntry()).toMatchObject({ type: "channel", space_group_visibility: "public", member_count: 10 });
 
     const conversationId = openEntry()?.id ?? "";
     await openPage(conversationId);
     expect(await app.do.groupActions.removeGroupMember(olga.id)).toBe(false);
     app.do.navigation.openDetailsPanel({ type: "group-add-members", conversationId });
-    toggleGroupCandidate(app, { id: vera.id, label: vera.name });
+    toggleGroupMemberCandidate(app, { id: vera.id, label: vera.name });
     await app.do.groupActions.addGroupMembers();
     expect(members()).toContain(vera.id);
     expect(page()).toBe("group-details");

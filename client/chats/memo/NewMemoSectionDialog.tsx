@@ -16,7 +16,7 @@ export function NewMemoSectionDialog() {
     const { source } = app.slice(newMemoSection).get();
     if (!source) return;
     const failure = await app.do.memo
-      .addMessagesToMemo(source, "useful", title.trim())
+      .appendMessagesToMemo(source, "useful", title.trim())
       .catch((reason: unknown) => describeFailure(reason, "Не удалось добавить в заметки."));
     if (failure) setError(failure);
     else close();

@@ -6,7 +6,7 @@ import { payloadOf } from "../../frame/realtime/payloads.ts";
 import type { MemoOperation } from "../../records/memo.ts";
 import { later } from "../../runtime/later.ts";
 import type { AppRuntime, Feature } from "../../runtime/runtime.ts";
-import { changeMemo, chatMemo, isMemoAvailable, memos, refreshConversationMemo } from "./memoState.ts";
+import { changeMemo, chatMemo, isMemoAvailable, memos, reloadMemo } from "./memoState.ts";
 import { newMemoSection } from "./newMemoSection.ts";
 
 declare module "../../frame/navigation/navigationState.ts" {
@@ -69,5 +69,5 @@ function openMemoChatId(app: AppRuntime): string {
 
 /** Only the header's counter waits for it; the page asks for itself, and says when that fails. */
 function reload(app: AppRuntime, conversationId: string): Promise<void> {
-  return refreshConversationMemo(app, conversationId).catch((error: unknown) => console.warn("[memo] not read", error));
+  return reloadMemo(app, conversationId).catch((error: unknown) => console.warn("[memo] not read", error));
 }

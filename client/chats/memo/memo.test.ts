@@ -60,6 +60,6 @@ test("a save that can no longer go through leaves the queue at its retry, and it
 test("an addition from the thread that fails in the queue says so in the thread", async () => {
   const { app, id, post, errorText } = await withMemo();
   const source = { conversationId: id, messageIds: [post("Конверты #сбой").id], mode: "ai" } as const;
-  expect(await app.do.memo.addMessagesToMemo(source, "plan")).toBe("");
+  expect(await app.do.memo.appendMessagesToMemo(source, "plan")).toBe("");
   await until(() => errorText().startsWith("Не удалось обновить заметки"));
 });

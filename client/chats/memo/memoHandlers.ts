@@ -20,7 +20,7 @@ import {
   pollMemoOperations,
 } from "./memoOperations.ts";
 import { isSameMemoText } from "./memoRules.ts";
-import { changeMemo, chatMemo, refreshConversationMemo } from "./memoState.ts";
+import { changeMemo, chatMemo, reloadMemo } from "./memoState.ts";
 import type { MemoSource } from "./newMemoSection.ts";
 
 /** Nothing changes a memo in place: the server queues every change, and the memo is read again when it is done. */
@@ -32,7 +32,7 @@ export interface MemoHandlers {
   setMemoAccess(conversationId: string, scope: MemoAccessScope): Promise<void>;
   retryMemoOperation(operation: MemoOperation): Promise<void>;
   /** Resolves to why the server did not take it; empty when it did. */
-  addMessagesToMemo(source: MemoSource, target: MemoEnrichTarget, sectionTitle?: string): Promise<string>;
+  appendMessagesToMemo(source: MemoSource, target: MemoEnrichTarget, sectionTitle?: string): Promise<string>;
   applyMemoOperation(operation: MemoOperation): Promise<void>;
 }
 
@@ -69,13 +69,13 @@ export function createMemoHandlers(app: AppRuntime): MemoHandlers {
     const request: MemoRequest = (token, id) => apiSaveMemo(token, conversationId, text, baseRevision, id);
     const operation = await enqueue(request).catch(async (error: unknown) => {
       // Without the other person's text there is nothing to compare with, and no revision to replace.
-      if (hasErrorStatus(error, 409)) await refreshConversationMemo(app, conversationId);
+      if (hasErrorStatus(error, 409)) await reloadMemo(app, conversationId);
       throw error;
     });
     if (!operation) return;
     await pollMemoOperations(app, conversationId);
     if (operationsOf(app, conversationId).some(({ id }) => id === operation.id)) return;
-    await refreshConversationMemo(app, conversationId);
+    await reloadMemo(app, conversationId);
     const { edit, memo } = chatMemo(app, conversationId);
     if (!edit || !memo) return;
     if (edit.text === text) changeMemo(app, conversationId, { edit: undefined, mode: "view" });
@@ -86,7 +86,7 @@ export function createMemoHandlers(app: AppRuntime): MemoHandlers {
   return {
     loadConversationMemo: (id) =>
       onPage(id, "Не удалось открыть заметки", async () => {
-        await Promise.all([refreshConversationMemo(app, id), loadMemoOperations(app, id)]);
+        await Promise.all([reloadMemo(app, id), loadMemoOperations(app, id)]);
         void pollMemoOperations(app, id);
       }),
 
@@ -122,7 +122,7 @@ export function createMemoHandlers(app: AppRuntime): MemoHandlers {
         }),
       ),
 
-    async addMessagesToMemo({ conversationId, messageIds, selectedText, mode }, target, sectionTitle = "") {
+    async appendMessagesToMemo({ conversationId, messageIds, selectedText, mode }, target, sectionTitle = "") {
       try {
         await enqueue((token, requestId) =>
           mode === "ai"
@@ -141,8 +141,8 @@ export function createMemoHandlers(app: AppRuntime): MemoHandlers {
       if (status !== "succeeded") return pollMemoOperations(app, id);
       // A change that goes through may settle earlier ones that failed, and no event tells of that.
       const hasFailures = operationsOf(app, id).some((held) => held.status === "failed");
-      await Promise.all([refreshConversationMemo(app, id), hasFailures && loadMemoOperations(app, id)]).catch(
-        (error: unknown) => console.warn("[memo] not read", error),
+      await Promise.all([reloadMemo(app, id), hasFailures && loadMemoOperations(app, id)]).catch((error: unknown) =>
+        console.warn("[memo] not read", error),
       );
     },
   };

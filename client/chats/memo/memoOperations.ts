@@ -3,7 +3,7 @@ import { navigation } from "../../frame/navigation/navigationState.ts";
 import type { MemoOperation } from "../../records/memo.ts";
 import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
-import { changeMemo, chatMemo, isUnfinished, refreshConversationMemo } from "./memoState.ts";
+import { changeMemo, chatMemo, isUnfinished, reloadMemo } from "./memoState.ts";
 
 export const MEMO_NOT_UPDATED = "Не удалось обновить заметки";
 
@@ -37,7 +37,7 @@ export async function loadMemoOperations(app: AppRuntime, conversationId: string
     ...newer,
   ]);
   const hasFinished = before.some((held) => isUnfinished(held) && !listed.some(({ id }) => id === held.id));
-  if (hasFinished) await refreshConversationMemo(app, conversationId);
+  if (hasFinished) await reloadMemo(app, conversationId);
 }
 
 /** Asks once a second until the chat's queue is empty, for events may be lost. One loop serves all who wait. */

@@ -56,7 +56,7 @@ export function isMemoAvailable(app: AppRuntime, chat: ConversationSummary | und
 }
 
 /** Rejects when the server does. A late answer never replaces a newer one. */
-export async function refreshConversationMemo(app: AppRuntime, conversationId: string): Promise<void> {
+export async function reloadMemo(app: AppRuntime, conversationId: string): Promise<void> {
   const login = currentLogin(app);
   if (!login) return;
   const memo = await apiGetMemo(login.accessToken, conversationId);

@@ -5,7 +5,7 @@ import { useConversation } from "../../conversations/list/listViews.ts";
 import { currentPinScope } from "../../conversations/list/sidebarFilterRules.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import type { Anchor } from "../../look/overlays/floating.ts";
-import { Menu, MenuItem, MenuSeparator, Submenu } from "../../look/overlays/Menu.tsx";
+import { Menu, MenuItem, MenuSeparator, SubmenuTrigger } from "../../look/overlays/Menu.tsx";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { organiserInMenu } from "../organiser/organiserInMenu.ts";
@@ -74,7 +74,7 @@ function Item({ item, facts }: { item: ChatCommand | ChatSubmenu | AddedChatItem
   if ("groups" in item) {
     const groups = item.groups(facts);
     return (
-      <Submenu icon={item.icon} label={item.title} danger={item.danger}>
+      <SubmenuTrigger icon={item.icon} label={item.title} danger={item.danger}>
         {groups[0]?.length === 0 && (
           <>
             <MenuItem disabled onSelect={() => {}}>
@@ -84,7 +84,7 @@ function Item({ item, facts }: { item: ChatCommand | ChatSubmenu | AddedChatItem
           </>
         )}
         <Groups groups={groups} facts={facts} />
-      </Submenu>
+      </SubmenuTrigger>
     );
   }
 

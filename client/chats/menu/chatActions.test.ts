@@ -3,7 +3,7 @@ import { CHATS, PEOPLE } from "../../../platform/messenger/sample/facts.ts";
 import { foldersFeature } from "../../conversations/folders/feature.ts";
 import { refreshFoldersAndChannels } from "../../conversations/folders/folderLoading.ts";
 import { personalFolders } from "../../conversations/folders/personalFolders.ts";
-import { unreadTotals } from "../../conversations/list/listViews.ts";
+import { totalUnread } from "../../conversations/list/listViews.ts";
 import { LIST, until, withGroup } from "../../conversations/testing/runningClient.ts";
 import { chat } from "../../conversations/testing/sampleRecords.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
@@ -78,7 +78,7 @@ test("a folder counts its chats as they change, and lets go of the list when it 
   expect(await app.do.folders.createPersonalFolder("срочное")).toMatch(/уже есть/);
   expect(await app.do.folders.createPersonalFolder("Смета", id)).toBe("");
   const folderId = folder("Смета").id;
-  const unread = () => unreadTotals(app).byFolder[folderId];
+  const unread = () => totalUnread(app).byFolder[folderId];
   expect([scope(), unread()]).toEqual([{ kind: "folder", id: folderId }, 2]);
   post("ещё");
   await until(() => unread() === 3);

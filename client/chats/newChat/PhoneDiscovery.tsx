@@ -11,7 +11,7 @@ import type { FoundUser } from "../../records/search.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { memberSelection } from "../picker/memberSelection.ts";
 import { SOME_CONTACT } from "../picker/pickerCandidates.ts";
-import { toggleGroupCandidate } from "../picker/toggleGroupCandidate.ts";
+import { toggleGroupMemberCandidate } from "../picker/toggleGroupMemberCandidate.ts";
 import { contactDiscovery } from "./contactDiscovery.ts";
 
 export function PhoneNumberForm({ takesList }: { takesList: boolean }) {
@@ -87,7 +87,7 @@ function DiscoveredUser({ user, forGroup }: { user: FoundUser; forGroup: boolean
             <Button
               size="small"
               disabled={isListed}
-              onClick={() => toggleGroupCandidate(app, { id, label, avatarSrc })}
+              onClick={() => toggleGroupMemberCandidate(app, { id, label, avatarSrc })}
             >
               {isListed ? "В списке" : "В список"}
             </Button>

@@ -3,7 +3,7 @@ import { userAvatarSrc } from "../../conversations/display/conversationAvatars.t
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { conversationList } from "../../conversations/list/conversationList.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
-import { mergeUserLists, userDisplayName } from "../../core/userSearch/userLists.ts";
+import { mergeUserLists, contactListName } from "../../core/userSearch/userLists.ts";
 import { UserSearchStatus } from "../../core/userSearch/UserSearchStatus.tsx";
 import { useUserSearch } from "../../core/userSearch/useUserSearch.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
@@ -49,8 +49,8 @@ export function UserSearchPanel() {
       <VirtualRows label="Пользователи" items={people} keyOf={idOf}>
         {(user) => (
           <ListRow
-            start={<Avatar kind="dm" title={userDisplayName(user)} src={userAvatarSrc(user, viewer)} />}
-            title={userDisplayName(user)}
+            start={<Avatar kind="dm" title={contactListName(user)} src={userAvatarSrc(user, viewer)} />}
+            title={contactListName(user)}
             subtitle={user.phone_hint}
             end="Открыть диалог"
             onClick={() => open(user)}

@@ -26,7 +26,7 @@ export const newChatFeature: Feature = {
     lazyDialog({
       slice: navigation,
       isOpen: (place) => place.sidePage === "discovery",
-      load: async () => (await import("./NewChatOverlay.tsx")).NewChatOverlay,
+      load: async () => (await import("./NewChatDiscoveryPanel.tsx")).NewChatDiscoveryPanel,
       close: (app) => app.do.newChat.closeNewChat(),
     }),
   ],

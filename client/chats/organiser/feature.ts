@@ -18,7 +18,7 @@ export const organiserFeature: Feature = {
   handlers: { organiser: later(async () => (await import("./organiserHandlers.ts")).createOrganiserHandlers) },
   hears: {
     messageArrived(app, { message }) {
-      if (message.metadata?.event_organizer_ui_action) void app.do.organiser.autoOpenEventOrganizer(message);
+      if (message.metadata?.event_organizer_ui_action) void app.do.organiser.openEventOrganizerFromMessage(message);
     },
   },
   detailsPages: {

@@ -7,7 +7,7 @@ import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
 
 export interface OrganiserHandlers {
   /** Opens the organiser's page when an assistant's message in the open chat asks for it. */
-  autoOpenEventOrganizer(message: Message): Promise<void>;
+  openEventOrganizerFromMessage(message: Message): Promise<void>;
   /** No later message about this run opens the page again. */
   dismissRun(runId: string): Promise<void>;
 }
@@ -22,7 +22,7 @@ const dismissedRuns = defineResource("dismissedEventRuns", "account", () => new 
 
 export function createOrganiserHandlers(app: AppRuntime): OrganiserHandlers {
   return {
-    async autoOpenEventOrganizer({ conversation_id: conversationId, metadata }) {
+    async openEventOrganizerFromMessage({ conversation_id: conversationId, metadata }) {
       if (metadata?.event_organizer_ui_action !== "open_start_panel") return;
       if (conversationId !== app.slice(openConversation).get().activeConversationId) return;
       const openedByRunId = trimmedText(metadata.event_run_id);

@@ -16,8 +16,8 @@ import { VirtualRows } from "../details/VirtualRows.tsx";
 import { MemberChips } from "./MemberChips.tsx";
 import { memberSelection } from "./memberSelection.ts";
 import { openPicker, type PickedFor } from "./openPicker.ts";
-import type { CandidateSource, PickerCandidate } from "./pickerCandidates.ts";
-import { toggleGroupCandidate } from "./toggleGroupCandidate.ts";
+import type { CandidateSource, MemberCandidate } from "./pickerCandidates.ts";
+import { toggleGroupMemberCandidate } from "./toggleGroupMemberCandidate.ts";
 import type { PickerCandidates } from "./usePickerCandidates.ts";
 import "./MemberPickerPage.css";
 
@@ -95,7 +95,7 @@ export function MemberPickerPage(props: MemberPickerPageProps) {
         </div>
         <div className="memberPickerChosen">
           {selected.length > 0 ? (
-            <MemberChips members={selected} onRemove={(member) => toggleGroupCandidate(app, member)} />
+            <MemberChips members={selected} onRemove={(member) => toggleGroupMemberCandidate(app, member)} />
           ) : (
             <p className="detailsNote">
               {allowEmptyConfirm
@@ -127,7 +127,7 @@ export function MemberPickerPage(props: MemberPickerPageProps) {
   );
 }
 
-function Sections({ candidates }: { candidates: readonly PickerCandidate[] }) {
+function Sections({ candidates }: { candidates: readonly MemberCandidate[] }) {
   const bySource = Map.groupBy(candidates, ({ source }) => source);
   return SECTIONS.map(({ source, title, description }) => {
     const held = bySource.get(source);
@@ -143,7 +143,7 @@ function Sections({ candidates }: { candidates: readonly PickerCandidate[] }) {
   });
 }
 
-function CandidateRows({ label, candidates }: { label: string; candidates: readonly PickerCandidate[] }) {
+function CandidateRows({ label, candidates }: { label: string; candidates: readonly MemberCandidate[] }) {
   const app = useApp();
   const selected = useSlice(memberSelection, (state) => state.selectedGroupMembers);
   return (
@@ -165,7 +165,7 @@ function CandidateRows({ label, candidates }: { label: string; candidates: reado
                 <Chip>Выбрать</Chip>
               )
             }
-            onClick={() => toggleGroupCandidate(app, candidate)}
+            onClick={() => toggleGroupMemberCandidate(app, candidate)}
           />
         );
       }}

@@ -2,7 +2,7 @@ import { conversationAvatarSrc } from "../../conversations/display/conversationA
 import { contactDisplayName, conversationTitle } from "../../conversations/display/conversationTexts.ts";
 import type { Viewer } from "../../conversations/display/viewer.ts";
 import { personPhotoSrc } from "../../core/media/personPhoto.ts";
-import { userDisplayName } from "../../core/userSearch/userLists.ts";
+import { contactListName } from "../../core/userSearch/userLists.ts";
 import type { VirtualUser } from "../../records/agent.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { FoundUser } from "../../records/search.ts";
@@ -11,7 +11,7 @@ import type { PickedMember } from "./memberSelection.ts";
 
 export type CandidateSource = "non-space" | "space-member" | "space-agent";
 
-export interface PickerCandidate extends PickedMember {
+export interface MemberCandidate extends PickedMember {
   readonly subtitle: string;
   readonly source: CandidateSource;
 }
@@ -30,8 +30,8 @@ const WEAKEST_FIRST: readonly CandidateSource[] = ["non-space", "space-member", 
 const collator = new Intl.Collator("ru");
 
 /** Everybody the user may know of, each once, by name. The first source that has a name or a picture gives it. */
-export function memberPickerCandidates(sources: CandidateSources, viewer: Viewer): PickerCandidate[] {
-  const byId = new Map<string, PickerCandidate>();
+export function memberPickerCandidates(sources: CandidateSources, viewer: Viewer): MemberCandidate[] {
+  const byId = new Map<string, MemberCandidate>();
   for (const next of candidatesOf(sources, viewer)) {
     const held = byId.get(next.id) ?? next;
     const isStronger = WEAKEST_FIRST.indexOf(next.source) > WEAKEST_FIRST.indexOf(held.source);
@@ -46,7 +46,7 @@ export function memberPickerCandidates(sources: CandidateSources, viewer: Viewer
 }
 
 /** A whole phone number also finds the masked one that it ends with. */
-export function matchesPickerQuery({ id, label, subtitle }: PickerCandidate, query: string): boolean {
+export function matchesPickerQuery({ id, label, subtitle }: MemberCandidate, query: string): boolean {
   const wanted = query.trim().toLowerCase();
   if (`${label} ${subtitle} ${id}`.toLowerCase().includes(wanted)) return true;
   const digits = wanted.replace(/\D/g, "");
@@ -56,12 +56,12 @@ export function matchesPickerQuery({ id, label, subtitle }: PickerCandidate, que
   return numbers.match(/\d{4,}/g)?.some((run) => digits.endsWith(run)) ?? false;
 }
 
-function* candidatesOf({ roster, chats, found, agents }: CandidateSources, viewer: Viewer): Generator<PickerCandidate> {
+function* candidatesOf({ roster, chats, found, agents }: CandidateSources, viewer: Viewer): Generator<MemberCandidate> {
   for (const { user_id: id, user } of roster) {
     const phoneHint = user?.phone_last4 && `***${user.phone_last4}`;
     yield {
       id,
-      label: contactDisplayName(viewer, id, userDisplayName({ ...user, user_id: id, phone_hint: phoneHint })),
+      label: contactDisplayName(viewer, id, contactListName({ ...user, user_id: id, phone_hint: phoneHint })),
       subtitle: user?.is_virtual ? SPACE_AGENT : phoneHint || "Участник пространства",
       avatarSrc: user && personPhotoSrc(user, viewer.accessToken),
       source: user?.is_virtual ? "space-agent" : "space-member",
@@ -78,12 +78,12 @@ function* candidatesOf({ roster, chats, found, agents }: CandidateSources, viewe
     };
   }
   for (const [id, contact] of Object.entries(viewer.contacts)) {
-    yield { id, label: userDisplayName({ ...contact, user_id: id }), subtitle: SOME_CONTACT, source: "non-space" };
+    yield { id, label: contactListName({ ...contact, user_id: id }), subtitle: SOME_CONTACT, source: "non-space" };
   }
   for (const user of found) {
     yield {
       id: user.user_id,
-      label: contactDisplayName(viewer, user.user_id, userDisplayName(user)),
+      label: contactDisplayName(viewer, user.user_id, contactListName(user)),
       subtitle: user.phone_hint || SOME_CONTACT,
       avatarSrc: personPhotoSrc(user, viewer.accessToken),
       source: "non-space",
@@ -92,7 +92,7 @@ function* candidatesOf({ roster, chats, found, agents }: CandidateSources, viewe
   for (const { virtual_user: agent } of agents) {
     yield {
       id: agent.user_id,
-      label: userDisplayName({ ...agent.user, user_id: agent.user_id }),
+      label: contactListName({ ...agent.user, user_id: agent.user_id }),
       subtitle: SPACE_AGENT,
       avatarSrc: agent.user && personPhotoSrc(agent.user, viewer.accessToken),
       source: "space-agent",

@@ -1,6 +1,6 @@
 import { useCallback, useEffect } from "react";
 import { useStore } from "zustand";
-import { FileMark } from "../../content/files/FileMark.tsx";
+import { SharedFileIcon } from "../../content/files/SharedFileIcon.tsx";
 import { DocumentGlyph, ImageGlyph, LinkGlyph } from "../../look/icons/glyphs.ts";
 import { EmptyState } from "../../look/status/EmptyState.tsx";
 import { ListRow } from "../../look/surfaces/ListRow.tsx";
@@ -66,7 +66,7 @@ function SharedContentRow({ item: { kind, title, subtitle }, onOpen }: { item: S
     <ListRow
       className={kind === "link" ? "sharedLinkRow" : undefined}
       icon={kind === "link" ? LinkGlyph : undefined}
-      start={<FileMark filename={title} />}
+      start={<SharedFileIcon filename={title} />}
       title={<span title={title}>{title}</span>}
       subtitle={<span title={subtitle}>{subtitle}</span>}
       onClick={onOpen}

@@ -1,4 +1,4 @@
-import type { AttachmentViewerState, ViewerItem } from "../../content/viewer/viewerState.ts";
+import type { AttachmentViewerState, ViewerMediaItem } from "../../content/viewer/viewerState.ts";
 import { fileViewerState } from "../../content/viewer/viewerStates.ts";
 import { formatMessageSender } from "../../conversations/display/conversationTexts.ts";
 import { viewerOf } from "../../conversations/display/viewer.ts";
@@ -28,7 +28,7 @@ function viewerStateForSharedItem(
   media: readonly SharedAttachment[],
   senderOf: (message: Message) => string,
 ): AttachmentViewerState {
-  const viewerItem = ({ attachment, message }: SharedAttachment): ViewerItem => ({
+  const viewerItem = ({ attachment, message }: SharedAttachment): ViewerMediaItem => ({
     attachment,
     originLabel: `${senderOf(message)} · ${sharedDateText(message)}`,
     messageId: message.id,

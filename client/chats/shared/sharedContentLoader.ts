@@ -114,7 +114,7 @@ export function createSharedContentLoader(app: AppRuntime, conversationId: strin
     for (const message of messages) {
       const held = live.get(message.id) ?? loaded.get(message.id);
       live.set(message.id, message);
-      changed ||= held !== message && contentSignature(held) !== contentSignature(message);
+      changed ||= held !== message && messageContentSignature(held) !== messageContentSignature(message);
     }
     if (changed) collect();
     return changed;
@@ -174,7 +174,7 @@ export function createSharedContentLoader(app: AppRuntime, conversationId: strin
   };
 }
 
-function contentSignature(message: Message | undefined): string {
+function messageContentSignature(message: Message | undefined): string {
   const items = message ? sharedItemsOf(message) : [];
   return JSON.stringify(items.map((item) => (item.kind === "link" ? item.url : item.attachment)));
 }

@@ -1,5 +1,5 @@
 import { desktopHasClipboardFiles, desktopReadClipboardFiles } from "../../core/desktop/clipboardFiles.ts";
-import { transferredFiles } from "../../core/media/transferredFiles.ts";
+import { dataTransferFiles } from "../../core/media/dataTransferFiles.ts";
 import type { ComposerController } from "../ComposerController.ts";
 
 /**
@@ -9,7 +9,7 @@ import type { ComposerController } from "../ComposerController.ts";
 export function takePastedFiles(clipboard: DataTransfer, isRich: boolean, composer: ComposerController): boolean {
   const { onPasteFiles } = composer.props;
   if (!onPasteFiles) return false;
-  const files = transferredFiles(clipboard);
+  const files = dataTransferFiles(clipboard);
   const hasText = isRich || clipboard.getData("text/plain").trim() !== "";
   // Of files copied in a file manager, the page may see no more than their names.
   const onDesktop = !isRich && (files.length === 0 || hasText) && desktopHasClipboardFiles();

@@ -26,7 +26,7 @@ export function insertWordDocument(html: string): void {
   const selection = rangeSelection();
   if (!selection) return;
   const document = new DOMParser().parseFromString(html, "text/html");
-  rebuildChildren(document.body, numberFormats(document));
+  rebuildWordLists(document.body, numberFormats(document));
   for (const element of document.querySelectorAll("script, style, template")) element.remove();
   const nodes = $generateNodesFromDOM($getEditor(), document);
   liftNestedListItems(nodes);
@@ -55,13 +55,13 @@ function numberFormats(document: Document): Map<string, string> {
   return formats;
 }
 
-function rebuildChildren(parent: Element, formats: Map<string, string>): void {
+function rebuildWordLists(parent: Element, formats: Map<string, string>): void {
   const open: OpenList[] = [];
   for (const child of Array.from(parent.children)) {
     const paragraph = readListParagraph(child, formats);
     if (!paragraph) {
       open.length = 0;
-      rebuildChildren(child, formats);
+      rebuildWordLists(child, formats);
       continue;
     }
     const list = listFor(paragraph, child, open);

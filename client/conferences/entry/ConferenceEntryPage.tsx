@@ -47,7 +47,7 @@ export function ConferenceEntryPage({ conference, settingsOpen }: { conference: 
 
   const isFromChat = settingsOpen && entry.hasChat;
   const back = () =>
-    isFromChat ? void app.do.conferences.backFromConferencePage(conference.id) : app.do.navigation.closeDetailsPanel();
+    isFromChat ? void app.do.conferences.returnFromConference(conference.id) : app.do.navigation.closeDetailsPanel();
 
   return (
     <section className="doorStage canvas" aria-label={conference.title || "Конференция"} {...usePageFocus(back)}>

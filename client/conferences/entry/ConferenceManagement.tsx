@@ -34,7 +34,7 @@ export function ConferenceManagement({ conference, entry, busy, settingsOpen }: 
             size="small"
             icon={CalendarGlyph}
             disabled={busy}
-            onClick={() => void app.do.conferences.openConferenceScheduleInChat(id)}
+            onClick={() => void app.do.conferences.scheduleConferenceInChat(id)}
           >
             Запланировать встречу в этом чате
           </Button>

@@ -98,7 +98,7 @@ function JoinActions({ conference, entry, busy }: { conference: Conference; entr
   const app = useApp();
   const { id, chat_conversation_id: chatId = "", chat_unread_count } = conference;
   const unread = useSlice(conversationList, ({ byId }) => byId.get(chatId)?.unread_count) ?? chat_unread_count ?? 0;
-  const { pauseConferenceWait, resumeConferenceWait, backFromConferencePage } = app.do.conferences;
+  const { pauseConferenceWait, resumeConferenceWait, returnFromConference } = app.do.conferences;
   return (
     <div className="doorActions">
       {entry.stage === "awaitingStart" &&
@@ -123,7 +123,7 @@ function JoinActions({ conference, entry, busy }: { conference: Conference; entr
         </Button>
       )}
       {entry.hasChat && (
-        <Button size="large" wide icon={ChatGlyph} disabled={busy} onClick={() => void backFromConferencePage(id)}>
+        <Button size="large" wide icon={ChatGlyph} disabled={busy} onClick={() => void returnFromConference(id)}>
           {unread > 0 ? `Открыть чат · ${unread}` : "Открыть чат"}
         </Button>
       )}

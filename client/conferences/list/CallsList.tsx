@@ -82,7 +82,7 @@ function LiveMeetings() {
         type="button"
         className="liveMeeting"
         disabled={conference.status === "ending"}
-        onClick={() => void app.do.conferences.openConference(conference.id)}
+        onClick={() => void app.do.conferences.openConferenceById(conference.id)}
       >
         <span className="liveMeetingMark" aria-hidden="true">
           <i />

@@ -99,7 +99,7 @@ function ConferenceOccurrenceDetails({ occurrence, conference }: OccurrenceProps
       )}
       {series_id && !isAhead && (
         <div>
-          <Button onClick={() => void app.do.conferences.openConference(conference_id)}>Открыть конференцию</Button>
+          <Button onClick={() => void app.do.conferences.openConferenceById(conference_id)}>Открыть конференцию</Button>
         </div>
       )}
     </MeetingPage>

@@ -76,7 +76,7 @@ function MeetingRow({ meeting, label, now, shown }: MeetingRowProps) {
   function open() {
     const next = planning?.next_occurrence;
     if (next) app.do.navigation.openDetailsPanel({ type: "conference-occurrence", occurrenceId: next.id });
-    else void app.do.conferences.openConference(id);
+    else void app.do.conferences.openConferenceById(id);
   }
 
   return (

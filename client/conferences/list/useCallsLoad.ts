@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import { conferenceLoads } from "../../calls/state/conferences/conferenceLoads.ts";
-import { refreshConferences } from "../../calls/state/conferences/refreshConferences.ts";
+import { refreshConferencesThrottled } from "../../calls/state/conferences/refreshConferencesThrottled.ts";
 import { realtimeLink } from "../../frame/realtime/realtimeLink.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 
@@ -17,7 +17,7 @@ export function useCallsLoad(): CallsLoad {
   useEffect(() => {
     let retry: ReturnType<typeof setTimeout> | undefined;
     let left = false;
-    void refreshConferences(app).then(() => {
+    void refreshConferencesThrottled(app).then(() => {
       if (left) return;
       const hasFailed = app.resource(conferenceLoads).failure !== null;
       setLoad(hasFailed ? "failed" : "ready");

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { memberCountText } from "../../conversations/display/conversationTexts.ts";
+import { participantsCountLabel } from "../../conversations/display/conversationTexts.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { avatarTone } from "../../core/avatars/avatarLookRules.ts";
 import { mediaUrl } from "../../core/media/mediaUrl.ts";
@@ -37,7 +37,7 @@ export function RecapParticipantsList({ doc, assetToken, onOpenProfile }: RecapP
         {rest > 0 && (
           <li>
             <TextButton aria-expanded={whole} onClick={() => setWhole(!whole)}>
-              {whole ? "Свернуть список" : `Ещё ${memberCountText(rest)}`}
+              {whole ? "Свернуть список" : `Ещё ${participantsCountLabel(rest)}`}
             </TextButton>
           </li>
         )}

@@ -2,8 +2,8 @@ import { useEffect, useMemo, useState, type SyntheticEvent } from "react";
 import { ScreenAnnotationSession } from "../../calls/drawing/screen/ScreenAnnotationSession.ts";
 import { SHEET_SIZE, type Size } from "../../calls/drawing/markRules.ts";
 import { useSessionValue } from "../../calls/drawing/useSessionValue.ts";
-import { useAttachedVideoTrack } from "../../calls/screens/panel/tiles/videoBinding.ts";
-import { RecordedDrawing } from "./RecordedDrawing.tsx";
+import { useTrackVideoElement } from "../../calls/screens/panel/tiles/videoBinding.ts";
+import { RecordingDrawingOverlay } from "./RecordingDrawingOverlay.tsx";
 import type { RecordingParticipant } from "./recordingParticipant.ts";
 import type { RecordingRoom } from "./RecordingRoom.ts";
 
@@ -13,7 +13,7 @@ const EXPIRY_CHECK_MS = 400;
 export function RecordedScreen({ room, presenter }: { room: RecordingRoom; presenter: RecordingParticipant }) {
   const { identity, name, screenSource, screenTrack } = presenter;
   const [frame, setFrame] = useState<Size>(SHEET_SIZE);
-  const videoRef = useAttachedVideoTrack(screenTrack);
+  const videoRef = useTrackVideoElement(screenTrack);
   const session = useMemo(
     () =>
       new ScreenAnnotationSession({
@@ -43,7 +43,13 @@ export function RecordedScreen({ room, presenter }: { room: RecordingRoom; prese
   return (
     <div className="recordedScreen">
       <video ref={videoRef} muted autoPlay playsInline onLoadedMetadata={measure} onResize={measure} />
-      <RecordedDrawing label="Пометки на экране" marks={marks} preview={preview} pointer={pointer} frame={frame} />
+      <RecordingDrawingOverlay
+        label="Пометки на экране"
+        marks={marks}
+        preview={preview}
+        pointer={pointer}
+        frame={frame}
+      />
       <span className="callShare">{name} показывает экран</span>
     </div>
   );

@@ -7,7 +7,7 @@ import { CallParticipantTile } from "../../calls/screens/panel/tiles/CallPartici
 import { RemoteAudioSink } from "../../calls/screens/panel/tiles/RemoteAudioSink.tsx";
 import { useElementSize } from "../../frame/layout/useElementSize.ts";
 import { followSheet } from "./followSheet.ts";
-import { RecordedDrawing } from "./RecordedDrawing.tsx";
+import { RecordingDrawingOverlay } from "./RecordingDrawingOverlay.tsx";
 import { RecordedScreen } from "./RecordedScreen.tsx";
 import type { RecordingParticipant } from "./recordingParticipant.ts";
 import { RecordingRoom } from "./RecordingRoom.ts";
@@ -100,7 +100,7 @@ function Stage({ room, participants, speaking, sheet }: StageProps) {
           {presenter && <RecordedScreen key={presenter.screenSource} room={room} presenter={presenter} />}
           {sheet && (
             <div className="recordedScreen">
-              <RecordedDrawing label="Лист конференции" marks={sheet} />
+              <RecordingDrawingOverlay label="Лист конференции" marks={sheet} />
             </div>
           )}
         </div>

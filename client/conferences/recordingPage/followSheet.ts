@@ -1,6 +1,6 @@
 import { asRecord } from "../../../shared/untrusted.ts";
 import { type DrawingMark, readMarks } from "../../calls/drawing/markRules.ts";
-import { resolveApiBaseUrl } from "../../core/requests/apiBaseUrl.ts";
+import { getApiBaseUrl } from "../../core/requests/apiBaseUrl.ts";
 import { abortableDelay } from "../../core/scheduling/abortableDelay.ts";
 
 const TIMEOUT_MS = 5000;
@@ -19,7 +19,7 @@ export async function followSheet(
   let [tag, failures] = ["", 0];
 
   async function read(): Promise<void> {
-    const response = await fetch(`${resolveApiBaseUrl()}/v1/conference-recording/whiteboard`, {
+    const response = await fetch(`${getApiBaseUrl()}/v1/conference-recording/whiteboard`, {
       headers: { Authorization: `Bearer ${token}`, ...(tag && { "If-None-Match": tag }) },
       credentials: "omit",
       cache: "no-store",

@@ -14,7 +14,7 @@ import { ParticipantMicStatus } from "./ParticipantMicStatus.tsx";
 import { RosterRow } from "./RosterRow.tsx";
 import { RingButton } from "./RingButton.tsx";
 import { rosterSections, type RosterSections, rosterStatusLabel } from "./rosterRules.ts";
-import { useRoster } from "./useRoster.ts";
+import { useConferenceRoster } from "./useConferenceRoster.ts";
 
 interface ConferenceRosterProps {
   conference: Conference;
@@ -26,7 +26,7 @@ interface ConferenceRosterProps {
 /** Who is in the meeting, and whom one can call into it. */
 export function ConferenceRoster({ conference, sessionId, attendance, microphoneOf }: ConferenceRosterProps) {
   const app = useApp();
-  const { roster, readError, actionError, busyUserId, invite, cancel } = useRoster(conference, sessionId);
+  const { roster, readError, actionError, busyUserId, invite, cancel } = useConferenceRoster(conference, sessionId);
   const canAdd = roster?.can_add === true;
   const isSearching = useSlice(conferenceSidePanel, (state) => state.inviteSearchOpen) && canAdd;
   const setSearching = (inviteSearchOpen: boolean) => app.slice(conferenceSidePanel).set({ inviteSearchOpen });

@@ -10,7 +10,7 @@ export interface ParticipantMicState {
 }
 
 /** What the room hears comes before what the server was told. `mutedByUser` is the room's report. */
-export function participantMicState(
+export function conferenceParticipantMicState(
   { endpoints = [], participants = [] }: Conference,
   userId: string,
   { freshness, userIds }: AttendanceSnapshot,

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { attendanceSnapshot, UNKNOWN_ATTENDANCE } from "../../calls/state/conferences/attendanceRules.ts";
 import type { RosterParticipant } from "../../records/conferenceSession.ts";
-import { participantMicState } from "./microphoneRules.ts";
+import { conferenceParticipantMicState } from "./microphoneRules.ts";
 import { mergeRosterPages, ringAction, rosterSections, rosterStatusLabel } from "./rosterRules.ts";
 
 function person(user_id: string, fields: Partial<RosterParticipant> = {}): RosterParticipant {
@@ -76,7 +76,7 @@ test("a microphone shows as the room hears it, and none for somebody who is not 
     endpoints: [device, { ...device, microphone_muted: false }],
   };
   const stateOf = (muted: Record<string, boolean>, present: string[]) =>
-    participantMicState(conference, "anna", attendanceSnapshot(present, "current"), muted).label;
+    conferenceParticipantMicState(conference, "anna", attendanceSnapshot(present, "current"), muted).label;
   expect(stateOf({}, ["anna"])).toBe("Микрофон включён");
   expect(stateOf({ anna: true }, ["anna"])).toBe("Микрофон выключен");
   expect(stateOf({ anna: false }, [])).toBe("Не в звонке");

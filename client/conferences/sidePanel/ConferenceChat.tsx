@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import { readConference } from "../../calls/state/conferences/conferenceIntake.ts";
+import { refreshConferenceSnapshot } from "../../calls/state/conferences/conferenceIntake.ts";
 import { hasConferenceChat } from "../../calls/state/conferences/conferenceRules.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { ChatGlyph } from "../../look/icons/firstGlyphs.ts";
@@ -8,7 +8,7 @@ import { Spinner } from "../../look/status/Spinner.tsx";
 import type { Conference } from "../../records/conference.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { MainThread } from "../../thread/MainThread.tsx";
-import { showChatBesideCall } from "./showChatBesideCall.ts";
+import { openConferenceChat } from "./openConferenceChat.ts";
 
 /** From here one goes nowhere: the chat has come to the call. */
 const HEADING = { onNavigateBack: undefined, contextBackLabel: undefined, onContextBack: undefined };
@@ -20,9 +20,9 @@ export function ConferenceChat({ conference }: { conference: Conference }) {
   const chatId = (hasConferenceChat(conference) && conference.chat_conversation_id) || "";
   const isOpen = useSlice(openConversation, ({ activeConversationId }) => activeConversationId === chatId);
   useEffect(() => {
-    if (chatId) return showChatBesideCall(app, chatId);
+    if (chatId) return openConferenceChat(app, chatId);
     // It may have been made with the first meeting.
-    void readConference(app, id);
+    void refreshConferenceSnapshot(app, id);
   }, [app, id, chatId]);
 
   if (!chatId) {

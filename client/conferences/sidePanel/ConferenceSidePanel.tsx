@@ -1,5 +1,5 @@
 import { conferences } from "../../calls/state/conferences/conferenceState.ts";
-import { closeSidePanel, openSidePanel } from "../../calls/state/conferences/sidePanel.ts";
+import { closeConferenceSidePanel, openConferenceSidePanel } from "../../calls/state/conferences/sidePanel.ts";
 import { conferenceSidePanel, type ConferenceSideTab } from "../../calls/state/conferences/sidePanelState.ts";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { Tabs } from "../../look/controls/Tabs.tsx";
@@ -27,8 +27,18 @@ export function ConferenceSidePanel({ conferenceId }: { conferenceId: string }) 
   return (
     <aside className="conferenceSide" aria-label="Участники, чат и модерация">
       <header>
-        <Tabs label="Разделы конференции" options={tabs} value={tab} onChange={(next) => openSidePanel(app, next)} />
-        <IconButton icon={CloseGlyph} label="Скрыть правую панель" size="small" onClick={() => closeSidePanel(app)} />
+        <Tabs
+          label="Разделы конференции"
+          options={tabs}
+          value={tab}
+          onChange={(next) => openConferenceSidePanel(app, next)}
+        />
+        <IconButton
+          icon={CloseGlyph}
+          label="Скрыть правую панель"
+          size="small"
+          onClick={() => closeConferenceSidePanel(app)}
+        />
       </header>
       {tab === "chat" && <ConferenceChat conference={conference} />}
       {tab === "participants" && <ParticipantsTab conference={conference} />}

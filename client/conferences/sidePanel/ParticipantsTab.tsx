@@ -10,7 +10,7 @@ import { useApp, useSlice } from "../../runtime/context.ts";
 import { ConferenceRoomsPanel } from "../rooms/ConferenceRoomsPanel.tsx";
 import { ConferenceAttendanceList } from "../roster/ConferenceAttendanceList.tsx";
 import { ConferenceRoster } from "../roster/ConferenceRoster.tsx";
-import { participantMicState } from "../roster/microphoneRules.ts";
+import { conferenceParticipantMicState } from "../roster/microphoneRules.ts";
 import { RosterRow } from "../roster/RosterRow.tsx";
 
 export function ParticipantsTab({ conference }: { conference: Conference }) {
@@ -19,7 +19,7 @@ export function ParticipantsTab({ conference }: { conference: Conference }) {
   useEffect(() => waiting.current?.focus({ preventScroll: true }), []);
   const attendance = useConferenceAttendance(conference);
   const mutedByUser = useSlice(conferenceView, (view) => view.mutedByUser);
-  const microphoneOf = (userId: string) => participantMicState(conference, userId, attendance, mutedByUser);
+  const microphoneOf = (userId: string) => conferenceParticipantMicState(conference, userId, attendance, mutedByUser);
   const { active_session_id: sessionId, endpoints = [], pending_join_requests: requests = [] } = conference;
   const calls = conference.invitation_controls === true && sessionId;
   // Whoever asks to come in stands among those who wait, and nowhere else.

@@ -3,7 +3,7 @@ import { CHATS, PEOPLE } from "../../../platform/messenger/sample/facts.ts";
 import { startClient, startServer, until } from "../../conversations/testing/runningClient.ts";
 import type { Conference } from "../../records/conference.ts";
 import { RosterReader } from "../roster/RosterReader.ts";
-import { showChatBesideCall } from "./showChatBesideCall.ts";
+import { openConferenceChat } from "./openConferenceChat.ts";
 
 const { pavel, olga } = PEOPLE;
 const INVITE = "POST /v1/conference-sessions/:id/invitations";
@@ -39,12 +39,12 @@ test("the chat before the conference's comes back, unless the user has gone else
   const { server } = await startServer();
   const { app, open, openChat } = await startClient(server);
   await openChat(CHATS.pavelMarina.id);
-  const bringBack = showChatBesideCall(app, CHATS.launch.id);
+  const bringBack = openConferenceChat(app, CHATS.launch.id);
   expect(open().activeConversationId).toBe(CHATS.launch.id);
   bringBack();
   expect(open().activeConversationId).toBe(CHATS.pavelMarina.id);
 
-  const leaveIt = showChatBesideCall(app, CHATS.launch.id);
+  const leaveIt = openConferenceChat(app, CHATS.launch.id);
   // From the list of chats, where it may be pressed too.
   await app.do.opening.openListConversation(CHATS.launch.id);
   leaveIt();

@@ -3,9 +3,9 @@ import { DownloadGlyph } from "../../look/icons/glyphs.ts";
 import { Spinner } from "../../look/status/Spinner.tsx";
 import type { Attachment } from "../../records/message.ts";
 import { decodeFileName, formatFileSize } from "../contentTexts.ts";
-import { DOWNLOAD_FAILED_TEXT, downloadAttachments } from "../downloads/downloadAttachments.ts";
+import { DOWNLOAD_FAILED_TEXT, downloadMessageAttachments } from "../downloads/downloadMessageAttachments.ts";
 import { attachmentKindLabel, isPdfAttachment, isSecureOfficeAttachment } from "./fileKinds.ts";
-import { FileMark } from "./FileMark.tsx";
+import { SharedFileIcon } from "./SharedFileIcon.tsx";
 import { describeSecurePreviewState } from "./securePreviewTexts.ts";
 import "./MessageFileAttachmentCard.css";
 
@@ -24,7 +24,7 @@ export function MessageFileAttachmentCard({ attachment, accessToken, onOpen }: C
   async function save() {
     if (download === "running") return;
     setDownload("running");
-    setDownload((await downloadAttachments([attachment], accessToken)) ? "idle" : "failed");
+    setDownload((await downloadMessageAttachments([attachment], accessToken)) ? "idle" : "failed");
   }
 
   return (
@@ -35,7 +35,7 @@ export function MessageFileAttachmentCard({ attachment, accessToken, onOpen }: C
       disabled={!attachment.url && !attachment.preview}
       onClick={onOpen ?? save}
     >
-      <FileMark filename={name} />
+      <SharedFileIcon filename={name} />
       <span>
         <strong>{name}</strong>
         {download === "failed" ? <small role="alert">{DOWNLOAD_FAILED_TEXT}</small> : <small>{details}</small>}

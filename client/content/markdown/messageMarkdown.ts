@@ -6,7 +6,12 @@ import { defineResource } from "../../runtime/runtime.ts";
 import { extractQuoteBlocks, stripCitations } from "../../core/messageText/citations.ts";
 import { breakableText, textInBlocks, turnsTooOften } from "./breakableText.tsx";
 import { LateText } from "./LateText.tsx";
-import { inlineText, markdownElements, type MarkdownRenderContext, type MarkdownVariant } from "./markdownElements.tsx";
+import {
+  inlineText,
+  messageMarkdownComponents,
+  type MarkdownRenderContext,
+  type MarkdownVariant,
+} from "./messageMarkdownComponents.tsx";
 import { prepareMarkdown } from "./prepareMarkdown.ts";
 
 export interface MarkdownSource {
@@ -40,7 +45,7 @@ export function renderMarkdown(source: MarkdownSource): ReactNode {
   if (!tree) return inlineText(breakableText(unescapeMarkdown(stripCitations(value))));
   const quotes = citationSourceIds.length > 0 ? extractQuoteBlocks(text) : [];
   const citationSources = new Map(quotes.map(({ line }, index) => [line, citationSourceIds[index] ?? ""]));
-  return markdownElements(tree, { citationSources, mentions, variant, hasCompleteFences, drawBlock });
+  return messageMarkdownComponents(tree, { citationSources, mentions, variant, hasCompleteFences, drawBlock });
 }
 
 /** Keeps what was rendered by message id, so that opening a chat again parses nothing. */

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import type { AttachmentPreview } from "../../records/message.ts";
 import { decodeFileName } from "../contentTexts.ts";
-import { FileMark } from "../files/FileMark.tsx";
+import { SharedFileIcon } from "../files/SharedFileIcon.tsx";
 import { ViewerFrame, ViewerHeader, type ViewerProps } from "../viewer/ViewerFrame.tsx";
 import { ZoomStepper } from "../viewer/ZoomStepper.tsx";
 import { OfficeOriginalDownloadButton } from "./original/OfficeOriginalDownloadButton.tsx";
@@ -16,7 +16,7 @@ export function OfficeViewer(props: ViewerProps) {
   const [preview, setPreview] = useState<AttachmentPreview>();
   return (
     <ViewerFrame className="viewer-office" label="Безопасный просмотр документа" onClose={props.onClose}>
-      <ViewerHeader {...props} mark={<FileMark filename={attachment.filename} />} details={item.originLabel}>
+      <ViewerHeader {...props} mark={<SharedFileIcon filename={attachment.filename} />} details={item.originLabel}>
         {(preview ?? attachment.preview)?.status === "ready" && (
           <ZoomStepper zoom={zoom} subject="документ" onZoom={setZoom} />
         )}

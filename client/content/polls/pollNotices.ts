@@ -14,7 +14,7 @@ const relayChatEvent: RealtimeEventHandler = (app, { conversation_id }) => {
   if (conversation_id) notifyPollsChanged(app, { conversation_id });
 };
 
-const relayMessageEvent: RealtimeEventHandler = (app, event, session) => {
+const relayPollRealtimeEvent: RealtimeEventHandler = (app, event, session) => {
   const { content_kind, deleted_for_all } = event.payload ?? {};
   if (content_kind === "poll" || content_kind === "deleted" || deleted_for_all) relayChatEvent(app, event, session);
 };
@@ -28,8 +28,8 @@ const pollRelay: Feature = {
     "messages.hidden": relayChatEvent,
     "conversation.cleared": relayChatEvent,
     "conversation.visibility_updated": relayChatEvent,
-    "message.created": relayMessageEvent,
-    "message.updated": relayMessageEvent,
+    "message.created": relayPollRealtimeEvent,
+    "message.updated": relayPollRealtimeEvent,
   },
   effects: [
     {

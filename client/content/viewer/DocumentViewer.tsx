@@ -5,7 +5,7 @@ import { DownloadGlyph, ExternalLinkGlyph } from "../../look/icons/glyphs.ts";
 import { Banner } from "../../look/status/Banner.tsx";
 import { formatFileSize } from "../contentTexts.ts";
 import { attachmentKindLabel } from "../files/fileKinds.ts";
-import { FileMark } from "../files/FileMark.tsx";
+import { SharedFileIcon } from "../files/SharedFileIcon.tsx";
 import { acceptedToken } from "../media/acceptedToken.ts";
 import { useDownload } from "./useDownload.ts";
 import { ViewerFrame, ViewerHeader, type ViewerProps } from "./ViewerFrame.tsx";
@@ -28,7 +28,7 @@ export function DocumentViewer({ children, ...props }: ViewerProps & { children:
     <ViewerFrame className="viewer-document" onClose={props.onClose}>
       <ViewerHeader
         {...props}
-        mark={<FileMark filename={attachment.filename} />}
+        mark={<SharedFileIcon filename={attachment.filename} />}
         details={`${attachmentKindLabel(attachment)} · ${formatFileSize(attachment.size_bytes)}`}
       >
         {/* An unsent file's address has the client's own origin, and no server to say that nothing in it may run. */}

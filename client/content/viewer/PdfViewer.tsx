@@ -6,7 +6,7 @@ import { AlertGlyph } from "../../look/icons/glyphs.ts";
 import { EmptyState } from "../../look/status/EmptyState.tsx";
 import { decodeFileName } from "../contentTexts.ts";
 import { useMediaAddress } from "../media/useMediaAddress.ts";
-import { PdfPageCanvases } from "../pdf/PdfPageCanvases.tsx";
+import { PdfPagesView } from "../pdf/PdfPagesView.tsx";
 import { DocumentViewer } from "./DocumentViewer.tsx";
 import type { ViewerProps } from "./ViewerFrame.tsx";
 
@@ -45,7 +45,7 @@ export function PdfViewer(props: ViewerProps) {
           {!fileFault && <Button onClick={address.retry}>Повторить</Button>}
         </EmptyState>
       ) : (
-        <PdfPageCanvases url={address.src ?? url} filename={decodeFileName(filename)} onError={fail} />
+        <PdfPagesView url={address.src ?? url} filename={decodeFileName(filename)} onError={fail} />
       )}
     </DocumentViewer>
   );

@@ -4,13 +4,13 @@ import { classNames } from "../../look/classNames.ts";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { ChatGlyph, CloseGlyph } from "../../look/icons/glyphs.ts";
 import { decodeFileName } from "../contentTexts.ts";
-import type { AttachmentViewerState, ViewerItem } from "./viewerState.ts";
+import type { AttachmentViewerState, ViewerMediaItem } from "./viewerState.ts";
 import "./ViewerFrame.css";
 
 export interface ViewerProps {
   viewer: AttachmentViewerState;
   /** The one that is shown. */
-  item: ViewerItem;
+  item: ViewerMediaItem;
   assetToken: string;
   onClose(): void;
   /** An index outside the gallery changes nothing. */

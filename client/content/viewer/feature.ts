@@ -13,7 +13,7 @@ export const viewerFeature: Feature = {
     lazyDialog({
       slice: attachmentViewer,
       isOpen: ({ viewer }) => viewer !== null,
-      load: async () => (await import("./AttachmentViewer.tsx")).AttachmentViewer,
+      load: async () => (await import("./AttachmentViewerDialog.tsx")).AttachmentViewerDialog,
       close: (app) => app.do.viewer.closeViewer(),
     }),
   ],

@@ -3,7 +3,7 @@ import type { RealtimeEventHandler } from "../../frame/contributions.ts";
 import { createAppRuntime } from "../../runtime/runtime.ts";
 import { viewerFeature } from "./feature.ts";
 import { removalListeners } from "./removedMessages.ts";
-import { attachmentViewer, type ViewerItem } from "./viewerState.ts";
+import { attachmentViewer, type ViewerMediaItem } from "./viewerState.ts";
 
 test.each([
   ["an earlier picture", "c", ["a"], "c"],
@@ -12,7 +12,7 @@ test.each([
 ])("a gallery that loses %s keeps its place", (_, shown, message_ids, expected) => {
   const app = createAppRuntime([viewerFeature]);
   const ids = ["a", "b", "c"];
-  const items = ids.map((messageId) => ({ messageId }) as ViewerItem);
+  const items = ids.map((messageId) => ({ messageId }) as ViewerMediaItem);
   app.do.viewer.openViewer({ kind: "media", items, index: ids.indexOf(shown) });
   app.resource(removalListeners);
   const heard = [app, { payload: { message_ids } }, null] as unknown as Parameters<RealtimeEventHandler>;

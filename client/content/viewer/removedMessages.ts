@@ -1,7 +1,7 @@
 import { payloadOf } from "../../frame/realtime/payloads.ts";
 import { isVisibleMessage, type Message } from "../../records/message.ts";
 import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
-import { attachmentViewer, type ViewerItem } from "./viewerState.ts";
+import { attachmentViewer, type ViewerMediaItem } from "./viewerState.ts";
 
 /** What is deleted leaves the open viewer. The listeners join with the first viewer, so a start does not carry them. */
 export const removalListeners = defineResource("viewerRemovals", "device", (app) => {
@@ -21,7 +21,7 @@ export const removalListeners = defineResource("viewerRemovals", "device", (app)
 });
 
 /** A gallery goes on with the next picture that is left, or else with the last. */
-function dropItems(app: AppRuntime, isGone: (item: ViewerItem) => boolean): void {
+function dropItems(app: AppRuntime, isGone: (item: ViewerMediaItem) => boolean): void {
   const { viewer } = app.slice(attachmentViewer).get();
   if (!viewer?.items.some(isGone)) return;
   const items = viewer.items.filter((item) => !isGone(item));

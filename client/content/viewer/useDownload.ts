@@ -1,6 +1,6 @@
 import { useState } from "react";
 import type { Attachment } from "../../records/message.ts";
-import { DOWNLOAD_FAILED_TEXT, downloadAttachments } from "../downloads/downloadAttachments.ts";
+import { DOWNLOAD_FAILED_TEXT, downloadMessageAttachments } from "../downloads/downloadMessageAttachments.ts";
 
 /** A failure belongs to its file: the next one of a gallery starts without it. */
 export function useDownload(attachment: Attachment, token: string) {
@@ -12,7 +12,7 @@ export function useDownload(attachment: Attachment, token: string) {
     error: state === "failed" ? DOWNLOAD_FAILED_TEXT : "",
     async start() {
       setLast({ id, state: "running" });
-      setLast({ id, state: (await downloadAttachments([attachment], token)) ? "done" : "failed" });
+      setLast({ id, state: (await downloadMessageAttachments([attachment], token)) ? "done" : "failed" });
     },
   };
 }

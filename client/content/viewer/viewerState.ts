@@ -1,7 +1,7 @@
 import type { Attachment } from "../../records/message.ts";
 import { defineSlice } from "../../runtime/slice.ts";
 
-export interface ViewerItem {
+export interface ViewerMediaItem {
   readonly attachment: Attachment;
   /** Who sent it, and when. */
   readonly originLabel: string;
@@ -14,7 +14,7 @@ export type ViewerKind = "media" | "pdf" | "office" | "markdown" | "file";
 export interface AttachmentViewerState {
   readonly kind: ViewerKind;
   /** Several only in a gallery. */
-  readonly items: readonly ViewerItem[];
+  readonly items: readonly ViewerMediaItem[];
   readonly index: number;
   /** Shows the file as what it is, whatever a feature above makes of it. */
   readonly plain?: boolean;

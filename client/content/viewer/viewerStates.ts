@@ -3,16 +3,16 @@ import type { AppRuntime } from "../../runtime/runtime.ts";
 import { isMarkdownAttachment, isPdfAttachment, isSecureOfficeAttachment } from "../files/fileKinds.ts";
 import { isMediaAttachment } from "../media/mediaSize.ts";
 import { videoPlaybackSource } from "../media/videoPlaybackSource.ts";
-import { attachmentViewer, type AttachmentViewerState, type ViewerItem, type ViewerKind } from "./viewerState.ts";
+import { attachmentViewer, type AttachmentViewerState, type ViewerMediaItem, type ViewerKind } from "./viewerState.ts";
 
 /** All pictures and videos of a message, also those for which its album has no room. */
-export function mediaViewerItems(message: Message, originLabel: string): ViewerItem[] {
+export function mediaViewerItems(message: Message, originLabel: string): ViewerMediaItem[] {
   return (message.attachments ?? [])
     .filter(isMediaAttachment)
     .map((attachment) => ({ attachment, originLabel, messageId: message.id }));
 }
 
-export function fileViewerState(item: ViewerItem): AttachmentViewerState {
+export function fileViewerState(item: ViewerMediaItem): AttachmentViewerState {
   return { kind: fileViewerKind(item.attachment), items: [item], index: 0 };
 }
 

@@ -28,8 +28,8 @@ export interface DiscussionHandlers {
   /** Starts a thread under a message of a group and opens it. A failure is the caller's to show. */
   createDiscussion(target: DiscussionTarget, title: string, requestId: string): Promise<void>;
   /** A failure is the caller's to show. After a conflict, the same call replaces the other person's title. */
-  renameDiscussion(title: string): Promise<void>;
-  returnToChannel(): Promise<void>;
+  renameOpenDiscussion(title: string): Promise<void>;
+  returnFromDiscussion(): Promise<void>;
   /** Reads the open discussion and its post again, and leaves it when it is gone. */
   refreshDiscussionSource(): Promise<void>;
   leaveLostDiscussion(): Promise<void>;
@@ -110,7 +110,7 @@ export function createDiscussionHandlers(app: AppRuntime): DiscussionHandlers {
     createDiscussion: (target, title, requestId) =>
       enter(target, beginNavigationIntent(), { body: { title, client_request_id: requestId } }),
 
-    async renameDiscussion(title) {
+    async renameOpenDiscussion(title) {
       const login = currentLogin(app);
       const thread = findConversation(app, app.slice(openConversation).get().activeConversationId);
       if (!login || !thread?.discussion) return;
@@ -125,7 +125,7 @@ export function createDiscussionHandlers(app: AppRuntime): DiscussionHandlers {
       }
     },
 
-    async returnToChannel() {
+    async returnFromDiscussion() {
       const entry = openEntry();
       const login = currentLogin(app);
       if (!entry || !login) return;

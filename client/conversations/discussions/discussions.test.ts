@@ -68,7 +68,7 @@ test("comments do all that a chat does, and never enter the list", async () => {
   expect(bodies().slice(-2)).toEqual(["Шарф", "Принято"]);
 
   app.do.drafts.applyComposerSnapshot({ body: "Черновик", mentions: [] });
-  await app.do.discussions.returnToChannel();
+  await app.do.discussions.returnFromDiscussion();
   expect(app.resource(composerContent).snapshot.body).toBe("");
   await openComments();
   expect(app.resource(composerContent).snapshot.body).toBe("Черновик");
@@ -98,9 +98,9 @@ test("a listed thread opens without waiting, follows its events, and is renamed 
   server.sockets.refuse();
   server.sockets.cut();
   await server.request(aliya.id, `PATCH /v1/conversations/${threadId}/discussion`, { title: "Чужое", revision: 1 });
-  await expect(app.do.discussions.renameDiscussion("Моё")).rejects.toMatchObject({ status: 409 });
+  await expect(app.do.discussions.renameOpenDiscussion("Моё")).rejects.toMatchObject({ status: 409 });
   expect(list().byId.get(threadId)?.title).toBe("Чужое");
-  await app.do.discussions.renameDiscussion("Моё");
+  await app.do.discussions.renameOpenDiscussion("Моё");
   expect(list().byId.get(threadId)?.title).toBe("Моё");
 });
 

@@ -4,7 +4,7 @@ import { payloadOf } from "../../frame/realtime/payloads.ts";
 import { defineResource, type AppRuntime, type Effect, type Feature } from "../../runtime/runtime.ts";
 import { currentLogin, currentUserId } from "../../session/login.ts";
 import { isAdmitted } from "../../session/terms/termsState.ts";
-import { runInSessionLane } from "../events/sessionLanes.ts";
+import { runCoalesced } from "../events/sessionLanes.ts";
 import { HISTORY_PAGE_SIZE } from "../history/initialWindow.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { recheckLoadedPages } from "../history/recheckLoadedPages.ts";
@@ -58,7 +58,7 @@ const followBrowserHistory: Effect = {
     if (!isAdmitted(app)) return;
     function onMove() {
       const { velmoDiscussion: entry } = currentStep();
-      if (!entry) void app.do.discussions.returnToChannel();
+      if (!entry) void app.do.discussions.returnFromDiscussion();
       else if (entry.discussionId === app.resource(abandoned).discussionId) clearDiscussionStep();
       else if (entry.discussionId !== openDiscussionId(app))
         void app.do.discussions.openDiscussion(entry, app.do.navigation.beginNavigationIntent(), entry);
@@ -79,16 +79,16 @@ const followDiscussion: RealtimeEventHandler = (app, event) => {
     if (isOpen(id)) void app.do.discussions.leaveLostDiscussion();
     else app.do.opening.removeConversationLocally(id);
   } else if (isThread && (scopes.list || !findConversation(app, id))) {
-    runInSessionLane(app, "list", () => app.do.listLoading.refreshConversationListAnew({ fresh: true }));
+    runCoalesced(app, "list", () => app.do.listLoading.refreshConversationListAnew({ fresh: true }));
   }
   if (scopes.list && isOpen(id)) refreshSourceSoon(app);
   if (scopes.parentHistory && isOpen(parentId)) {
     const refresh = () => isOpen(parentId) && app.do.history.refreshConversationMessages({ fresh: true });
-    runInSessionLane(app, `history:${parentId}`, refresh);
-    runInSessionLane(app, `post:${id}`, () => rereadOlderPost(app, event.discussion?.parent_message_id));
+    runCoalesced(app, `history:${parentId}`, refresh);
+    runCoalesced(app, `post:${id}`, () => rereadOlderPost(app, event.discussion?.parent_message_id));
   }
   if (scopes.mentions && findConversation(app, parentId)) {
-    runInSessionLane(app, `mentions:${parentId}`, () => refreshCommentMentionCounters(app, parentId));
+    runCoalesced(app, `mentions:${parentId}`, () => refreshCommentMentionCounters(app, parentId));
   }
 };
 
@@ -137,5 +137,5 @@ async function rereadOlderPost(app: AppRuntime, postId = ""): Promise<void> {
 }
 
 function refreshSourceSoon(app: AppRuntime): void {
-  runInSessionLane(app, "source", () => app.do.discussions.refreshDiscussionSource());
+  runCoalesced(app, "source", () => app.do.discussions.refreshDiscussionSource());
 }

@@ -58,10 +58,10 @@ export function headerSubtitle(
   if (chat.type !== "group") return conversationSubtitle(chat, viewer, peerStatus);
   if (isExternalServiceChat(chat, viewer)) return serviceName(chat);
   const count = memberCount || chat.member_count;
-  return count ? memberCountText(count) : "Участники";
+  return count ? participantsCountLabel(count) : "Участники";
 }
 
-export function memberCountText(count: number): string {
+export function participantsCountLabel(count: number): string {
   return countOf(count, ["участник", "участника", "участников"]);
 }
 

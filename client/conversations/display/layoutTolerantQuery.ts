@@ -7,12 +7,16 @@ const PUNCTUATION_KEYS = 3;
 export function layoutTolerantQueryVariants(query: string): string[] {
   const typed = query.trim().toLowerCase();
   if (!typed) return [];
-  const retype = (from: string, to: string) => Array.from(typed, (key) => to[from.indexOf(key)] ?? key).join("");
-  const both = (from: string, to: string) => [retype(from.slice(0, -PUNCTUATION_KEYS), to), retype(from, to)];
+  const convertByKeyboardLayout = (from: string, to: string) =>
+    Array.from(typed, (key) => to[from.indexOf(key)] ?? key).join("");
+  const both = (from: string, to: string) => [
+    convertByKeyboardLayout(from.slice(0, -PUNCTUATION_KEYS), to),
+    convertByKeyboardLayout(from, to),
+  ];
   return [...new Set([typed, ...both(LATIN_KEYS, CYRILLIC_KEYS), ...both(CYRILLIC_KEYS, LATIN_KEYS)])];
 }
 
-export function matchesQueryVariants(text: string, variants: readonly string[]): boolean {
+export function matchesLayoutTolerantQuery(text: string, variants: readonly string[]): boolean {
   const lowered = text.toLowerCase();
   return variants.length === 0 || variants.some((variant) => lowered.includes(variant));
 }

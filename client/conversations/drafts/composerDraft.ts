@@ -69,7 +69,7 @@ export function draftsEqual(a: DraftContent | null, b: DraftContent | null): boo
 }
 
 /** What the chat list shows after "Черновик:". */
-export function draftPreviewText({ body, mode, sticker, replyToMessageId, attachments }: DraftContent): string {
+export function formatDraftPreview({ body, mode, sticker, replyToMessageId, attachments }: DraftContent): string {
   const text = markdownPlainText(body);
   if (mode === "edit") return text ? `Редактирование: ${text}` : "Редактирование";
   if (text) return text;

@@ -1,6 +1,6 @@
 import { useCallback, useMemo, useSyncExternalStore } from "react";
 import { useApp } from "../../runtime/context.ts";
-import { draftPreviewText } from "./composerDraft.ts";
+import { formatDraftPreview } from "./composerDraft.ts";
 import { draftStore } from "./draftStore.ts";
 
 /** The text of a chat's draft for the list, null without one. Only the component that asks is redrawn. */
@@ -11,5 +11,5 @@ export function useDraftPreview(conversationId: string): string | null {
     [store, conversationId],
   );
   const draft = useSyncExternalStore(subscribe, () => store.shownDraft(conversationId));
-  return useMemo(() => draft && draftPreviewText(draft), [draft]);
+  return useMemo(() => draft && formatDraftPreview(draft), [draft]);
 }

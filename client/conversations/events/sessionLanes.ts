@@ -9,7 +9,7 @@ const lanes = defineResource("sessionLanes", "account", (app) => {
 });
 
 /** For a reload that events ask for: a burst causes one run a second for each key, and none under another login. */
-export function runInSessionLane(app: AppRuntime, key: string, operation: () => unknown): void {
+export function runCoalesced(app: AppRuntime, key: string, operation: () => unknown): void {
   const login = currentLogin(app);
   if (login) app.resource(lanes).request(key, () => login.isCurrent() && operation());
 }

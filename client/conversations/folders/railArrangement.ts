@@ -22,7 +22,7 @@ export const railOrder = defineSlice("railOrder", "account", () => ({ changed: n
 
 export const railOrderKey = (userId: string) => `velmo.chat.rail-order.v1:${userId}`;
 
-export const railEntryKey = ({ kind, id }: SidebarScope) => `${kind}:${id}`;
+export const switcherKey = ({ kind, id }: SidebarScope) => `${kind}:${id}`;
 
 /** The spaces, their folders and the personal folders, each in the user's order. */
 export function useRailArrangement() {

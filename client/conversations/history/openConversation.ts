@@ -77,7 +77,7 @@ export const openConversation = defineSlice("openConversation", "account", () =>
 
 export type OpenConversationState = ReturnType<typeof openConversation.initial>;
 
-export function initialHistoryState(state: OpenConversationState): InitialHistoryState {
+export function threadInitialHistoryState(state: OpenConversationState): InitialHistoryState {
   if (state.openWindow.windowKind && !state.cachedHistoryUnconfirmed) return "ready";
   if (state.historyStatus === "stale" || state.historyStatus === "retrying") return "reconnecting";
   return state.refreshError ? "error" : "loading";

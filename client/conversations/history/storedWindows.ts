@@ -7,7 +7,7 @@ import { buildHistoryWindow, isSent, olderPageCursor, type HistoryWindow } from 
 // One record a chat, so that a message costs the writing of one window and not of all.
 
 /** The user's windows, the one used longest ago first. */
-export function readStoredWindows(userId: string): HistoryWindow[] {
+export function readThreadCacheWindows(userId: string): HistoryWindow[] {
   return windowsAmong(storedKeys(keyPrefix(userId)).map(readStoredJson));
 }
 

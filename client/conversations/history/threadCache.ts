@@ -6,13 +6,13 @@ import { defineResource } from "../../runtime/runtime.ts";
 import { currentUserId } from "../../session/login.ts";
 import { deferredWrites } from "../deferredWrite.ts";
 import { outbox } from "../sending/outbox.ts";
-import { withinMemoryBound } from "../storedHistory/memoryBound.ts";
+import { trimCachedWindows } from "../storedHistory/memoryBound.ts";
 import { withStoredHistory } from "../storedHistory/storedHistory.ts";
 import type { MessageChange } from "./historyJournal.ts";
 import { buildHistoryWindow, reachesChatEnd, type HistoryWindow } from "./historyWindow.ts";
 import {
   clearStoredWindows,
-  readStoredWindows,
+  readThreadCacheWindows,
   removeStoredWindow,
   storeWindow,
   takeSingleKeyWindows,
@@ -77,7 +77,7 @@ export const threadCache = defineResource("threadCache", "account", (app): Threa
   }
 
   function boundMemory() {
-    const kept = withinMemoryBound(app, [...windows.values()].reverse());
+    const kept = trimCachedWindows(app, [...windows.values()].reverse());
     for (const window of windows.values()) if (!kept.has(window)) windows.delete(window.conversationId);
   }
 
@@ -93,7 +93,7 @@ export const threadCache = defineResource("threadCache", "account", (app): Threa
     }
     keepAsNewest(window);
   }
-  readStoredWindows(userId).forEach(holdAsNewest);
+  readThreadCacheWindows(userId).forEach(holdAsNewest);
   for (const message of allMessages()) importedPreviewGuard.observe(message, false);
 
   return {

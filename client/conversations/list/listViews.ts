@@ -35,7 +35,7 @@ const unreadFollower = defineResource("unreadFollower", "account", (app) => {
 });
 
 /** The same object until a counter changes. Costs one step for each changed entry, however long the list is. */
-export function unreadTotals(app: AppRuntime): UnreadTotals {
+export function totalUnread(app: AppRuntime): UnreadTotals {
   const viewer = viewerOf(app);
   const follower = app.resource(unreadFollower);
   if (follower.viewer !== viewer) Object.assign(follower, { viewer, follow: followList(unreadSums(viewer)) });
@@ -45,5 +45,5 @@ export function unreadTotals(app: AppRuntime): UnreadTotals {
 export function useUnreadTotals(): UnreadTotals {
   const app = useApp();
   useViewer();
-  return useSlice(conversationList, () => unreadTotals(app));
+  return useSlice(conversationList, () => totalUnread(app));
 }

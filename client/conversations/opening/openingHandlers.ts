@@ -152,8 +152,8 @@ export function createOpeningHandlers(app: AppRuntime): OpeningHandlers {
       opening.selectConversation(entryId, options);
       app
         .slice(returnContext)
-        .set(({ dmReturnContext: chat, contactReturnContext: contact, spaceReturnTarget: space }) => ({
-          spaceReturnTarget: space?.conversationId === openId() ? space : null,
+        .set(({ dmReturnContext: chat, contactReturnContext: contact, spaceReturnContext: space }) => ({
+          spaceReturnContext: space?.conversationId === openId() ? space : null,
           dmReturnContext: chat?.dmConversationId === openId() ? chat : null,
           contactReturnContext: contact?.conversationId === openId() ? contact : null,
         }));

@@ -28,7 +28,7 @@ export const returnContext = defineSlice("returnContext", "account", () => ({
   dmReturnContext: null as (ChatOrigin & { readonly dmConversationId: string }) | null,
   /** The shared group that was opened from a person's page. */
   contactReturnContext: null as { userId: string; conversationId: string } | null,
-  spaceReturnTarget: null as (SpacePagePlace & { readonly conversationId: string }) | null,
+  spaceReturnContext: null as (SpacePagePlace & { readonly conversationId: string }) | null,
 }));
 
 /** The empty text where the chat has no way back. */
@@ -37,5 +37,5 @@ export function contextBackLabel(ways: ReturnType<typeof returnContext.initial>,
     return ways.dmReturnContext.reopenGroupDetails ? "К настройкам группы" : "Назад к чату";
   }
   if (ways.contactReturnContext?.conversationId === conversationId) return "К профилю контакта";
-  return ways.spaceReturnTarget?.conversationId === conversationId ? "К настройкам пространства" : "";
+  return ways.spaceReturnContext?.conversationId === conversationId ? "К настройкам пространства" : "";
 }

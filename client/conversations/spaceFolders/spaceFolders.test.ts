@@ -5,7 +5,7 @@ import { navigation } from "../../frame/navigation/navigationState.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { SpaceFolder } from "../../records/folder.ts";
 import { viewerOf } from "../display/viewer.ts";
-import { unreadTotals } from "../list/listViews.ts";
+import { totalUnread } from "../list/listViews.ts";
 import { matchesSidebarFilter } from "../list/sidebarFilterRules.ts";
 import { LIST, until, withGroup } from "../testing/runningClient.ts";
 import { spaceFoldersFeature } from "./feature.ts";
@@ -46,15 +46,15 @@ async function withSpaceFolders() {
 
 test("a folder counts its chats as they change, and hiding it takes them out of all chats only", async () => {
   const { app, server, retail, list, shown } = await withSpaceFolders();
-  const before = unreadTotals(app);
+  const before = totalUnread(app);
   server.post(marina.id, CHATS.launch.id, "Ещё одно");
-  await until(() => unreadTotals(app).total === before.total + 1);
+  await until(() => totalUnread(app).total === before.total + 1);
   const inFolder = (before.byFolder[retail.id] ?? 0) + 1;
-  expect(unreadTotals(app).byFolder[retail.id]).toBe(inFolder);
+  expect(totalUnread(app).byFolder[retail.id]).toBe(inFolder);
 
   await handleSetFolderHiddenFromAllChats(app, retail, true);
   expect(shown()).not.toContain(list().byId.get(CHATS.launch.id));
-  expect(unreadTotals(app)).toMatchObject({
+  expect(totalUnread(app)).toMatchObject({
     total: before.total + 1,
     byFilter: { all: before.byFilter.all + 1 - inFolder },
     byFolder: { [retail.id]: inFolder },
@@ -96,10 +96,10 @@ test("an agent's link follows the chat, is counted once, and outlives a list tha
   await until(link);
   await app.do.listLoading.refreshConversationListAnew();
   fault.remove();
-  const { total } = unreadTotals(app);
+  const { total } = totalUnread(app);
   server.post(vera.id, CHATS.assistant.id, "Готово");
   await until(() => link()?.last_message_preview === "Готово");
-  expect(unreadTotals(app).total).toBe(total + 1);
+  expect(totalUnread(app).total).toBe(total + 1);
 
   await server.request(marina.id, `DELETE ${SPACE}/folders/${retail.id}/agent-links/${vera.id}`);
   await until(() => !list().conversations.some((chat) => chat.space_link_id));

@@ -64,7 +64,7 @@ export class HistoryRepository {
   }
 
   rememberWindow(account: string, window: HistoryWindow): void {
-    this.#enqueue(account, window.conversationId, this.beginRead(), (writing) => writing.putWindow(window));
+    this.#enqueue(account, window.conversationId, this.beginRead(), (writing) => writing.writeWindow(window));
   }
 
   recordReadState(account: string, receipt: ReadReceipt & { conversation_id: string }, group: boolean): void {

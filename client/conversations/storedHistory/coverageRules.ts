@@ -17,7 +17,7 @@ export interface PageExtent extends Span<Bound> {
 
 type AnyPlace = readonly (string | number)[];
 
-export function orderKeyOf({ created_at, id }: { created_at: string; id: string }): OrderKey {
+export function messageOrderKey({ created_at, id }: { created_at: string; id: string }): OrderKey {
   return [created_at, id];
 }
 

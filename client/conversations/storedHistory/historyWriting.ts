@@ -10,7 +10,7 @@ import {
   isToldSince,
   mergeRanges,
   type OrderKey,
-  orderKeyOf,
+  messageOrderKey,
   type Span,
 } from "./coverageRules.ts";
 import {
@@ -71,7 +71,7 @@ export class HistoryWriting {
   async apply(news: MessageNews): Promise<void> {
     const stored = await this.#record(news.id);
     const copy = "copy" in news ? news.copy : undefined;
-    const wasDeleted = copy && !stored && isToldSince(this.#scope.pages, orderKeyOf(copy), news.revision);
+    const wasDeleted = copy && !stored && isToldSince(this.#scope.pages, messageOrderKey(copy), news.revision);
     if (wasDeleted) return;
     const held = stored ?? blankRecord(this.#account.key, this.#conversationId, news.id);
     const next = withNews(held, news);
@@ -79,7 +79,7 @@ export class HistoryWriting {
     await this.#put(next, stored);
     if (!copy || stored?.message || !next.message) return;
     const { tail, ranges } = this.#scope;
-    const place = orderKeyOf(copy);
+    const place = messageOrderKey(copy);
     if (!tail || compareOrderKeys(tail, place) >= 0) return;
     const joins = "follows" in news && news.follows === tail[1];
     // Otherwise one may have been missed in between.
@@ -92,8 +92,8 @@ export class HistoryWriting {
     const messages = sortUniqueMessages(given.filter((message) => !isUnsentMessage(message)));
     const [first, last] = [messages[0], messages.at(-1)];
     if (!last && (kind === "around" || !reachesStart)) return;
-    const lower = !reachesStart && first ? orderKeyOf(first) : undefined;
-    const upper = before ?? (last && orderKeyOf(last));
+    const lower = !reachesStart && first ? messageOrderKey(first) : undefined;
+    const upper = before ?? (last && messageOrderKey(last));
     const end = kind === "tail" ? undefined : upper;
     const extent: Span<Bound> = {
       ...(lower && { lower: [...lower, 0] as const }),
@@ -111,7 +111,7 @@ export class HistoryWriting {
     const byId = new Map(told.map((record) => [record.order[2], record]));
     for (const message of messages) {
       const stored = byId.get(message.id) ?? (await this.#record(message.id));
-      if (!stored && isToldSince(this.#scope.pages, orderKeyOf(message), revision)) continue;
+      if (!stored && isToldSince(this.#scope.pages, messageOrderKey(message), revision)) continue;
       const held = stored ?? blankRecord(this.#account.key, this.#conversationId, message.id);
       await this.#put(withPageCopy(held, isVisibleMessage(message) ? message : null, revision), stored);
     }
@@ -125,7 +125,7 @@ export class HistoryWriting {
   }
 
   /** A window has no gaps, so it also tells of which stretch every message is here, those that came live included. */
-  async putWindow({ messages, ...metadata }: HistoryWindow): Promise<void> {
+  async writeWindow({ messages, ...metadata }: HistoryWindow): Promise<void> {
     const ids = messages.filter((message) => !isUnsentMessage(message)).map(({ id }) => id);
     const records = await Promise.all(ids.map((id) => this.#record(id)));
     const [first, last] = [records[0]?.message, records.at(-1)?.message];
@@ -135,10 +135,10 @@ export class HistoryWriting {
     await this.#transaction.objectStore("windows").put({ key, scope: key, account, metadata, ids });
     this.#change({
       ranges: mergeRanges(ranges, {
-        ...(metadata.olderCursor && { lower: orderKeyOf(first) }),
-        upper: orderKeyOf(last),
+        ...(metadata.olderCursor && { lower: messageOrderKey(first) }),
+        upper: messageOrderKey(last),
       }),
-      tail: metadata.kind === "tail" ? orderKeyOf(last) : tail,
+      tail: metadata.kind === "tail" ? messageOrderKey(last) : tail,
     });
   }
 

@@ -11,7 +11,7 @@ const MAX_RESIDENT_MESSAGES = 1000;
 export const HISTORY_WINDOW_MAX_BYTES = 16 * 1024 * 1024;
 
 /** Those of the cached windows that still fit beside the open chat, chosen in the order given. */
-export function withinMemoryBound(app: AppRuntime, windows: readonly HistoryWindow[]): Set<HistoryWindow> {
+export function trimCachedWindows(app: AppRuntime, windows: readonly HistoryWindow[]): Set<HistoryWindow> {
   const counted = new Set<string>();
   let bytes = 0;
   const take = (messages: readonly Message[]) => {
@@ -33,7 +33,7 @@ export const boundOpenWindowEffect: Effect = {
   run(app) {
     const open = app.slice(openConversation);
     const { openWindow, hasNewerHistory } = open.get();
-    const bounded = boundWindow(openWindow.messages, getViewport(app)?.messageId);
+    const bounded = trimOpenWindowToMemoryCap(openWindow.messages, getViewport(app)?.messageId);
     if (!bounded) return;
     const { messages, cursor, losesEnd } = bounded;
     // A page on its way to an end that is gone would leave a gap.
@@ -47,7 +47,7 @@ export const boundOpenWindowEffect: Effect = {
 };
 
 /** Null when all fit. `cursor` is the new start, if there is one. Unsent messages always stay. */
-export function boundWindow(
+export function trimOpenWindowToMemoryCap(
   held: readonly Message[],
   readerId: string | undefined,
 ): { messages: readonly Message[]; cursor: HistoryCursor | null; losesEnd: boolean } | null {

@@ -1,7 +1,7 @@
 import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
 import { currentUserId } from "../../session/login.ts";
 import { whenLeaving } from "../deferredWrite.ts";
-import { clearStoredWindows, readStoredWindows } from "../history/storedWindows.ts";
+import { clearStoredWindows, readThreadCacheWindows } from "../history/storedWindows.ts";
 import { threadCache } from "../history/threadCache.ts";
 import { boundOpenWindowEffect } from "./memoryBound.ts";
 import { withStoredHistory } from "./storedHistory.ts";
@@ -27,7 +27,7 @@ export const storedHistoryEffects = [loadStoredWindowsEffect, saveHistoryOnLeavi
 async function loadStoredWindows(app: AppRuntime) {
   const { account } = app;
   await withStoredHistory(app, (history, userId) => history.clearOthers(userId));
-  await takeOverThreadCache(app);
+  await importLegacy(app);
   const ids = await withStoredHistory(app, (history, userId) => history.recentConversationIds(userId));
   for (const id of ids ?? []) {
     if (app.account !== account) return;
@@ -38,9 +38,9 @@ async function loadStoredWindows(app: AppRuntime) {
 }
 
 /** A build that kept no history had its windows in a storage of their own. */
-async function takeOverThreadCache(app: AppRuntime) {
+async function importLegacy(app: AppRuntime) {
   const userId = currentUserId(app);
-  const windows = readStoredWindows(userId);
+  const windows = readThreadCacheWindows(userId);
   if (windows.length === 0) return;
   const isKept = await withStoredHistory(app, async (history) => {
     for (const window of windows) {

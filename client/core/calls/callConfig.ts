@@ -1,7 +1,7 @@
 import type { CallConfig } from "../../records/call.ts";
 import { CachedConfigRead } from "../coalescing/CachedConfigRead.ts";
 import { getSessionRecoveryGeneration } from "../recovery/sessionRecovery.ts";
-import { resolveApiBaseUrl } from "../requests/apiBaseUrl.ts";
+import { getApiBaseUrl } from "../requests/apiBaseUrl.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
 import { hasErrorStatus } from "../requests/ApiRequestError.ts";
 import { onAuthRuntimeChange } from "../requests/authRuntime.ts";
@@ -19,7 +19,7 @@ export async function getCallConfig(
   signal?: AbortSignal,
   { renewOn401 = false, afresh = false } = {},
 ): Promise<CallConfigReply> {
-  const currentKey = () => JSON.stringify([resolveApiBaseUrl(), getSessionRecoveryGeneration(), token]);
+  const currentKey = () => JSON.stringify([getApiBaseUrl(), getSessionRecoveryGeneration(), token]);
   const key = currentKey();
   const request = (retryOnUnauthorized: boolean) => (shared: AbortSignal) =>
     apiRequest<CallConfigReply>("/v1/calls/config", { token, signal: shared, timeoutMs: 5000, retryOnUnauthorized });

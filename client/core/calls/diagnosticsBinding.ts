@@ -1,7 +1,7 @@
 // Ties the media engine's diagnostics to the signed-in account. Whatever is made here belongs to the account of that
 // moment and falls silent when it changes, so that nobody's batches are ever sent in another's name.
 import type { CallConfig } from "../../records/call.ts";
-import { resolveApiBaseUrl } from "../requests/apiBaseUrl.ts";
+import { getApiBaseUrl } from "../requests/apiBaseUrl.ts";
 import { authRuntime, onAuthRuntimeChange } from "../requests/authRuntime.ts";
 import { getCallConfig } from "./callConfig.ts";
 
@@ -88,12 +88,12 @@ export function diagnosticsPolicyReader(): DiagnosticsPolicyReader {
 /** `currentToken` gives the live token for as long as the account of this moment is the signed-in one. */
 export function captureAccount() {
   const runtime = authRuntime();
-  const base = resolveApiBaseUrl();
+  const base = getApiBaseUrl();
   const identity = runtime?.getAccountIdentity?.();
   const firstToken = runtime?.getAccessToken();
 
   function currentToken(): string | null {
-    if (!runtime || authRuntime() !== runtime || resolveApiBaseUrl() !== base) return null;
+    if (!runtime || authRuntime() !== runtime || getApiBaseUrl() !== base) return null;
     const token = runtime.getAccessToken();
     const sameAccount = identity ? runtime.getAccountIdentity?.() === identity : token === firstToken;
     return sameAccount ? token : null;

@@ -1,5 +1,5 @@
 import { assertNoSessionRecovery, getSessionRecoveryGeneration } from "../recovery/sessionRecovery.ts";
-import { resolveApiBaseUrl } from "../requests/apiBaseUrl.ts";
+import { getApiBaseUrl } from "../requests/apiBaseUrl.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
 import { abortableDelay, REFRESH_CANCELLED } from "../scheduling/abortableDelay.ts";
 import type { ReadOptions } from "./InFlightReads.ts";
@@ -58,12 +58,12 @@ export class RefreshLane {
 const conversationsRefreshLane = new RefreshLane();
 
 export function laneRequest<Reply>(path: string, options: ReadOptions): Promise<Reply> {
-  const base = resolveApiBaseUrl();
+  const base = getApiBaseUrl();
   const generation = getSessionRecoveryGeneration();
   const key = JSON.stringify([base, generation, options.token, path, options.headers]);
   const read = async (signal: AbortSignal) => {
     assertNoSessionRecovery(generation);
-    if (resolveApiBaseUrl() !== base) throw new Error("Server changed before refresh");
+    if (getApiBaseUrl() !== base) throw new Error("Server changed before refresh");
     return apiRequest<Reply>(path, { ...options, signal });
   };
   return conversationsRefreshLane.run(key, read, options.signal);

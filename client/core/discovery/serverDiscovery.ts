@@ -1,5 +1,5 @@
 import type { ServerRecord } from "../../../shared/desktop/bridge.ts";
-import { parseServerDiscovery as parseDocument, ServerConnectionError } from "../../../shared/servers/discovery.ts";
+import { parseDiscovery as parseDocument, ServerConnectionError } from "../../../shared/servers/discovery.ts";
 import { asRecord } from "../../../shared/untrusted.ts";
 
 export interface DiscoveredServer extends ServerRecord {

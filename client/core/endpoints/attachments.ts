@@ -7,7 +7,7 @@ import type {
   SecurePreviewManifest,
 } from "../../records/securePreview.ts";
 import { recoveryGuard } from "../recovery/sessionRecovery.ts";
-import { resolveApiBaseUrl } from "../requests/apiBaseUrl.ts";
+import { getApiBaseUrl } from "../requests/apiBaseUrl.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
 import { mediaTypeOf } from "../requests/appIndexPage.ts";
 import { route } from "./wire.ts";
@@ -53,7 +53,7 @@ export async function apiGetSecurePreviewWindow(
 export async function apiGetSecurePreviewImage(token: string, endpoint: string, signal?: AbortSignal): Promise<Blob> {
   const assertNoRecovery = recoveryGuard();
   assertSecurePreviewPath(endpoint);
-  const response = await fetch(resolveApiBaseUrl() + endpoint, {
+  const response = await fetch(getApiBaseUrl() + endpoint, {
     headers: { Authorization: `Bearer ${token}` },
     signal,
   });

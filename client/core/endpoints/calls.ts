@@ -1,4 +1,4 @@
-import { type Call, type CallKind, isFinishedCall } from "../../records/call.ts";
+import { type Call, type CallKind, isEndedCallStatus } from "../../records/call.ts";
 import { markTokenReady } from "../calls/startupTrace.ts";
 import { dedupedGet } from "../coalescing/InFlightReads.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
@@ -83,7 +83,7 @@ export function participantMediaFields({ microphoneMuted, cameraMuted, videoEnab
 async function recoverEndedCall(token: string, callId: string, refusal: unknown): Promise<CallReply> {
   if (!hasErrorStatus(refusal, 400) || !hasErrorCode(refusal, "invalid_call")) throw refusal;
   const reply = await apiRequest<CallReply>(route`/v1/calls/${callId}`, { token, headers: NO_CACHE }).catch(() => null);
-  if (reply?.call?.id === callId && isFinishedCall(reply.call)) return reply;
+  if (reply?.call?.id === callId && isEndedCallStatus(reply.call)) return reply;
   throw refusal;
 }
 

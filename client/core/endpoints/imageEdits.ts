@@ -1,6 +1,6 @@
 import type { ImageEditCapabilities, ImageEditJob } from "../../records/imageEdit.ts";
 import { recoveryGuard } from "../recovery/sessionRecovery.ts";
-import { resolveApiBaseUrl } from "../requests/apiBaseUrl.ts";
+import { getApiBaseUrl } from "../requests/apiBaseUrl.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
 import { mediaTypeOf } from "../requests/appIndexPage.ts";
 import { formOf, postForm, query, route } from "./wire.ts";
@@ -47,7 +47,7 @@ export function apiGetImageEditJob(token: string, job: { conversationId: string;
 
 export async function apiGetImageEditResult(token: string, conversationId: string, jobId: string): Promise<File> {
   const assertNoRecovery = recoveryGuard();
-  const response = await fetch(resolveApiBaseUrl() + jobsPath(conversationId) + route`/${jobId}/result`, {
+  const response = await fetch(getApiBaseUrl() + jobsPath(conversationId) + route`/${jobId}/result`, {
     headers: { Authorization: `Bearer ${token}` },
     cache: "no-store",
   });

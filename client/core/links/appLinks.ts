@@ -1,6 +1,6 @@
 import { publicAppUrlOrDefault } from "../config/runtimeConfig.ts";
 import { desktopBridgePublicAppUrl } from "../desktop/bridge.ts";
-import { resolveApiBaseUrl } from "../requests/apiBaseUrl.ts";
+import { getApiBaseUrl } from "../requests/apiBaseUrl.ts";
 import type { MessageLinkTarget } from "./messageLinksRules.ts";
 
 export type CommentTarget = Pick<MessageLinkTarget, "discussionId" | "commentId">;
@@ -19,7 +19,7 @@ export function publicAppBase(): string {
 
 /** The server's origin as the outside world knows it, which under the host is not the one that requests go to. */
 export function publicAppOrigin(): string {
-  return desktopBridgePublicAppUrl() || (URL.parse(resolveApiBaseUrl(), globalThis.location?.href)?.origin ?? "");
+  return desktopBridgePublicAppUrl() || (URL.parse(getApiBaseUrl(), globalThis.location?.href)?.origin ?? "");
 }
 
 /** Empty when there is nothing to link to. */

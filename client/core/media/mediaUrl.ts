@@ -1,5 +1,5 @@
 import { desktopApiBaseUrl } from "../desktop/bridge.ts";
-import { resolveApiBaseUrl } from "../requests/apiBaseUrl.ts";
+import { getApiBaseUrl } from "../requests/apiBaseUrl.ts";
 
 type OptionalText = string | null | undefined;
 
@@ -19,7 +19,7 @@ export function mediaUrl(address: OptionalText, token?: OptionalText): string | 
 export function absoluteApiUrl(address: OptionalText): string | undefined {
   if (!address) return undefined;
   if (/^(https?:\/\/|data:|blob:)/.test(address)) return address;
-  const base = resolveApiBaseUrl();
+  const base = getApiBaseUrl();
   return address.startsWith(base) ? address : base + address;
 }
 
@@ -36,7 +36,7 @@ export function withAvatarVersion(url: OptionalText, version?: number | Optional
 /** Decided by the URL parser, as the browser will: "//other/x" and "/\other/x" look like paths but are not. */
 function isOnServerOrigin(address: string): boolean {
   const page = globalThis.location?.href ?? "http://page.invalid/";
-  const server = URL.parse(resolveApiBaseUrl(), page);
+  const server = URL.parse(getApiBaseUrl(), page);
   const target = URL.parse(address, page);
   return target !== null && target.protocol === server?.protocol && target.host === server.host;
 }

@@ -4,7 +4,7 @@ import { desktopApiBaseUrl } from "../desktop/bridge.ts";
 const LOCAL_HOST_NAMES = ["localhost", "127.0.0.1", "host.docker.internal"];
 
 /** What stands before "/v1/…". Empty means the page's own origin. */
-export function resolveApiBaseUrl(): string {
+export function getApiBaseUrl(): string {
   const bridgeBase = desktopApiBaseUrl();
   if (bridgeBase) return bridgeBase;
   const { protocol = "", hostname = "" } = globalThis.location ?? {};

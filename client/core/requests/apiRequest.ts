@@ -2,7 +2,7 @@ import { DISCOVERY_PATH } from "../../../shared/servers/discovery.ts";
 import { recoveryGuard } from "../recovery/sessionRecovery.ts";
 import { abortReason, untilAborted } from "../scheduling/abortableDelay.ts";
 import { belongToDifferentUsers } from "../tokens/accessToken.ts";
-import { requestsGoThroughHost, resolveApiBaseUrl } from "./apiBaseUrl.ts";
+import { requestsGoThroughHost, getApiBaseUrl } from "./apiBaseUrl.ts";
 import { ApiRequestError, hasErrorStatus, isRetryableError } from "./ApiRequestError.ts";
 import { isAppIndexPage, LegacyLoginDiscoveryUnavailable } from "./appIndexPage.ts";
 import { authRuntime, refreshAccessTokenOnce } from "./authRuntime.ts";
@@ -93,7 +93,7 @@ async function sendOnce(path: string, options: ApiRequestOptions, assertNoRecove
   const report = trackRequestKind(path, method);
   try {
     assertWanted();
-    const response = await (options.transport ?? fetch)(resolveApiBaseUrl() + path, {
+    const response = await (options.transport ?? fetch)(getApiBaseUrl() + path, {
       method,
       headers: requestHeaders(options, timeoutMs),
       body: body instanceof FormData ? body : JSON.stringify(body),

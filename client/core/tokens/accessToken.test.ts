@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { tokenOf } from "../testing/stubServer.ts";
-import { accessTokenExpiry, isSameSession } from "./accessToken.ts";
+import { readTokenExpiry, isSameSession } from "./accessToken.ts";
 
 test.each([
   ["a rotated token", tokenOf("anna"), tokenOf("anna", 2), true],
@@ -16,6 +16,6 @@ test.each([
 
 test("the expiry is read from the URL-safe alphabet, and only as a number", () => {
   const tokenWith = (claims: object) => `e30.${Buffer.from(JSON.stringify(claims)).toString("base64url")}.signature`;
-  expect(accessTokenExpiry(tokenWith({ name: "Юля ???>>>", exp: 1700 }))).toBe(1_700_000);
-  expect(accessTokenExpiry(tokenWith({ exp: "1700" }))).toBeUndefined();
+  expect(readTokenExpiry(tokenWith({ name: "Юля ???>>>", exp: 1700 }))).toBe(1_700_000);
+  expect(readTokenExpiry(tokenWith({ exp: "1700" }))).toBeUndefined();
 });

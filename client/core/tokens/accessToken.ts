@@ -1,7 +1,7 @@
 import { isSameLogin, readTokenClaims } from "../../../shared/tokenClaims.ts";
 
 /** Milliseconds since the epoch. */
-export function accessTokenExpiry(token: string): number | undefined {
+export function readTokenExpiry(token: string): number | undefined {
   const { exp } = readTokenClaims(token);
   return exp === undefined ? undefined : exp * 1000;
 }

@@ -1,7 +1,7 @@
 import type { FoundUser } from "../../records/search.ts";
 import { personName } from "../../records/user.ts";
 
-export function userDisplayName(user: FoundUser): string {
+export function contactListName(user: FoundUser): string {
   return personName(user) || user.phone_hint || user.user_id;
 }
 

@@ -29,7 +29,7 @@ export interface NavigationHandlers {
   selectSidebarFilter(filter: SidebarFilter): void;
   selectSidebarScope(scope: SidebarScope): void;
   showChatList(): void;
-  phoneBackToList(): void;
+  phoneThreadBack(): void;
 }
 
 declare module "../../runtime/runtime.ts" {
@@ -105,6 +105,6 @@ export function createNavigationHandlers(app: AppRuntime): NavigationHandlers {
       });
       showPhonePane("list");
     },
-    phoneBackToList: () => showPhonePane("list"),
+    phoneThreadBack: () => showPhonePane("list"),
   };
 }

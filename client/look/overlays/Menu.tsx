@@ -113,7 +113,7 @@ export function MenuSeparator() {
 }
 
 /** An item that opens a menu beside itself: by a press, the right arrow, or a resting pointer. */
-export function Submenu({ icon, label, end, danger, disabled, popover, children }: SubmenuProps) {
+export function SubmenuTrigger({ icon, label, end, danger, disabled, popover, children }: SubmenuProps) {
   const item = useRef<HTMLButtonElement>(null);
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);

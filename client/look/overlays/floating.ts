@@ -1,5 +1,5 @@
 import { useEffectEvent, useLayoutEffect, type RefObject } from "react";
-import { placeBeside, type Placement, type Point } from "./placement.ts";
+import { placePopupBeside, type Placement, type Point } from "./placement.ts";
 
 /** An element, or a point of the window such as the pointer's. */
 export type Anchor = Element | Point;
@@ -14,7 +14,7 @@ export function useFloating(ref: RefObject<HTMLElement | null>, anchor: Anchor, 
   const place = useEffectEvent(() => {
     const box = ref.current;
     if (!box || (anchor instanceof Element && !anchor.isConnected)) return;
-    const { x, y } = placeBeside(
+    const { x, y } = placePopupBeside(
       anchor instanceof Element ? anchor.getBoundingClientRect() : { x: anchor.x, y: anchor.y, width: 0, height: 0 },
       { width: box.offsetWidth, height: box.offsetHeight },
       { width: innerWidth, height: innerHeight },

@@ -7,7 +7,7 @@ import { TextField } from "../controls/Field.tsx";
 import { Segments } from "../controls/Segments.tsx";
 import { Dialog } from "./Dialog.tsx";
 import type { Anchor } from "./floating.ts";
-import { Menu, MenuItem, Submenu } from "./Menu.tsx";
+import { Menu, MenuItem, SubmenuTrigger } from "./Menu.tsx";
 import { Popover } from "./Popover.tsx";
 import { askToConfirm } from "./questions.tsx";
 import { Tooltip } from "./Tooltip.tsx";
@@ -30,7 +30,7 @@ function Actions({ at, onChoose = () => {} }: { at?: Anchor; onChoose?: (name: s
         <Menu anchor={anchor} label="Действия" onClose={() => setAnchor(null)}>
           {entry("Ответить")}
           {entry("Выбрать", true)}
-          <Submenu label="Закрепить">{entry("Для всех")}</Submenu>
+          <SubmenuTrigger label="Закрепить">{entry("Для всех")}</SubmenuTrigger>
           {entry("Удалить")}
         </Menu>
       )}

@@ -18,7 +18,7 @@ export interface Placement {
 const WINDOW_MARGIN = 8;
 
 /** The upper left corner of a box beside its anchor, always inside the window. A point is an anchor without size. */
-export function placeBeside(
+export function placePopupBeside(
   anchor: Point & Size,
   box: Size,
   window: Size,

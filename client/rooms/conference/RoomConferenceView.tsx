@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from "react";
 import { useStore } from "zustand";
 import type { RoomSnapshot } from "../../../shared/rooms/roomBridge.ts";
 import { trackAttachmentKey } from "../../calls/engine/participants/audioTracks.ts";
-import { useAttachedVideoTrack, type VideoTrack } from "../../calls/screens/panel/tiles/videoBinding.ts";
+import { useTrackVideoElement, type VideoTrack } from "../../calls/screens/panel/tiles/videoBinding.ts";
 import { avatarTone } from "../../core/avatars/avatarLookRules.ts";
 import { desktopSetWindowFullscreen } from "../../core/desktop/windows.ts";
 import { classNames } from "../../look/classNames.ts";
@@ -126,6 +126,6 @@ function Tile({ tile, isPinned, onPin }: { tile: RoomTile; isPinned: boolean; on
 }
 
 function RoomVideoTile({ track }: { track: VideoTrack | null }) {
-  const ref = useAttachedVideoTrack(track);
+  const ref = useTrackVideoElement(track);
   return track ? <video ref={ref} autoPlay muted playsInline /> : <p>Камера выключена или недоступна</p>;
 }

@@ -6,7 +6,7 @@ import { mediaClient } from "../../calls/engine/room/mediaClient.ts";
 import { cameraErrorCode } from "../app/roomErrorTexts.ts";
 import { captureRoomMicrophone, captureUsbCamera } from "./captureDevices.ts";
 import { receiveRtspCamera } from "./receiveRtspCamera.ts";
-import { RoomAudioDelay } from "./RoomAudioDelay.ts";
+import { RoomAudioDelayProcessor } from "./RoomAudioDelayProcessor.ts";
 import { type OpenedTrack, SentTrack } from "./SentTrack.ts";
 
 /** Sends to the meeting what the room's participation allows, and tells what is really sent. */
@@ -16,7 +16,7 @@ export class RoomMediaPublisher {
   readonly #room: Room;
   readonly #report: () => void;
   #audio: AudioContext | undefined;
-  #delay: RoomAudioDelay | undefined;
+  #delay: RoomAudioDelayProcessor | undefined;
   #delayMs = 0;
   /** The host's number for the network camera that is being sent. */
   #cameraGeneration: number | undefined;
@@ -91,7 +91,7 @@ export class RoomMediaPublisher {
     const capture = await captureRoomMicrophone(deviceId, signal);
     this.#audio ??= new AudioContext();
     void this.#audio.resume();
-    const delay = (this.#delay = new RoomAudioDelay(this.#audio, capture, this.#delayMs));
+    const delay = (this.#delay = new RoomAudioDelayProcessor(this.#audio, capture, this.#delayMs));
     signal.addEventListener("abort", () => delay.end());
     return {
       capture,

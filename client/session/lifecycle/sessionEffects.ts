@@ -2,7 +2,7 @@ import { desktopSetAuthToken, isDesktop } from "../../core/desktop/bridge.ts";
 import { configureAuthRuntime } from "../../core/requests/authRuntime.ts";
 import { MAX_TIMER_DELAY_MS } from "../../core/scheduling/abortableDelay.ts";
 import { readStored, writeStored } from "../../core/storage/webStorage.ts";
-import { accessTokenExpiry } from "../../core/tokens/accessToken.ts";
+import { readTokenExpiry } from "../../core/tokens/accessToken.ts";
 import { type AppRuntime, defineResource, type Effect } from "../../runtime/runtime.ts";
 import { RECOVERING_USER_KEY } from "../corporate/recoveryCredentials.ts";
 import { watchOtherWindows } from "../record/sessionStore.ts";
@@ -77,7 +77,7 @@ export const tokenRefreshEffect: Effect = {
   id: "session.tokenRefresh",
   inputs: (app) => [currentSession(app)?.accessToken, isSignedIn(app)],
   run(app) {
-    const expiry = accessTokenExpiry(currentSession(app)?.accessToken ?? "");
+    const expiry = readTokenExpiry(currentSession(app)?.accessToken ?? "");
     if (!expiry || !isSignedIn(app)) return;
     const last = app.resource(timedRefresh);
     const wait = Math.max(

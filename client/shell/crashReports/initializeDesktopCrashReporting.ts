@@ -1,6 +1,6 @@
 import type { CrashEvent } from "../../../shared/crashReports/crashEvent.ts";
 import { normalizeDesktopPlatform } from "../../../shared/crashReports/processNames.ts";
-import { rebuildEvent, scrubBreadcrumb } from "../../../shared/crashReports/scrubEvent.ts";
+import { rebuildEvent, scrubDesktopRendererBreadcrumb } from "../../../shared/crashReports/scrubEvent.ts";
 import { normalizeRendererAssetFilenames } from "../../../shared/crashReports/stackFilenames.ts";
 import type { DesktopState } from "../../../shared/desktop/bridge.ts";
 import { asRecord } from "../../../shared/untrusted.ts";
@@ -31,7 +31,7 @@ export async function initializeDesktopCrashReporting(): Promise<boolean> {
       replaysOnErrorSampleRate: 0,
       integrations: (defaults) => defaults.filter(({ name }) => INTEGRATIONS.has(name)),
       beforeSend: (event) => scrubDesktopRendererEvent(event, assetFilenames),
-      beforeBreadcrumb: scrubBreadcrumb,
+      beforeBreadcrumb: scrubDesktopRendererBreadcrumb,
       beforeSendLog: () => null,
     });
     setTags({

@@ -17,13 +17,13 @@ import { applyPageBackground } from "./pageBackground.ts";
 const CRASH_REPORTING_WAIT_MS = 1000;
 
 const MiniCallPage = lazyView(
-  async () => (await import("../../calls/screens/desktop/DesktopMiniCallWindow.tsx")).DesktopMiniCallWindow,
+  async () => (await import("../../calls/screens/desktop/CompactCallWindowPage.tsx")).CompactCallWindowPage,
 );
 const PublicServicePage = lazyView(
   async () => (await import("../../business/guestPage/PublicServicePage.tsx")).PublicServicePage,
 );
 const VideoPlayerPage = lazyView(
-  async () => (await import("../../calls/screens/videoPlayer/DesktopVideoPlayerWindow.tsx")).DesktopVideoPlayerWindow,
+  async () => (await import("../../calls/screens/videoPlayer/DesktopVideoPlayerPage.tsx")).DesktopVideoPlayerPage,
 );
 const RecordingPage = lazyView(
   async () => (await import("../../conferences/recordingPage/RecordingViewPage.tsx")).RecordingViewPage,

@@ -82,7 +82,7 @@ const conferenceInvitationNotice: Effect = {
       url: "",
       action: { sessionType: "conference", sessionId: id },
       urgency: "critical",
-      onClick: () => void app.do.conferences.openConference(id),
+      onClick: () => void app.do.conferences.openConferenceById(id),
     });
     return () => {
       shown?.close();
@@ -100,7 +100,7 @@ const tellOfPlan: RealtimeEventHandler = (app, event) => {
     ...news,
     url: "",
     silent: true,
-    onClick: () => void app.do.conferences.openConference(plan.conference_id),
+    onClick: () => void app.do.conferences.openConferenceById(plan.conference_id),
   });
 };
 

@@ -24,7 +24,7 @@ const tone = defineResource("notificationTone", "device", () => new Notification
 export const notificationsFeature: Feature = {
   hears: {
     messageArrived(app, { event, message }) {
-      if (isFreshEvent(event, Date.now())) notify(app, message, event.discussion);
+      if (isFreshEvent(event, Date.now())) notifyIncomingMessage(app, message, event.discussion);
     },
   },
   effects: [
@@ -44,7 +44,11 @@ export const callAlertsFeature = onDemand("callAlerts", {
   load: async () => (await import("./callAlerts.ts")).callAlerts,
 });
 
-function notify(app: AppRuntime, message: Message, discussion: ConversationDiscussion | undefined): void {
+function notifyIncomingMessage(
+  app: AppRuntime,
+  message: Message,
+  discussion: ConversationDiscussion | undefined,
+): void {
   const userId = app.account?.userId ?? "";
   const notified = app.resource(notifiedMessageIds);
   if (isOwnMessage(message, userId) || notified.has(message.id)) return;

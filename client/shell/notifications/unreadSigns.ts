@@ -1,5 +1,5 @@
 import { callSigns } from "../../calls/state/callState.ts";
-import { unreadTotals } from "../../conversations/list/listViews.ts";
+import { totalUnread } from "../../conversations/list/listViews.ts";
 import { desktopUpdateTrayState } from "../../core/desktop/notifications.ts";
 import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
 import { isSignedIn } from "../../session/sessionState.ts";
@@ -52,5 +52,5 @@ export function isRinging(app: AppRuntime): boolean {
 }
 
 function shownTotal(app: AppRuntime): number {
-  return isSignedIn(app) ? unreadTotals(app).total : 0;
+  return isSignedIn(app) ? totalUnread(app).total : 0;
 }

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState, type DragEvent, type MouseEvent } from "re
 import { conferences } from "../../calls/state/conferences/conferenceState.ts";
 import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
-import { applyStoredOrder, railEntryKey, useRailArrangement } from "../../conversations/folders/railArrangement.ts";
+import { applyStoredOrder, switcherKey, useRailArrangement } from "../../conversations/folders/railArrangement.ts";
 import { isSuspended } from "../../conversations/list/conversationList.ts";
 import { useUnreadTotals } from "../../conversations/list/listViews.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
@@ -39,10 +39,10 @@ export function RailPlaces({ wide }: { wide: boolean }) {
   }, [shown]);
 
   function entryProps(place: SidebarScope, scopeWhenWide: RailDragItem["scope"]) {
-    const item: RailDragItem = { ...place, key: railEntryKey(place), scope: wide ? scopeWhenWide : "rail" };
+    const item: RailDragItem = { ...place, key: switcherKey(place), scope: wide ? scopeWhenWide : "rail" };
     return {
       wide,
-      "aria-current": shown !== null && railEntryKey(shown) === item.key,
+      "aria-current": shown !== null && switcherKey(shown) === item.key,
       "data-rail-item": JSON.stringify(item),
       draggable: true,
       onClick: () => app.do.navigation.selectSidebarScope(place),
@@ -61,7 +61,7 @@ export function RailPlaces({ wide }: { wide: boolean }) {
   }
 
   /** Whoever is in a conference stays there, and sees the space's chats beside it. */
-  function chooseSpace({ id }: Space) {
+  function selectRailSpace({ id }: Space) {
     const isInConference = app.slice(conferences).get().activeConferenceId !== "";
     if (isInConference) app.do.navigation.selectSidebarScope({ kind: "space", id });
     else app.do.spaces.openSpaceSettings(id);
@@ -70,7 +70,7 @@ export function RailPlaces({ wide }: { wide: boolean }) {
   const spaceFolderButtons = (space: Space) =>
     foldersOf(space.id).map((folder) => (
       <RailButton
-        key={railEntryKey({ kind: "spaceFolder", id: folder.id })}
+        key={switcherKey({ kind: "spaceFolder", id: folder.id })}
         className="railSpaceFolder"
         label={wide ? folder.title : `${space.title}: ${folder.title}`}
         caption={folder.title}
@@ -81,19 +81,19 @@ export function RailPlaces({ wide }: { wide: boolean }) {
     ));
   const spaceButtons = spaces.flatMap((space) => [
     <RailButton
-      key={railEntryKey({ kind: "space", id: space.id })}
+      key={switcherKey({ kind: "space", id: space.id })}
       label={space.title}
       picture={<Avatar kind="space" title={space.title} src={userAvatarSrc(space, viewer)} />}
       count={unread.bySpace[space.id]}
       {...entryProps({ kind: "space", id: space.id }, "spaces")}
       {...(isSuspended(space) && { className: "railSpace-suspended", "aria-description": "Приостановлено" })}
-      onClick={() => chooseSpace(space)}
+      onClick={() => selectRailSpace(space)}
     />,
     ...spaceFolderButtons(space),
   ]);
   const folderButtons = folders.map((folder) => (
     <RailButton
-      key={railEntryKey({ kind: "folder", id: folder.id })}
+      key={switcherKey({ kind: "folder", id: folder.id })}
       label={folder.title}
       picture={wide ? <HashGlyph /> : <FolderGlyph />}
       count={unread.byFolder[folder.id]}

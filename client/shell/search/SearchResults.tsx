@@ -22,7 +22,7 @@ import {
   localSearchResults,
   messageEntry,
   searchIndexOf,
-  serviceEntries,
+  publicServiceResults,
   type SearchResultEntry,
 } from "./searchEntries.ts";
 import { SearchResultRow } from "./SearchResultRow.tsx";
@@ -56,7 +56,7 @@ export function SearchResults({ query, field, ref }: SearchResultsProps) {
 
   const index = useMemo(() => searchIndexOf(chats, viewer), [chats, viewer]);
   const local = useMemo(() => localSearchResults(query, index, people), [query, index, people]);
-  const found = serviceEntries(query, services.loading ? [] : services.results, viewer, queues);
+  const found = publicServiceResults(query, services.loading ? [] : services.results, viewer, queues);
   const hits = (messages.loading ? [] : messages.results).map((hit) =>
     messageEntry(hit, findConversation(app, hit.conversation_id), viewer, own.photoSrc),
   );
@@ -74,7 +74,7 @@ export function SearchResults({ query, field, ref }: SearchResultsProps) {
 
   function open(entry: SearchResultEntry) {
     setCursor({ query, key: entry.key });
-    openSearchResult(app, entry);
+    openSidebarSearchResult(app, entry);
   }
 
   useImperativeHandle(ref, () => ({
@@ -139,7 +139,7 @@ function noMessagesText({ loading, failed }: { loading: boolean; failed: boolean
   return failed ? "Не удалось найти сообщения. Проверьте соединение." : "Сообщения не найдены";
 }
 
-function openSearchResult(app: AppRuntime, { opens }: SearchResultEntry): void {
+function openSidebarSearchResult(app: AppRuntime, { opens }: SearchResultEntry): void {
   if ("userId" in opens) void app.do.opening.openDirectChat(opens.userId);
   else if ("serviceSpaceId" in opens) void app.do.publicService.openPublicServiceProfile(opens.serviceSpaceId);
   else app.do.opening.openChatOrDiscussion(opens);

@@ -6,14 +6,17 @@ import {
   conversationSubtitle,
   conversationTitle,
 } from "../../conversations/display/conversationTexts.ts";
-import { layoutTolerantQueryVariants, matchesQueryVariants } from "../../conversations/display/layoutTolerantQuery.ts";
+import {
+  layoutTolerantQueryVariants,
+  matchesLayoutTolerantQuery,
+} from "../../conversations/display/layoutTolerantQuery.ts";
 import type { Viewer } from "../../conversations/display/viewer.ts";
 import { isSuspended } from "../../conversations/list/conversationList.ts";
 import { matchesSidebarQuery } from "../../conversations/list/sidebarFilterRules.ts";
 import type { ChatTarget } from "../../conversations/opening/openingHandlers.ts";
 import type { serviceQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
-import type { FoundServiceSpace, FoundUser, MessageSearchHit } from "../../records/search.ts";
+import type { FoundServiceSpace, FoundUser, ThreadSearchHit } from "../../records/search.ts";
 import { personName } from "../../records/user.ts";
 
 export interface SearchResultEntry {
@@ -74,7 +77,7 @@ export function localSearchResults(query: string, index: SearchIndex, found: Fou
 }
 
 export function messageEntry(
-  hit: MessageSearchHit,
+  hit: ThreadSearchHit,
   chat: ConversationSummary | undefined,
   viewer: Viewer,
   ownAvatarSrc: string | undefined,
@@ -101,7 +104,7 @@ export function messageEntry(
 }
 
 /** The server's findings, then those of the user's own spaces that it has left out. */
-export function serviceEntries(
+export function publicServiceResults(
   query: string,
   found: readonly FoundServiceSpace[],
   viewer: Viewer,
@@ -110,7 +113,7 @@ export function serviceEntries(
   const variants = layoutTolerantQueryVariants(query);
   const own = viewer.spaces
     .filter((space) => space.public_service_enabled && !isSuspended(space))
-    .filter(({ title, description }) => matchesQueryVariants(`${title} ${description ?? ""}`, variants))
+    .filter(({ title, description }) => matchesLayoutTolerantQuery(`${title} ${description ?? ""}`, variants))
     .map((space) => ({
       ...space,
       space_id: space.id,
@@ -155,7 +158,7 @@ function* matches(
   }
 
   for (const { userId, label } of contacts) {
-    if (matchesQueryVariants(label, variants)) yield person(userId, label, "Контакт");
+    if (matchesLayoutTolerantQuery(label, variants)) yield person(userId, label, "Контакт");
   }
   for (const member of members) {
     const subtitle = `Участник пространства ${member.space_title ?? ""}`.trim();

@@ -1,6 +1,9 @@
 import { useMemo } from "react";
 import { searchUsersByPhone } from "../../chats/newChat/searchUsersByPhone.ts";
-import { layoutTolerantQueryVariants, matchesQueryVariants } from "../../conversations/display/layoutTolerantQuery.ts";
+import {
+  layoutTolerantQueryVariants,
+  matchesLayoutTolerantQuery,
+} from "../../conversations/display/layoutTolerantQuery.ts";
 import type { Viewer } from "../../conversations/display/viewer.ts";
 import { CHANNELS_ENABLED } from "../../core/config/buildSettings.ts";
 import { apiSearchMessages, apiSearchPublicServiceSpaces, apiSearchSpaceMembers } from "../../core/endpoints/search.ts";
@@ -22,7 +25,7 @@ export function useServerSearch(query: string, { accessToken: token, userId }: V
   const people = useMemo((): FoundPeople => {
     // Until the next answer, those of the last one stay who still fit, so that rows don't blink with every key.
     const variants = layoutTolerantQueryVariants(query);
-    const fits = (member: FoundUser) => !members.loading || matchesQueryVariants(personLabel(member), variants);
+    const fits = (member: FoundUser) => !members.loading || matchesLayoutTolerantQuery(personLabel(member), variants);
     return {
       members: members.results.filter(fits),
       users: [...(byPhone.loading ? [] : byPhone.results), ...userSearch.results],

@@ -18,7 +18,7 @@ import {
   effectiveLifecycleStatus,
   virtualUserDisplayName,
 } from "./agentLabels.ts";
-import { loadSpaceAgents } from "./agentLoading.ts";
+import { loadSpaceAgentsSection } from "./agentLoading.ts";
 import { canManageAgent, shownAgents } from "./agentRows.ts";
 import { spaceAgents } from "./agentState.ts";
 import { FaceOf } from "../members/FaceOf.tsx";
@@ -30,7 +30,11 @@ export const agentsTab: SpaceTab = {
   id: "virtual",
   label: "ИИ-Агенты",
   Count: AgentCount,
-  load: { run: loadSpaceAgents, waitingText: "Загрузка ИИ-агентов…", retryLabel: "Повторить загрузку ИИ-агентов" },
+  load: {
+    run: loadSpaceAgentsSection,
+    waitingText: "Загрузка ИИ-агентов…",
+    retryLabel: "Повторить загрузку ИИ-агентов",
+  },
   Section: AgentsTab,
 };
 

@@ -1,5 +1,5 @@
 import type { AgentController, AgentSkill, AgentTool, VirtualUser } from "../../records/agent.ts";
-import { spaceMemberDisplayName } from "../members/memberRules.ts";
+import { spaceMemberName } from "../members/memberRules.ts";
 
 type Texts = Readonly<Record<string, string | undefined>>;
 
@@ -118,7 +118,7 @@ export function spaceSkillLabel(tool: AgentTool): string {
 }
 
 export function virtualUserDisplayName({ virtual_user }: VirtualUser): string {
-  return spaceMemberDisplayName(virtual_user);
+  return spaceMemberName(virtual_user);
 }
 
 /** Keys are free texts, and "constructor" is one. */

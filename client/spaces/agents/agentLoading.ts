@@ -13,7 +13,7 @@ function emptyAgentSkillSet(sent: AgentCapabilities): Capabilities {
 }
 
 /** Rejects when any of its requests fails. A slow answer never replaces that of a later read. */
-export async function loadSpaceAgents(app: AppRuntime, spaceId: string): Promise<void> {
+export async function loadSpaceAgentsSection(app: AppRuntime, spaceId: string): Promise<void> {
   const login = currentLogin(app);
   if (!login) return;
   const order = app.resource(reads);

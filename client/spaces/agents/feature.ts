@@ -13,7 +13,7 @@ declare module "../../frame/navigation/navigationState.ts" {
 /** Other spaces need nothing: their pages read the agents as they open. */
 async function rereadShownAgents(app: AppRuntime): Promise<void> {
   const spaceId = shownSpaceId(app);
-  if (spaceId) await (await import("./agentLoading.ts")).loadSpaceAgents(app, spaceId);
+  if (spaceId) await (await import("./agentLoading.ts")).loadSpaceAgentsSection(app, spaceId);
 }
 
 export const agentsFeature: Feature = {

@@ -3,7 +3,7 @@ import { useFormRequest } from "../../core/requests/useFormRequest.ts";
 import { useApp } from "../../runtime/context.ts";
 import { currentLogin } from "../../session/login.ts";
 import type { Unanswered } from "../createOnce.ts";
-import { loadSpaceAgents } from "./agentLoading.ts";
+import { loadSpaceAgentsSection } from "./agentLoading.ts";
 
 interface Save<Answer> {
   /** `unanswered` is for `createOnce`, and lasts as long as the form. */
@@ -37,7 +37,7 @@ export function useSave(spaceId: string) {
         throw failure;
       });
       // From here on it is saved: calling it a failure would invite a second copy.
-      await loadSpaceAgents(app, spaceId).catch((failure: unknown) => {
+      await loadSpaceAgentsSection(app, spaceId).catch((failure: unknown) => {
         console.warn("[agents] the lists were not read after a save", failure);
         if (login.isCurrent()) status.setErrorText(staleText);
       });

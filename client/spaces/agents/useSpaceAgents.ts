@@ -1,10 +1,13 @@
 import { useSlice } from "../../runtime/context.ts";
 import { useLazySectionLoad } from "../page/useLazySectionLoad.ts";
-import { loadSpaceAgents } from "./agentLoading.ts";
+import { loadSpaceAgentsSection } from "./agentLoading.ts";
 import { spaceAgents } from "./agentState.ts";
 
 /** Reads the space's agents as the view appears. What is already held shows meanwhile. */
 export function useSpaceAgents(spaceId: string) {
   const agents = useSlice(spaceAgents, ({ bySpace }) => bySpace.get(spaceId));
-  return { agents, ...useLazySectionLoad(loadSpaceAgents, spaceId, "Не удалось загрузить настройки AI-агентов") };
+  return {
+    agents,
+    ...useLazySectionLoad(loadSpaceAgentsSection, spaceId, "Не удалось загрузить настройки AI-агентов"),
+  };
 }

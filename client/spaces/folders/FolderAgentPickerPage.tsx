@@ -19,7 +19,7 @@ import { useApp, useSlice, useSliceShallow } from "../../runtime/context.ts";
 import { loginSignal } from "../../session/login.ts";
 import { useSpaceAgents } from "../agents/useSpaceAgents.ts";
 import { FaceOf } from "../members/FaceOf.tsx";
-import { folderAgentOptions } from "./folderAgentOptions.ts";
+import { folderAgentCandidates } from "./folderAgentCandidates.ts";
 
 const SEARCH_LABEL = "Поиск AI-агентов";
 
@@ -34,7 +34,7 @@ export function FolderAgentPickerPage({ panel }: { panel: DetailsPanel<"space-fo
   const [query, setQuery] = useState("");
   const [selectedId, setSelectedId] = useState("");
   const { saving, error, run } = useFormRequest("Не удалось добавить AI-агента в папку");
-  const options = folderAgentOptions(agents?.virtualUsers ?? [], chats, query);
+  const options = folderAgentCandidates(agents?.virtualUsers ?? [], chats, query);
   const selected = options.find(({ id }) => id === selectedId);
 
   async function confirmFolderAgentLink() {

@@ -1,7 +1,7 @@
 import { useMemo, useState } from "react";
 import { GroupExitDialog } from "../../chats/group/page/GroupExitDialog.tsx";
 import { conversationAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
-import { memberCountText } from "../../conversations/display/conversationTexts.ts";
+import { participantsCountLabel } from "../../conversations/display/conversationTexts.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
@@ -119,7 +119,7 @@ function GroupRow({ entry, ownerName, facts, onAsk }: GroupRowProps) {
             {groupKind(entry)}
             {chat.has_external_members && " · Есть внешние участники"}
           </small>
-          <small>{`${memberCountText(groupSize(entry))} · владелец: ${ownerName}`}</small>
+          <small>{`${participantsCountLabel(groupSize(entry))} · владелец: ${ownerName}`}</small>
         </>
       }
       disabled={facts.busy}

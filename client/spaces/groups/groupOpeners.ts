@@ -9,7 +9,7 @@ export function openSpaceGroupFromSettings(app: AppRuntime, spaceId: string, ent
   const { id: conversationId, management_only } = entry.conversation;
   app
     .slice(returnContext)
-    .set({ ...returnContext.initial(), spaceReturnTarget: { spaceId, conversationId, tab: "groups" } });
+    .set({ ...returnContext.initial(), spaceReturnContext: { spaceId, conversationId, tab: "groups" } });
   if (!management_only) return app.do.opening.openChatOrDiscussion({ conversationId });
   app.slice(groupDetailsState).set({ groupDetails: { ...entry, members: entry.members ?? [] } });
   app.do.navigation.openDetailsPanel({ type: "group-details", conversationId });

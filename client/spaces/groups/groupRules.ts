@@ -1,7 +1,7 @@
 import type { GroupMember } from "../../records/conversation.ts";
 import type { SpaceGroupEntry, SpaceMember, SpaceRole, SpaceSnapshot } from "../../records/space.ts";
 import { personName } from "../../records/user.ts";
-import { isLeader, spaceMemberDisplayName } from "../members/memberRules.ts";
+import { isLeader, spaceMemberName } from "../members/memberRules.ts";
 import { groupEntries } from "../snapshotMerge.ts";
 
 const { compare } = new Intl.Collator("ru");
@@ -43,7 +43,7 @@ export function groupOwnerName(
 ): string {
   const inGroup = members?.find(({ user_id }) => user_id === conversation.owner_user_id);
   const inSpace = roster.get(conversation.owner_user_id ?? "");
-  return personName(inGroup) || (inSpace && spaceMemberDisplayName(inSpace)) || inGroup?.user_id || "Не назначен";
+  return personName(inGroup) || (inSpace && spaceMemberName(inSpace)) || inGroup?.user_id || "Не назначен";
 }
 
 export function rightsOverGroup(

@@ -10,6 +10,6 @@ export function forgetSpace(app: AppRuntime, spaceId: string): void {
   if (shownSpaceId(app) === spaceId) app.do.navigation.closeDetailsPanel();
   if (scopeTarget(app)?.spaceId === spaceId) app.slice(navigation).set({ sidebarScope: null, sidebarFilter: "all" });
   const ways = app.slice(returnContext);
-  if (ways.get().spaceReturnTarget?.spaceId === spaceId) ways.set({ spaceReturnTarget: null });
+  if (ways.get().spaceReturnContext?.spaceId === spaceId) ways.set({ spaceReturnContext: null });
   app.slice(spaceList).set(({ spaces }) => ({ spaces: spaces.filter(({ id }) => id !== spaceId) }));
 }

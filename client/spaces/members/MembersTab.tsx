@@ -22,7 +22,7 @@ import {
   memberWords,
   rightsOverSpaceMember,
   roleLine,
-  spaceMemberDisplayName,
+  spaceMemberName,
 } from "./memberRules.ts";
 import { openSpacePicker } from "./openSpacePicker.ts";
 import "./MembersTab.css";
@@ -38,7 +38,7 @@ function MembersSection(facts: SpaceFacts) {
   const app = useApp();
   const { spaceId, members, isManager, busy } = facts;
   const [query, setQuery] = useState("");
-  const ordered = useMemo(() => byRoleAndName(members, spaceMemberDisplayName), [members]);
+  const ordered = useMemo(() => byRoleAndName(members, spaceMemberName), [members]);
   const found = useMemo(() => matching(ordered, query, memberWords), [ordered, query]);
   return (
     <PageSection
@@ -70,7 +70,7 @@ function MembersSection(facts: SpaceFacts) {
 function MemberRow({ member, facts }: { member: SpaceMember; facts: SpaceFacts }) {
   const { spaceActions } = useApp().do;
   const { user_id: id, user, role, is_support } = member;
-  const name = spaceMemberDisplayName(member);
+  const name = spaceMemberName(member);
   const ownName = fullName(user);
   const isOwnRow = id === facts.userId;
   const may = rightsOverSpaceMember(member, facts);

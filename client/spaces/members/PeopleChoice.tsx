@@ -2,7 +2,7 @@ import { useState } from "react";
 import { SearchField } from "../../look/controls/SearchField.tsx";
 import type { SpaceMember } from "../../records/space.ts";
 import { FaceOf } from "./FaceOf.tsx";
-import { matching, memberWords, spaceMemberDisplayName } from "./memberRules.ts";
+import { matching, memberWords, spaceMemberName } from "./memberRules.ts";
 import "../../look/administration/kit.css";
 import "./PeopleChoice.css";
 
@@ -43,8 +43,8 @@ export function PeopleChoice({ label, hint, members, chosenIds, disabled, onChan
       <div className="peopleChoice">
         {found.slice(0, MOST_SHOWN).map((member) => (
           <label key={member.user_id} className="choice">
-            <FaceOf name={spaceMemberDisplayName(member)} user={member.user} />
-            <span>{spaceMemberDisplayName(member)}</span>
+            <FaceOf name={spaceMemberName(member)} user={member.user} />
+            <span>{spaceMemberName(member)}</span>
             <input
               type="checkbox"
               checked={chosenIds.includes(member.user_id)}

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { SpaceMember, SpaceRole } from "../../records/space.ts";
-import { byRoleAndName, matching, memberWords, rightsOverSpaceMember, spaceMemberDisplayName } from "./memberRules.ts";
+import { byRoleAndName, matching, memberWords, rightsOverSpaceMember, spaceMemberName } from "./memberRules.ts";
 
 function member(user_id: string, role: SpaceRole, user: Partial<SpaceMember["user"]> = {}): SpaceMember {
   return { user_id, role, user: { user_id, ...user } };
@@ -14,7 +14,7 @@ test("members stand by role, then by name, and are not found by their digits", (
     member("d", "owner", { display_name: "Ян" }),
   ];
   const ids = (found: readonly SpaceMember[]) => found.map(({ user_id }) => user_id).join("");
-  expect(ids(byRoleAndName(people, spaceMemberDisplayName))).toBe("dcba");
+  expect(ids(byRoleAndName(people, spaceMemberName))).toBe("dcba");
   expect(ids(matching(people, " КИМ ", memberWords))).toBe("bc");
   expect(ids(matching(people, "0142", memberWords))).toBe("");
 });

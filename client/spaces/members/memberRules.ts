@@ -5,7 +5,7 @@ export const ROLE_NAMES: Record<SpaceRole, string> = { owner: "Владелец"
 
 const { compare } = new Intl.Collator("ru");
 
-export function spaceMemberDisplayName({ user, user_id }: Pick<SpaceMember, "user" | "user_id">): string {
+export function spaceMemberName({ user, user_id }: Pick<SpaceMember, "user" | "user_id">): string {
   return personName(user) || user?.user_id || user_id;
 }
 

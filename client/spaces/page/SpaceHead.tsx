@@ -1,7 +1,7 @@
 import { useRef, useState, type KeyboardEvent, type ReactNode } from "react";
 import { PhotoPicker } from "../../chats/group/PhotoPicker.tsx";
 import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
-import { memberCountText } from "../../conversations/display/conversationTexts.ts";
+import { participantsCountLabel } from "../../conversations/display/conversationTexts.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { normalizeProfilePhoto } from "../../core/media/profilePhoto.ts";
@@ -89,7 +89,7 @@ export function SpaceHead({ facts, children }: { facts: SpaceFacts; children: Re
           <h2>{space.title}</h2>
         )}
         <p>Пространство</p>
-        <p>{roster.loaded ? `${memberCountText(members.length)} · ${ROLE_NAMES[role]}` : "…"}</p>
+        <p>{roster.loaded ? `${participantsCountLabel(members.length)} · ${ROLE_NAMES[role]}` : "…"}</p>
       </div>
       <div className="pageActions">
         {(isManager || editing) && (

@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import { leadingColour } from "./tintRules.ts";
+import { computeSpaceTint } from "./tintRules.ts";
 import "./SpaceTint.css";
 
 const SIDE = 32;
@@ -28,7 +28,7 @@ async function readColour(src: string): Promise<string> {
     await image.decode();
     const context = new OffscreenCanvas(SIDE, SIDE).getContext("2d", { willReadFrequently: true });
     context?.drawImage(image, 0, 0, SIDE, SIDE);
-    return leadingColour(context?.getImageData(0, 0, SIDE, SIDE).data ?? []);
+    return computeSpaceTint(context?.getImageData(0, 0, SIDE, SIDE).data ?? []);
   } catch (error) {
     console.warn("[spaces] the photo gave no tint", error);
     return "";

@@ -1,5 +1,5 @@
 /** The colour that a picture is remembered by: clear, grey, black and white pixels have no say. Empty without one. */
-export function leadingColour(rgba: ArrayLike<number>): string {
+export function computeSpaceTint(rgba: ArrayLike<number>): string {
   let [red, green, blue, total] = [0, 0, 0, 0];
   for (let at = 0; at < rgba.length; at += 4) {
     const [r = 0, g = 0, b = 0, a = 0] = [rgba[at], rgba[at + 1], rgba[at + 2], rgba[at + 3]];

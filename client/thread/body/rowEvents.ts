@@ -19,7 +19,7 @@ export function rowEvents(view: ThreadView, actions: ThreadActions, openMenu: (m
   }
 
   function openMessageMenu(row: HTMLElement, x: number, y: number, reaction?: string) {
-    openMenu({ messageId: row.dataset.messageId ?? "", x, y, selectedText: selectedTextIn(row), reaction });
+    openMenu({ messageId: row.dataset.messageId ?? "", x, y, selectedText: selectedTextInMessage(row), reaction });
   }
 
   function openMenuAtBubble(row: HTMLElement) {
@@ -88,7 +88,7 @@ export function rowEvents(view: ThreadView, actions: ThreadActions, openMenu: (m
   };
 }
 
-function selectedTextIn(row: HTMLElement): string {
+function selectedTextInMessage(row: HTMLElement): string {
   const selection = getSelection();
   const inside = selection && row.contains(selection.anchorNode) && row.contains(selection.focusNode);
   return inside ? selection.toString().trim() : "";

@@ -1,4 +1,4 @@
-import { CommentMentionControl } from "../../core/commentMentions/CommentMentionControl.tsx";
+import { CommentMentionsControl } from "../../core/commentMentions/CommentMentionsControl.tsx";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import { useApp } from "../../runtime/context.ts";
 import "./discussion.css";
@@ -11,7 +11,7 @@ export function CommentMentionsBar({ chat }: { chat: ConversationSummary }) {
     app.do.opening.openComments(target.parent_conversation_id, target.parent_message_id, target.comment_id);
   return (
     <div className="commentMentionsBar">
-      <CommentMentionControl conversation={chat} onOpenMention={open} />
+      <CommentMentionsControl conversation={chat} onOpenMention={open} />
     </div>
   );
 }

@@ -46,7 +46,7 @@ function DiscussionPostPreview({
 }) {
   const app = useApp();
   const { onOpenMentionUser, onOpenMessageLink } = useThreadInput(ThreadActionsContext);
-  const onReturn = () => void app.do.discussions.returnToChannel();
+  const onReturn = () => void app.do.discussions.returnFromDiscussion();
   const conversationType = post.display_author ? "channel" : "group";
   const shown = useMemo(
     () => standaloneRow(post, renderMessageText(app.resource(messageMarkdownCache), post, [post])),

@@ -22,7 +22,7 @@ function noteAs(target: MemoEnrichTarget, label: string, icon: Glyph): Selection
       const open = app.slice(openConversation);
       const { selectedMessages } = open.get();
       const source = { conversationId, messageIds: messages.map(({ id }) => id), mode: "ai" } as const;
-      const failure = await app.do.memo.addMessagesToMemo(source, target);
+      const failure = await app.do.memo.appendMessagesToMemo(source, target);
       app.do.status.setErrorText(failure);
       if (!failure && open.get().selectedMessages === selectedMessages) app.do.threadModes.clearMessageSelection();
     },

@@ -9,7 +9,7 @@ import { formatRubles } from "../billingRules.ts";
 import { reloadSpaceBilling } from "../spaceBilling.ts";
 import { cardPayment, type CardPaymentSession } from "./cardPayment.ts";
 import { isPaymentNews, splitCheckoutUrl } from "./checkoutUrlRules.ts";
-import { watchInvoice } from "./watchInvoice.ts";
+import { pollInvoicePayment } from "./pollInvoicePayment.ts";
 import "./CardCheckout.css";
 
 const FRAME_NAME = "velmo-robokassa-payment-frame";
@@ -32,7 +32,7 @@ function PaymentWindow({ session }: { session: CardPaymentSession }) {
   const frame = useRef<HTMLIFrameElement>(null);
   const close = () => app.slice(cardPayment).set({ session: null });
 
-  useEffect(() => watchInvoice(app, session), [app, session]);
+  useEffect(() => pollInvoicePayment(app, session), [app, session]);
 
   useEffect(() => {
     const submitted = app.resource(submission);

@@ -1,4 +1,4 @@
-import { memberCountText } from "../../../conversations/display/conversationTexts.ts";
+import { participantsCountLabel } from "../../../conversations/display/conversationTexts.ts";
 import { apiCreateMemberAddCheckout, apiCreateMemberAddWireInvoice } from "../../../core/endpoints/billing.ts";
 import { RecordRow, StatusPill } from "../../../look/administration/RecordRow.tsx";
 import { HeadsetGlyph, PersonAddGlyph } from "../../../look/icons/glyphs.ts";
@@ -36,7 +36,7 @@ function WaitingMembersRow({ spaceId, account, busy, awaitsMembers }: AccountFac
       lines={
         <>
           <small>
-            {memberCountText(count)} · к оплате <b>{formatRubles(price)}</b>
+            {participantsCountLabel(count)} · к оплате <b>{formatRubles(price)}</b>
           </small>
           <small>Пока платеж не пройдет, состав пространства не изменится.</small>
         </>

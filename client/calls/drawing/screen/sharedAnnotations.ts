@@ -16,7 +16,7 @@ export interface SharedScreen {
   continuity: object;
 }
 
-interface HeldAnnotations extends SharedScreen {
+interface AnnotationSessionEntry extends SharedScreen {
   session: ScreenAnnotationSession;
   views: number;
   run: RoomRun;
@@ -27,7 +27,7 @@ const RELEASE_MS = 300_000;
 const EXPIRY_MS = 400;
 const HELLO_MS = 4000;
 
-const held = new Set<HeldAnnotations>();
+const held = new Set<AnnotationSessionEntry>();
 
 /** All views of one screen share its session, which waits a while for the next when the last of them has gone. */
 export function acquireAnnotationSession(screen: SharedScreen): { session: ScreenAnnotationSession; release(): void } {
@@ -50,16 +50,16 @@ export function acquireAnnotationSession(screen: SharedScreen): { session: Scree
   };
 }
 
-function isSameScreen({ session, callId, continuity }: HeldAnnotations, screen: SharedScreen): boolean {
+function isSameScreen({ session, callId, continuity }: AnnotationSessionEntry, screen: SharedScreen): boolean {
   const { self, presenter, owner, source } = session;
   const isSameView =
     callId === screen.callId && presenter === screen.presenter && self === screen.room.localParticipant.identity;
   return isSameView && (source === screen.source || (owner && continuity === screen.continuity));
 }
 
-function createAnnotations(screen: SharedScreen): HeldAnnotations {
+function createAnnotations(screen: SharedScreen): AnnotationSessionEntry {
   const { epoch, request, heard } = takeOverScreen(screen.room);
-  const annotations: HeldAnnotations = {
+  const annotations: AnnotationSessionEntry = {
     ...screen,
     views: 0,
     run: new RoomRun(screen.room),
@@ -81,7 +81,7 @@ function createAnnotations(screen: SharedScreen): HeldAnnotations {
 }
 
 /** Once for all views: were each to say hello, none would recognise the answer to its own. */
-function bind(annotations: HeldAnnotations, room: Room): void {
+function bind(annotations: AnnotationSessionEntry, room: Room): void {
   const { session } = annotations;
   annotations.run.end();
   const run = new RoomRun(room);

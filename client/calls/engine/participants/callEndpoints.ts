@@ -2,7 +2,7 @@ import type { Call, CallEndpoint, CallParticipantState } from "../../../records/
 import type { RoomParticipant, RoomParticipantState } from "../../../../shared/rooms/roomRecords.ts";
 
 /** A person's device or a meeting room's. A room has no user and no device id: both are empty. */
-export interface ListedEndpoint extends Omit<CallEndpoint, "state"> {
+export interface StageParticipant extends Omit<CallEndpoint, "state"> {
   kind: "human" | "room";
   livekit_identity: string;
   state: CallParticipantState;
@@ -19,8 +19,8 @@ const STATE_TEXTS: Record<CallParticipantState, string> = {
   left: "Покинул(а)",
 };
 
-export function listCallEndpoints(call: Pick<Call, "id" | "endpoints" | "room_participants">): ListedEndpoint[] {
-  const people = (call.endpoints ?? []).map((endpoint): ListedEndpoint => ({
+export function listCallEndpoints(call: Pick<Call, "id" | "endpoints" | "room_participants">): StageParticipant[] {
+  const people = (call.endpoints ?? []).map((endpoint): StageParticipant => ({
     ...endpoint,
     kind: "human",
     livekit_identity: endpoint.livekit_identity ?? "",
@@ -28,8 +28,8 @@ export function listCallEndpoints(call: Pick<Call, "id" | "endpoints" | "room_pa
   return [...people, ...roomParticipantEndpoints(call.id, call.room_participants)];
 }
 
-export function roomParticipantEndpoints(callId: string, rooms: readonly RoomParticipant[] = []): ListedEndpoint[] {
-  return rooms.flatMap((room): ListedEndpoint | [] => {
+export function roomParticipantEndpoints(callId: string, rooms: readonly RoomParticipant[] = []): StageParticipant[] {
+  return rooms.flatMap((room): StageParticipant | [] => {
     if (!room.livekit_identity || (room.state !== "joined" && room.state !== "reconnecting")) return [];
     return {
       kind: "room",
@@ -54,13 +54,13 @@ export function roomParticipantEndpoints(callId: string, rooms: readonly RoomPar
   });
 }
 
-export function meetingRoomEndpointLabel({ room_state, error_code, camera_muted }: ListedEndpoint): string {
+export function meetingRoomEndpointLabel({ room_state, error_code, camera_muted }: StageParticipant): string {
   if (room_state === "reconnecting") return "Переговорная · восстанавливаем соединение";
   if (error_code && error_code !== "ok") return "Переговорная · проверьте оборудование";
   return camera_muted ? "Переговорная · камера выключена" : "Переговорная";
 }
 
-export function endpointStatusText(endpoint: ListedEndpoint): string {
+export function endpointStatusText(endpoint: StageParticipant): string {
   if (endpoint.kind === "room") return meetingRoomEndpointLabel(endpoint);
   if (endpoint.state === "joined" && endpoint.publishing_video) return "В звонке · видео";
   return STATE_TEXTS[endpoint.state] ?? "";

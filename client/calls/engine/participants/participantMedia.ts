@@ -1,6 +1,6 @@
 import { type RemoteParticipant, type RemoteVideoTrack, Track, type TrackPublication } from "livekit-client";
 import { pickAudioTracks } from "./audioTracks.ts";
-import { endpointStatusText, type ListedEndpoint } from "./callEndpoints.ts";
+import { endpointStatusText, type StageParticipant } from "./callEndpoints.ts";
 import type { ParticipantMediaMap, ParticipantMediaState } from "./ParticipantMediaState.ts";
 import {
   isCameraVideoPublication,
@@ -22,7 +22,7 @@ const NO_MEDIA = {
 };
 
 /** Of somebody whom the server lists and who is not in the room. */
-export function initialParticipantMedia(endpoint: ListedEndpoint): ParticipantMediaState {
+export function initialParticipantMedia(endpoint: StageParticipant): ParticipantMediaState {
   return {
     ...NO_MEDIA,
     connectionState: endpoint.state === "ringing" ? "ringing" : "idle",
@@ -38,7 +38,7 @@ export function endedParticipantMedia(held: ParticipantMediaState | undefined, n
 /** `endpoint` is absent for somebody who is in the room before the server lists them. */
 export function readParticipantMedia(
   participant: RemoteParticipant,
-  around: { endpoint?: ListedEndpoint; held?: ParticipantMediaState; isVisible: boolean; isRoomConnected: boolean },
+  around: { endpoint?: StageParticipant; held?: ParticipantMediaState; isVisible: boolean; isRoomConnected: boolean },
 ): ParticipantMediaState {
   const { endpoint, held, isVisible, isRoomConnected } = around;
   const publications = [...participant.trackPublications.values()];
@@ -62,7 +62,7 @@ export function readParticipantMedia(
 /** Drops those whom the server no longer lists, unless their media still arrives. */
 export function reconcileParticipantMedia(
   media: ParticipantMediaMap,
-  remoteList: readonly ListedEndpoint[],
+  remoteList: readonly StageParticipant[],
 ): ParticipantMediaMap {
   const kept = Object.entries(media).filter(
     ([identity, { audioTrack, videoTrack, screenTrack, cameraPublished }]) =>

@@ -3,7 +3,7 @@ import type { ScreenShareLifecycleState } from "../../../../shared/desktop/callP
 import type { Call } from "../../../records/call.ts";
 import type { VideoEffect } from "../../../records/session.ts";
 import type { AudioDeviceEntry, DeviceInventoryStatus } from "../devices/deviceListRules.ts";
-import type { ListedEndpoint } from "../participants/callEndpoints.ts";
+import type { StageParticipant } from "../participants/callEndpoints.ts";
 import type { ParticipantMediaMap } from "../participants/ParticipantMediaState.ts";
 
 export type RoomConnectionState = "idle" | "connecting" | "connected" | "reconnecting" | "failed";
@@ -46,8 +46,8 @@ export interface CallRoomInput {
 export interface ConnectionFields {
   joined: boolean;
   annotationRoom: Room | null;
-  selfParticipant: ListedEndpoint | null;
-  remoteParticipants: readonly ListedEndpoint[];
+  selfParticipant: StageParticipant | null;
+  remoteParticipants: readonly StageParticipant[];
   roomState: RoomConnectionState;
   /** Another tab has taken the call over. To the server both are one device, and it is still in the call. */
   isInOtherTab: boolean;
@@ -64,7 +64,7 @@ export interface ParticipantFields {
 }
 
 export interface PresenterFields {
-  screenShareParticipant: ListedEndpoint | null;
+  screenShareParticipant: StageParticipant | null;
   screenShareTrack: LocalVideoTrack | RemoteVideoTrack | null;
 }
 

@@ -1,5 +1,5 @@
-import { isFinishedCall } from "../../../records/call.ts";
-import { type ListedEndpoint, listCallEndpoints } from "../participants/callEndpoints.ts";
+import { isEndedCallStatus } from "../../../records/call.ts";
+import { type StageParticipant, listCallEndpoints } from "../participants/callEndpoints.ts";
 import type { CallRoomInput } from "./CallRoomHandle.ts";
 import { callUsesMediaRoom, isConferenceRoom } from "./joinRules.ts";
 
@@ -8,8 +8,8 @@ export interface CallFacts {
   conference: boolean;
   ended: boolean;
   usesMediaRoom: boolean;
-  selfParticipant: ListedEndpoint | null;
-  remoteParticipants: readonly ListedEndpoint[];
+  selfParticipant: StageParticipant | null;
+  remoteParticipants: readonly StageParticipant[];
   /** Whose cameras the view shows; nobody's while it wants no video. */
   cameraDemand: readonly string[];
 }
@@ -28,7 +28,7 @@ export function callFactsOf(input: CallRoomInput, previous?: CallFacts): CallFac
   const demand = input.videoSubscriptionsEnabled === false ? [] : (input.visibleVideoIdentities ?? []);
   return {
     conference: isConferenceRoom(call),
-    ended: isFinishedCall(call),
+    ended: isEndedCallStatus(call),
     usesMediaRoom: callUsesMediaRoom(call),
     selfParticipant: keepIfEqual(own, previous?.selfParticipant),
     remoteParticipants: keepIfEqual(remote, previous?.remoteParticipants),

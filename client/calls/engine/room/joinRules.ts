@@ -1,12 +1,12 @@
-import { type Call, isFinishedCall } from "../../../records/call.ts";
-import type { ListedEndpoint } from "../participants/callEndpoints.ts";
+import { type Call, isEndedCallStatus } from "../../../records/call.ts";
+import type { StageParticipant } from "../participants/callEndpoints.ts";
 import type { RoomConnectionState } from "./CallRoomHandle.ts";
 
 const LARGEST_DIRECT_CALL = 5;
 
 export interface JoinSituation {
   call: Call;
-  ownEndpoint: ListedEndpoint | null;
+  ownEndpoint: StageParticipant | null;
   currentUserId: string;
   currentDeviceId: string;
   roomState: RoomConnectionState;
@@ -32,7 +32,7 @@ export function isJoinedToCallRoom(situation: JoinSituation): boolean {
   if (isIncomingCall(call, currentUserId)) return false;
   if (call.current_device_state === "joined") return true;
   if (ownEndpoint?.device_id === currentDeviceId && ownEndpoint.state === "joined") return true;
-  if (call.current_device_state === "left" || isFinishedCall(call)) return false;
+  if (call.current_device_state === "left" || isEndedCallStatus(call)) return false;
   if (call.join_token && ownEndpoint?.state !== "left") return true;
   return holdsRoom && roomState !== "idle" && roomState !== "failed";
 }
@@ -40,7 +40,7 @@ export function isJoinedToCallRoom(situation: JoinSituation): boolean {
 /** Only some snapshots of a call bring the token, and a reconnection needs it all the same. */
 export function carryJoinToken(carried: string, call: Call): string {
   if (call.join_token) return call.join_token;
-  return isFinishedCall(call) || call.current_device_state === "left" ? "" : carried;
+  return isEndedCallStatus(call) || call.current_device_state === "left" ? "" : carried;
 }
 
 export function callUsesMediaRoom(call: Call): boolean {
@@ -69,7 +69,7 @@ export function shouldOfferJoinOnThisDevice(situation: {
   joined: boolean;
 }): boolean {
   const { call, currentUserId, currentDeviceId, joined } = situation;
-  if (isFinishedCall(call)) return false;
+  if (isEndedCallStatus(call)) return false;
   if (call.current_device_state === "can_join") return true;
   const devices = (call.endpoints ?? []).filter(
     ({ user_id, state }) => user_id === currentUserId && state === "joined",

@@ -1,5 +1,5 @@
 import type { MediaAccessReport } from "../../../../shared/desktop/bridge.ts";
-import type { ListedEndpoint } from "../participants/callEndpoints.ts";
+import type { StageParticipant } from "../participants/callEndpoints.ts";
 import { errorMessageOf } from "../room/roomErrors.ts";
 import { isCaptureCancelled } from "./screenShareRules.ts";
 
@@ -7,7 +7,7 @@ export const SHARE_UNSUPPORTED = "Этот браузер не поддержи�
 export const SOURCE_GONE = "Источник показа больше недоступен. Выберите экран или окно заново.";
 export const REPUBLISH_FAILED = "Не удалось восстановить показ экрана. Нажмите «Возобновить показ».";
 
-export function alreadySharingText(sharer: ListedEndpoint): string {
+export function alreadySharingText(sharer: StageParticipant): string {
   const name = sharer.endpoint_label || sharer.display_name || sharer.phone_hint || sharer.user_id || "Другой участник";
   return `${name} уже показывает экран. Дождитесь окончания показа, чтобы начать свой.`;
 }

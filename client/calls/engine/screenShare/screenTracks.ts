@@ -1,6 +1,6 @@
 import { type LocalTrack, type LocalVideoTrack, type Room, Track, type TrackPublishOptions } from "livekit-client";
 import { isDesktop } from "../../../core/desktop/bridge.ts";
-import type { ListedEndpoint } from "../participants/callEndpoints.ts";
+import type { StageParticipant } from "../participants/callEndpoints.ts";
 import { mediaClient } from "../room/mediaClient.ts";
 import { isCaptureCancelled } from "./screenShareRules.ts";
 
@@ -69,8 +69,8 @@ function isPublished(room: Room, track: LocalVideoTrack): boolean {
 
 export function findRemoteScreenSharer(
   room: Room | null,
-  endpoints: readonly ListedEndpoint[],
-): ListedEndpoint | undefined {
+  endpoints: readonly StageParticipant[],
+): StageParticipant | undefined {
   return endpoints.find(({ livekit_identity }) => {
     const publication = room?.remoteParticipants.get(livekit_identity)?.getTrackPublication(Track.Source.ScreenShare);
     return publication?.isMuted === false;

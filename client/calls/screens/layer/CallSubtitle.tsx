@@ -1,6 +1,6 @@
 import { useCallback } from "react";
 import type { Call } from "../../../records/call.ts";
-import { compactCallSubtitle } from "../../state/callTexts.ts";
+import { activeCallSubtitle } from "../../state/callTexts.ts";
 import type { AttendanceSnapshot } from "../../state/conferences/attendanceRules.ts";
 import { everySecond } from "../everySecond.ts";
 import "./CallSubtitle.css";
@@ -12,7 +12,7 @@ export function CallSubtitle({ call, attendance }: { call: Call; attendance?: At
       const text = new Text();
       line.replaceChildren(text);
       return everySecond(() => {
-        const subtitle = compactCallSubtitle(call, Date.now(), attendance);
+        const subtitle = activeCallSubtitle(call, Date.now(), attendance);
         if (text.data !== subtitle) text.data = subtitle;
       });
     },

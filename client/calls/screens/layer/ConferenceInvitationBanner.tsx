@@ -23,7 +23,7 @@ export function ConferenceInvitationBanner() {
       title="Вас приглашают в конференцию"
       text={conferenceTitle(conference) + (isBusyTalking(app) ? " · без звука, пока вы заняты" : "")}
       accept={{ label: "Войти", disabled: isJoining, run: join }}
-      onDecline={() => void handlers.dismissConferenceInvitation(conference)}
+      onDecline={() => void handlers.dismissConferenceInvite(conference)}
     />
   );
 }

@@ -6,8 +6,8 @@ import { conferences } from "../../state/conferences/conferenceState.ts";
 /** An organiser who hangs up may mean either. */
 export function ConferenceLeaveDialog() {
   const app = useApp();
-  const conference = useSlice(conferences, ({ list, conferenceLeaveChoiceId }) =>
-    list.find(({ id }) => id === conferenceLeaveChoiceId),
+  const conference = useSlice(conferences, ({ list, conferenceEndChoice }) =>
+    list.find(({ id }) => id === conferenceEndChoice),
   );
   if (!conference) return null;
   const { id, title } = conference;
@@ -16,7 +16,7 @@ export function ConferenceLeaveDialog() {
     <Dialog
       title="Выйти из конференции?"
       label="Выход из конференции"
-      onClose={() => app.slice(conferences).set({ conferenceLeaveChoiceId: "" })}
+      onClose={() => app.slice(conferences).set({ conferenceEndChoice: "" })}
       footer={
         <>
           <Button variant="danger" onClick={() => void endConference(id)}>

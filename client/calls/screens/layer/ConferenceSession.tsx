@@ -17,7 +17,7 @@ import { hasConferenceChat } from "../../state/conferences/conferenceRules.ts";
 import { conferences } from "../../state/conferences/conferenceState.ts";
 import { conferenceView } from "../../state/conferences/conferenceView.ts";
 import { hideConferenceRoom } from "../../state/conferences/joining.ts";
-import { openInviteSearch, openSidePanel, toggleSidePanel } from "../../state/conferences/sidePanel.ts";
+import { openInviteSearch, openConferenceSidePanel, toggleSidePanel } from "../../state/conferences/sidePanel.ts";
 import { conferenceSidePanel } from "../../state/conferences/sidePanelState.ts";
 import type { RoomReport } from "../panel/ConferencePanelProps.ts";
 import { CallSubtitle } from "./CallSubtitle.tsx";
@@ -95,9 +95,9 @@ function useConferencePanel(conference: Conference) {
       onRoomReport: (report: RoomReport) => takeRoomReport(app, conference, report),
       onOpenParticipants: () => toggleSidePanel(app, "participants"),
       onOpenChat: chatId ? () => toggleSidePanel(app, "chat") : undefined,
-      onOpenModeration: isHost ? () => openSidePanel(app, "moderation") : undefined,
+      onOpenModeration: isHost ? () => openConferenceSidePanel(app, "moderation") : undefined,
       onInviteParticipants: conference.invitation_controls && sessionId ? () => openInviteSearch(app) : undefined,
-      onInviteRoom: conference.can_manage_rooms ? () => openSidePanel(app, "participants") : undefined,
+      onInviteRoom: conference.can_manage_rooms ? () => openConferenceSidePanel(app, "participants") : undefined,
       onCopyLink: linkToken ? () => void conferenceManagement.copyConferenceLink(linkToken) : undefined,
       onToggleRecording: mayRecord ? () => void conferenceManagement.toggleConferenceRecording(id) : undefined,
       onRetryTranscription: () => void conferenceManagement.retryConferenceTranscription(id),

@@ -11,9 +11,9 @@ import { calls } from "../../state/callState.ts";
 import { callView, updateCallUiState } from "../../state/callView.ts";
 import type { CallUiState, PictureInPictureState } from "../../state/callView.ts";
 import {
-  callPresentation,
+  callSessionViewMode,
   hideDesktopMiniCallWindow,
-  minimizeCall,
+  minimizeActiveSession,
   returnToCall,
   showDesktopMiniCallWindow,
 } from "../../state/minimizing.ts";
@@ -48,7 +48,7 @@ export function FramedPanel({ title, subtitle, ...session }: FramedPanelProps) {
   const { id } = session.call;
   const isPhone = useSlice(layout, (state) => state.layoutMode === "phone");
   const minimized = useSlice(calls, (state) => state.callMinimized);
-  const presentation = useSlice(callView, (view) => callPresentation(minimized, view));
+  const presentation = useSlice(callView, (view) => callSessionViewMode(minimized, view));
   const { config, error } = useSlice(callConfiguration, (state) => state);
   const actions = useMemo(() => panelActions(app, id), [app, id]);
   const videoEffect = useVideoEffectInputs();
@@ -92,7 +92,7 @@ export function FramedPanel({ title, subtitle, ...session }: FramedPanelProps) {
 
 function panelActions(app: AppRuntime, sessionId: string) {
   return {
-    onMinimize: () => void minimizeCall(app),
+    onMinimize: () => void minimizeActiveSession(app),
     onRestore: () => returnToCall(app),
     onConfigurationRetry: () => void refreshCallConfig(app),
     onDesktopMediaStateChange: (report: CallUiState) => updateCallUiState(app, sessionId, report),

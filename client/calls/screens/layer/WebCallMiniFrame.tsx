@@ -6,7 +6,7 @@ import { IconButton } from "../../../look/controls/IconButton.tsx";
 import { ArrowUpRightGlyph, CloseGlyph, GripGlyph } from "../../../look/icons/glyphs.ts";
 import type { Point } from "../../../look/overlays/placement.ts";
 import { ARROW_DIRECTIONS } from "../../../look/overlays/useDraggablePosition.ts";
-import type { CallPresentation } from "../../state/callView.ts";
+import type { CallSurfacePresentation } from "../../state/callView.ts";
 import {
   clampMiniCallPosition,
   defaultMiniCallPosition,
@@ -17,7 +17,7 @@ import "../CallLayer.css";
 import "./WebCallMiniFrame.css";
 
 interface WebCallMiniFrameProps {
-  presentation: CallPresentation;
+  presentation: CallSurfacePresentation;
   title: string;
   subtitle: ReactNode;
   onReturn(): void;

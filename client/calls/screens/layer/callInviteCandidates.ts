@@ -1,6 +1,6 @@
 import { contactDisplayName, conversationTitle } from "../../../conversations/display/conversationTexts.ts";
 import type { Viewer } from "../../../conversations/display/viewer.ts";
-import { userDisplayName } from "../../../core/userSearch/userLists.ts";
+import { contactListName } from "../../../core/userSearch/userLists.ts";
 import type { ConversationSummary } from "../../../records/conversation.ts";
 
 /** The people of the user's direct chats, then those of the contacts, each once. Nobody rings an agent. */
@@ -13,7 +13,7 @@ export function callInviteCandidates(chats: readonly ConversationSummary[], view
     labels.set(chat.peer_user_id, conversationTitle(chat, viewer));
   }
   for (const [id, contact] of Object.entries(viewer.contacts)) {
-    if (!labels.has(id)) labels.set(id, contactDisplayName(viewer, id, userDisplayName({ ...contact, user_id: id })));
+    if (!labels.has(id)) labels.set(id, contactDisplayName(viewer, id, contactListName({ ...contact, user_id: id })));
   }
   // The contacts list agents too, and only their chats tell them from people.
   for (const id of unreachable) labels.delete(id);

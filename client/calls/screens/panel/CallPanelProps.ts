@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import type { CallRoomInput } from "../../engine/room/CallRoomHandle.ts";
-import type { CallPresentation, CallUiState, PictureInPictureState } from "../../state/callView.ts";
+import type { CallSurfacePresentation, CallUiState, PictureInPictureState } from "../../state/callView.ts";
 import type { ConferencePanelProps } from "./ConferencePanelProps.ts";
 
 export interface InviteCandidate {
@@ -10,7 +10,7 @@ export interface InviteCandidate {
 
 /** The panel starts afresh only when it is mounted anew: give it the call's id as its key. */
 export interface CallPanelProps extends Omit<CallRoomInput, "visibleVideoIdentities" | "videoSubscriptionsEnabled"> {
-  presentation: CallPresentation;
+  presentation: CallSurfacePresentation;
   isPhoneLayout: boolean;
   /** The running meeting of a conference, and whether it can have a drawing sheet. */
   whiteboardSessionId?: string;

@@ -1,4 +1,4 @@
-import { attachVideoTrackForAutoplay, type VideoTrack } from "../panel/tiles/videoBinding.ts";
+import { attachTrackToVideo, type VideoTrack } from "../panel/tiles/videoBinding.ts";
 import "./FloatingVideo.css";
 
 const FIRST_FRAME_WAIT_MS = 3000;
@@ -28,7 +28,7 @@ export class FloatingVideo {
 
   show(track: VideoTrack | null): void {
     this.#detach?.();
-    this.#detach = track && attachVideoTrackForAutoplay(track, this.#element);
+    this.#detach = track && attachTrackToVideo(track, this.#element);
     // The last frame of a camera that is off must not go on floating.
     if (!track) this.#land();
   }

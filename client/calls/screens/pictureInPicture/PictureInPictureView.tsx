@@ -4,7 +4,7 @@ import { HangupGlyph, MicrophoneGlyph, MicrophoneOffGlyph, ScreenGlyph } from ".
 import { VideoCameraGlyph, VideoOffGlyph } from "../../../look/icons/glyphs.ts";
 import { CompactCall, CompactControl, CompactShareNotice } from "../compact/CompactCall.tsx";
 import { compactFailureText } from "../compact/compactFailureText.ts";
-import { CompactStatusTile, CompactTile } from "../compact/CompactTile.tsx";
+import { CompactStatusTile, DesktopMiniParticipantTile } from "../compact/DesktopMiniParticipantTile.tsx";
 import { useCallPanel } from "../panel/model/CallPanelModel.ts";
 import { participantLabel } from "../panel/tiles/tileFacts.ts";
 import { SeparateWindowPrompt } from "./SeparateWindowPrompt.tsx";
@@ -86,11 +86,11 @@ function SeparateStage({ title }: { title: string }) {
   const { featured } = stage;
   if (screenShareTrack && sharer) {
     const label = room.isScreenSharing ? "Вы показываете экран" : `${participantLabel(sharer)} показывает экран`;
-    return <CompactTile label={label} track={screenShareTrack} isScreen />;
+    return <DesktopMiniParticipantTile label={label} track={screenShareTrack} isScreen />;
   }
   if (!featured) return <CompactStatusTile name={title} status={subtitle} />;
   return (
-    <CompactTile
+    <DesktopMiniParticipantTile
       label={featured.label}
       avatarUrl={featured.avatarUrl}
       track={featured.isSelf && featured.hasVideo ? room.localVideoTrack : featured.videoTrack}

@@ -15,7 +15,7 @@ import { useConferenceAttendance } from "../../state/conferences/attendance.ts";
 import { conferenceToCallRecord } from "../../state/conferences/conferenceCallRecord.ts";
 import { conferences } from "../../state/conferences/conferenceState.ts";
 import { returnToCall } from "../../state/minimizing.ts";
-import { findEngagedCall, findIncomingCall } from "../../state/ringingRules.ts";
+import { prominentLiveCall, findIncomingCall } from "../../state/ringingRules.ts";
 import { CallSubtitle } from "../layer/CallSubtitle.tsx";
 import "./SidebarCalls.css";
 
@@ -31,7 +31,7 @@ export function SidebarCalls() {
   const conference = useSlice(conferences, ({ list, activeConferenceId }) =>
     list.find(({ id }) => id === activeConferenceId),
   );
-  const engaged = useSlice(calls, (state) => findEngagedCall(state.callsById, userId));
+  const engaged = useSlice(calls, (state) => prominentLiveCall(state.callsById, userId));
   const leavingCallId = useSlice(callView, (view) => view.leavingCallId);
   const isWaiting = engaged && engaged !== active && engaged.id !== leavingCallId;
   return (

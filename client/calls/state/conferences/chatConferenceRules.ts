@@ -4,7 +4,7 @@ import type { Conference } from "../../../records/conference.ts";
 import type { ConversationSummary } from "../../../records/conversation.ts";
 
 /** The conference of a space's chat: the one that runs, or else its permanent one. */
-export function findChatConference(
+export function conferenceOfChat(
   chat: ConversationSummary | undefined,
   list: readonly Conference[],
   viewer: Viewer,

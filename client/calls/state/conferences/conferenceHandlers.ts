@@ -7,7 +7,7 @@ import type { ConferencePlannerDraft } from "./conferenceState.ts";
 /** Into a conference and out of it. A failure is told on the shell's error line. */
 export interface ConferenceHandlers {
   /** Reads it and shows its page. A guest brings the token of the link that has led here. */
-  openConference(conferenceId: string, linkToken?: string): Promise<void>;
+  openConferenceById(conferenceId: string, linkToken?: string): Promise<void>;
   /** Shows the page of a meeting that was held. */
   openConferenceSession(sessionId: string): Promise<void>;
   /** Always enters muted and without camera. */
@@ -16,20 +16,20 @@ export interface ConferenceHandlers {
     options?: { password?: string; presentationOnly?: boolean; invited?: Conference },
   ): Promise<void>;
   /** Enters the conference of the open chat, starts it, or opens the planner for it. */
-  startChatConference(): Promise<void>;
+  startGroupConferenceCall(): Promise<void>;
   leaveConference(conferenceId: string): Promise<void>;
   /** A planned conference is cancelled, a running one ended for everybody. */
   endConference(conferenceId: string): Promise<void>;
   /** Asks an organiser whether to leave or to end; anybody else leaves. */
   declineConference(conferenceId: string): Promise<void>;
-  dismissConferenceInvitation(conference: Conference): Promise<void>;
+  dismissConferenceInvite(conference: Conference): Promise<void>;
   /** On the page of a conference that this user cannot start: see `conferenceWait`. */
   pauseConferenceWait(): Promise<void>;
   resumeConferenceWait(): Promise<void>;
-  backFromConferencePage(conferenceId: string): Promise<void>;
+  returnFromConference(conferenceId: string): Promise<void>;
   openConferenceCreatePage(draft?: ConferencePlannerDraft): Promise<void>;
   /** Plans a further meeting in the chat of a conference. */
-  openConferenceScheduleInChat(conferenceId: string): Promise<void>;
+  scheduleConferenceInChat(conferenceId: string): Promise<void>;
   /** Takes in what that planner has saved. Shows it, and enters a meeting that has begun, if the user still waits there. */
   completeConferenceCreate(conference: Conference, planner: DetailsPanel, entry: Entry): Promise<void>;
 }

@@ -21,7 +21,7 @@ export function applyConferenceSnapshot(app: AppRuntime, snapshot: Conference): 
   const userId = currentUserId(app);
   const isStale = !invitations.acceptConferenceSnapshot(snapshot, userId);
   if (isStale && snapshot.current_user_invitation_state) return;
-  settleInvitation(app, snapshot);
+  resolveConferenceInvitation(app, snapshot);
   storeConference(app, mergeConferenceRecord(findConference(app, snapshot.id), snapshot));
 }
 
@@ -64,7 +64,7 @@ function hasStopped(held: Conference, { status }: Conference): boolean {
 }
 
 /** Once it no longer rings, no late snapshot may make it ring again. */
-export function settleInvitation(app: AppRuntime, conference: Conference): void {
+export function resolveConferenceInvitation(app: AppRuntime, conference: Conference): void {
   const { active_session_id: sessionId, current_user_invitation_state: state } = conference;
   if (!sessionId || !state || state === "ringing") return;
   app.resource(callInvitations).resolve(invitationOutcome(app, conference, state));
@@ -85,7 +85,7 @@ export function invalidateConferencesRefresh(app: AppRuntime): void {
 }
 
 /** A read that fails is left to the next one. */
-export async function readConference(app: AppRuntime, conferenceId: string): Promise<void> {
+export async function refreshConferenceSnapshot(app: AppRuntime, conferenceId: string): Promise<void> {
   const login = currentLogin(app);
   if (!login) return;
   const { epoch } = app.resource(conferenceLoads);

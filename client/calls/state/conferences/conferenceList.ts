@@ -3,7 +3,7 @@ import { keepIfSame, keepListIfSame } from "../../../records/sameRecord.ts";
 import type { AppRuntime } from "../../../runtime/runtime.ts";
 import { callView } from "../callView.ts";
 import { mergeConferenceRecord } from "./conferenceMerge.ts";
-import { setConferences, settleInvitation } from "./conferenceIntake.ts";
+import { setConferences, resolveConferenceInvitation } from "./conferenceIntake.ts";
 import { conferences, findConference } from "./conferenceState.ts";
 import { selectedConference } from "./conferenceView.ts";
 
@@ -11,7 +11,7 @@ import { selectedConference } from "./conferenceView.ts";
 export function takeConferenceList(app: AppRuntime, reply: ConferenceList | undefined | void): void {
   const held = app.slice(conferences).get();
   const listed = (reply?.conferences ?? []).map((conference) => {
-    settleInvitation(app, conference);
+    resolveConferenceInvitation(app, conference);
     const stored = findConference(app, conference.id);
     return keepIfSame(stored, mergeConferenceRecord(stored, conference));
   });

@@ -21,7 +21,7 @@ import type { AppRuntime } from "../../../runtime/runtime.ts";
 import { currentLogin, type Login } from "../../../session/login.ts";
 import { attempt } from "./attempt.ts";
 import type { ConferenceManagementHandlers } from "./conferenceHandlers.ts";
-import { applyConferenceSnapshot, readConference, storeConference } from "./conferenceIntake.ts";
+import { applyConferenceSnapshot, refreshConferenceSnapshot, storeConference } from "./conferenceIntake.ts";
 import { conferenceJoins } from "./conferenceJoins.ts";
 import { findConference } from "./conferenceState.ts";
 import { loadPlanningCapabilities } from "./planningCapabilities.ts";
@@ -105,8 +105,8 @@ export function createConferenceManagementHandlers(app: AppRuntime): ConferenceM
       try {
         await apiRetryRecordingTranscription(login.accessToken, conferenceId, recordingId);
         if (!login.isCurrent()) return;
-        await readConference(app, conferenceId);
-        setTimeout(() => void (login.isCurrent() && readConference(app, conferenceId)), SECOND_READ_MS);
+        await refreshConferenceSnapshot(app, conferenceId);
+        setTimeout(() => void (login.isCurrent() && refreshConferenceSnapshot(app, conferenceId)), SECOND_READ_MS);
       } catch (error) {
         if (!login.isCurrent()) return;
         patchRecording(conferenceId, { transcript_status: "failed" });

@@ -21,16 +21,16 @@ import { conferences, findConference } from "./conferenceState.ts";
 import { conferenceView, type ConferenceWaitPhase } from "./conferenceView.ts";
 import { enterConference } from "./joining.ts";
 import { loadPlanningCapabilities } from "./planningCapabilities.ts";
-import { refreshConferences } from "./refreshConferences.ts";
+import { refreshConferencesThrottled } from "./refreshConferencesThrottled.ts";
 
 type PageHandlers = Omit<
   ConferenceHandlers,
   | "joinConference"
-  | "startChatConference"
+  | "startGroupConferenceCall"
   | "leaveConference"
   | "endConference"
   | "declineConference"
-  | "dismissConferenceInvitation"
+  | "dismissConferenceInvite"
 >;
 
 export function createConferencePages(app: AppRuntime): PageHandlers {
@@ -42,7 +42,7 @@ export function createConferencePages(app: AppRuntime): PageHandlers {
   }
 
   return {
-    async openConference(conferenceId, linkToken) {
+    async openConferenceById(conferenceId, linkToken) {
       const login = currentLogin(app);
       if (!login) return;
       if (app.slice(conferences).get().activeConferenceId === conferenceId) return returnToCall(app);
@@ -63,7 +63,7 @@ export function createConferencePages(app: AppRuntime): PageHandlers {
       navigation.openDetailsPanel({ type: "conference-session", sessionId });
     },
 
-    async backFromConferencePage(conferenceId) {
+    async returnFromConference(conferenceId) {
       const conference = findConference(app, conferenceId);
       const chatId = conference && hasConferenceChat(conference) ? conference.chat_conversation_id : undefined;
       navigation.closeDetailsPanel();
@@ -79,7 +79,7 @@ export function createConferencePages(app: AppRuntime): PageHandlers {
       navigation.openDetailsPanel({ type: "conference-planner", ...draft });
     },
 
-    async openConferenceScheduleInChat(conferenceId) {
+    async scheduleConferenceInChat(conferenceId) {
       const conference = findConference(app, conferenceId);
       const chatId = conference?.chat_conversation_id ?? "";
       const chat = findConversation(app, chatId) ?? conference?.chat_conversation;
@@ -114,7 +114,7 @@ export function createConferencePages(app: AppRuntime): PageHandlers {
       } else {
         leaveQuietly(app, login, conferenceSession(conference.id));
       }
-      await refreshConferences(app);
+      await refreshConferencesThrottled(app);
     },
 
     pauseConferenceWait: async () => setWaitPhase("paused"),

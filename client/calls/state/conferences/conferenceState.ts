@@ -38,7 +38,7 @@ export const conferences = defineSlice("conferences", "account", () => ({
   isWorkspaceExpanded: true,
   joiningConferenceId: "",
   /** Its organiser is asked whether to leave it or to end it for everybody. */
-  conferenceLeaveChoiceId: "",
+  conferenceEndChoice: "",
   conferenceHistory: [] as readonly ConferenceSessionSummary[],
   occurrenceHistory: [] as readonly ConferenceOccurrence[],
   planningCapabilities: { enabled: false } as PlanningCapabilities,

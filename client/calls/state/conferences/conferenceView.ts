@@ -8,7 +8,7 @@ import { findConference } from "./conferenceState.ts";
 export type ConferenceWaitPhase = "waiting" | "connecting" | "complete" | "failed" | "paused";
 
 /** Waiting for a conference that this user cannot start. */
-export interface ConferenceWait {
+export interface ConferenceJoinWait {
   readonly conferenceId: string;
   readonly phase: ConferenceWaitPhase;
   /** Why it takes longer, or why it has ended. */
@@ -17,11 +17,11 @@ export interface ConferenceWait {
 
 /** What the pages and dialogs of conferences draw besides the records. */
 export const conferenceView = defineSlice("conferenceView", "account", () => ({
-  conferenceWait: null as ConferenceWait | null,
+  conferenceWait: null as ConferenceJoinWait | null,
   /** The session that this device has joined only to show its screen. */
   presentationOnlySessionId: "",
   /** The user has answered it, and the server may not know yet. */
-  answeredInvitation: "",
+  suppressedConferenceRing: "",
   /** By user, as the media room of the active conference hears it. */
   mutedByUser: {} as Readonly<Record<string, boolean>>,
   /** For the panel, after a reload. */

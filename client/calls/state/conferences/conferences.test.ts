@@ -8,7 +8,7 @@ import {
   type LocalServer,
 } from "../../../conversations/testing/runningClient.ts";
 import { apiJoinConference, apiStartChatConference } from "../../../core/endpoints/conferences.ts";
-import { resolveApiBaseUrl } from "../../../core/requests/apiBaseUrl.ts";
+import { getApiBaseUrl } from "../../../core/requests/apiBaseUrl.ts";
 import { readTokenClaims } from "../../../../shared/tokenClaims.ts";
 import { navigation } from "../../../frame/navigation/navigationState.ts";
 import { statusLine } from "../../../frame/status/statusLine.ts";
@@ -26,8 +26,8 @@ import { activeConferenceOf, conferences, findConference } from "./conferenceSta
 import { conferenceView } from "./conferenceView.ts";
 import { findConferences } from "./findConferences.ts";
 import { hideConferenceRoom } from "./joining.ts";
-import { refreshConferences } from "./refreshConferences.ts";
-import { CONFERENCE_RELOAD_KEY, type ReloadMarker } from "./rejoining.ts";
+import { refreshConferencesThrottled } from "./refreshConferencesThrottled.ts";
+import { CONFERENCE_RELOAD_KEY, type ConferenceReloadMarker } from "./rejoining.ts";
 
 const { pavel, marina, olga, denis, timur, anna } = PEOPLE;
 const GROUP = CHATS.launch.id;
@@ -96,9 +96,9 @@ test("a group's button starts its conference once; leaving is off the air at onc
   const start = "POST /v1/conversations/:id/conference/start";
   await openChat(GROUP);
   server.faults.drop(start, { times: 1 });
-  await app.do.conferences.startChatConference();
+  await app.do.conferences.startGroupConferenceCall();
   expect(errorText()).toMatch(/^Не удалось начать конференцию\. /);
-  await Promise.all([1, 2].map(() => app.do.conferences.startChatConference()));
+  await Promise.all([1, 2].map(() => app.do.conferences.startGroupConferenceCall()));
   expect([errorText(), server.requests(start).length]).toEqual(["", 2]);
   const id = active()?.id ?? "";
   await server.request(marina.id, `POST /v1/conferences/${id}/join`);
@@ -110,7 +110,7 @@ test("a group's button starts its conference once; leaving is off the air at onc
   const changing = app.do.conferenceManagement.updateConferenceParticipant(id, { microphoneMuted: false });
   const change = await changes.next();
   await app.do.conferences.declineConference(id);
-  expect([active()?.id, app.slice(conferences).get().conferenceLeaveChoiceId]).toEqual([id, id]);
+  expect([active()?.id, app.slice(conferences).get().conferenceEndChoice]).toEqual([id, id]);
   const leaving = app.do.conferences.leaveConference(id);
   const leave = await leaves.next();
   expect([active(), release.mock.calls.length > 0]).toEqual([undefined, true]);
@@ -126,7 +126,7 @@ test("a password is asked for on the conference's page, where its chat leads", a
   const { app, server, openChat, active, page, errorText } = await withConferences({ person: olga });
   const { id } = await begin(server, marina, { password: "полярный день" });
   await openChat(GROUP);
-  await app.do.conferences.startChatConference();
+  await app.do.conferences.startGroupConferenceCall();
   expect([page(), errorText()]).toEqual([{ type: "conference", conferenceId: id }, "Неверный пароль конференции."]);
   await app.do.conferences.joinConference(id, { password: "полярный день" });
   expect([active()?.id, page()]).toEqual([id, null]);
@@ -139,7 +139,7 @@ test.each([true, false])("a guest asks to be let in with a password, and hears t
   const { id, join_link_token } = await act(server, pavel, `POST /v1/conversations/${group.id}/conference/start`, {
     password,
   });
-  await app.do.conferences.openConference(id, join_link_token);
+  await app.do.conferences.openConferenceById(id, join_link_token);
   await app.do.conferences.joinConference(id, { password: "ночь" });
   expect(errorText()).not.toBe("");
   await app.do.conferences.joinConference(id, { password });
@@ -183,11 +183,11 @@ test("whoever cannot start a meeting waits on its page, and comes in with its or
   const { app, server, active, wait } = await withConferences();
   const { id } = await begin(server);
   const start = planFor(id);
-  await app.do.conferences.openConference(id);
+  await app.do.conferences.openConferenceById(id);
   await until(() => wait() === "waiting");
   app.do.navigation.closeDetailsPanel();
   await until(() => wait() === "paused");
-  await app.do.conferences.openConference(id);
+  await app.do.conferences.openConferenceById(id);
   await app.do.conferences.resumeConferenceWait();
 
   server.faults.refuse(READ, { status: 503, times: 1 });
@@ -204,9 +204,9 @@ test("a meeting that begins waits for the end of the conversation that the user 
   const { id } = await act(server, marina, `POST /v1/conversations/${group.id}/conference/start`);
   const start = planFor(id);
   await openChat(GROUP);
-  await app.do.conferences.startChatConference();
+  await app.do.conferences.startGroupConferenceCall();
   const current = active()?.id ?? "";
-  await app.do.conferences.openConference(id);
+  await app.do.conferences.openConferenceById(id);
   await until(() => stored(id)?.status === "planned");
   const joined = server.requests(JOIN).length;
   start();
@@ -220,7 +220,7 @@ test("a join that is given up on its way is taken back", async () => {
   const { app, server, active, wait } = await withConferences();
   const { id } = await begin(server);
   const start = planFor(id);
-  await app.do.conferences.openConference(id);
+  await app.do.conferences.openConferenceById(id);
   await until(() => wait() === "waiting");
   const joins = server.faults.hold(JOIN, { times: 1 });
   start();
@@ -274,7 +274,7 @@ test.each(["another tab", "a call"])(
     // The chat's button finds it by itself.
     app.slice(conferences).set({ list: [] });
     const joins = server.faults.hold(JOIN, { times: 1 });
-    const starting = app.do.conferences.startChatConference();
+    const starting = app.do.conferences.startGroupConferenceCall();
     const join = await joins.next();
     const call = await server.calls.start(olga.id, pavel.id, "audio");
     if (to === "a call") await app.do.calls.answerCall(call.id, false);
@@ -282,7 +282,7 @@ test.each(["another tab", "a call"])(
     await starting;
     if (to === "a call") await app.do.calls.leaveCall(call.id);
     else hideConferenceRoom(app, id);
-    await app.do.conferences.openConference(id);
+    await app.do.conferences.openConferenceById(id);
     app.hurryEffects();
     await new Promise((resolve) => setTimeout(resolve, 100));
     expect([active(), server.requests(JOIN).length]).toEqual([undefined, 1]);
@@ -318,9 +318,9 @@ test("a chat's button opens the planner though the chat has a plan that is known
     planned_start_at: new Date(Date.now() + 3_600_000).toISOString(),
   });
   await openChat(CHATS.duty.id);
-  await refreshConferences(app);
+  await refreshConferencesThrottled(app);
   expect(stored(id)?.status).toBe("planned");
-  await app.do.conferences.startChatConference();
+  await app.do.conferences.startGroupConferenceCall();
   expect(page()).toMatchObject({ type: "conference-planner", chatId: CHATS.duty.id });
 });
 
@@ -355,7 +355,7 @@ test("without a socket an invitation is found, though no meeting was known", asy
 test("of a conference and a call on their way, the one that was chosen last gets the panel", async () => {
   const { app, server, active } = await withConferences();
   const { id } = await begin(server);
-  await app.do.conferences.openConference(id);
+  await app.do.conferences.openConferenceById(id);
   const first = await server.calls.start(olga.id, pavel.id, "audio");
   const joins = server.faults.hold(JOIN, { times: 1 });
   const joining = app.do.conferences.joinConference(id);
@@ -385,7 +385,7 @@ test("a meeting that begins while the user answers a call waits for the end of t
   const { app, server, active, wait } = await withConferences();
   const { id } = await begin(server);
   const start = planFor(id);
-  await app.do.conferences.openConference(id);
+  await app.do.conferences.openConferenceById(id);
   await until(() => wait() === "waiting");
   const joins = server.faults.hold(JOIN, { times: 1 });
   start();
@@ -404,7 +404,7 @@ test("meetings come back with the connection, and whoever was away too long is t
   const group = server.createGroup({ title: "Смотр", memberIds: [pavel.id, marina.id] });
   const { id } = await act(server, marina, `POST /v1/conversations/${group.id}/conference/start`);
   await openChat(GROUP);
-  await app.do.conferences.startChatConference();
+  await app.do.conferences.startGroupConferenceCall();
   await until(() => stored(id));
   for (const failsFirst of [true, false]) {
     const loss = server.faults.drop(LIST, { lose: "answer" });
@@ -412,7 +412,7 @@ test("meetings come back with the connection, and whoever was away too long is t
     server.sockets.refuse();
     server.sockets.cut();
     await until(() => !isConnected(app));
-    void refreshConferences(app);
+    void refreshConferencesThrottled(app);
     const reading = await readings.next();
     if (failsFirst) {
       reading.release();
@@ -422,7 +422,7 @@ test("meetings come back with the connection, and whoever was away too long is t
     server.sockets.accept();
     await until(() => isConnected(app));
     reading.release();
-    await refreshConferences(app);
+    await refreshConferencesThrottled(app);
     expect(stored(id)?.status).toBe("ongoing");
   }
 
@@ -435,7 +435,7 @@ test("meetings come back with the connection, and whoever was away too long is t
 test("in a conference a call rings beside it, and answering the call leaves the conference", async () => {
   const { app, server, openChat, active, sound } = await withConferences();
   await openChat(GROUP);
-  await app.do.conferences.startChatConference();
+  await app.do.conferences.startGroupConferenceCall();
   const id = active()?.id ?? "";
   await server.request(olga.id, `POST /v1/conferences/${id}/join`);
   const call = await server.calls.start(marina.id, pavel.id, "audio");
@@ -460,7 +460,7 @@ test("an invitation falls silent once the user has entered another meeting", asy
   const { id } = await act(server, marina, `POST /v1/conversations/${group.id}/conference/start`);
   await until(() => ringing()?.id === id && sound() === "incoming");
   await openChat(GROUP);
-  await app.do.conferences.startChatConference();
+  await app.do.conferences.startGroupConferenceCall();
   app.hurryEffects();
   expect([ringing()?.id, sound()]).toEqual([id, undefined]);
 });
@@ -476,7 +476,7 @@ test("an invitation is silent in a conversation, and the server hears when it is
   expect(sound()).toBeUndefined();
 
   const first = ringing();
-  if (first) await app.do.conferences.dismissConferenceInvitation(first);
+  if (first) await app.do.conferences.dismissConferenceInvite(first);
   expect(ringing()).toBeNull();
   await app.do.calls.leaveCall(call.id);
   expect(await server.request(timur.id, `GET /v1/conference-sessions/${sessionId}/roster`)).toMatchObject({
@@ -484,7 +484,7 @@ test("an invitation is silent in a conversation, and the server hears when it is
   });
 });
 
-test.each<[string, NavigationTimingType, Partial<ReloadMarker>, boolean]>([
+test.each<[string, NavigationTimingType, Partial<ConferenceReloadMarker>, boolean]>([
   ["a reload", "reload", {}, true],
   ["a new visit", "navigate", {}, false],
   ["a reload after a quarter of an hour", "reload", { savedAt: Date.now() - 900_000 }, false],
@@ -496,7 +496,7 @@ test.each<[string, NavigationTimingType, Partial<ReloadMarker>, boolean]>([
   const { id, active_session_id: session = "" } = await begin(server);
   const { accessToken = "" } = currentLogin(app) ?? {};
   await apiJoinConference(accessToken, id);
-  const owner = JSON.stringify([resolveApiBaseUrl(), pavel.id, getDeviceId(), readTokenClaims(accessToken).session_id]);
+  const owner = JSON.stringify([getApiBaseUrl(), pavel.id, getDeviceId(), readTokenClaims(accessToken).session_id]);
   const media = { microphoneMuted: false, videoEnabled: false };
   const marker = { owner, conference: id, session, savedAt: Date.now(), media, presentationOnly: true, ...changes };
   vi.stubGlobal("sessionStorage", storageOver(new Map([[CONFERENCE_RELOAD_KEY, JSON.stringify(marker)]])));
@@ -520,7 +520,7 @@ test("a join that the end of the session has overtaken keeps the same person out
   const { app, server, openChat, signIn, active } = await withConferences();
   await openChat(GROUP);
   const readings = server.faults.hold("GET /v1/conversations/:id/conference", { times: 1 });
-  const starting = app.do.conferences.startChatConference();
+  const starting = app.do.conferences.startGroupConferenceCall();
   const reading = await readings.next();
   server.revokeSessions(pavel.id);
   await until(() => !currentLogin(app));
@@ -528,14 +528,14 @@ test("a join that the end of the session has overtaken keeps the same person out
   await starting;
   await signIn(pavel.id);
   await openChat(GROUP);
-  await app.do.conferences.startChatConference();
+  await app.do.conferences.startGroupConferenceCall();
   expect(active()?.status).toBe("ongoing");
 });
 
 test("a session that the server ends takes the conference along, with its media", async () => {
   const { app, server, openChat, active } = await withConferences();
   await openChat(GROUP);
-  await app.do.conferences.startChatConference();
+  await app.do.conferences.startGroupConferenceCall();
   const release = holdRoom(active()?.id ?? "");
   server.revokeSessions(pavel.id);
   await until(() => release.mock.calls.length > 0);

@@ -16,7 +16,7 @@ import { callAudioPlayer } from "../ringing.ts";
 import { conferenceSession, forgetLeave, leaveQuietly } from "../unheardLeaves.ts";
 import { attempt } from "./attempt.ts";
 import { mayStartInChannel } from "./channelCallRules.ts";
-import { findChatConference } from "./chatConferenceRules.ts";
+import { conferenceOfChat } from "./chatConferenceRules.ts";
 import type { ConferenceHandlers } from "./conferenceHandlers.ts";
 import { applyConferenceSnapshot, isInRoom, storeConference } from "./conferenceIntake.ts";
 import { conferenceJoins } from "./conferenceJoins.ts";
@@ -25,7 +25,7 @@ import { conferences, findConference } from "./conferenceState.ts";
 import { conferenceView, invitationKey } from "./conferenceView.ts";
 import { beginConferenceAction, enterConference, requestJoin } from "./joining.ts";
 
-type EntryHandlers = Pick<ConferenceHandlers, "joinConference" | "startChatConference">;
+type EntryHandlers = Pick<ConferenceHandlers, "joinConference" | "startGroupConferenceCall">;
 
 /** Current for as long as the user wants in. */
 interface Join extends Login {
@@ -86,7 +86,8 @@ export function createEntryHandlers(app: AppRuntime): EntryHandlers {
     app.resource(conferenceJoins).intents.cancel(held);
     // Whoever has to type the password first has answered all the same.
     const isAnswered = hasErrorCode(error, "conference_password_invalid");
-    if (!isAnswered && view.get().answeredInvitation === invitationKey(target)) view.set({ answeredInvitation: "" });
+    if (!isAnswered && view.get().suppressedConferenceRing === invitationKey(target))
+      view.set({ suppressedConferenceRing: "" });
     throw error;
   }
 
@@ -117,7 +118,7 @@ export function createEntryHandlers(app: AppRuntime): EntryHandlers {
       app.resource(conferenceJoins).passwords.set(conferenceId, password);
       beginStartupTrace(conferenceId, "conference");
       if (invited) {
-        view.set({ answeredInvitation: invitationKey(invited) });
+        view.set({ suppressedConferenceRing: invitationKey(invited) });
         app.do.navigation.openDetailsPanel({ type: "conference", conferenceId });
       }
       const join = beginJoin(target, login, beginEntry(app));
@@ -137,13 +138,13 @@ export function createEntryHandlers(app: AppRuntime): EntryHandlers {
       endJoining(conferenceId, join.entry);
     },
 
-    async startChatConference() {
+    async startGroupConferenceCall() {
       const clickedAt = monotonicNowMs();
       const login = currentLogin(app);
       const chat = findConversation(app, app.slice(openConversation).get().activeConversationId);
       if (!login || !chat?.space_id || (chat.type !== "group" && chat.type !== "channel")) return;
       if (chat.calls_enabled === false) return app.do.status.setErrorText("Звонки в этом чате выключены.");
-      const known = findChatConference(chat, state.get().list, viewerOf(app));
+      const known = conferenceOfChat(chat, state.get().list, viewerOf(app));
       if (known && known.id === state.get().activeConferenceId) return returnToCall(app);
       if (state.get().joiningConferenceId) return;
       const entry = beginEntry(app);

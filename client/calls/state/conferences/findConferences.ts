@@ -10,7 +10,7 @@ import { conferences } from "./conferenceState.ts";
  */
 export async function findConferences(app: AppRuntime): Promise<void> {
   const { list } = app.slice(conferences).get();
-  if (list.length > 0) return (await import("./refreshConferences.ts")).refreshConferences(app);
+  if (list.length > 0) return (await import("./refreshConferencesThrottled.ts")).refreshConferencesThrottled(app);
   const login = currentLogin(app);
   if (!login) return;
   const reply = await apiListConferences(login.accessToken).catch(() => null);

@@ -6,7 +6,12 @@ import { closeCallPanel, setActiveSession } from "../callView.ts";
 import { leaveInterruptedSession } from "../interruption.ts";
 import { returnToCall } from "../minimizing.ts";
 import { forgetLeave } from "../unheardLeaves.ts";
-import { invalidateConferencesRefresh, isInRoom, settleInvitation, storeConference } from "./conferenceIntake.ts";
+import {
+  invalidateConferencesRefresh,
+  isInRoom,
+  resolveConferenceInvitation,
+  storeConference,
+} from "./conferenceIntake.ts";
 import { conferenceJoins } from "./conferenceJoins.ts";
 import { conferenceView, selectedConference } from "./conferenceView.ts";
 
@@ -40,7 +45,7 @@ export function requestJoin(
 /** Takes the answer to a join. Without a key to the room yet, the conference's page goes on waiting for it. */
 export function enterConference(app: AppRuntime, conference: Conference, login: Login): void {
   invalidateConferencesRefresh(app);
-  settleInvitation(app, conference);
+  resolveConferenceInvitation(app, conference);
   app.resource(conferenceJoins).intents.begin(conference);
   storeConference(app, conference);
   if (isInRoom(conference)) showConferenceRoom(app, conference, login);

@@ -16,11 +16,11 @@ import { conferenceJoins } from "./conferenceJoins.ts";
 import { conferences, findConference } from "./conferenceState.ts";
 import { invitationKey, selectedConference } from "./conferenceView.ts";
 import { beginConferenceAction } from "./joining.ts";
-import { refreshConferences } from "./refreshConferences.ts";
+import { refreshConferencesThrottled } from "./refreshConferencesThrottled.ts";
 
 type ExitHandlers = Pick<
   ConferenceHandlers,
-  "leaveConference" | "endConference" | "declineConference" | "dismissConferenceInvitation"
+  "leaveConference" | "endConference" | "declineConference" | "dismissConferenceInvite"
 >;
 
 export function createExitHandlers(app: AppRuntime): ExitHandlers {
@@ -43,7 +43,7 @@ export function createExitHandlers(app: AppRuntime): ExitHandlers {
       const login = currentLogin(app);
       if (!login) return;
       const action = beginConferenceAction(app, login);
-      app.slice(conferences).set({ conferenceLeaveChoiceId: "" });
+      app.slice(conferences).set({ conferenceEndChoice: "" });
       giveUpRoom(conferenceId);
       closeViews(conferenceId);
       await attempt(app, action, "Не удалось выйти из конференции", async () => {
@@ -61,7 +61,7 @@ export function createExitHandlers(app: AppRuntime): ExitHandlers {
       ending.add(conferenceId);
       const held = findConference(app, conferenceId);
       const action = beginConferenceAction(app, login);
-      app.slice(conferences).set({ conferenceLeaveChoiceId: "" });
+      app.slice(conferences).set({ conferenceEndChoice: "" });
       giveUpRoom(conferenceId);
       const isPlanned = held?.status === "planned";
       if (!isPlanned) closeViews(conferenceId);
@@ -79,7 +79,7 @@ export function createExitHandlers(app: AppRuntime): ExitHandlers {
         if (!action.isCurrent()) return;
         invalidateConferencesRefresh(app);
         storeConference(app, conference);
-        await refreshConferences(app);
+        await refreshConferencesThrottled(app);
       });
       ending.delete(conferenceId);
     },
@@ -89,10 +89,10 @@ export function createExitHandlers(app: AppRuntime): ExitHandlers {
       if (conference?.can_end_call !== true || conference.status !== "ongoing") {
         return handlers.leaveConference(conferenceId);
       }
-      app.slice(conferences).set({ conferenceLeaveChoiceId: conferenceId });
+      app.slice(conferences).set({ conferenceEndChoice: conferenceId });
     },
 
-    async dismissConferenceInvitation(conference) {
+    async dismissConferenceInvite(conference) {
       const login = currentLogin(app);
       const { active_session_id: sessionId, current_user_invitation_generation: generation = 1 } = conference;
       if (!login || !sessionId) return;
@@ -105,7 +105,7 @@ export function createExitHandlers(app: AppRuntime): ExitHandlers {
         if (held && invitationKey(held) === invitationKey(conference)) {
           storeConference(app, { ...held, current_user_invitation_state: "dismissed" });
         }
-        await refreshConferences(app);
+        await refreshConferencesThrottled(app);
       });
     },
   };

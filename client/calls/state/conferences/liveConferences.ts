@@ -14,7 +14,7 @@ import { attendanceStore } from "./attendance.ts";
 import { applyConferenceSnapshot, invalidateConferencesRefresh, invitationOutcome } from "./conferenceIntake.ts";
 import { conferences } from "./conferenceState.ts";
 import { selectedConference } from "./conferenceView.ts";
-import { refreshConferences } from "./refreshConferences.ts";
+import { refreshConferencesThrottled } from "./refreshConferencesThrottled.ts";
 import { conferenceRejoining } from "./rejoining.ts";
 import { ringingConferenceEffect } from "./ringingConference.ts";
 import { conferenceWaits } from "./waiting.ts";
@@ -30,7 +30,7 @@ interface InvitationNews {
 
 /** Several people are invited at once, and one reading tells of them all. */
 const invitationRefresher = defineResource("conferenceInvitations", "account", (app) => {
-  const refresher = new ThrottledRefresher(() => refreshConferences(app));
+  const refresher = new ThrottledRefresher(() => refreshConferencesThrottled(app));
   app.account?.signal.addEventListener("abort", () => refresher.dispose());
   return refresher;
 });
@@ -39,7 +39,7 @@ const takeSnapshot: RealtimeEventHandler = (app, event) => {
   const conference = payloadOf<Conference>(event, "id");
   if (conference.active_session_id) app.resource(attendanceStore).invalidate(conference.active_session_id);
   applyConferenceSnapshot(app, conference);
-  if (event.type === "conference.ended") void refreshConferences(app);
+  if (event.type === "conference.ended") void refreshConferencesThrottled(app);
 };
 
 const takeInvitation: RealtimeEventHandler = (app, event) => {
@@ -63,7 +63,7 @@ const takeInvitation: RealtimeEventHandler = (app, event) => {
   app.resource(invitationRefresher).request();
 };
 
-const takePlan: RealtimeEventHandler = (app) => void refreshConferences(app);
+const takePlan: RealtimeEventHandler = (app) => void refreshConferencesThrottled(app);
 
 /** Only the conference before the user is asked about all the time. */
 const watchAttendance: Effect = {

@@ -1,4 +1,4 @@
-import { resolveApiBaseUrl } from "../../../core/requests/apiBaseUrl.ts";
+import { getApiBaseUrl } from "../../../core/requests/apiBaseUrl.ts";
 import { readTokenClaims } from "../../../../shared/tokenClaims.ts";
 import type { Conference } from "../../../records/conference.ts";
 import { defineResource, type AppRuntime, type Effect } from "../../../runtime/runtime.ts";
@@ -14,7 +14,7 @@ import { conferenceView } from "./conferenceView.ts";
 import { showConferenceRoom } from "./joining.ts";
 
 /** What this page was in, for the page that a reload makes of it. */
-export interface ReloadMarker {
+export interface ConferenceReloadMarker {
   owner: string;
   conference: string;
   session: string;
@@ -33,7 +33,7 @@ const reload = defineResource("conferenceReload", "device", () => ({
   candidate: readMarker(),
   /** Whoever has looked at an empty page for longer no longer expects to be heard. */
   expiresAt: performance.now() + WINDOW_MS,
-  saved: null as ReloadMarker | null,
+  saved: null as ConferenceReloadMarker | null,
   /** Its media is being torn down, and says nothing any more of what the user had chosen. */
   isPageLeaving: false,
 }));
@@ -134,10 +134,10 @@ function isRejoinable(conference: Conference): boolean {
 /** One login on one device. Empty when that cannot be told. */
 function ownerOf(app: AppRuntime): string {
   const { session_id: sessionId } = readTokenClaims(currentLogin(app)?.accessToken ?? "");
-  return sessionId ? JSON.stringify([resolveApiBaseUrl(), currentUserId(app), getDeviceId(), sessionId]) : "";
+  return sessionId ? JSON.stringify([getApiBaseUrl(), currentUserId(app), getDeviceId(), sessionId]) : "";
 }
 
-function readMarker(): ReloadMarker | null {
+function readMarker(): ConferenceReloadMarker | null {
   try {
     const [arrival] = performance.getEntriesByType("navigation") as PerformanceNavigationTiming[];
     const stored: unknown = JSON.parse(sessionStorage.getItem(CONFERENCE_RELOAD_KEY) ?? "");
@@ -159,7 +159,7 @@ function readMarker(): ReloadMarker | null {
   }
 }
 
-function writeMarker(marker: ReloadMarker | null): void {
+function writeMarker(marker: ConferenceReloadMarker | null): void {
   try {
     if (marker) sessionStorage.setItem(CONFERENCE_RELOAD_KEY, JSON.stringify(marker));
     else sessionStorage.removeItem(CONFERENCE_RELOAD_KEY);

@@ -10,7 +10,11 @@ import { conferenceView, invitationKey } from "./conferenceView.ts";
 /** Holds who rings until the invitation's own deadline. */
 export const ringingConferenceEffect: Effect = {
   id: "conferences.ringing",
-  inputs: (app) => [app.slice(conferences).get().list, app.slice(conferenceView).get().answeredInvitation, app.account],
+  inputs: (app) => [
+    app.slice(conferences).get().list,
+    app.slice(conferenceView).get().suppressedConferenceRing,
+    app.account,
+  ],
   run(app) {
     let timer: ReturnType<typeof setTimeout> | undefined;
     const update = () => {
@@ -40,7 +44,7 @@ export function isBusyTalking(app: AppRuntime): boolean {
 
 function findRingingConference(app: AppRuntime): Conference | undefined {
   const invitations = app.resource(callInvitations);
-  const { answeredInvitation } = app.slice(conferenceView).get();
+  const { suppressedConferenceRing } = app.slice(conferenceView).get();
   const startOf = ({ started_at, planned_start_at }: Conference) => started_at || planned_start_at || "";
   return app
     .slice(conferences)
@@ -51,7 +55,7 @@ function findRingingConference(app: AppRuntime): Conference | undefined {
       const rings =
         conference.status === "ongoing" && conference.current_user_invitation_state === "ringing" && !isPast;
       const isSettled = invitations.isResolved(currentUserId(app), sessionId, generation, true);
-      return rings && !isSettled && invitationKey(conference) !== answeredInvitation;
+      return rings && !isSettled && invitationKey(conference) !== suppressedConferenceRing;
     })
     .sort((a, b) => startOf(b).localeCompare(startOf(a)))[0];
 }

@@ -1,7 +1,7 @@
 import type { AppRuntime } from "../../../runtime/runtime.ts";
 import { conferenceSidePanel, type ConferenceSideTab } from "./sidePanelState.ts";
 
-export function openSidePanel(app: AppRuntime, tab: ConferenceSideTab): void {
+export function openConferenceSidePanel(app: AppRuntime, tab: ConferenceSideTab): void {
   app.slice(conferenceSidePanel).set({ tab });
 }
 
@@ -14,6 +14,6 @@ export function toggleSidePanel(app: AppRuntime, tab: ConferenceSideTab): void {
   app.slice(conferenceSidePanel).set((held) => ({ tab: held.tab === tab ? null : tab }));
 }
 
-export function closeSidePanel(app: AppRuntime): void {
+export function closeConferenceSidePanel(app: AppRuntime): void {
   app.slice(conferenceSidePanel).set({ tab: null });
 }

@@ -42,7 +42,7 @@ const waitForStart: Effect = {
   run(app) {
     const conference = findConference(app, awaitedId(app));
     const login = currentLogin(app);
-    if (conference && login) return startWaiting(app, conference, login);
+    if (conference && login) return conferenceStartWaitLoop(app, conference, login);
   },
 };
 
@@ -59,8 +59,8 @@ const waitForAdmission: Effect = {
     const login = currentLogin(app);
     const state = conference?.current_user_join_state;
     if (!conference || !login) return;
-    if (state === "pending_approval") return pollAdmission(app, conference, login);
-    if (state === "approved" && !activeSessionId(app)) void followApproval(app, conference, login);
+    if (state === "pending_approval") return admissionPoll(app, conference, login);
+    if (state === "approved" && !activeSessionId(app)) void approvedAutoJoin(app, conference, login);
   },
 };
 
@@ -97,7 +97,7 @@ function setPhase(app: AppRuntime, conferenceId: string, phase: ConferenceWaitPh
   view.set({ conferenceWait: { conferenceId, phase, error } });
 }
 
-function startWaiting(app: AppRuntime, conference: Conference, login: Login): () => void {
+function conferenceStartWaitLoop(app: AppRuntime, conference: Conference, login: Login): () => void {
   const { id } = conference;
   const { intents } = app.resource(conferenceJoins);
   beginConferenceAction(app, login);
@@ -162,7 +162,7 @@ function startWaiting(app: AppRuntime, conference: Conference, login: Login): ()
   };
 }
 
-function pollAdmission(app: AppRuntime, conference: Conference, login: Login): (() => void) | undefined {
+function admissionPoll(app: AppRuntime, conference: Conference, login: Login): (() => void) | undefined {
   const { intents } = app.resource(conferenceJoins);
   const isWanted = intents.capture(conference);
   if (!isWanted()) return;
@@ -182,7 +182,7 @@ function pollAdmission(app: AppRuntime, conference: Conference, login: Login): (
 }
 
 /** A failure leaves the page as it is, with its button. */
-async function followApproval(app: AppRuntime, conference: Conference, login: Login): Promise<void> {
+async function approvedAutoJoin(app: AppRuntime, conference: Conference, login: Login): Promise<void> {
   const isWanted = app.resource(conferenceJoins).intents.capture(conference);
   if (!isWanted() || conference.status !== "ongoing") return;
   const reply = isInRoom(conference)

@@ -16,7 +16,7 @@ import { MemberChips } from "../../picker/MemberChips.tsx";
 import { memberSelection } from "../../picker/memberSelection.ts";
 import { newGroupForm } from "../groupState.ts";
 import { PhotoPicker } from "../PhotoPicker.tsx";
-import { createGroupFromForm, setGroupPhotoDraft } from "./groupCreation.ts";
+import { handleCreateGroup, setGroupPhotoDraft } from "./groupCreation.ts";
 
 const GROUP_TEXTS = {
   photo: "Фото группы",
@@ -54,7 +54,7 @@ export function GroupSetupPage({ heading, space, onBack }: { heading: string; sp
 
   function submit(event: FormEvent) {
     event.preventDefault();
-    if (title) void createGroupFromForm(app);
+    if (title) void handleCreateGroup(app);
   }
 
   return (

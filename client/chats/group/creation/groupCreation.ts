@@ -34,7 +34,7 @@ export async function setGroupPhotoDraft(app: AppRuntime, file: File): Promise<v
 }
 
 /** The chat joins the list whatever the user has done meanwhile; it opens only if they are still waiting for it. */
-export async function createGroupFromForm(app: AppRuntime): Promise<void> {
+export async function handleCreateGroup(app: AppRuntime): Promise<void> {
   const { status, conversations } = app.do;
   const login = currentLogin(app);
   if (!login || app.slice(statusLine).get().busy) return;

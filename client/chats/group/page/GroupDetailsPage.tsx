@@ -1,12 +1,12 @@
 import { useState } from "react";
 import { conversationAvatarSrc } from "../../../conversations/display/conversationAvatars.ts";
-import { memberCountText } from "../../../conversations/display/conversationTexts.ts";
+import { participantsCountLabel } from "../../../conversations/display/conversationTexts.ts";
 import { useViewer } from "../../../conversations/display/viewer.ts";
 import { Card } from "../../../look/surfaces/Card.tsx";
 import { useApp } from "../../../runtime/context.ts";
 import { ChannelMigrationDialog } from "../../channel/ChannelMigrationDialog.tsx";
 import { ChannelSettingsForm } from "../../channel/ChannelSettingsPage.tsx";
-import { ContentTabs } from "../../details/ContentTabs.tsx";
+import { SharedContentTabs } from "../../details/SharedContentTabs.tsx";
 import { DetailsStickyHeader } from "../../details/DetailsStickyHeader.tsx";
 import { EditPane } from "../../details/EditPane.tsx";
 import { useCollapsingDetailsHeader } from "../../details/useCollapsingDetailsHeader.ts";
@@ -38,7 +38,7 @@ export function GroupDetailsPage({ group }: { group: GroupFacts }) {
       <DetailsStickyHeader
         visible={collapsed}
         title={chat.title || "Группа"}
-        subtitle={[memberCountText(memberCount), chat.space_title].filter(Boolean).join(" · ")}
+        subtitle={[participantsCountLabel(memberCount), chat.space_title].filter(Boolean).join(" · ")}
         kind={chat.type}
         avatarSrc={conversationAvatarSrc(chat, viewer)}
         action={entrance || "К информации"}
@@ -92,7 +92,7 @@ function GroupContent({ group }: { group: GroupFacts }) {
   }));
   return (
     <SharedContentProvider conversationId={group.chat.id}>
-      <ContentTabs label={group.chat.type === "channel" ? "Контент канала" : "Контент группы"} tabs={tabs} />
+      <SharedContentTabs label={group.chat.type === "channel" ? "Контент канала" : "Контент группы"} tabs={tabs} />
     </SharedContentProvider>
   );
 }

@@ -1,6 +1,6 @@
 import { useId, useRef, useState, type KeyboardEvent, type ReactNode, type Ref } from "react";
 import { conversationAvatarSrc, spaceAvatarSrc } from "../../../conversations/display/conversationAvatars.ts";
-import { memberCountText } from "../../../conversations/display/conversationTexts.ts";
+import { participantsCountLabel } from "../../../conversations/display/conversationTexts.ts";
 import { useViewer } from "../../../conversations/display/viewer.ts";
 import { Avatar } from "../../../core/avatars/Avatar.tsx";
 import { avatarTone } from "../../../core/avatars/avatarLookRules.ts";
@@ -97,7 +97,7 @@ export function GroupHero({ ref, group: { chat, memberCount, rights, busy }, men
           <h2 tabIndex={-1}>{title}</h2>
         </>
       )}
-      <p>{`${isChannel ? "Канал" : "Группа"} · ${memberCountText(memberCount)}`}</p>
+      <p>{`${isChannel ? "Канал" : "Группа"} · ${participantsCountLabel(memberCount)}`}</p>
       {chat.space_title && (
         <div className="placeSpace">
           <Avatar kind="space" title={chat.space_title} src={spaceAvatarSrc(chat, viewer)} />

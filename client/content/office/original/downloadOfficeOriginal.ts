@@ -1,7 +1,7 @@
 import { desktopBridge } from "../../../core/desktop/bridge.ts";
 import { route } from "../../../core/endpoints/wire.ts";
 import { recoveryGuard, subscribeSessionRecovery } from "../../../core/recovery/sessionRecovery.ts";
-import { resolveApiBaseUrl } from "../../../core/requests/apiBaseUrl.ts";
+import { getApiBaseUrl } from "../../../core/requests/apiBaseUrl.ts";
 import { mediaTypeOf } from "../../../core/requests/appIndexPage.ts";
 import { readSessionForToken, watchSessionEnd } from "../../../session/record/sessionStore.ts";
 import { downloadBlob } from "../../downloads/downloads.ts";
@@ -53,7 +53,7 @@ export async function downloadOfficeOriginal(
 }
 
 function requestOriginal(token: string, attachmentId: string, warned: boolean, signal: AbortSignal): Promise<Response> {
-  const address = resolveApiBaseUrl() + route`/v1/attachments/${attachmentId}`;
+  const address = getApiBaseUrl() + route`/v1/attachments/${attachmentId}`;
   const headers = { Authorization: `Bearer ${token}` };
   if (!warned) return fetch(address, { headers, signal });
   return fetch(`${address}/preview/original-download`, {

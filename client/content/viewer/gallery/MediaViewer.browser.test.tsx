@@ -4,9 +4,9 @@ import { page, userEvent } from "vitest/browser";
 import "../../../look/base.css";
 import { AppContext } from "../../../runtime/context.ts";
 import { createAppRuntime } from "../../../runtime/runtime.ts";
-import { AttachmentViewer } from "../AttachmentViewer.tsx";
+import { AttachmentViewerDialog } from "../AttachmentViewerDialog.tsx";
 import { viewerFeature } from "../feature.ts";
-import type { ViewerItem } from "../viewerState.ts";
+import type { ViewerMediaItem } from "../viewerState.ts";
 
 const url = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="300" height="200"/>';
 const button = (name: string) => page.getByRole("button", { name, exact: false });
@@ -16,7 +16,7 @@ const middle = () => (stage().scrollLeft + stage().clientWidth / 2) / stage().sc
 async function openGallery() {
   await page.viewport(1000, 800);
   const app = createAppRuntime([viewerFeature]);
-  const items = ["a", "b"].map((id): ViewerItem => ({
+  const items = ["a", "b"].map((id): ViewerMediaItem => ({
     attachment: { id, kind: "image", filename: id, mime_type: "image/svg+xml", size_bytes: 1, url },
     originLabel: "",
     messageId: "m",
@@ -24,7 +24,7 @@ async function openGallery() {
   app.do.viewer.openViewer({ kind: "media", items, index: 0 });
   await render(
     <AppContext value={app}>
-      <AttachmentViewer />
+      <AttachmentViewerDialog />
     </AppContext>,
   );
 }

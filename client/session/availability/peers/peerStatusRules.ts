@@ -24,7 +24,7 @@ export interface Peer {
 const REFRESH_RETRY_MS = 15_000;
 
 /** Counted from the request's start, so a slow answer only shortens what is shown. An unreadable time is due at once. */
-function serverTimeToLocalDeadline(anchor: ClockAnchor, time: string | undefined): number {
+function toLocalDeadline(anchor: ClockAnchor, time: string | undefined): number {
   return anchor.anchorRequestStart + (Math.max(0, Date.parse(time ?? "") - anchor.anchorServerTime) || 0);
 }
 
@@ -48,7 +48,7 @@ export function fetchedPeer(
   jitter: number,
 ): Peer {
   const start = anchor.anchorRequestStart;
-  const visibility = serverTimeToLocalDeadline(anchor, status.visibility_valid_until);
+  const visibility = toLocalDeadline(anchor, status.visibility_valid_until);
   const presence = optionalDeadline(anchor, status.presence_valid_until);
   const lifetime = Math.max(0, earliest(visibility, presence, activity) - start);
   return {
@@ -152,7 +152,7 @@ export function nextDeadline({ visibility, presence, statusExpiry, activity, ref
 }
 
 function optionalDeadline(anchor: ClockAnchor, time: string | undefined): number | undefined {
-  return time ? serverTimeToLocalDeadline(anchor, time) : undefined;
+  return time ? toLocalDeadline(anchor, time) : undefined;
 }
 
 function hasPassed(deadline: number | undefined, now: number): boolean {

@@ -1,5 +1,5 @@
 import { desktopBridge } from "../../../core/desktop/bridge.ts";
-import { resolveApiBaseUrl } from "../../../core/requests/apiBaseUrl.ts";
+import { getApiBaseUrl } from "../../../core/requests/apiBaseUrl.ts";
 import { isSecureAddress } from "../../handshake/handshakeAddresses.ts";
 import { SsoError } from "./ssoError.ts";
 
@@ -40,7 +40,7 @@ export async function ssoEnvironment(): Promise<SsoEnvironment> {
   const origin = servers?.active?.origin ?? servers?.defaultOrigin ?? location.origin;
   const address = URL.parse(origin);
   if (!address || !isSecureAddress(address)) throw new SsoError("Для корпоративного входа нужен HTTPS-сервер.");
-  return { base: resolveApiBaseUrl(), origin, instance: servers?.active?.instanceId ?? "", desktop: bridge !== null };
+  return { base: getApiBaseUrl(), origin, instance: servers?.active?.instanceId ?? "", desktop: bridge !== null };
 }
 
 export async function assertConnectionCurrent({ environment, context }: SsoConnection): Promise<void> {

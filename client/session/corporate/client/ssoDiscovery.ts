@@ -1,5 +1,5 @@
 import type { ServerRecord } from "../../../../shared/desktop/bridge.ts";
-import { DISCOVERY_PATH, parseServerDiscovery } from "../../../../shared/servers/discovery.ts";
+import { DISCOVERY_PATH, parseDiscovery } from "../../../../shared/servers/discovery.ts";
 import { asRecord } from "../../../../shared/untrusted.ts";
 import type { JsonRecord } from "../../../records/json.ts";
 import type { SsoConnection } from "./ssoConnection.ts";
@@ -71,7 +71,7 @@ function parseHints(list: unknown, known: SsoProvider[]): SsoProvider[] {
 
 function parseDocument(origin: string, document: unknown): ServerRecord {
   try {
-    return parseServerDiscovery(origin, document);
+    return parseDiscovery(origin, document);
   } catch {
     return rejectInvalidSsoReply();
   }

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState, type ReactNode } from "react";
 import {
   layoutTolerantQueryVariants,
-  matchesQueryVariants,
+  matchesLayoutTolerantQuery,
 } from "../../../conversations/display/layoutTolerantQuery.ts";
 import { Avatar } from "../../../core/avatars/Avatar.tsx";
 import { IconButton } from "../../../look/controls/IconButton.tsx";
@@ -41,7 +41,7 @@ export function PhoneDestinationPicker(picker: PickerProps) {
   const variants = layoutTolerantQueryVariants(query);
   // A space is listed for the sake of its folders too.
   const matching = destinations.filter(({ title, subtitle, parentSpaceId }) =>
-    matchesQueryVariants(parentSpaceId ? `${title} ${subtitle}` : title, variants),
+    matchesLayoutTolerantQuery(parentSpaceId ? `${title} ${subtitle}` : title, variants),
   );
   const foldersOf = ({ id }: PhoneDestination) => matching.filter(({ parentSpaceId }) => parentSpaceId === id);
   const found = destinations.filter((place) => matching.includes(place) || foldersOf(place).length > 0);

@@ -1,7 +1,7 @@
 import { useMemo } from "react";
 import { userAvatarSrc } from "../../../conversations/display/conversationAvatars.ts";
 import { useViewer } from "../../../conversations/display/viewer.ts";
-import { railEntryKey, useRailArrangement } from "../../../conversations/folders/railArrangement.ts";
+import { switcherKey, useRailArrangement } from "../../../conversations/folders/railArrangement.ts";
 import { useUnreadTotals } from "../../../conversations/list/listViews.ts";
 import { readStoredJson, writeStored } from "../../../core/storage/webStorage.ts";
 import { navigation, type SidebarScope } from "../../../frame/navigation/navigationState.ts";
@@ -44,7 +44,7 @@ export function useDestinations() {
   const state = useSlice(switcher, (held) => held.changed) ?? stored;
   const keys = destinations.map(({ key }) => key);
   const existing = parseSpaceSwitcherState(state, keys);
-  const selectedKey = useSlice(navigation, ({ sidebarScope }) => (sidebarScope ? railEntryKey(sidebarScope) : ""));
+  const selectedKey = useSlice(navigation, ({ sidebarScope }) => (sidebarScope ? switcherKey(sidebarScope) : ""));
 
   function save(changed: SpaceSwitcherState) {
     app.slice(switcher).set({ changed });
@@ -76,7 +76,7 @@ function usePhoneDestinations(): PhoneDestination[] {
   const viewer = useViewer();
   const { spaces, folders, foldersOf } = useRailArrangement();
   const { bySpace, byFolder } = useUnreadTotals();
-  const place = (kind: SidebarScope["kind"], id: string) => ({ kind, id, key: railEntryKey({ kind, id }) });
+  const place = (kind: SidebarScope["kind"], id: string) => ({ kind, id, key: switcherKey({ kind, id }) });
   return [
     ...spaces.flatMap((space) => [
       {

@@ -4,7 +4,7 @@ import { FormGroup } from "../../../look/administration/FormRow.tsx";
 import { Button } from "../../../look/controls/Button.tsx";
 import { SearchField } from "../../../look/controls/SearchField.tsx";
 import type { SpaceMember } from "../../../records/space.ts";
-import { matching, memberWords, ROLE_NAMES, spaceMemberDisplayName } from "../../members/memberRules.ts";
+import { matching, memberWords, ROLE_NAMES, spaceMemberName } from "../../members/memberRules.ts";
 import { ChosenChips, withChoice } from "../choices.tsx";
 import { FaceOf } from "../../members/FaceOf.tsx";
 import type { AgentFormProps } from "./agentForm.ts";
@@ -17,7 +17,7 @@ export function AccessChoice({ form, edit, locked, members }: AgentFormProps & {
   const ids = form.discoverableByUserIds;
   const chosen = new Set(ids);
   const sorted = useMemo(
-    () => members.toSorted((one, other) => compare(spaceMemberDisplayName(one), spaceMemberDisplayName(other))),
+    () => members.toSorted((one, other) => compare(spaceMemberName(one), spaceMemberName(other))),
     [members],
   );
   const found = useMemo(() => matching(sorted, query, memberWords), [sorted, query]);
@@ -37,7 +37,7 @@ export function AccessChoice({ form, edit, locked, members }: AgentFormProps & {
           onChange={setQuery}
         />
         <ChosenChips
-          names={members.filter(({ user_id }) => chosen.has(user_id)).map(spaceMemberDisplayName)}
+          names={members.filter(({ user_id }) => chosen.has(user_id)).map(spaceMemberName)}
           shown={4}
           none="Пока никто не выбран"
         />
@@ -60,9 +60,9 @@ export function AccessChoice({ form, edit, locked, members }: AgentFormProps & {
                   disabled={locked}
                   onChange={(event) => choose(withChoice(ids, member.user_id, event.target.checked))}
                 />
-                <FaceOf name={spaceMemberDisplayName(member)} user={member.user} />
+                <FaceOf name={spaceMemberName(member)} user={member.user} />
                 <span className="recordText">
-                  <strong>{spaceMemberDisplayName(member)}</strong>
+                  <strong>{spaceMemberName(member)}</strong>
                   <small>{member.role === "owner" ? "Владелец пространства" : ROLE_NAMES[member.role]}</small>
                 </span>
               </label>

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from "react";
-import { transferredFiles } from "../../../core/media/transferredFiles.ts";
+import { dataTransferFiles } from "../../../core/media/dataTransferFiles.ts";
 import { useApp } from "../../../runtime/context.ts";
 import { attachFiles } from "./attachFiles.ts";
 import "./DropZone.css";
@@ -37,7 +37,7 @@ export function DropZone({ zone, conversationId }: DropZoneProps) {
       clearTimeout(hiding);
       hiding = setTimeout(setActive, HIDE_AFTER_MS, false);
       setActive(type === "dragenter" || type === "dragover");
-      if (type === "drop") void attachFiles(app, transferredFiles(dataTransfer), conversationId);
+      if (type === "drop") void attachFiles(app, dataTransferFiles(dataTransfer), conversationId);
     }
 
     for (const type of ["dragstart", "dragend", "dragenter", "dragover", "dragleave", "drop"] as const) {

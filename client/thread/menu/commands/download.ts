@@ -1,8 +1,8 @@
 import {
   DOWNLOAD_FAILED_TEXT,
-  downloadAttachments,
+  downloadMessageAttachments,
   isDownloadable,
-} from "../../../content/downloads/downloadAttachments.ts";
+} from "../../../content/downloads/downloadMessageAttachments.ts";
 import { DownloadGlyph } from "../../../look/icons/glyphs.ts";
 import type { MessageCommand } from "../messageFacts.ts";
 
@@ -12,7 +12,7 @@ export const download: MessageCommand = {
     message?.attachments?.filter(isDownloadable).length === 1 ? "Скачать вложение" : "Скачать вложения",
   isOffered: ({ message }) => Boolean(message?.attachments?.some(isDownloadable)),
   async run(app, { message, assetToken }) {
-    if (!(await downloadAttachments(message?.attachments ?? [], assetToken))) {
+    if (!(await downloadMessageAttachments(message?.attachments ?? [], assetToken))) {
       app.do.status.setErrorText(`${DOWNLOAD_FAILED_TEXT} Проверьте соединение и попробуйте снова.`);
     }
   },

@@ -3,7 +3,7 @@ import { isMemoAvailable, memos } from "../../../chats/memo/memoState.ts";
 import { newMemoSection, type MemoSource } from "../../../chats/memo/newMemoSection.ts";
 import { messageText } from "../../../core/messageText/messageText.ts";
 import { DocumentGlyph, PlusGlyph, SparkleGlyph } from "../../../look/icons/glyphs.ts";
-import { MenuItem, Submenu } from "../../../look/overlays/Menu.tsx";
+import { MenuItem, SubmenuTrigger } from "../../../look/overlays/Menu.tsx";
 import type { MemoEnrichTarget } from "../../../records/memo.ts";
 import { isConfirmedMessage } from "../../../records/message.ts";
 import { useApp, useSlice } from "../../../runtime/context.ts";
@@ -27,11 +27,11 @@ function NotesSubmenu({ facts, mode }: { facts: MessageFacts; mode: MemoSource["
   const source = { conversationId, messageIds: [messageId], selectedText, mode };
 
   async function add(target: MemoEnrichTarget, sectionTitle: string | undefined) {
-    app.do.status.setErrorText(await app.do.memo.addMessagesToMemo(source, target, sectionTitle));
+    app.do.status.setErrorText(await app.do.memo.appendMessagesToMemo(source, target, sectionTitle));
   }
 
   return (
-    <Submenu
+    <SubmenuTrigger
       icon={mode === "ai" ? SparkleGlyph : DocumentGlyph}
       label={mode === "ai" ? "Добавить в заметки с помощью AI" : "Добавить в заметки"}
       disabled={!message || !messageText(message).trim() || !isMemoAvailable(app, activeConversation)}
@@ -44,6 +44,6 @@ function NotesSubmenu({ facts, mode }: { facts: MessageFacts; mode: MemoSource["
       <MenuItem icon={PlusGlyph} onSelect={() => app.slice(newMemoSection).set({ source })}>
         Новый раздел…
       </MenuItem>
-    </Submenu>
+    </SubmenuTrigger>
   );
 }

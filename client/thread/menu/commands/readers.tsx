@@ -1,5 +1,5 @@
 import { CheckDoubleGlyph } from "../../../look/icons/glyphs.ts";
-import { MenuItem, Submenu } from "../../../look/overlays/Menu.tsx";
+import { MenuItem, SubmenuTrigger } from "../../../look/overlays/Menu.tsx";
 import { isConfirmedMessage, isOwnMessage } from "../../../records/message.ts";
 import { PersonAvatar } from "../../readers/PersonRow.tsx";
 import { ReadersList } from "../../readers/ReadersList.tsx";
@@ -34,13 +34,13 @@ function ReadersItem({ facts: { message, messageId, assetToken } }: { facts: Mes
     </span>
   );
   return (
-    <Submenu
+    <SubmenuTrigger
       icon={CheckDoubleGlyph}
       label={label}
       end={faces}
       popover={{ role: "dialog", label: "Кто прочитал сообщение", className: "peoplePopover", initialFocus: "ul" }}
     >
       <ReadersList message={message} count={count} assetToken={assetToken} />
-    </Submenu>
+    </SubmenuTrigger>
   );
 }

@@ -1,6 +1,6 @@
 import { createContext, use } from "react";
 import type { CallRoomHandle } from "../../../engine/room/CallRoomHandle.ts";
-import type { CallPresentation } from "../../../state/callView.ts";
+import type { CallSurfacePresentation } from "../../../state/callView.ts";
 import type { PictureInPicture } from "../../pictureInPicture/usePictureInPicture.ts";
 import type { CallPanelProps } from "../CallPanelProps.ts";
 import type { Stage } from "../stage/useStage.ts";
@@ -24,7 +24,7 @@ export interface CallPanelModel {
   fullscreen: Fullscreen;
   pictureInPicture: PictureInPicture;
   /** What was asked for, except that a small card put on the whole screen is the full view. */
-  presentation: CallPresentation;
+  presentation: CallSurfacePresentation;
   /** There is no room for every button. */
   compact: boolean;
   /** In a conference the people who are connected, and how sure that is; in a call the devices on the stage. */

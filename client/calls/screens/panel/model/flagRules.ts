@@ -1,4 +1,4 @@
-import { type Call, isFinishedCall } from "../../../../records/call.ts";
+import { type Call, isEndedCallStatus } from "../../../../records/call.ts";
 import type { CallRoomHandle } from "../../../engine/room/CallRoomHandle.ts";
 import {
   callUsesMediaRoom,
@@ -30,7 +30,7 @@ export type CallFlags = ReturnType<typeof callFlags>;
 /** This device's phase of the call, and what follows from it for the screen. */
 export function callFlags({ call, currentUserId, currentDeviceId, isPhoneLayout }: CallSituation, room: RoomFacts) {
   const { joined } = room;
-  const ended = isFinishedCall(call);
+  const ended = isEndedCallStatus(call);
   const conference = isConferenceRoom(call);
   const videoRoom = callUsesMediaRoom(call);
   const roomChrome = conference || videoRoom || call.kind === "video";

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import type { RemoteControl } from "../../../remoteControl/RemoteControlEnds.tsx";
 import type { CallRoomHandle } from "../../../engine/room/CallRoomHandle.ts";
-import type { CallPresentation } from "../../../state/callView.ts";
+import type { CallSurfacePresentation } from "../../../state/callView.ts";
 import type { CallPanelProps } from "../CallPanelProps.ts";
 import type { Drawing } from "./useDrawing.ts";
 
@@ -12,7 +12,7 @@ export function useRemoteControl(
   { conference, whiteboardSessionId: contextId = "" }: CallPanelProps,
   { roomState }: CallRoomHandle,
   { screen, isDrawing, setDrawing }: Drawing,
-  presentation: CallPresentation,
+  presentation: CallSurfacePresentation,
 ) {
   const [control, setControl] = useState<RemoteControl | null>(null);
   const [toolbarHost, toolbarHostRef] = useState<HTMLElement | null>(null);

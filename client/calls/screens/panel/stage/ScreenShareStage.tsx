@@ -3,7 +3,7 @@ import type { Size } from "../../../drawing/markRules.ts";
 import { useCallPanel } from "../model/CallPanelModel.ts";
 import { RemoteControlSurface } from "../RemoteControlParts.tsx";
 import { participantLabel } from "../tiles/tileFacts.ts";
-import { useAttachedVideoTrack } from "../tiles/videoBinding.ts";
+import { useTrackVideoElement } from "../tiles/videoBinding.ts";
 import { AnnotatedSurface } from "./AnnotatedSurface.tsx";
 
 const UNKNOWN_SIZE: Size = { width: 0, height: 0 };
@@ -11,7 +11,7 @@ const UNKNOWN_SIZE: Size = { width: 0, height: 0 };
 /** The shared picture, as large as it can be without being cropped. */
 export function ScreenShareStage() {
   const { room, drawing, remoteControl, fullscreen, presentation } = useCallPanel();
-  const videoRef = useAttachedVideoTrack(room.screenShareTrack);
+  const videoRef = useTrackVideoElement(room.screenShareTrack);
   const [size, setSize] = useState(UNKNOWN_SIZE);
   const ratio = size.height > 0 ? size.width / size.height : 16 / 9;
   const sharer =

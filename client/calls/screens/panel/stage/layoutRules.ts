@@ -55,7 +55,7 @@ export function stageLayout(sources: LayoutSources): StageLayout {
 }
 
 /** The pinned tile, then the others that the filter lets through. */
-export function galleryList(
+export function orderStageParticipants(
   tiles: readonly TileFacts[],
   pinnedIdentity: string,
   hideNonVideo: boolean,

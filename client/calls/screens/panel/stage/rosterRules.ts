@@ -1,5 +1,5 @@
 import type { Call, CallParticipant } from "../../../../records/call.ts";
-import { listCallEndpoints, type ListedEndpoint } from "../../../engine/participants/callEndpoints.ts";
+import { listCallEndpoints, type StageParticipant } from "../../../engine/participants/callEndpoints.ts";
 import type { ParticipantMediaMap, ParticipantMediaState } from "../../../engine/participants/ParticipantMediaState.ts";
 
 export interface RosterSources {
@@ -17,7 +17,7 @@ export interface RosterSources {
 }
 
 /** Who is on the stage; the own entry comes first. */
-export function stageRoster(sources: RosterSources): ListedEndpoint[] {
+export function stageRoster(sources: RosterSources): StageParticipant[] {
   const { call, ownIdentity, participantMedia } = sources;
   const listed = listCallEndpoints(call);
   const isRinging = call.status === "ringing" || sources.incoming;
@@ -28,7 +28,7 @@ export function stageRoster(sources: RosterSources): ListedEndpoint[] {
   if (isRinging) entries.push(...peopleBeingCalled(sources, entries));
   const connected = new Set(sources.connectedParticipantIds);
 
-  function isThere({ kind, livekit_identity: identity }: ListedEndpoint): boolean {
+  function isThere({ kind, livekit_identity: identity }: StageParticipant): boolean {
     if (isRinging || sources.connecting || kind === "room" || connected.has(identity)) return true;
     const state = participantMedia[identity]?.connectionState;
     return state === "connected" || state === "connecting";
@@ -41,7 +41,7 @@ export function stageRoster(sources: RosterSources): ListedEndpoint[] {
 }
 
 /** Whoever has not answered yet has no device in the call. */
-function peopleBeingCalled(sources: RosterSources, entries: readonly ListedEndpoint[]): ListedEndpoint[] {
+function peopleBeingCalled(sources: RosterSources, entries: readonly StageParticipant[]): StageParticipant[] {
   const isWaitedFor = ({ state, user_id }: CallParticipant) =>
     state === "ringing" && !entries.some((entry) => entry.user_id === user_id);
   return sources.call.participants.filter(isWaitedFor).map((person) => ({
@@ -54,9 +54,9 @@ function peopleBeingCalled(sources: RosterSources, entries: readonly ListedEndpo
 }
 
 /** Those who are in the media room before the call's record lists them. */
-function unmodeledMediaParticipants(listed: ListedEndpoint[], media: ParticipantMediaMap, ownIdentity: string) {
+function unmodeledMediaParticipants(listed: StageParticipant[], media: ParticipantMediaMap, ownIdentity: string) {
   const known = new Set([ownIdentity, ...listed.map(({ livekit_identity }) => livekit_identity)]);
-  return Object.entries(media).flatMap(([identity, state]): ListedEndpoint | [] => {
+  return Object.entries(media).flatMap(([identity, state]): StageParticipant | [] => {
     if (known.has(identity) || !showsLife(state)) return [];
     const common = { livekit_identity: identity, state: "joined" } as const;
     const [first = identity, second = identity] = identity.split(":");

@@ -3,7 +3,7 @@ import { listCallEndpoints } from "../../../engine/participants/callEndpoints.ts
 import type { CallRoomHandle } from "../../../engine/room/CallRoomHandle.ts";
 import { computeGalleryGrid } from "../../../engine/stage/galleryGridRules.ts";
 import { useSpeakerOrdering } from "../../../engine/stage/useSpeakerOrdering.ts";
-import type { CallPresentation } from "../../../state/callView.ts";
+import type { CallSurfacePresentation } from "../../../state/callView.ts";
 import type { CallPanelProps } from "../CallPanelProps.ts";
 import type { CallFlags } from "../model/flagRules.ts";
 import { useElementSize } from "../../../../frame/layout/useElementSize.ts";
@@ -12,7 +12,13 @@ import type { Fullscreen } from "../model/useFullscreen.ts";
 import { useSteady, useSteadyHandler } from "../model/useSteady.ts";
 import { tileFacts } from "../tiles/tileFacts.ts";
 import { pickFeaturedParticipant, type TileFacts } from "../tiles/tileRules.ts";
-import { followGalleryPlace, galleryList, galleryPage, type GalleryPlace, pageCountOf } from "./layoutRules.ts";
+import {
+  followGalleryPlace,
+  orderStageParticipants,
+  galleryPage,
+  type GalleryPlace,
+  pageCountOf,
+} from "./layoutRules.ts";
 import { resolveShareStripPlacement, stageLayout } from "./layoutRules.ts";
 import { stageRoster } from "./rosterRules.ts";
 import { useStagePreferences } from "./useStagePreferences.ts";
@@ -24,7 +30,7 @@ interface StageSources {
   flags: CallFlags;
   drawing: Drawing;
   fullscreen: Fullscreen;
-  presentation: CallPresentation;
+  presentation: CallSurfacePresentation;
   panel: RefObject<HTMLElement | null>;
   width: number;
 }
@@ -71,13 +77,13 @@ export function useStage({ props, room, flags, drawing, fullscreen, presentation
       hasSharedSurface
         ? inStripView
         : identitiesOf(
-            pageOf(galleryList(inOrder(tried), pinnedIdentity, hideNonVideo, keptWithoutCamera), place.page),
+            pageOf(orderStageParticipants(inOrder(tried), pinnedIdentity, hideNonVideo, keptWithoutCamera), place.page),
           ),
     protected: () => new Set([pinnedIdentity, fullscreenIdentity, ...tilesInUse()]),
   });
 
   const tiles = inOrder(order);
-  const gallery = galleryList(tiles, pinnedIdentity, hideNonVideo, cameraOff);
+  const gallery = orderStageParticipants(tiles, pinnedIdentity, hideNonVideo, cameraOff);
   const items = [...(hasSheet ? [SHEET_SLOT] : []), ...identitiesOf(gallery)];
   const shown = followGalleryPlace(place, items, capacity);
   if (shown.page !== place.page || capacity !== place.capacity || shown.firstItem !== place.firstItem) setPlace(shown);

@@ -6,7 +6,7 @@ import { IconButton } from "../../../../look/controls/IconButton.tsx";
 import { CollapseGlyph, ExpandGlyph, MicrophoneOffGlyph, ScreenGlyph } from "../../../../look/icons/glyphs.ts";
 import { plural } from "../../../../look/plural.ts";
 import type { TileFacts } from "./tileRules.ts";
-import { useAttachedVideoTrack } from "./videoBinding.ts";
+import { useTrackVideoElement } from "./videoBinding.ts";
 import "./callTile.css";
 
 interface CallParticipantTileProps extends TileFacts {
@@ -27,7 +27,7 @@ const DOUBLE_CLICK_MS = 250;
 
 export const CallParticipantTile = memo(function CallParticipantTile(tile: CallParticipantTileProps) {
   const { identity, label, isSelf, hasVideo, onClick, onFullscreen } = tile;
-  const remoteVideoRef = useAttachedVideoTrack(tile.videoTrack);
+  const remoteVideoRef = useTrackVideoElement(tile.videoTrack);
   const ringing = tile.ringing && !hasVideo && !tile.compact;
   const calling = ringing && !isSelf;
   const lateClick = useRef<ReturnType<typeof setTimeout>>(undefined);

@@ -1,15 +1,15 @@
 import { absoluteApiUrl } from "../../../../core/media/mediaUrl.ts";
-import { type Call, type CallParticipant, isFinishedCall } from "../../../../records/call.ts";
-import { endpointStatusText, type ListedEndpoint } from "../../../engine/participants/callEndpoints.ts";
+import { type Call, type CallParticipant, isEndedCallStatus } from "../../../../records/call.ts";
+import { endpointStatusText, type StageParticipant } from "../../../engine/participants/callEndpoints.ts";
 import type { CallRoomHandle } from "../../../engine/room/CallRoomHandle.ts";
 import type { TileFacts } from "./tileRules.ts";
 
-export function participantLabel({ endpoint_label, display_name, phone_hint, user_id }: ListedEndpoint): string {
+export function participantLabel({ endpoint_label, display_name, phone_hint, user_id }: StageParticipant): string {
   return endpoint_label || display_name || phone_hint || user_id || "Переговорная";
 }
 
 export function tileFacts(
-  entry: ListedEndpoint,
+  entry: StageParticipant,
   person: CallParticipant | undefined,
   call: Call,
   room: CallRoomHandle,
@@ -41,7 +41,7 @@ export function tileFacts(
 }
 
 function ownStatusLine(call: Call, { joined, localHasVideo }: CallRoomHandle): string {
-  if (isFinishedCall(call)) return "Звонок завершён";
+  if (isEndedCallStatus(call)) return "Звонок завершён";
   if (!joined) return "Микрофон и камера выключены";
   if (localHasVideo) return "Ваше видео";
   return call.status === "ringing" ? "Вы звоните" : "Вы в звонке без видео";

@@ -7,7 +7,7 @@ export type VideoTrack = LocalVideoTrack | RemoteVideoTrack;
 const PLAY_RETRY_MS = 250;
 
 /** A silent picture may play without a gesture; sound goes through the audio sinks alone. */
-export function attachVideoTrackForAutoplay(track: VideoTrack, element: HTMLVideoElement): () => void {
+export function attachTrackToVideo(track: VideoTrack, element: HTMLVideoElement): () => void {
   Object.assign(element, { autoplay: true, muted: true, defaultMuted: true, playsInline: true });
   element.setAttribute("webkit-playsinline", "true");
   track.attach(element);
@@ -42,10 +42,10 @@ function reportShownFrames(track: VideoTrack, element: HTMLVideoElement, signal:
 }
 
 /** A ref for a video element. It binds anew when the track, or the media behind it, is another. */
-export function useAttachedVideoTrack(track: VideoTrack | null) {
+export function useTrackVideoElement(track: VideoTrack | null) {
   const media = track?.mediaStreamTrack;
   return useMemo(() => {
     if (!track || !media) return undefined;
-    return (element: HTMLVideoElement | null) => (element ? attachVideoTrackForAutoplay(track, element) : undefined);
+    return (element: HTMLVideoElement | null) => (element ? attachTrackToVideo(track, element) : undefined);
   }, [track, media]);
 }

@@ -2,7 +2,7 @@ import type { PDFDocumentProxy } from "pdfjs-dist";
 import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { EmptyState } from "../../look/status/EmptyState.tsx";
 import { Spinner } from "../../look/status/Spinner.tsx";
-import "./PdfPageCanvases.css";
+import "./PdfPagesView.css";
 
 interface PdfPagesProps {
   url: string;
@@ -16,7 +16,7 @@ const MIN_WIDTH_PX = 320;
 const MAX_CANVAS_PIXELS = 16_000_000;
 
 /** Only the pages near the screen hold pixels, so a document of a thousand pages costs what one of five does. */
-export function PdfPageCanvases({ url, filename, onError }: PdfPagesProps) {
+export function PdfPagesView({ url, filename, onError }: PdfPagesProps) {
   const pages = useRef<HTMLDivElement>(null);
   const [opened, setOpened] = useState(false);
   const fail = useEffectEvent(onError);

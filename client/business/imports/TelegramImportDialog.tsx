@@ -17,7 +17,7 @@ import {
   telegramImportStateText,
   telegramImportStatusLabel,
 } from "./importRules.ts";
-import type { ImportDialogState } from "./importState.ts";
+import type { TelegramImportDialogState } from "./importState.ts";
 import { MappingFields } from "./MappingFields.tsx";
 
 const PILL_STATES: Partial<Record<TelegramImportJob["status"], "active" | "waiting" | "error">> = {
@@ -27,7 +27,7 @@ const PILL_STATES: Partial<Record<TelegramImportJob["status"], "active" | "waiti
   failed: "error",
 };
 
-export function ImportDialog({ staged }: { staged: ImportDialogState }) {
+export function TelegramImportDialog({ staged }: { staged: TelegramImportDialogState }) {
   const { imports } = useApp().do;
   const [removesEmptyChats, setRemovesEmptyChats] = useState(false);
   const { target, fileName, fileSize, job, busy } = staged;
@@ -41,7 +41,7 @@ export function ImportDialog({ staged }: { staged: ImportDialogState }) {
       title={isForum ? "Импорт форума Telegram" : "Импорт истории Telegram"}
       label="Импорт Telegram"
       wide
-      className="importDialog"
+      className="telegramImportDialog"
       dismissible={!busy}
       onClose={close}
       footer={

@@ -3,7 +3,7 @@ import { clamp } from "../../../shared/untrusted.ts";
 const LONGEST_MS = 2000;
 
 /** Holds a microphone back until the late picture of a network camera has arrived. */
-export class RoomAudioDelay {
+export class RoomAudioDelayProcessor {
   /** What is sent in place of the captured one. */
   readonly track: MediaStreamTrack;
   readonly #source: MediaStreamAudioSourceNode;

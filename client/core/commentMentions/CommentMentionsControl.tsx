@@ -8,7 +8,7 @@ interface CommentMentionControlProps {
 }
 
 /** Leads to a comment that mentions the user, which the channel itself does not show. */
-export function CommentMentionControl({ conversation, onOpenMention }: CommentMentionControlProps) {
+export function CommentMentionsControl({ conversation, onOpenMention }: CommentMentionControlProps) {
   if (!conversation.comment_mention_target) return null;
   return (
     <Button size="small" icon={MentionGlyph} onClick={onOpenMention}>

@@ -40,7 +40,7 @@ const PLAIN_TAGS: Partial<Record<Nodes["type"], ElementType>> = {
 };
 
 /** The elements hold no handlers, only `data-` marks for `followMarkdownTarget`, so they can be kept and shared. */
-export function markdownElements(root: Root, context: MarkdownRenderContext): ReactNode {
+export function messageMarkdownComponents(root: Root, context: MarkdownRenderContext): ReactNode {
   const place = { ...context, definitions: descendants(root).filter((node) => node.type === "definition") };
   const last = root.children.at(-1);
   const blocks = root.children.map((node) => {

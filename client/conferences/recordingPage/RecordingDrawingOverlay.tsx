@@ -12,12 +12,12 @@ interface RecordedDrawingProps extends Partial<Pick<DrawingSessionState, "previe
 const POINTER = { radius: 8, outline: 2, nominalWidth: 1200 };
 
 /** Fits its box as the picture below it does. */
-export function RecordedDrawing({ label, marks, preview, pointer, frame }: RecordedDrawingProps) {
+export function RecordingDrawingOverlay({ label, marks, preview, pointer, frame }: RecordedDrawingProps) {
   const { width, height } = frame ?? SHEET_SIZE;
   const unit = width / POINTER.nominalWidth;
   const unfinished = preview && !marks.some(({ id }) => id === preview.mark.id) ? [preview.mark] : [];
   return (
-    <svg className="recordedDrawing" viewBox={`0 0 ${width} ${height}`} role="img" aria-label={label}>
+    <svg className="recordingDrawingOverlay" viewBox={`0 0 ${width} ${height}`} role="img" aria-label={label}>
       {!frame && <rect width={width} height={height} fill="#fff" />}
       {[...marks, ...unfinished].map((mark) => (
         <DrawingMarkShape key={mark.id} mark={mark} width={width} height={height} />

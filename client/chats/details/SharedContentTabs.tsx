@@ -1,7 +1,7 @@
 import { useState, type ReactNode } from "react";
 import { Tabs } from "../../look/controls/Tabs.tsx";
 import { Card } from "../../look/surfaces/Card.tsx";
-import "./ContentTabs.css";
+import "./SharedContentTabs.css";
 
 export interface ContentTab {
   readonly id: string;
@@ -11,7 +11,7 @@ export interface ContentTab {
 }
 
 /** The lower card of a person's or a group's page. It opens on the first tab, and draws only the chosen one. */
-export function ContentTabs({ label, tabs }: { label: string; tabs: readonly ContentTab[] }) {
+export function SharedContentTabs({ label, tabs }: { label: string; tabs: readonly ContentTab[] }) {
   const [activeId, setActiveId] = useState("");
   const active = tabs.find(({ id }) => id === activeId) ?? tabs[0];
   if (!active) return null;

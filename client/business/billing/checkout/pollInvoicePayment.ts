@@ -18,7 +18,7 @@ const paymentWatch = defineResource("paymentWatch", "account", (app) => ({
  * two minutes while that window or the page of the space is open, but not without a session. One invoice is watched at a
  * time.
  */
-export function watchInvoice(app: AppRuntime, session: CardPaymentSession): void {
+export function pollInvoicePayment(app: AppRuntime, session: CardPaymentSession): void {
   const { spaceId, invoiceId } = session;
   const watch = app.resource(paymentWatch);
   watch.session = session;

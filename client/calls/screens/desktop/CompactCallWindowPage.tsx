@@ -10,15 +10,15 @@ import { Banner } from "../../../look/status/Banner.tsx";
 import { callParticipantCountLabel } from "../../state/callEngagementRules.ts";
 import { formatCallElapsed } from "../../state/callTexts.ts";
 import { CompactCall, CompactControl, CompactShareNotice } from "../compact/CompactCall.tsx";
-import { CompactStatusTile, CompactTile } from "../compact/CompactTile.tsx";
+import { CompactStatusTile, DesktopMiniParticipantTile } from "../compact/DesktopMiniParticipantTile.tsx";
 import { callStatusText, miniControlsState, pickFeaturedTile } from "./miniCallRules.ts";
 import { useMiniCallRoom, useMiniPreview } from "./useMiniCallRoom.ts";
-import "./DesktopMiniCallWindow.css";
+import "./CompactCallWindowPage.css";
 
 type Send = (action: CallAction, turnOn?: boolean) => () => void;
 
 /** A page of its own. The call lives in the main window: this one shows what the host passes on, and sends presses back. */
-export function DesktopMiniCallWindow() {
+export function CompactCallWindowPage() {
   const { presence, visible } = useHostReports();
   const tile = pickFeaturedTile(presence);
   const track = useMiniPreview(useMiniCallRoom(presence, visible), tile);
@@ -70,7 +70,7 @@ export function DesktopMiniCallWindow() {
       controls={presence?.incoming ? <AnswerControls send={send} /> : <MediaControls presence={presence} send={send} />}
     >
       {tile ? (
-        <CompactTile
+        <DesktopMiniParticipantTile
           label={tile.label}
           avatarUrl={tile.avatarUrl}
           track={track}

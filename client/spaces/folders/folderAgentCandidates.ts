@@ -10,7 +10,7 @@ export interface FolderAgentOption {
 }
 
 /** The working agents that the folder doesn't hold yet, by name. */
-export function folderAgentOptions(
+export function folderAgentCandidates(
   agents: readonly VirtualUser[],
   folderChats: readonly ConversationSummary[],
   query: string,

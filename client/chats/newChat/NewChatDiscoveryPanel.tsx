@@ -8,10 +8,10 @@ import { memberSelection } from "../picker/memberSelection.ts";
 import { openPicker, type PickedFor } from "../picker/openPicker.ts";
 import { DiscoveredUsers, PhoneNumberForm } from "./PhoneDiscovery.tsx";
 import { UserSearchPanel } from "./UserSearchPanel.tsx";
-import "./NewChatOverlay.css";
+import "./NewChatDiscoveryPanel.css";
 
 /** Finds somebody to write to; while members are being picked, it takes a whole list of numbers for them. */
-export function NewChatOverlay() {
+export function NewChatDiscoveryPanel() {
   const { newChat } = useApp().do;
   const [byNumber, setByNumber] = useState(false);
   const pickedFor = useSlice(openPicker, (picker) => picker.numbersFor);

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { chat } from "../../conversations/testing/sampleRecords.ts";
 import type { VirtualUser } from "../../records/agent.ts";
-import { folderAgentOptions } from "./folderAgentOptions.ts";
+import { folderAgentCandidates } from "./folderAgentCandidates.ts";
 
 const agent = (user_id: string, own: Partial<VirtualUser["virtual_user"]> = {}): VirtualUser => ({
   virtual_user: { user_id, space_id: "s", visibility_mode: "space_public", lifecycle_status: "active", ...own },
@@ -17,7 +17,7 @@ test("the picker offers working agents that the folder lacks, in Russian order",
     { ...agent("Выключен"), enabled: false },
   ];
   const held = [chat({ space_link_kind: "target_user", peer_user_id: "Уже здесь" })];
-  const labels = (query: string) => folderAgentOptions(agents, held, query).map(({ label }) => label);
+  const labels = (query: string) => folderAgentCandidates(agents, held, query).map(({ label }) => label);
   expect(labels("")).toEqual(["Аналитик", "ёжик", "Юрист"]);
   expect(labels(" юр ")).toEqual(["Юрист"]);
 });

@@ -6,7 +6,7 @@ import { takeConferenceList } from "./conferenceList.ts";
 import { conferenceLoads } from "./conferenceLoads.ts";
 
 /** Joins a reading that is under way, and holds back for a while after a failure. Never fails. */
-export async function refreshConferences(app: AppRuntime): Promise<void> {
+export async function refreshConferencesThrottled(app: AppRuntime): Promise<void> {
   const loads = app.resource(conferenceLoads);
   // An open socket shows that the network is back: no need to sit out the pause that its loss began.
   if (isConnected(app) && isUnanswered(loads.failure)) loads.failure = null;

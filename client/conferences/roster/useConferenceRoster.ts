@@ -6,7 +6,7 @@ import { useApp } from "../../runtime/context.ts";
 import { RosterReader } from "./RosterReader.ts";
 
 /** The list of one meeting; mount it anew for another one. Any change of the conference may have changed the list too. */
-export function useRoster(conference: Conference, sessionId: string) {
+export function useConferenceRoster(conference: Conference, sessionId: string) {
   const app = useApp();
   const [reader] = useState(() => new RosterReader(app, sessionId));
   useEffect(() => reader.watch(), [reader]);

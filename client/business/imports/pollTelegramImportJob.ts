@@ -7,7 +7,7 @@ import type { TelegramImportJob } from "../../records/chatImport.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
 import { isUnderWay } from "./importRules.ts";
-import { chatImports, type ImportDialogState } from "./importState.ts";
+import { chatImports, type TelegramImportDialogState } from "./importState.ts";
 
 const POLL_MS = 1500;
 /** A large archive takes its time, and nobody looks at the window for that long. */
@@ -18,7 +18,7 @@ const SLOW_POLL_MS = 15_000;
  * Resolves once the job has really ended, however long that takes; a poll that fails is only a poll. It goes on with
  * its window closed and over a session's end, for as long as the account stays. Rejects when the job is gone.
  */
-export async function followImport(app: AppRuntime, started: TelegramImportJob): Promise<TelegramImportJob> {
+export async function pollTelegramImportJob(app: AppRuntime, started: TelegramImportJob): Promise<TelegramImportJob> {
   const signal = app.account?.signal;
   let job = started;
   for (let polls = 0; isUnderWay(job); polls++) {
@@ -39,7 +39,7 @@ export async function followImport(app: AppRuntime, started: TelegramImportJob):
 }
 
 /** Another import may have taken the window meanwhile. */
-export function updateStaged(app: AppRuntime, jobId: string, change: Partial<ImportDialogState>): void {
+export function updateStaged(app: AppRuntime, jobId: string, change: Partial<TelegramImportDialogState>): void {
   const { staged } = app.slice(chatImports).get();
   if (staged?.job?.id === jobId) app.slice(chatImports).set({ staged: { ...staged, ...change } });
 }

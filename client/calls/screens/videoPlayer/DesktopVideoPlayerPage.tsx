@@ -5,12 +5,12 @@ import { isDesktop } from "../../../core/desktop/bridge.ts";
 import { desktopCloseCurrentWindow, desktopGetVideoPlayerPayload } from "../../../core/desktop/windows.ts";
 import { logLayoutMetrics } from "./logLayoutMetrics.ts";
 import { decodeBase64UrlText, resumePosition } from "./videoPlayerRules.ts";
-import "./DesktopVideoPlayerWindow.css";
+import "./DesktopVideoPlayerPage.css";
 
 const SPEEDS = [1, 1.5, 2];
 
 /** A page of its own, over a whole display. Addresses and file names stay out of its log. */
-export function DesktopVideoPlayerWindow() {
+export function DesktopVideoPlayerPage() {
   const [payload, setPayload] = useState<VideoPlayerPayload | null>(null);
   useEffect(() => void readPayload().then(setPayload), []);
 

@@ -23,7 +23,7 @@ const VIEWERS: Record<ViewerKind, ComponentType<ViewerProps>> = {
   file: NoPreview,
 };
 
-export function AttachmentViewer() {
+export function AttachmentViewerDialog() {
   const app = useApp();
   const { openViewer, closeViewer } = app.do.viewer;
   useEffect(() => void app.resource(removalListeners), [app]);

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { Attachment } from "../../records/message.ts";
 import { clearStoredSession } from "../../session/record/sessionStore.ts";
-import { downloadAttachments } from "./downloadAttachments.ts";
+import { downloadMessageAttachments } from "./downloadMessageAttachments.ts";
 
 test("a file on its way to the desktop is not saved for the next person", async () => {
   onTestFinished(() => void vi.unstubAllGlobals());
@@ -12,7 +12,10 @@ test("a file on its way to the desktop is not saved for the next person", async 
       new Promise((_resolve, reject) => signal.addEventListener("abort", () => reject(signal.reason as Error))),
   );
   vi.stubGlobal("fetch", fetching);
-  const saving = downloadAttachments([{ url: "/v1/attachments/a", filename: "Смета.txt" } as Attachment], "token");
+  const saving = downloadMessageAttachments(
+    [{ url: "/v1/attachments/a", filename: "Смета.txt" } as Attachment],
+    "token",
+  );
   await vi.waitFor(() => expect(fetching).toHaveBeenCalledOnce());
   clearStoredSession();
   expect(await saving).toBe(true);

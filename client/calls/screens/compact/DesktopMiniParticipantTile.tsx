@@ -2,7 +2,7 @@ import { Avatar } from "../../../core/avatars/Avatar.tsx";
 import { avatarTone } from "../../../core/avatars/avatarLookRules.ts";
 import { classNames } from "../../../look/classNames.ts";
 import { MicrophoneGlyph, MicrophoneOffGlyph, ScreenGlyph, VideoCameraGlyph } from "../../../look/icons/glyphs.ts";
-import { useAttachedVideoTrack, type VideoTrack } from "../panel/tiles/videoBinding.ts";
+import { useTrackVideoElement, type VideoTrack } from "../panel/tiles/videoBinding.ts";
 
 interface CompactTileProps {
   label: string;
@@ -17,9 +17,9 @@ interface CompactTileProps {
   sends?: "screen" | "camera";
 }
 
-export function CompactTile(tile: CompactTileProps) {
+export function DesktopMiniParticipantTile(tile: CompactTileProps) {
   const { label, track, microphoneMuted, sends } = tile;
-  const videoRef = useAttachedVideoTrack(track);
+  const videoRef = useTrackVideoElement(track);
   return (
     <div
       className={classNames(

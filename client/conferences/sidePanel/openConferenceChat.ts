@@ -3,7 +3,7 @@ import { openConversation } from "../../conversations/history/openConversation.t
 import type { AppRuntime } from "../../runtime/runtime.ts";
 
 /** Opens the chat where the call is. The returned function brings back the one before, unless the user went elsewhere. */
-export function showChatBesideCall(app: AppRuntime, chatId: string): () => void {
+export function openConferenceChat(app: AppRuntime, chatId: string): () => void {
   const { navigation, opening } = app.do;
   const openId = () => app.slice(openConversation).get().activeConversationId;
   const earlierId = openId();

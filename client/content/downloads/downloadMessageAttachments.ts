@@ -16,7 +16,10 @@ export function isDownloadable(attachment: Attachment): boolean {
 }
 
 /** Saves them side by side, and tells whether all could be saved. What the end of the login stops is no failure. */
-export async function downloadAttachments(attachments: readonly Attachment[], heldToken: string): Promise<boolean> {
+export async function downloadMessageAttachments(
+  attachments: readonly Attachment[],
+  heldToken: string,
+): Promise<boolean> {
   const login = new AbortController();
   const stopWatching = watchSessionEnd(heldToken, () => login.abort());
   const token = await acceptedToken(heldToken);

@@ -1,7 +1,0 @@
-import "./FileMark.css";
-
-/** A sheet of paper with the file's extension on it. */
-export function FileMark({ filename }: { filename: string }) {
-  const extension = /\.([a-z\d]{1,4})$/i.exec(filename)?.[1]?.toLowerCase();
-  return <span className="fileMark" data-extension={extension} aria-hidden />;
-}
