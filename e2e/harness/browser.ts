@@ -19,6 +19,8 @@ export interface PersonOptions extends BrowserContextOptions {
   /** With a session already stored (the default), or by phone and code. */
   via?: "session" | "form";
   path?: string;
+  /** Called before anything loads. */
+  watch?(context: BrowserContext): Promise<void>;
 }
 
 /** One person at their own browser profile. */
@@ -47,10 +49,11 @@ export async function openPerson(
   browser: Browser,
   server: MessengerServer,
   person: Person | null,
-  { via = "session", path = "/", ...options }: PersonOptions = {},
+  { via = "session", path = "/", watch, ...options }: PersonOptions = {},
 ): Promise<PersonWindow> {
   const opened = await preparePerson(browser, server, via === "session" ? person : null, options);
   try {
+    await watch?.(opened.context);
     await opened.page.goto(path);
     if (person && via === "form") await signInThroughForm(opened.page, person.phone);
   } catch (error) {

@@ -7,6 +7,7 @@ import { type HostUnderTest, startHostUnderTest } from "../../platform/electron/
 import { buildHost } from "../../scripts/buildHost.ts";
 import { hostEnvironment } from "../../scripts/desktop.ts";
 import type { Person } from "./browser.ts";
+import { type Evidence, gatherEvidence, showEvidence } from "./evidence.ts";
 import { test as flowTest } from "./fixtures.ts";
 import { prepareRoomProfile } from "./room.ts";
 
@@ -52,10 +53,11 @@ export const test = flowTest.extend<DesktopFixtures>({
     { scope: "worker" },
   ],
 
-  startDesktop: async ({ hostMain, server }, provide) => {
+  startDesktop: async ({ hostMain, server, task }, provide) => {
     const profiles = await mkdtemp(join(tmpdir(), "velmo-profiles-"));
     const apps: DesktopApp[] = [];
     const uncaught: string[] = [];
+    const evidence: Evidence[] = [];
     await provide(async ({ profileDir = join(profiles, String(apps.length)), argv, asRoom } = {}) => {
       if (asRoom) await prepareRoomProfile(profileDir);
       const host = startHostUnderTest(hostMain, hostEnvironment(server.origin, profileDir), argv);
@@ -63,10 +65,11 @@ export const test = flowTest.extend<DesktopFixtures>({
         if (host.process().connected) uncaught.push(...(await host.controls.records()).uncaught);
         await host.stop();
       };
-      const app = { ...host, profileDir, stop, window: windowFinder(host) };
+      const app = { ...host, profileDir, stop, window: windowFinder(host, evidence) };
       apps.push(app);
       return app;
     });
+    if (task.result?.state === "fail") await showEvidence(evidence, task.name);
     await Promise.all(apps.map((app) => app.stop()));
     await rm(profiles, { recursive: true, maxRetries: 5 });
     if (uncaught.length > 0) throw new Error(`Uncaught in the host or a page:\n${uncaught.join("\n")}`);
@@ -110,13 +113,14 @@ export function clickAndLeave(button: Locator): Promise<void> {
     });
 }
 
-function windowFinder({ controls }: HostUnderTest): DesktopApp["window"] {
+function windowFinder({ controls }: HostUnderTest, evidence: Evidence[]): DesktopApp["window"] {
   return async (address = MAIN_WINDOW) => {
     const isWanted = ({ url, loading, crashed }: WindowState) => address.test(url) && !loading && !crashed;
     const { id, targetId } = await vi.waitUntil(async () => (await controls.windows()).find(isWanted), WAIT);
     // A connection of its own, since Playwright never takes back a page that it has seen crash.
     const browser = await chromium.connectOverCDP(await controls.debuggingAddress(), { noDefaults: true });
     const page = await findPage(browser, targetId);
+    evidence.push(await gatherEvidence(page));
     page.setDefaultTimeout(WAIT.timeout);
     return { id, page, state: async () => (await controls.windows()).find((window) => window.id === id) };
   };

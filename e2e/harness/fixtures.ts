@@ -1,4 +1,4 @@
-import type { Browser } from "playwright";
+import type { Browser, BrowserContext } from "playwright";
 import { test as plainTest, inject } from "vitest";
 import {
   startMessengerServer,
@@ -6,6 +6,7 @@ import {
   type MessengerServerOptions,
 } from "../../platform/messenger/server.ts";
 import { launchBrowser, openPerson, STILL, type Person, type PersonOptions, type PersonWindow } from "./browser.ts";
+import { type Evidence, gatherEvidence, showEvidence } from "./evidence.ts";
 
 interface FlowFixtures {
   browser: Browser;
@@ -41,14 +42,17 @@ export const test = plainTest.extend<FlowFixtures>({
     await server.close();
   },
 
-  openPerson: async ({ browser, server }, provide) => {
+  openPerson: async ({ browser, server, task }, provide) => {
     const windows: PersonWindow[] = [];
+    const evidence: Evidence[] = [];
+    const watch = async (context: BrowserContext) => void evidence.push(await gatherEvidence(context));
     await provide(async (person, options) => {
-      const opened = await openPerson(browser, server, person, { ...STILL, ...options });
+      const opened = await openPerson(browser, server, person, { ...STILL, watch, ...options });
       windows.push(opened);
       return opened;
     });
     const errors = windows.flatMap((opened) => opened.errors);
+    if (errors.length > 0 || task.result?.state === "fail") await showEvidence(evidence, task.name);
     await Promise.all(windows.map(({ context }) => context.close()));
     if (errors.length > 0) {
       throw new Error(`Uncaught in a page:\n${errors.map((error) => error.stack ?? error.message).join("\n")}`);
