@@ -12,7 +12,6 @@ export const settingsFeature: Feature = {
   detailsPages: {
     profile: {
       Page: lazyPage(async () => (await import("./page/OwnProfilePage.tsx")).OwnProfilePage),
-      onClose: (app) => app.do.ownProfile.resetProfileDraft(),
     },
   },
 };

@@ -1,4 +1,5 @@
 import { hasErrorStatus } from "../core/requests/ApiRequestError.ts";
+import { defineResource, type AppRuntime } from "../runtime/runtime.ts";
 
 export interface Listed {
   readonly id: string;
@@ -17,6 +18,16 @@ export interface Creation<Made, Found extends Listed = Listed> extends Unanswere
   list(): Promise<readonly Found[]>;
   /** Takes the place of `create` when it turns out to be made already. */
   adopt(found: Found): Promise<Made>;
+}
+
+const unansweredRequests = defineResource("unansweredRequests", "account", () => new Map<string, Unanswered[]>());
+
+/** Of one form, by its name: its text may be sent again after its page has been left. */
+export function unansweredOf(app: AppRuntime, form: string): Unanswered[] {
+  const byForm = app.resource(unansweredRequests);
+  const held = byForm.get(form) ?? [];
+  byForm.set(form, held);
+  return held;
 }
 
 /**

@@ -1,4 +1,3 @@
-import { memberSelection } from "../chats/picker/memberSelection.ts";
 import { findSpace } from "../conversations/list/conversationList.ts";
 import type { SpacePagePlace } from "../conversations/opening/returnContext.ts";
 import type { RealtimeEventHandler } from "../frame/contributions.ts";
@@ -56,10 +55,7 @@ const followGroup: RealtimeEventHandler = (app, event) => {
 
 const picker = {
   Page: lazyPage(async () => (await import("./members/SpacePickerPage.tsx")).SpacePickerPage),
-  onClose(app: AppRuntime) {
-    closeSpacePages(app);
-    app.slice(memberSelection).set(memberSelection.initial());
-  },
+  onClose: closeSpacePages,
 };
 
 export const spacesFeature: Feature = {

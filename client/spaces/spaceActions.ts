@@ -1,4 +1,4 @@
-import { memberSelection } from "../chats/picker/memberSelection.ts";
+import { memberSelection, pickedMembers, setPicked } from "../chats/picker/memberSelection.ts";
 import { openConversation } from "../conversations/history/openConversation.ts";
 import { returnContext } from "../conversations/opening/returnContext.ts";
 import {
@@ -103,8 +103,8 @@ export function createSpaceActions(app: AppRuntime): SpaceActions {
     handleDeleteSpacePhoto: () => changeSpace("Не удалось удалить фото пространства", apiDeleteSpacePhoto),
 
     async addPickedMembers() {
-      const selection = app.slice(memberSelection);
-      const ids = selection.get().selectedGroupMembers.map(({ id }) => id);
+      const selection = app.slice(memberSelection).get();
+      const ids = pickedMembers(selection).map(({ id }) => id);
       const picker = shownPanel();
       if (ids.length === 0 || (picker?.type !== "space-add-members" && picker?.type !== "space-group-add-members"))
         return false;
@@ -118,8 +118,8 @@ export function createSpaceActions(app: AppRuntime): SpaceActions {
         : changeSpace("Не удалось добавить участников в пространство", (token, id) =>
             apiAddSpaceMembers(token, id, ids),
           ));
+      if (added) setPicked(app, selection.pickedFor, []);
       if (added && shownPanel() === picker) {
-        selection.set(memberSelection.initial());
         app.do.spaces.openSpaceSettings(picker.spaceId, groupId ? "groups" : "members");
       }
       return added;

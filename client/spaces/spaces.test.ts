@@ -3,7 +3,7 @@ import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { BANK_SPACE_ID } from "../../platform/messenger/sample/groupScripts.ts";
 import { groupsFeature } from "../chats/group/feature.ts";
 import { groupDetailsState } from "../chats/group/groupState.ts";
-import { memberSelection } from "../chats/picker/memberSelection.ts";
+import { toggleGroupMemberCandidate } from "../chats/picker/toggleGroupMemberCandidate.ts";
 import { findSpace, spaceList } from "../conversations/list/conversationList.ts";
 import { startClient, startServer, until } from "../conversations/testing/runningClient.ts";
 import { navigation } from "../frame/navigation/navigationState.ts";
@@ -91,7 +91,7 @@ describe("the open space", () => {
     const ADD = "POST /v1/spaces/:id/members";
     await app.do.spaceActions.handleRemoveSpaceMember(olga.id);
     openSpacePicker(app, BANK_SPACE_ID);
-    app.slice(memberSelection).set({ selectedGroupMembers: [{ id: olga.id, label: olga.name }] });
+    toggleGroupMemberCandidate(app, { id: olga.id, label: olga.name });
     const cut = server.faults.drop(ADD);
     await app.do.spaceActions.addPickedMembers();
     expect(errorText()).toContain("Не удалось добавить участников в пространство");

@@ -42,6 +42,7 @@ test("a queue whose settings are refused keeps its form and its one folder, beco
   await expect.poll(() => lines.count()).toBe(2);
 
   await chooseFromMenu(page, "Действия очереди Вклады", "Удалить");
+  await button(page, "Удалить").click();
   await row.waitFor({ state: "detached" });
   expect(await queues.getByText("Архив вкладов").count()).toBe(0);
 });

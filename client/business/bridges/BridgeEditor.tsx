@@ -32,7 +32,7 @@ const TITLE_EXAMPLES: Partial<Record<BridgeProvider, string>> = {
 };
 
 export function BridgeEditor(props: BridgeEditorProps) {
-  const { centre, opened, onClose } = props;
+  const { centre, opened } = props;
   const { facts, folders, reload } = centre;
   const editor = useBridgeForm(props);
   const { bridge, form, edit, error, saving, makeFolder, logo, apiToken, rotating, rotateBridgeToken } = editor;
@@ -83,7 +83,7 @@ export function BridgeEditor(props: BridgeEditorProps) {
           logo={logo}
           secret={form.identitySecret}
           disabled={locked}
-          edit={(change) => edit({ webChat: { ...form.webChat, ...change } })}
+          edit={editor.editWebChat}
           onSecret={(identitySecret) => edit({ identitySecret })}
         />
       ) : (
@@ -122,7 +122,7 @@ export function BridgeEditor(props: BridgeEditorProps) {
       />
       {error && <Banner variant="danger">{error}</Banner>}
       <div className="buttonRow buttonRow-end">
-        <Button variant="quiet" disabled={saving || rotating} onClick={() => onClose()}>
+        <Button variant="quiet" disabled={saving || rotating || logo.uploading} onClick={editor.close}>
           {apiToken ? "Закрыть" : "Отмена"}
         </Button>
         <Button variant="primary" type="submit" busy={saving} disabled={facts.busy || logo.uploading}>

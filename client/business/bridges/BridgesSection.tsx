@@ -2,6 +2,7 @@ import { BridgeBadge } from "../../chats/marks/BridgeBadge.tsx";
 import { apiDeleteBridge } from "../../core/endpoints/serviceBridges.ts";
 import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
+import { useTyped } from "../../frame/forms/useTyped.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { RecordRow, RowMenu, StatusPill } from "../../look/administration/RecordRow.tsx";
 import { SectionStatus } from "../../look/administration/SectionStatus.tsx";
@@ -32,7 +33,7 @@ const STATES = { active: "active", error: "error" } as const;
 export function BridgesSection({ centre, bridges }: { centre: Centre; bridges: ServerData<ServiceBridge[]> }) {
   const app = useApp();
   const { facts, folders } = centre;
-  const editor = useEditor<ServiceBridge>();
+  const editor = useEditor<ServiceBridge>(useTyped(`bridges:${facts.spaceId}`));
   const deletion = useFormRequest("Не удалось удалить подключение");
   const telephony = useLazySectionLoad(
     loadSpaceTelephonySection,
@@ -85,7 +86,7 @@ export function BridgesSection({ centre, bridges }: { centre: Centre; bridges: S
               centre={centre}
               bridges={bridges}
               opened={opened.target}
-              onClose={() => editor.close(opened.turn)}
+              onClose={editor.close}
             />
           )}
           <ul aria-label="Внешние подключения">

@@ -1,16 +1,18 @@
-import { useRef, useState } from "react";
+import { useState } from "react";
 import { apiRotateBridgeToken, apiUploadBridgePhoto } from "../../core/endpoints/serviceBridges.ts";
 import { normalizeProfilePhoto } from "../../core/media/profilePhoto.ts";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
+import { useTyped } from "../../frame/forms/useTyped.ts";
 import type { BridgeRecord, ServiceBridge } from "../../records/serviceBridge.ts";
 import { useApp } from "../../runtime/context.ts";
 import { currentLogin } from "../../session/login.ts";
 import type { ServerData } from "../../session/useServerData.ts";
-import type { Unanswered } from "../../spaces/createOnce.ts";
+import { unansweredOf } from "../../spaces/createOnce.ts";
 import type { Centre } from "../contactCentre/centre.ts";
 import { madeFolder } from "../contactCentre/FolderChoice.tsx";
 import { currentPick } from "../contactCentre/folderPickRules.ts";
 import { changeQueues, useFolderMaker } from "../contactCentre/queueRequests.ts";
+import type { WebChatForm } from "../webChat/webChatConfigRules.ts";
 import { bridgeFormOf, bridgeSettings, validateBridgeForm, type BridgeForm } from "./bridgeFormRules.ts";
 import { storeBridge } from "./storeBridge.ts";
 
@@ -22,29 +24,41 @@ export interface BridgeEditorProps {
   onClose(): void;
 }
 
-/** Filled once from the connection, which it may make itself: a save that fails later then goes on with it. */
+interface TypedBridge extends Omit<BridgeForm, "webChat"> {
+  readonly webChat: Partial<WebChatForm>;
+  /** Waits for the connection that is still to be made. */
+  readonly pendingLogo: File | null;
+  /** As the server answered last: a save may make the connection, and fail at a later step. */
+  readonly made: ServiceBridge;
+}
+
 export function useBridgeForm({ centre, bridges, opened, onClose }: BridgeEditorProps) {
   const { folders, queues, reload } = centre;
   const { spaceId } = centre.facts;
   const app = useApp();
-  const saving = useFormRequest("Не удалось сохранить подключение");
+  const formName = `bridge:${spaceId}:${opened?.id ?? ""}`;
+  const draft = useTyped<TypedBridge>(formName, "botToken", "webhookToken", "identitySecret");
+  const { made, pendingLogo = null, webChat, ...touched } = draft.typed;
+  const saving = useFormRequest("Не удалось сохранить подключение", draft);
   const upload = useFormRequest("Не удалось загрузить картинку webchat");
   const rotation = useFormRequest("Не удалось ротировать API-токен");
   const makeFolder = useFolderMaker(spaceId);
-  const unanswered = useRef<Unanswered[]>([]);
-  const [bridge, setBridge] = useState(opened);
-  const [form, setForm] = useState(() => bridgeFormOf(opened, queues));
-  const [pendingLogo, setPendingLogo] = useState<File | null>(null);
   // Held by this view while it shows, and nowhere else.
   const [apiToken, setApiToken] = useState("");
+  const known = made ?? opened;
+  const bridge = bridges.data?.find(({ id }) => id === known?.id) ?? known;
+  const stored = bridgeFormOf(bridge, queues);
+  const form: BridgeForm = { ...stored, ...touched, webChat: { ...stored.webChat, ...webChat } };
   const queue = currentPick(folders, form.queue);
   const archive = currentPick(folders, form.archive);
 
-  function edit(change: Partial<BridgeForm>) {
-    setForm((held) => ({ ...held, ...change }));
+  function close() {
+    draft.forget();
+    onClose();
   }
 
   function list(saved: ServiceBridge) {
+    draft.type({ made: saved });
     bridges.change((held) =>
       held.some(({ id }) => id === saved.id)
         ? held.map((one) => (one.id === saved.id ? saved : one))
@@ -54,11 +68,7 @@ export function useBridgeForm({ centre, bridges, opened, onClose }: BridgeEditor
 
   async function uploadLogo(token: string, bridgeId: string, file: File) {
     const answer = await apiUploadBridgePhoto(token, spaceId, bridgeId, file);
-    setPendingLogo(null);
-    setForm((held) => ({
-      ...held,
-      webChat: { ...held.webChat, avatarUrl: answer.bridge.config?.avatar_url ?? "" },
-    }));
+    draft.type({ pendingLogo: null });
     list(answer.bridge);
   }
 
@@ -69,7 +79,7 @@ export function useBridgeForm({ centre, bridges, opened, onClose }: BridgeEditor
         const login = currentLogin(app);
         const photo = await normalizeProfilePhoto(file);
         if (bridge && login) return uploadLogo(login.accessToken, bridge.id, photo);
-        setPendingLogo(photo);
+        draft.type({ pendingLogo: photo });
       },
       bridge ? undefined : "Не удалось подготовить изображение",
     );
@@ -81,13 +91,13 @@ export function useBridgeForm({ centre, bridges, opened, onClose }: BridgeEditor
     // Nothing is made for settings that are wrong.
     bridgeSettings(wanted, queue.id);
     const madeQueue = await madeFolder(token, queue, makeFolder);
-    edit({ queue: madeQueue });
+    draft.type({ queue: madeQueue });
     const madeArchive = await madeFolder(token, archive, makeFolder);
-    edit({ archive: madeArchive });
+    draft.type({ archive: madeArchive });
     await changeQueues(token, spaceId, () => [[madeQueue.id, { resolved_archive_folder_id: madeArchive.id }]]);
     const settings = bridgeSettings(wanted, madeQueue.id);
-    const saved = await storeBridge(token, spaceId, { bridge, provider: form.provider, settings }, unanswered.current);
-    setBridge(saved.bridge);
+    const unanswered = unansweredOf(app, formName);
+    const saved = await storeBridge(token, spaceId, { bridge, provider: form.provider, settings }, unanswered);
     if (saved.api_token) setApiToken(saved.api_token);
     list(saved.bridge);
     if (pendingLogo) await uploadLogo(token, saved.bridge.id, pendingLogo);
@@ -99,10 +109,11 @@ export function useBridgeForm({ centre, bridges, opened, onClose }: BridgeEditor
       const token = currentLogin(app)?.accessToken;
       if (!token) throw new Error("Сессия истекла. Войдите снова и повторите сохранение");
       try {
-        const { api_token } = await saveBridge(token);
+        const { api_token, bridge: saved } = await saveBridge(token);
+        if (!api_token) return close();
         // A token that has just come is shown before the form goes.
-        if (!api_token) onClose();
-        else edit({ webhookToken: "" });
+        draft.forget();
+        draft.type({ made: saved });
       } finally {
         void reload();
         void bridges.reload();
@@ -124,10 +135,12 @@ export function useBridgeForm({ centre, bridges, opened, onClose }: BridgeEditor
     /** As it is stored. */
     bridge,
     form: { ...form, queue, archive },
-    edit,
+    edit: draft.type,
+    editWebChat: (change: Partial<WebChatForm>) => draft.type({ webChat: { ...webChat, ...change } }),
     error: saving.error || upload.error || rotation.error,
     saving: saving.saving,
     save,
+    close,
     makeFolder,
     logo: { pending: pendingLogo, uploading: upload.saving, pick: uploadWebchatLogo },
     apiToken,

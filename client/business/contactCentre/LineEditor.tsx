@@ -1,5 +1,6 @@
-import { useState, type FormEvent } from "react";
+import type { FormEvent } from "react";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
+import { useTyped } from "../../frame/forms/useTyped.ts";
 import { InputRow, OptionsRow } from "../../look/administration/FormRow.tsx";
 import { bringIntoView } from "../../look/administration/useEditor.ts";
 import { Button } from "../../look/controls/Button.tsx";
@@ -11,29 +12,36 @@ import type { Centre } from "./centre.ts";
 import { changeQueues, useFolderMaker } from "./queueRequests.ts";
 import { lineOrder, lineTitle, type Queue } from "./queueRules.ts";
 
+interface LineForm {
+  readonly queueId: string;
+  readonly title: string;
+  readonly description: string;
+  readonly hasChat: boolean;
+}
+
 /** How a queue appears in the public profile. Without a line it adds a queue to the profile, or makes one for it. */
 export function LineEditor({ centre, line, onClose }: { centre: Centre; line?: Queue; onClose(): void }) {
   const { facts, queues, reload } = centre;
   const { spaceId } = facts;
   const app = useApp();
-  const { saving, error, run } = useFormRequest("Не удалось сохранить линию обращений");
+  const draft = useTyped<LineForm>(`line:${spaceId}:${line?.folder.folder.id ?? ""}`);
+  const { typed, type } = draft;
+  const { saving, error, run } = useFormRequest("Не удалось сохранить линию обращений", draft);
   const makeFolder = useFolderMaker(spaceId);
-  const [queueId, setQueueId] = useState(line?.folder.folder.id ?? "");
-  // Only what was touched, so that a colleague's save is not undone.
-  const [touched, setTouched] = useState<{ title?: string; description?: string; hasChat?: boolean }>({});
+  const { queueId = line?.folder.folder.id ?? "" } = typed;
   const stored = line && (queues.find(({ folder }) => folder.folder.id === queueId) ?? line);
   const {
     title = stored ? lineTitle(stored) : "",
     description = stored?.settings.public_description ?? "",
     hasChat = stored?.settings.public_chat_enabled !== false,
-  } = touched;
+  } = typed;
   const locked = facts.busy || saving;
   const isComplete = Boolean(queueId || title.trim());
   const folderTitleOf = (id: string) => queues.find(({ folder }) => folder.folder.id === id)?.folder.folder.title ?? "";
 
-  function onQueueFolderSelect(id: string) {
-    setQueueId(id);
-    setTouched({ ...touched, title: folderTitleOf(id) });
+  function close() {
+    draft.forget();
+    onClose();
   }
 
   function saveProfileLine(event: FormEvent) {
@@ -44,7 +52,7 @@ export function LineEditor({ centre, line, onClose }: { centre: Centre; line?: Q
       const name = title.trim();
       const id = queueId || (await makeFolder(token, { title: name, visibility: "all_space_members" }));
       // A save that fails from here on has its folder already.
-      setQueueId(id);
+      type({ queueId: id });
       await changeQueues(token, spaceId, (held) => [
         [
           id,
@@ -58,7 +66,7 @@ export function LineEditor({ centre, line, onClose }: { centre: Centre; line?: Q
         ],
       ]);
       await reload();
-      onClose();
+      close();
     });
   }
 
@@ -75,7 +83,7 @@ export function LineEditor({ centre, line, onClose }: { centre: Centre; line?: Q
           autoFocus
           value={queueId}
           disabled={locked}
-          onChange={({ target }) => onQueueFolderSelect(target.value)}
+          onChange={({ target }) => type({ queueId: target.value, title: folderTitleOf(target.value) })}
         >
           <option value="">Создать новую линию</option>
           {queues
@@ -94,7 +102,7 @@ export function LineEditor({ centre, line, onClose }: { centre: Centre; line?: Q
         autoFocus={Boolean(line)}
         value={title}
         disabled={locked}
-        onChange={({ target }) => setTouched({ ...touched, title: target.value })}
+        onChange={({ target }) => type({ title: target.value })}
       />
       <InputRow
         label="Описание в профиле"
@@ -102,17 +110,12 @@ export function LineEditor({ centre, line, onClose }: { centre: Centre; line?: Q
         autoComplete="off"
         value={description}
         disabled={locked}
-        onChange={({ target }) => setTouched({ ...touched, description: target.value })}
+        onChange={({ target }) => type({ description: target.value })}
       />
-      <Switch
-        label="Чат"
-        checked={hasChat}
-        disabled={locked}
-        onChange={(checked) => setTouched({ ...touched, hasChat: checked })}
-      />
+      <Switch label="Чат" checked={hasChat} disabled={locked} onChange={(checked) => type({ hasChat: checked })} />
       {error && <Banner variant="danger">{error}</Banner>}
       <div className="buttonRow buttonRow-end">
-        <Button variant="quiet" disabled={saving} onClick={() => onClose()}>
+        <Button variant="quiet" disabled={saving} onClick={close}>
           Отмена
         </Button>
         <Button variant="primary" type="submit" busy={saving} disabled={facts.busy || !isComplete}>

@@ -114,14 +114,7 @@ export function LinesSection({ centre, editor }: { centre: Centre; editor: Edito
         </Banner>
       )}
       <div className="card recordCard">
-        {opened && (
-          <LineEditor
-            key={opened.turn}
-            centre={centre}
-            line={opened.target}
-            onClose={() => editor.close(opened.turn)}
-          />
-        )}
+        {opened && <LineEditor key={opened.turn} centre={centre} line={opened.target} onClose={editor.close} />}
         {lines.length === 0 && <p className="centreEmpty">Линии в публичном профиле пока не настроены.</p>}
         <ul aria-label="Линии обращений">
           {lines.map((line, index) => (

@@ -1,6 +1,7 @@
-import { useState, type FormEvent, type ReactNode } from "react";
+import type { FormEvent, ReactNode } from "react";
 import { apiUpdateSpace } from "../../core/endpoints/spaces.ts";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
+import { useTyped } from "../../frame/forms/useTyped.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { FormRow } from "../../look/administration/FormRow.tsx";
 import { Button } from "../../look/controls/Button.tsx";
@@ -22,11 +23,9 @@ interface PublicProfileProps {
 export function PublicProfile({ facts, onOpen, children }: PublicProfileProps) {
   const { spaceId, space, busy } = facts;
   const app = useApp();
-  const { saving, error, run } = useFormRequest("Не удалось сохранить публичный профиль");
-  // Only what was touched, so that a colleague's save replaces nothing that is being typed.
-  const [draft, setDraft] = useState<{ isPublic?: boolean; description?: string }>({});
-  const isPublic = draft.isPublic ?? space.public_service_enabled === true;
-  const description = draft.description ?? space.description ?? "";
+  const draft = useTyped<{ isPublic: boolean; description: string }>(`publicProfile:${spaceId}`);
+  const { saving, error, run } = useFormRequest("Не удалось сохранить публичный профиль", draft);
+  const { isPublic = space.public_service_enabled === true, description = space.description ?? "" } = draft.typed;
   const locked = busy || saving;
 
   function savePublicServiceProfile(event: FormEvent) {
@@ -36,10 +35,10 @@ export function PublicProfile({ facts, onOpen, children }: PublicProfileProps) {
     const profile = { title: space.title, description: description.trim(), public_service_enabled: isPublic };
     void run(async () => {
       const snapshot = await withSpaceSnapshotCapture(app, () => apiUpdateSpace(login.accessToken, spaceId, profile));
+      draft.forget();
       if (!login.isCurrent()) return;
       app.resource(spaceFetches).changes++;
       applySpaceSnapshot(app, snapshot);
-      setDraft({});
     });
   }
 
@@ -54,7 +53,7 @@ export function PublicProfile({ facts, onOpen, children }: PublicProfileProps) {
             label="Доступен внешним пользователям"
             checked={isPublic}
             disabled={locked}
-            onChange={(checked) => setDraft({ ...draft, isPublic: checked })}
+            onChange={(checked) => draft.type({ isPublic: checked })}
           />
           {isPublic && (
             <FormRow label="Описание для внешних пользователей">
@@ -66,7 +65,7 @@ export function PublicProfile({ facts, onOpen, children }: PublicProfileProps) {
                   placeholder="Коротко опишите, куда человек попал и с какими вопросами сюда обращаться"
                   value={description}
                   disabled={locked}
-                  onChange={({ target }) => setDraft({ ...draft, description: target.value })}
+                  onChange={({ target }) => draft.type({ description: target.value })}
                 />
               )}
             </FormRow>

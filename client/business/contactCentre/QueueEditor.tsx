@@ -1,6 +1,7 @@
-import { useState, type ChangeEvent, type FormEvent } from "react";
+import type { ChangeEvent, FormEvent } from "react";
 import { apiUpdateSpaceFolder } from "../../core/endpoints/spaceFolders.ts";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
+import { useTyped } from "../../frame/forms/useTyped.ts";
 import { InputRow, OptionsRow } from "../../look/administration/FormRow.tsx";
 import { bringIntoView } from "../../look/administration/useEditor.ts";
 import { Button, TextButton } from "../../look/controls/Button.tsx";
@@ -33,18 +34,18 @@ const NEW_ARCHIVE = {
   failure: "Не удалось создать папку для обработанных обращений",
 };
 
-/** Holds only what was touched, so that neither of two colleagues undoes the other's save. Without `queue` it makes one. */
+/** Without `queue` it makes one. */
 export function QueueEditor({ centre, queue, onClose }: { centre: Centre; queue?: Queue; onClose(): void }) {
   const { folders, queues, facts, reload } = centre;
   const { spaceId, members } = facts;
   const app = useApp();
-  const { saving, error, run } = useFormRequest("Не удалось сохранить клиентскую очередь");
+  const draft = useTyped<QueueForm & { folderId: string }>(`queue:${spaceId}:${queue?.folder.folder.id ?? ""}`);
+  const { type: edit } = draft;
+  const { saving, error, run } = useFormRequest("Не удалось сохранить клиентскую очередь", draft);
   const agentLoad = useSpaceAgents(spaceId);
   const agents = agentLoad.agents?.virtualUsers;
   const makeFolder = useFolderMaker(spaceId);
-  // Set as soon as there is one, so that a save which fails later makes no second folder.
-  const [folderId, setFolderId] = useState(queue?.folder.folder.id);
-  const [touched, setTouched] = useState<Partial<QueueForm>>({});
+  const { folderId = queue?.folder.folder.id, ...touched } = draft.typed;
   const form = { ...storedForm(queues.find(({ folder }) => folder.folder.id === folderId) ?? queue), ...touched };
   const archive = currentPick(folders, form.archive);
   const locked = facts.busy || saving;
@@ -55,8 +56,9 @@ export function QueueEditor({ centre, queue, onClose }: { centre: Centre; queue?
     agents.some(({ virtual_user }) => virtual_user.user_id === form.responsibleId);
   const responsibleId = isHere ? form.responsibleId : "";
 
-  function edit(change: Partial<QueueForm>) {
-    setTouched((held) => ({ ...held, ...change }));
+  function close() {
+    draft.forget();
+    onClose();
   }
   const text = (name: "title" | "firstResponse" | "resolution" | "autoclose") => ({
     value: form[name],
@@ -75,7 +77,8 @@ export function QueueEditor({ centre, queue, onClose }: { centre: Centre; queue?
     };
     if (folderId) await apiUpdateSpaceFolder(token, spaceId, folderId, folder);
     const queueId = folderId ?? (await makeFolder(token, folder));
-    setFolderId(queueId);
+    // As soon as there is one, so that a save which fails from here on makes no second folder.
+    edit({ folderId: queueId });
     const madeArchive = await madeFolder(token, archive, makeFolder);
     edit({ archive: madeArchive });
     const settings = {
@@ -101,7 +104,7 @@ export function QueueEditor({ centre, queue, onClose }: { centre: Centre; queue?
         throw failure;
       });
       await reload();
-      onClose();
+      close();
     });
   }
 
@@ -195,7 +198,7 @@ export function QueueEditor({ centre, queue, onClose }: { centre: Centre; queue?
       />
       {error && <Banner variant="danger">{error}</Banner>}
       <div className="buttonRow buttonRow-end">
-        <Button variant="quiet" disabled={saving} onClick={() => onClose()}>
+        <Button variant="quiet" disabled={saving} onClick={close}>
           Отмена
         </Button>
         <Button variant="primary" type="submit" busy={saving} disabled={facts.busy || !form.title.trim()}>

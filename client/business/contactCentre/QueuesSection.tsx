@@ -8,12 +8,14 @@ import type { Editor } from "../../look/administration/useEditor.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { ArchiveGlyph, PencilGlyph, PlusGlyph, QueueGlyph, TrashGlyph } from "../../look/icons/glyphs.ts";
 import { MenuItem } from "../../look/overlays/Menu.tsx";
+import { askToConfirm } from "../../look/overlays/questions.tsx";
 import { countOf } from "../../look/plural.ts";
 import { Banner } from "../../look/status/Banner.tsx";
 import { Chip } from "../../look/status/Chip.tsx";
 import type { SpaceFolder } from "../../records/folder.ts";
 import type { ServiceBridge } from "../../records/serviceBridge.ts";
 import { useApp } from "../../runtime/context.ts";
+import { loginSignal } from "../../session/login.ts";
 import { deleteSpaceFolder } from "../../spaces/folders/useFolderForm.ts";
 import { queueBridgeSummaryText } from "../bridges/bridgeTexts.ts";
 import type { Centre } from "./centre.ts";
@@ -27,6 +29,8 @@ import {
   type CentreFolder,
   type Queue,
 } from "./queueRules.ts";
+
+const OPEN_REQUESTS = ["открытое обращение", "открытых обращения", "открытых обращений"] as const;
 
 export function QueuesSection({ centre, editor }: { centre: Centre; editor: Editor<Queue> }) {
   const app = useApp();
@@ -43,10 +47,21 @@ export function QueuesSection({ centre, editor }: { centre: Centre; editor: Edit
     app.slice(spaceFolderDialogs).set({ folderSettingsTarget: target });
   }
 
-  async function remove(folder: SpaceFolder) {
-    await deleteSpaceFolder(app, folder);
-    if (opened?.target?.folder.folder.id === folder.folder.id) editor.close();
-    await centre.reload();
+  async function remove({ folder, settings }: CentreFolder) {
+    const open = folder.conversations?.filter((chat) => chat.service_state?.status === "open").length ?? 0;
+    const isConfirmed = await askToConfirm({
+      title: `Удалить ${settings ? "очередь" : "папку"} «${folder.folder.title}»?`,
+      text: open > 0 ? `В ней ${countOf(open, OPEN_REQUESTS)}.` : undefined,
+      confirmLabel: "Удалить",
+      danger: true,
+      signal: loginSignal(app),
+    });
+    if (!isConfirmed) return;
+    await deletion.run(async () => {
+      await deleteSpaceFolder(app, folder);
+      if (opened?.target?.folder.folder.id === folder.folder.id) editor.close();
+      await centre.reload();
+    });
   }
 
   return (
@@ -65,14 +80,7 @@ export function QueuesSection({ centre, editor }: { centre: Centre; editor: Edit
       {rows.length === 0 && !opened && <Banner icon={QueueGlyph}>Клиентские очереди пока не настроены.</Banner>}
       {(rows.length > 0 || opened) && (
         <div className="card recordCard">
-          {opened && (
-            <QueueEditor
-              key={opened.turn}
-              centre={centre}
-              queue={opened.target}
-              onClose={() => editor.close(opened.turn)}
-            />
-          )}
+          {opened && <QueueEditor key={opened.turn} centre={centre} queue={opened.target} onClose={editor.close} />}
           <ul aria-label="Клиентские очереди">
             {rows.map((row) => (
               <QueueRow
@@ -83,7 +91,7 @@ export function QueuesSection({ centre, editor }: { centre: Centre; editor: Edit
                 isOpened={row.folder.folder.id === opened?.target?.folder.folder.id}
                 busy={busy}
                 onEdit={() => edit(row.folder)}
-                onDelete={() => void deletion.run(() => remove(row.folder))}
+                onDelete={() => void remove(row)}
               />
             ))}
           </ul>

@@ -1,10 +1,11 @@
-import { useRef } from "react";
 import { apiListServiceQueues, apiUpdateServiceQueue } from "../../core/endpoints/serviceQueues.ts";
 import { apiCreateSpaceFolder, type SpaceFolderSettings } from "../../core/endpoints/spaceFolders.ts";
 import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import { newClientRequestId } from "../../core/requests/clientRequestId.ts";
 import { retryTransientRequest } from "../../core/requests/retryTransientRequest.ts";
 import type { ClientServiceQueue, ServiceQueueSettings } from "../../records/clientService.ts";
+import { useApp } from "../../runtime/context.ts";
+import { defineResource } from "../../runtime/runtime.ts";
 import { fullQueueSettings } from "./queueRules.ts";
 
 type StoredQueues = readonly ClientServiceQueue[];
@@ -37,22 +38,25 @@ export async function changeQueues(
   if (failure) throw failure.reason;
 }
 
+/** Of the folders that may have been made, by what was asked for. */
+const folderRequestIds = defineResource("folderRequestIds", "account", () => new Map<string, string>());
+
 /** For a form that may be sent again: a folder whose answer was lost is asked for, not made a second time. */
 export function useFolderMaker(spaceId: string): FolderMaker {
-  const requestIds = useRef(new Map<string, string>());
+  const requestIds = useApp().resource(folderRequestIds);
   return async (token, folder) => {
-    const wanted = JSON.stringify(folder);
-    const client_request_id = requestIds.current.get(wanted) ?? newClientRequestId();
-    requestIds.current.set(wanted, client_request_id);
+    const wanted = JSON.stringify([spaceId, folder]);
+    const client_request_id = requestIds.get(wanted) ?? newClientRequestId();
+    requestIds.set(wanted, client_request_id);
     try {
       const made = await retryTransientRequest(() =>
         apiCreateSpaceFolder(token, spaceId, { ...folder, client_request_id }),
       );
       // The next folder of this name is another one.
-      requestIds.current.delete(wanted);
+      requestIds.delete(wanted);
       return made.folder.id;
     } catch (error) {
-      if (hasErrorStatus(error, 400, 401, 403, 404, 409, 422)) requestIds.current.delete(wanted);
+      if (hasErrorStatus(error, 400, 401, 403, 404, 409, 422)) requestIds.delete(wanted);
       throw error;
     }
   };

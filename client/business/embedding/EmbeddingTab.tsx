@@ -9,6 +9,7 @@ import {
 } from "../../core/endpoints/spaces.ts";
 import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
+import { useTyped } from "../../frame/forms/useTyped.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { RecordRow, StatusPill } from "../../look/administration/RecordRow.tsx";
 import { SectionStatus } from "../../look/administration/SectionStatus.tsx";
@@ -43,8 +44,8 @@ function Embedding({ spaceId }: SpaceFacts) {
   const { saving, error, run } = useFormRequest("Не удалось обновить origin");
   // "new", or the id of the one that is being changed.
   const [busyId, setBusyId] = useState("");
-  const [origin, setOrigin] = useState("");
-  const [label, setLabel] = useState("");
+  const { typed, type, forget } = useTyped<{ origin: string; label: string }>(`embedOrigin:${spaceId}`);
+  const { origin = "", label = "" } = typed;
   const address = embedPageUrl(desktopBridgePublicAppUrl() || location.origin, spaceId);
   const isAdding = saving && busyId === "new";
 
@@ -68,8 +69,7 @@ function Embedding({ spaceId }: SpaceFacts) {
         throw new Error("Введите точный HTTPS origin, например https://portal.example.ru");
       const added = await apiCreateEmbedOrigin(token, spaceId, { origin: typed, label: label.trim(), enabled: true });
       origins.change((held) => withOrigin(held, added));
-      setOrigin("");
-      setLabel("");
+      forget();
     });
   }
 
@@ -112,14 +112,14 @@ function Embedding({ spaceId }: SpaceFacts) {
             spellCheck={false}
             value={origin}
             readOnly={isAdding}
-            onChange={({ target }) => setOrigin(target.value)}
+            onChange={({ target }) => type({ origin: target.value })}
           />
           <TextField
             label="Метка"
             placeholder="Desktop app"
             value={label}
             readOnly={isAdding}
-            onChange={({ target }) => setLabel(target.value)}
+            onChange={({ target }) => type({ label: target.value })}
           />
         </div>
         {error && <Banner variant="danger">{error}</Banner>}

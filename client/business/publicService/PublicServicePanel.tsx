@@ -2,6 +2,7 @@ import { useState, type SubmitEvent } from "react";
 import { EditPane } from "../../chats/details/EditPane.tsx";
 import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
+import { useTyped } from "../../frame/forms/useTyped.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { TextAreaField } from "../../look/controls/Field.tsx";
@@ -49,7 +50,7 @@ export function PublicServicePanel({ panel }: { panel: DetailsPanel<"public-serv
   );
 }
 
-function Lines({ profile: { entries = [] } }: { profile: PublicServiceProfile }) {
+function Lines({ profile: { space_id, entries = [] } }: { profile: PublicServiceProfile }) {
   const [selectedId, setSelectedId] = useState("");
   const selected = entries.find((line) => line.space_folder_id === selectedId) ?? entries[0];
   return (
@@ -70,23 +71,24 @@ function Lines({ profile: { entries = [] } }: { profile: PublicServiceProfile })
             channelsOf={serviceEntryChannelsText}
             onSelect={(line) => setSelectedId(line.space_folder_id)}
           />
-          <RequestForm line={selected} />
+          <RequestForm spaceId={space_id} line={selected} />
         </>
       )}
     </section>
   );
 }
 
-/** What was typed stays when another line is chosen, and when sending fails. */
-function RequestForm({ line }: { line: PublicServiceEntry }) {
+/** What was typed stays when another line is chosen. */
+function RequestForm({ spaceId, line }: { spaceId: string; line: PublicServiceEntry }) {
   const app = useApp();
-  const [text, setText] = useState("");
+  const { typed, type, forget } = useTyped<{ text: string }>(`serviceRequest:${spaceId}`);
+  const { text = "" } = typed;
   const isBusy = useSlice(publicService, ({ busyLineIds }) => busyLineIds.includes(line.space_folder_id));
   const [action, setAction] = useState<"message" | "call">("message");
-  function send(event: SubmitEvent) {
+  async function send(event: SubmitEvent) {
     event.preventDefault();
     setAction("message");
-    void app.do.publicService.sendServiceRequestMessage(line.space_folder_id, text.trim());
+    if (await app.do.publicService.sendServiceRequestMessage(line.space_folder_id, text.trim())) forget(typed);
   }
   function call() {
     setAction("call");
@@ -95,14 +97,14 @@ function RequestForm({ line }: { line: PublicServiceEntry }) {
   if (!line.chat_enabled && !line.call_enabled) return null;
   return (
     <Card className="serviceRequestForm" aria-label={line.title}>
-      <form onSubmit={send}>
+      <form onSubmit={(event) => void send(event)}>
         {line.chat_enabled && (
           <TextAreaField
             label="Сообщение"
             rows={4}
             placeholder="Опишите, чем вам помочь"
             value={text}
-            onChange={(event) => setText(event.target.value)}
+            onChange={(event) => type({ text: event.target.value })}
           />
         )}
         <div>

@@ -1,6 +1,8 @@
 import { useState, type SubmitEvent } from "react";
+import { openConversation } from "../../conversations/history/openConversation.ts";
 import type { SpaceChatFolder } from "../../conversations/spaceFolders/spaceFolders.ts";
 import type { ExternalCase } from "../../core/endpoints/serviceChats.ts";
+import { useTyped } from "../../frame/forms/useTyped.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { SelectField, TextField } from "../../look/controls/Field.tsx";
@@ -12,7 +14,7 @@ interface FormProps {
   onClose(): void;
 }
 
-// A form closes once its request has succeeded, so that a failure leaves what was typed.
+// A form closes once its request has succeeded, or with a press beside it, which leaves what was typed.
 
 export function QueueForm({
   anchor,
@@ -55,10 +57,14 @@ export function QueueForm({
 export function NewRequestForm({ anchor, onClose }: FormProps) {
   const app = useApp();
   const busy = useSlice(statusLine, (line) => line.busy);
-  const [title, setTitle] = useState("");
+  const chatId = useSlice(openConversation, (open) => open.activeConversationId);
+  const { typed, type, forget } = useTyped<{ title: string }>(`ticket:${chatId}`);
+  const { title = "" } = typed;
   async function create(event: SubmitEvent) {
     event.preventDefault();
-    if (await app.do.serviceChats.handleCreateServiceRequest(title.trim())) onClose();
+    if (!(await app.do.serviceChats.handleCreateServiceRequest(title.trim()))) return;
+    forget();
+    onClose();
   }
   return (
     <Popover anchor={anchor} label="Новый тикет" className="serviceForm" onClose={onClose}>
@@ -69,7 +75,7 @@ export function NewRequestForm({ anchor, onClose }: FormProps) {
           data-autofocus
           value={title}
           disabled={busy}
-          onChange={(event) => setTitle(event.target.value)}
+          onChange={(event) => type({ title: event.target.value })}
         />
         <Button type="submit" variant="primary" disabled={busy}>
           Создать тикет
@@ -84,7 +90,8 @@ const NO_CASE = { provider: "", external_case_id: "", url: "" };
 export function CaseForm({ anchor, requestId, onClose }: FormProps & { requestId: string }) {
   const app = useApp();
   const busy = useSlice(statusLine, (line) => line.busy);
-  const [draft, setDraft] = useState(NO_CASE);
+  const { typed, type, forget } = useTyped<typeof NO_CASE>(`case:${requestId}`);
+  const draft = { ...NO_CASE, ...typed };
   const linked: ExternalCase = {
     provider: draft.provider.trim(),
     external_case_id: draft.external_case_id.trim(),
@@ -93,12 +100,14 @@ export function CaseForm({ anchor, requestId, onClose }: FormProps & { requestId
   };
   async function link(event: SubmitEvent) {
     event.preventDefault();
-    if (await app.do.serviceChats.handleLinkExternalCase(requestId, linked)) onClose();
+    if (!(await app.do.serviceChats.handleLinkExternalCase(requestId, linked))) return;
+    forget();
+    onClose();
   }
   const field = (name: keyof typeof NO_CASE) => ({
     value: draft[name],
     disabled: busy,
-    onChange: (event: { target: { value: string } }) => setDraft({ ...draft, [name]: event.target.value }),
+    onChange: (event: { target: { value: string } }) => type({ [name]: event.target.value }),
   });
   return (
     <Popover anchor={anchor} label="Внешний тикет" className="serviceForm" align="end" onClose={onClose}>

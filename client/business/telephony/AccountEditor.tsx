@@ -1,4 +1,5 @@
-import { useRef, useState, type ChangeEvent, type FormEvent } from "react";
+import type { ChangeEvent, FormEvent } from "react";
+import { useTyped } from "../../frame/forms/useTyped.ts";
 import { SecretInput } from "../../look/administration/FormRow.tsx";
 import { bringIntoView } from "../../look/administration/useEditor.ts";
 import { Button } from "../../look/controls/Button.tsx";
@@ -7,7 +8,7 @@ import { Field, TextField } from "../../look/controls/Field.tsx";
 import { PlusGlyph } from "../../look/icons/firstGlyphs.ts";
 import type { SipAccount } from "../../records/telephony.ts";
 import { useApp } from "../../runtime/context.ts";
-import type { Unanswered } from "../../spaces/createOnce.ts";
+import { unansweredOf } from "../../spaces/createOnce.ts";
 import {
   accountFormOf,
   accountInput,
@@ -28,31 +29,33 @@ interface AccountEditorProps {
 
 export function AccountEditor({ facts, account, onClose }: AccountEditorProps) {
   const app = useApp();
-  const { userId, busy, telephony } = facts;
-  const [touched, setTouched] = useState<Partial<AccountForm>>({});
-  const form = { ...accountFormOf(account), ...touched };
-  const unanswered = useRef<Unanswered[]>([]);
+  const { spaceId, userId, busy, telephony } = facts;
+  const formName = `sipAccount:${spaceId}:${account?.id ?? ""}`;
+  const { typed, type: edit, forget } = useTyped<AccountForm>(formName, "password");
+  const form = { ...accountFormOf(account), ...typed };
   const title = account ? "Изменить SIP-аккаунт" : "Новый SIP-аккаунт";
 
-  const edit = (change: Partial<AccountForm>) => setTouched((held) => ({ ...held, ...change }));
   const field = (name: Exclude<keyof AccountForm, "active" | "needsRegister">) => ({
     value: form[name],
     onChange: ({ target }: ChangeEvent<HTMLInputElement>) => edit({ [name]: target.value }),
   });
   const plain = { autoComplete: "off", spellCheck: false };
 
+  function close() {
+    forget();
+    onClose();
+  }
+
   async function save(event: FormEvent) {
     event.preventDefault();
     if (!canSaveAccount(form)) return;
     if (account) {
-      if (await handleUpdateSipAccount(app, account, touched)) onClose();
+      if (await handleUpdateSipAccount(app, account, typed)) close();
       return;
     }
     // It belongs to who makes it; the first of a space is the one that calls go out by.
     const input = accountInput(form, { user_id: userId, is_default_outbound: !telephony.sip_accounts?.length });
-    if (await handleCreateSipAccount(app, input, unanswered.current)) {
-      setTouched((held) => (held === touched ? {} : held));
-    }
+    if (await handleCreateSipAccount(app, input, unansweredOf(app, formName))) forget(typed);
   }
 
   return (
@@ -96,7 +99,7 @@ export function AccountEditor({ facts, account, onClose }: AccountEditorProps) {
       />
       <div className="buttonRow buttonRow-end">
         {account && (
-          <Button variant="quiet" disabled={busy} onClick={onClose}>
+          <Button variant="quiet" disabled={busy} onClick={close}>
             Отменить редактирование
           </Button>
         )}

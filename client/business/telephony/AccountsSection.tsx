@@ -9,7 +9,7 @@ import { EmptyState } from "../../look/status/EmptyState.tsx";
 import type { SipAccount } from "../../records/telephony.ts";
 import { useApp } from "../../runtime/context.ts";
 import { AccountEditor } from "./AccountEditor.tsx";
-import { byLabel } from "./callSourceRules.ts";
+import { byLabel, sipAccountLabel } from "./callSourceRules.ts";
 import { DeleteButton } from "./DeleteButton.tsx";
 import { sipRegistrationStatus, type RegistrationStatus } from "./registrationRules.ts";
 import type { TelephonyFacts } from "./TelephonyFacts.ts";
@@ -155,7 +155,7 @@ function AccountRow({ account, status, isEdited, busy, onEdit }: AccountRowProps
             Сделать основным
           </Button>
         )}
-        <DeleteButton kind="account" id={id} busy={busy} />
+        <DeleteButton kind="account" id={id} name={sipAccountLabel(account)} busy={busy} />
       </div>
     </RecordRow>
   );

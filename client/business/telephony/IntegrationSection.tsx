@@ -1,4 +1,5 @@
-import { useState, type ChangeEvent, type FormEvent } from "react";
+import type { ChangeEvent, FormEvent } from "react";
+import { useTyped } from "../../frame/forms/useTyped.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { StatusPill } from "../../look/administration/RecordRow.tsx";
 import { Button } from "../../look/controls/Button.tsx";
@@ -15,11 +16,9 @@ const TRANSPORTS = ["udp", "tcp"];
 export function IntegrationSection({ facts, isLeading }: { facts: TelephonyFacts; isLeading: boolean }) {
   const app = useApp();
   const { settings } = facts.telephony;
-  // Only what was touched, so that no other save on the page puts the rest back.
-  const [touched, setTouched] = useState<Partial<SettingsForm>>({});
-  const form = { ...settingsFormOf(settings), ...touched };
+  const { typed, type: edit, forget } = useTyped<SettingsForm>(`telephony:${facts.spaceId}`);
+  const form = { ...settingsFormOf(settings), ...typed };
 
-  const edit = (change: Partial<SettingsForm>) => setTouched((held) => ({ ...held, ...change }));
   const field = (name: Exclude<keyof SettingsForm, "enabled">) => ({
     value: form[name],
     autoComplete: "off",
@@ -30,9 +29,7 @@ export function IntegrationSection({ facts, isLeading }: { facts: TelephonyFacts
   async function save(event: FormEvent) {
     event.preventDefault();
     if (!canSaveSettings(form)) return;
-    if (await handleSaveTelephonySettings(app, touched)) {
-      setTouched((held) => (held === touched ? {} : held));
-    }
+    if (await handleSaveTelephonySettings(app, typed)) forget(typed);
   }
 
   return (

@@ -1,4 +1,5 @@
 import { useState, type FormEvent } from "react";
+import { useTyped } from "../../frame/forms/useTyped.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { Button } from "../../look/controls/Button.tsx";
 import { SelectField, TextField } from "../../look/controls/Field.tsx";
@@ -15,10 +16,11 @@ export function NewCallSection({ facts, now }: { facts: TelephonyFacts; now: num
   const app = useApp();
   const { telephony, isManager, userId, spaceId, busy } = facts;
   const offered = (telephony.sip_accounts ?? []).filter(({ user_id }) => isManager || user_id === userId);
-  const [number, setNumber] = useState("");
+  const { typed, type, forget } = useTyped<{ number: string; accountId: string }>(`phoneCall:${spaceId}`);
+  const { number = "", accountId = "" } = typed;
   // Holds once made: nobody is to call by another number because a registration has lapsed.
   const [chosenId, setChosenId] = useState("");
-  const chosen = offered.find(({ id }) => id === chosenId) ?? defaultOutboundAccount(offered, now);
+  const chosen = offered.find(({ id }) => id === (accountId || chosenId)) ?? defaultOutboundAccount(offered, now);
   if (chosen && chosen.id !== chosenId) setChosenId(chosen.id);
   const canCall = Boolean(number.trim() && chosen && canPlaceCalls(chosen, now));
 
@@ -33,16 +35,12 @@ export function NewCallSection({ facts, now }: { facts: TelephonyFacts; now: num
     );
   }
 
-  function call(event: FormEvent) {
+  async function call(event: FormEvent) {
     event.preventDefault();
     if (!canCall) return;
     const phoneNumberOrExtension = number.trim();
-    void handleCreatePhoneConversation(app, {
-      spaceId,
-      sipAccountId: chosen?.id,
-      phoneNumberOrExtension,
-      startCall: true,
-    });
+    const input = { spaceId, sipAccountId: chosen?.id, phoneNumberOrExtension, startCall: true };
+    if (await handleCreatePhoneConversation(app, input)) forget(typed);
   }
 
   return (
@@ -50,7 +48,12 @@ export function NewCallSection({ facts, now }: { facts: TelephonyFacts; now: num
       title="Новый телефонный звонок"
       hint="Создайте отдельный telephony-диалог и сразу инициируйте исходящий звонок через выбранный SIP-аккаунт."
     >
-      <form className="card formCard" aria-label="Новый телефонный звонок" noValidate onSubmit={call}>
+      <form
+        className="card formCard"
+        aria-label="Новый телефонный звонок"
+        noValidate
+        onSubmit={(event) => void call(event)}
+      >
         <div className="formGrid">
           <TextField
             label="Номер"
@@ -58,13 +61,13 @@ export function NewCallSection({ facts, now }: { facts: TelephonyFacts; now: num
             type="tel"
             autoComplete="off"
             value={number}
-            onChange={({ target }) => setNumber(target.value)}
+            onChange={({ target }) => type({ number: target.value })}
           />
           <SelectField
             label="SIP-аккаунт"
             value={chosen?.id ?? ""}
             disabled={offered.length === 0}
-            onChange={({ target }) => setChosenId(target.value)}
+            onChange={({ target }) => type({ accountId: target.value })}
           >
             {offered.length === 0 && <option value="">Нет доступных SIP-аккаунтов</option>}
             {byLabel(offered).map((account) => {

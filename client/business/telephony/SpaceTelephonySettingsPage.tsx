@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useTyped } from "../../frame/forms/useTyped.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import { AdminPage, PageHead } from "../../look/administration/AdminPage.tsx";
 import { StatusPill } from "../../look/administration/RecordRow.tsx";
@@ -72,8 +72,8 @@ function Telephony(facts: SpaceFacts) {
 
 function Sections(facts: TelephonyFacts) {
   const registrations = useRegistrations(facts.spaceId);
-  const [editedId, setEditedId] = useState("");
-  const edited = facts.telephony.sip_accounts?.find(({ id }) => id === editedId);
+  const { typed: shown, type: show } = useTyped<{ editedId: string }>(`sipAccounts:${facts.spaceId}`);
+  const edited = facts.telephony.sip_accounts?.find(({ id }) => id === shown.editedId);
   return (
     <>
       <Summary {...facts.telephony} />
@@ -81,7 +81,12 @@ function Sections(facts: TelephonyFacts) {
         <>
           <IntegrationSection facts={facts} isLeading={!edited} />
           <TrunksSection {...facts} />
-          <AccountsSection facts={facts} registrations={registrations} edited={edited} onEdit={setEditedId} />
+          <AccountsSection
+            facts={facts}
+            registrations={registrations}
+            edited={edited}
+            onEdit={(editedId) => show({ editedId })}
+          />
           <ExtensionsSection {...facts} />
           <BindingsSection {...facts} />
         </>

@@ -11,10 +11,14 @@ import type { TelephonyFacts } from "./TelephonyFacts.ts";
 import { handleCreateSipTrunk } from "./telephonyActions.ts";
 import { useEntryForm } from "./useEntryForm.ts";
 
-export function TrunksSection({ telephony, busy }: TelephonyFacts) {
+export function TrunksSection({ spaceId, telephony, busy }: TelephonyFacts) {
   const app = useApp();
   const { sip_trunks: trunks = [] } = telephony;
-  const { texts, field, submit } = useEntryForm({ title: "", sipDomain: "", inboundIdentifier: "" });
+  const { texts, field, submit } = useEntryForm(`trunk:${spaceId}`, {
+    title: "",
+    sipDomain: "",
+    inboundIdentifier: "",
+  });
   const isComplete = Boolean(texts.title && texts.sipDomain);
 
   return (
@@ -87,7 +91,7 @@ export function TrunksSection({ telephony, busy }: TelephonyFacts) {
                 }
               >
                 <div className="recordActions">
-                  <DeleteButton kind="trunk" id={id} busy={busy} />
+                  <DeleteButton kind="trunk" id={id} name={title} busy={busy} />
                 </div>
               </RecordRow>
             ))}

@@ -1,4 +1,5 @@
-import { useState, type FormEvent, type ReactNode } from "react";
+import type { FormEvent, ReactNode } from "react";
+import { useTyped } from "../../frame/forms/useTyped.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { RecordRow } from "../../look/administration/RecordRow.tsx";
 import { Button } from "../../look/controls/Button.tsx";
@@ -23,8 +24,9 @@ import { useEntryForm } from "./useEntryForm.ts";
 export function ExtensionsSection(facts: TelephonyFacts) {
   const app = useApp();
   const { velmo_extensions: extensions = [], settings } = facts.telephony;
-  const route = useRoute(facts);
-  const { texts, field, submit } = useEntryForm({ extension: "" });
+  const formName = `extension:${facts.spaceId}`;
+  const route = useRoute(facts, formName);
+  const { texts, field, submit } = useEntryForm(formName, { extension: "" });
   const isComplete = route.isComplete && Boolean(texts.extension);
   const prefix = settings?.velmo_extension_prefix;
 
@@ -52,8 +54,7 @@ export function ExtensionsSection(facts: TelephonyFacts) {
       }
     >
       {extensions.map((entry) => (
-        <RouteRow key={entry.id} kind="extension" entry={entry} facts={facts}>
-          {entry.extension}
+        <RouteRow key={entry.id} kind="extension" number={entry.extension} entry={entry} facts={facts}>
           {prefix && <Chip>{`PBX маршрут: ${prefix}${entry.extension}`}</Chip>}
         </RouteRow>
       ))}
@@ -65,8 +66,9 @@ export function ExtensionsSection(facts: TelephonyFacts) {
 export function BindingsSection(facts: TelephonyFacts) {
   const app = useApp();
   const { bindings = [] } = facts.telephony;
-  const route = useRoute(facts);
-  const { texts, field, submit } = useEntryForm({ didOrExtension: "", displayLabel: "" });
+  const formName = `binding:${facts.spaceId}`;
+  const route = useRoute(facts, formName);
+  const { texts, field, submit } = useEntryForm(formName, { didOrExtension: "", displayLabel: "" });
   const isComplete = route.isComplete && Boolean(texts.didOrExtension);
 
   return (
@@ -96,8 +98,7 @@ export function BindingsSection(facts: TelephonyFacts) {
       }
     >
       {bindings.map((entry) => (
-        <RouteRow key={entry.id} kind="binding" entry={entry} facts={facts}>
-          {entry.did_or_extension}
+        <RouteRow key={entry.id} kind="binding" number={entry.did_or_extension} entry={entry} facts={facts}>
           {entry.display_label && <Chip>{entry.display_label}</Chip>}
         </RouteRow>
       ))}
@@ -105,14 +106,17 @@ export function BindingsSection(facts: TelephonyFacts) {
   );
 }
 
-/** Where the calls come from, and whom they ring. A choice that is gone gives way to the first that there is. */
-function useRoute({ telephony, members, userId }: TelephonyFacts) {
-  const [chosen, setChosen] = useState({ source: "", user: "" });
+/**
+ * Where the calls come from, and whom they ring. It stays chosen for the next number, and a choice that is gone gives way
+ * to the first that there is.
+ */
+function useRoute({ telephony, members, userId }: TelephonyFacts, formName: string) {
+  const { typed: chosen, type: choose } = useTyped<{ source: string; user: string }>(`${formName}:route`);
   const { sip_accounts: [firstAccount] = [], sip_trunks: [firstTrunk] = [] } = telephony;
   const sources = inboundSourceOptions(telephony);
-  const source = sources.some(({ key }) => key === chosen.source)
-    ? chosen.source
-    : callSourceKey({ sip_account_id: firstAccount?.id, sip_trunk_id: firstAccount ? undefined : firstTrunk?.id });
+  const source =
+    sources.find(({ key }) => key === chosen.source)?.key ??
+    callSourceKey({ sip_account_id: firstAccount?.id, sip_trunk_id: firstAccount ? undefined : firstTrunk?.id });
   const [user = ""] = [chosen.user, userId, members[0]?.user_id].filter((id) =>
     members.some((member) => member.user_id === id),
   );
@@ -126,7 +130,7 @@ function useRoute({ telephony, members, userId }: TelephonyFacts) {
           label="Источник звонка"
           value={source}
           disabled={sources.length === 0}
-          onChange={({ target }) => setChosen((held) => ({ ...held, source: target.value }))}
+          onChange={({ target }) => choose({ source: target.value })}
         >
           {sources.length === 0 && <option value="">Сначала добавьте SIP-регистрацию или SIP-транк</option>}
           {sources.map(({ key, label }) => (
@@ -138,7 +142,7 @@ function useRoute({ telephony, members, userId }: TelephonyFacts) {
         <SelectField
           label="Пользователь в Велмо"
           value={user}
-          onChange={({ target }) => setChosen((held) => ({ ...held, user: target.value }))}
+          onChange={({ target }) => choose({ user: target.value })}
         >
           {members.map((member) => (
             <option key={member.user_id} value={member.user_id}>
@@ -198,19 +202,25 @@ function NumberSection(props: NumberSectionProps) {
 
 interface RouteRowProps {
   kind: "binding" | "extension";
+  number: string;
   entry: TelephonyBinding | TelephonyExtension;
   facts: TelephonyFacts;
-  /** Its number, and what classifies it. */
+  /** What classifies it. */
   children: ReactNode;
 }
 
-function RouteRow({ kind, entry, facts, children }: RouteRowProps) {
+function RouteRow({ kind, number, entry, facts, children }: RouteRowProps) {
   const member = facts.members.find(({ user_id }) => user_id === entry.user_id);
   const name = member ? telephonyMemberLabel(member) : entry.user_id;
   return (
     <RecordRow
       picture={<FaceOf name={name} user={member?.user} />}
-      title={children}
+      title={
+        <>
+          {number}
+          {children}
+        </>
+      }
       lines={
         <small>
           <b>{name}</b> · {inboundSourceLabel(entry, facts.telephony)}
@@ -218,7 +228,7 @@ function RouteRow({ kind, entry, facts, children }: RouteRowProps) {
       }
     >
       <div className="recordActions">
-        <DeleteButton kind={kind} id={entry.id} busy={facts.busy} />
+        <DeleteButton kind={kind} id={entry.id} name={number} busy={facts.busy} />
       </div>
     </RecordRow>
   );

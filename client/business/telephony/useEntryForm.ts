@@ -1,25 +1,28 @@
-import { useRef, useState, type ChangeEvent, type FormEvent } from "react";
-import type { Unanswered } from "../../spaces/createOnce.ts";
+import type { ChangeEvent, FormEvent } from "react";
+import { useTyped } from "../../frame/forms/useTyped.ts";
+import { useApp } from "../../runtime/context.ts";
+import { unansweredOf, type Unanswered } from "../../spaces/createOnce.ts";
 
 type Texts = Readonly<Record<string, string>>;
 
 /** The texts of a small form that adds something. They go once it is added, unless they have changed meanwhile. */
-export function useEntryForm<Form extends Texts>(empty: Form) {
-  const [texts, setTexts] = useState(empty);
-  const unanswered = useRef<Unanswered[]>([]);
-  const trimmed = Object.fromEntries(Object.entries(texts).map(([name, text]) => [name, text.trim()])) as Form;
+export function useEntryForm<Form extends Texts>(name: string, empty: Form) {
+  const app = useApp();
+  const { typed, type, forget } = useTyped<Texts>(name);
+  const texts = { ...empty, ...typed };
+  const trimmed = Object.fromEntries(Object.entries(texts).map(([field, text]) => [field, text.trim()])) as Form;
   return {
     /** As they are sent. */
     texts: trimmed,
-    field: (name: keyof Form) => ({
-      value: texts[name],
+    field: (field: keyof Form & string) => ({
+      value: texts[field],
       autoComplete: "off",
       spellCheck: false,
-      onChange: ({ target }: ChangeEvent<HTMLInputElement>) => setTexts((held) => ({ ...held, [name]: target.value })),
+      onChange: ({ target }: ChangeEvent<HTMLInputElement>) => type({ [field]: target.value }),
     }),
     async submit(event: FormEvent, add: (unanswered: Unanswered[]) => Promise<boolean>) {
       event.preventDefault();
-      if (await add(unanswered.current)) setTexts((held) => (held === texts ? empty : held));
+      if (await add(unansweredOf(app, name))) forget(typed);
     },
   };
 }

@@ -13,7 +13,7 @@ import { CopyButton } from "../contactCentre/CopyButton.tsx";
 import { webchatEmbedSnippet, webchatLogoInitials, webchatLogoPreviewUrl, webchatTestPageUrl } from "./addresses.ts";
 import { ChannelLinksEditor } from "./ChannelLinksEditor.tsx";
 import { ANY_ORIGIN, isLocalDevelopmentHost, splitListInput, validateAllowedOrigins } from "./originRules.ts";
-import type { WebChatForm } from "./webChatConfigRules.ts";
+import { isSoundLimit, type WebChatForm } from "./webChatConfigRules.ts";
 import "./WebChatPanel.css";
 
 interface WebChatPanelProps {
@@ -42,7 +42,11 @@ export function WebChatPanel(props: WebChatPanelProps) {
       edit({ [name]: target.value }),
   });
   const origins = validateAllowedOrigins(form.allowedOrigins, isLocalDevelopmentHost(location.hostname));
-  const filesOff = disabled || !form.uploadsEnabled;
+  const limit = (name: "uploadMaxMb" | "uploadMimes") => ({
+    ...text(name),
+    // A wrong one keeps the form from being saved, so it can be mended without files too.
+    disabled: disabled || (!form.uploadsEnabled && isSoundLimit(name, form[name])),
+  });
 
   return (
     <>
@@ -104,18 +108,11 @@ export function WebChatPanel(props: WebChatPanelProps) {
           onChange={(uploadsEnabled) => edit({ uploadsEnabled })}
         />
       </div>
-      <InputRow
-        label="Максимум файла, МБ"
-        type="number"
-        min={1}
-        max={10}
-        {...text("uploadMaxMb")}
-        disabled={filesOff}
-      />
+      <InputRow label="Максимум файла, МБ" type="number" min={1} max={10} {...limit("uploadMaxMb")} />
       <FormRow label="Разрешенные MIME-типы">
         {(control) => (
           <>
-            <input {...control} placeholder="image/*,application/pdf" {...text("uploadMimes")} disabled={filesOff} />
+            <input {...control} placeholder="image/*,application/pdf" {...limit("uploadMimes")} />
             <ListChips
               label="Upload MIME allowlist"
               items={splitListInput(form.uploadMimes)}

@@ -100,6 +100,17 @@ export function buildWebchatBridgeConfig(form: WebChatForm): Record<string, stri
   };
 }
 
+/** For the limits of files, which count for nothing while there are none, and still have to be sound. */
+export function isSoundLimit(name: "uploadMaxMb" | "uploadMimes", text: string): boolean {
+  try {
+    if (name === "uploadMaxMb") parseUploadMaxMb(text);
+    else validateUploadMimeList(text);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
 function parseUploadMaxMb(text: string): string {
   const megabytes = Number.parseInt(text.trim(), 10);
   if (megabytes >= 1 && megabytes <= MOST_MB) return String(megabytes);

@@ -21,11 +21,12 @@ export function DiscussionDialogs() {
     case "create": {
       const target = { parentChannelId: question.conversationId, sourcePostId: question.messageId };
       const create = (title: string, requestId: string) => discussions.createDiscussion(target, title, requestId);
-      return <DiscussionTitleDialog onCreate={create} onClose={close} />;
+      return <DiscussionTitleDialog aboutId={question.messageId} onCreate={create} onClose={close} />;
     }
     case "rename": {
       const rename = (title: string) => discussions.renameOpenDiscussion(title);
-      return <DiscussionTitleDialog rename initialTitle={question.title} onCreate={rename} onClose={close} />;
+      const about = { aboutId: question.conversationId, initialTitle: question.title };
+      return <DiscussionTitleDialog rename {...about} onCreate={rename} onClose={close} />;
     }
     case "move":
       return (

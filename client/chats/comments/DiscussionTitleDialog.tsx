@@ -1,13 +1,16 @@
 import { useState } from "react";
 import { newClientRequestId } from "../../core/requests/clientRequestId.ts";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
+import { useTyped } from "../../frame/forms/useTyped.ts";
 import { TextField } from "../../look/controls/Field.tsx";
 import { FormDialog } from "../../look/overlays/FormDialog.tsx";
 
 interface DiscussionTitleDialogProps {
+  /** The chat or the post that it is about. */
+  aboutId: string;
   rename?: boolean;
   initialTitle?: string;
-  /** Every try from one dialog has the same request id. */
+  /** Every try with one text has the same request id. */
   onCreate(title: string, requestId: string): Promise<void>;
   onClose(): void;
 }
@@ -27,11 +30,20 @@ const RENAMING = {
   failure: "Не удалось сохранить название. Попробуйте ещё раз.",
 };
 
-export function DiscussionTitleDialog({ rename, initialTitle = "", onCreate, onClose }: DiscussionTitleDialogProps) {
+export function DiscussionTitleDialog(props: DiscussionTitleDialogProps) {
+  const { aboutId, rename, initialTitle = "", onCreate, onClose } = props;
   const texts = rename ? RENAMING : CREATING;
-  const [title, setTitle] = useState(initialTitle);
-  const [requestId] = useState(newClientRequestId);
+  const draft = useTyped<{ title: string; requestId: string }>(`discussion:${aboutId}`);
+  const [newRequestId] = useState(newClientRequestId);
+  const { title = initialTitle, requestId = newRequestId } = draft.typed;
   const { saving, error, run } = useFormRequest(texts.failure);
+
+  async function create() {
+    draft.type({ requestId });
+    await onCreate(title.trim(), requestId);
+    draft.forget();
+    onClose();
+  }
 
   return (
     <FormDialog
@@ -39,7 +51,8 @@ export function DiscussionTitleDialog({ rename, initialTitle = "", onCreate, onC
       submitLabel={saving ? "Сохранение…" : texts.action}
       incomplete={!title.trim()}
       busy={saving}
-      onSubmit={() => void run(() => onCreate(title.trim(), requestId).then(onClose))}
+      onSubmit={() => void run(create)}
+      onCancel={draft.forget}
       onClose={onClose}
     >
       {/* Read-only, not disabled: after a refusal the caret is still there. */}
@@ -50,7 +63,7 @@ export function DiscussionTitleDialog({ rename, initialTitle = "", onCreate, onC
         value={title}
         maxLength={MAX_TITLE_LENGTH}
         readOnly={saving}
-        onChange={(event) => setTitle(event.target.value)}
+        onChange={(event) => draft.type({ title: event.target.value })}
       />
     </FormDialog>
   );

@@ -21,7 +21,6 @@ import type { SharedTab } from "../shared/collectSharedContent.ts";
 import { SharedContentCount, SharedContentPanel } from "../shared/SharedContentPanel.tsx";
 import { SharedContentProvider } from "../shared/SharedContentProvider.tsx";
 import { ContactInfoDialog } from "./ContactInfoDialog.tsx";
-import type { PrivateName } from "./contactName.ts";
 import { ContactProfileMenu } from "./ContactProfileMenu.tsx";
 import { loadSharedGroups } from "./loadSharedGroups.ts";
 import { SharedGroupList } from "./SharedGroupList.tsx";
@@ -37,7 +36,6 @@ export function ContactDetailsPage({ panel: { userId, ...panel } }: { panel: Det
   const status = usePeerStatus(isAgent ? undefined : userId);
   const { heroRef, collapsed, showHero } = useCollapsingDetailsHeader();
   const [infoOpen, setInfoOpen] = useState(false);
-  const [nameDraft, setNameDraft] = useState<PrivateName | null>(null);
   const presence = isAgent ? "AI-агент" : presenceLine(status);
   const write = () => void contactPage.openContactDirectChat(userId);
 
@@ -96,15 +94,7 @@ export function ContactDetailsPage({ panel: { userId, ...panel } }: { panel: Det
           <ContactContent userId={userId} />
         </SharedContentProvider>
       </div>
-      {infoOpen && (
-        <ContactInfoDialog
-          userId={userId}
-          person={person}
-          draft={nameDraft}
-          onDraft={setNameDraft}
-          onClose={() => setInfoOpen(false)}
-        />
-      )}
+      {infoOpen && <ContactInfoDialog userId={userId} person={person} onClose={() => setInfoOpen(false)} />}
     </EditPane>
   );
 }

@@ -1,5 +1,6 @@
 import { useState, type FormEvent, type ReactNode } from "react";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
+import { useTyped } from "../../frame/forms/useTyped.ts";
 import { Button, TextButton } from "../../look/controls/Button.tsx";
 import { TextField } from "../../look/controls/Field.tsx";
 import { PencilGlyph, PersonGlyph, PhoneGlyph } from "../../look/icons/glyphs.ts";
@@ -16,27 +17,25 @@ import "./ContactInfoDialog.css";
 interface ContactInfoDialogProps {
   userId: string;
   person: ContactIdentity;
-  /** What has been typed and not saved. The page keeps it, so that a stray Escape loses nothing. */
-  draft: PrivateName | null;
-  onDraft(draft: PrivateName | null): void;
   onClose(): void;
 }
 
-export function ContactInfoDialog({ userId, person, draft, onDraft, onClose }: ContactInfoDialogProps) {
+export function ContactInfoDialog({ userId, person, onClose }: ContactInfoDialogProps) {
   const app = useApp();
   const stored = privateNameOf(useSlice(contactBook, (book) => book.contactsByUserId[userId]));
-  const [editing, setEditing] = useState(draft !== null);
+  const { typed, type, forget } = useTyped<PrivateName>(`contact:${userId}`);
+  const [editing, setEditing] = useState(Object.keys(typed).length > 0);
   const { saving: busy, error, run } = useFormRequest("Не удалось сохранить имя контакта");
-  const name = draft ?? stored;
+  const name = { ...stored, ...typed };
   const storedName = joinedName(stored);
 
   function save(event: FormEvent) {
     event.preventDefault();
-    if (joinedName(name)) void run(() => saveContactName(app, userId, name));
+    if (joinedName(name)) void run(() => saveContactName(app, userId, name).then(() => forget()));
   }
 
   function reset() {
-    void run(() => resetContactName(app, userId).then(() => onDraft(null)), "Не удалось сбросить имя контакта");
+    void run(() => resetContactName(app, userId).then(() => forget()), "Не удалось сбросить имя контакта");
   }
 
   return (
@@ -65,14 +64,14 @@ export function ContactInfoDialog({ userId, person, draft, onDraft, onClose }: C
               autoComplete="off"
               autoFocus
               value={name.firstName}
-              onChange={({ target }) => onDraft({ ...name, firstName: target.value })}
+              onChange={({ target }) => type({ firstName: target.value })}
             />
             <TextField
               label="Фамилия"
               placeholder="Кузнецова"
               autoComplete="off"
               value={name.lastName}
-              onChange={({ target }) => onDraft({ ...name, lastName: target.value })}
+              onChange={({ target }) => type({ lastName: target.value })}
             />
             <footer>
               {storedName && (

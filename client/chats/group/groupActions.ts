@@ -20,7 +20,7 @@ import type { ConversationSummary } from "../../records/conversation.ts";
 import type { GroupDetails } from "../../records/conversationDetails.ts";
 import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin, isConnected } from "../../session/login.ts";
-import { memberSelection } from "../picker/memberSelection.ts";
+import { memberSelection, pickedMembers, setPicked } from "../picker/memberSelection.ts";
 import { isPublicSpaceGroup } from "./groupRights.ts";
 import { groupDetailsState, shownGroupId } from "./groupState.ts";
 
@@ -129,8 +129,8 @@ export function createGroupActions(app: AppRuntime): GroupActions {
       ),
 
     async addGroupMembers() {
-      const selection = app.slice(memberSelection);
-      const ids = selection.get().selectedGroupMembers.map(({ id }) => id);
+      const selection = app.slice(memberSelection).get();
+      const ids = pickedMembers(selection).map(({ id }) => id);
       const picker = app.slice(navigation).get().detailsPanel;
       if (picker?.type !== "group-add-members" || ids.length === 0) return false;
       const added = await changeGroup("Не удалось добавить участников", async (token, group) => {
@@ -139,8 +139,8 @@ export function createGroupActions(app: AppRuntime): GroupActions {
         await apiAddSpaceGroupMembers(token, group.space_id, group.id, ids);
         return apiGetGroup(token, group.id);
       });
+      if (added) setPicked(app, selection.pickedFor, []);
       if (added && app.slice(navigation).get().detailsPanel === picker) {
-        selection.set(memberSelection.initial());
         app.do.navigation.openDetailsPanel({ type: "group-details", conversationId: picker.conversationId });
       }
       return added;

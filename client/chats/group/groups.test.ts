@@ -7,10 +7,11 @@ import { until, withGroup } from "../../conversations/testing/runningClient.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import { saveChannelSettings } from "../channel/saveChannelSettings.ts";
 import { contactPageFeature } from "../contact/feature.ts";
+import { memberSelection, pickedMembers } from "../picker/memberSelection.ts";
 import { toggleGroupMemberCandidate } from "../picker/toggleGroupMemberCandidate.ts";
 import { handleCreateGroup, selectGroupSpaceType } from "./creation/groupCreation.ts";
 import { groupsFeature } from "./feature.ts";
-import { groupDetailsState, newGroupForm } from "./groupState.ts";
+import { groupDetailsState } from "./groupState.ts";
 
 const { pavel, marina, olga, anna, vera } = PEOPLE;
 const CREATE = "POST /v1/conversations/group";
@@ -38,31 +39,29 @@ async function withGroupPages() {
 }
 
 describe("making a group", () => {
-  test("a refused title stays in the form, a double press makes one group, and a refused photo loses none", async () => {
+  test("a refused title leaves the members picked, a double press makes one group, and a refused photo loses none", async () => {
     const { app, server, page, errorText, openEntry } = await withGroupPages();
-    const form = app.slice(newGroupForm);
     app.do.groupCreation.startGroupCreation(true);
     toggleGroupMemberCandidate(app, { id: olga.id, label: olga.name });
-    form.set({ newGroupTitle: "я".repeat(201) });
-    await handleCreateGroup(app);
+    expect(await handleCreateGroup(app, { title: "я".repeat(201) })).toBe(false);
     expect(errorText()).toBe("Введите название не длиннее 200 символов.");
-    expect(form.get().newGroupTitle).toHaveLength(201);
 
     server.faults.refuse("PUT /v1/conversations/:id/photo", { status: 500 });
-    form.set({ newGroupTitle: "Смена", newGroupAvatarDraft: new File(["x"], "a.png", { type: "image/png" }) });
-    await Promise.all([handleCreateGroup(app), handleCreateGroup(app)]);
+    const group = { title: "Смена", photo: new File(["x"], "a.png", { type: "image/png" }) };
+    expect(await Promise.all([handleCreateGroup(app, group), handleCreateGroup(app, group)])).toEqual([true, false]);
     expect(server.requests(CREATE)).toHaveLength(2);
     expect(openEntry()).toMatchObject({ type: "group", title: "Смена", member_count: 2 });
     expect(errorText()).toContain("Группа создана, но фото не удалось загрузить: ");
-    expect([page(), form.get().newGroupTitle]).toEqual([undefined, ""]);
+    expect(page()).toBeUndefined();
+    app.do.groupCreation.startGroupCreation();
+    expect(pickedMembers(app.slice(memberSelection).get())).toEqual([]);
   });
 
   test("a late answer lists the group, but leaves the user where they have gone", async () => {
     const { app, server, id, list, open, openChat } = await withGroupPages();
     app.do.groupCreation.startGroupCreation();
-    app.slice(newGroupForm).set({ newGroupTitle: "Смена" });
     const held = server.faults.hold(CREATE);
-    const creating = handleCreateGroup(app);
+    const creating = handleCreateGroup(app, { title: "Смена" });
     await openChat(id);
     held.remove();
     await creating;
@@ -75,8 +74,7 @@ describe("making a group", () => {
     app.do.navigation.selectSidebarScope({ kind: "space", id: BANK_SPACE_ID });
     app.do.groupCreation.startGroupCreation(true);
     selectGroupSpaceType(app, "public");
-    app.slice(newGroupForm).set({ newGroupTitle: "Объявления" });
-    await handleCreateGroup(app);
+    await handleCreateGroup(app, { title: "Объявления" });
     expect(openEntry()).toMatchObject({ type: "channel", space_group_visibility: "public", member_count: 10 });
 
     const conversationId = openEntry()?.id ?? "";

@@ -1,13 +1,16 @@
 import { useState, useTransition } from "react";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
+import { useTyped } from "../../frame/forms/useTyped.ts";
 import { TextField } from "../../look/controls/Field.tsx";
 import { FormDialog } from "../../look/overlays/FormDialog.tsx";
-import { useApp } from "../../runtime/context.ts";
+import { useApp, useSlice } from "../../runtime/context.ts";
 import { newMemoSection } from "./newMemoSection.ts";
 
 export function NewMemoSectionDialog() {
   const app = useApp();
-  const [title, setTitle] = useState("");
+  const chatId = useSlice(newMemoSection, ({ source }) => source?.conversationId);
+  const draft = useTyped<{ title: string }>(`memoSection:${chatId}`);
+  const { title = "" } = draft.typed;
   const [error, setError] = useState("");
   const [adding, startAdding] = useTransition();
   const close = () => app.slice(newMemoSection).set({ source: null });
@@ -18,8 +21,9 @@ export function NewMemoSectionDialog() {
     const failure = await app.do.memo
       .appendMessagesToMemo(source, "useful", title.trim())
       .catch((reason: unknown) => describeFailure(reason, "Не удалось добавить в заметки."));
-    if (failure) setError(failure);
-    else close();
+    if (failure) return setError(failure);
+    draft.forget();
+    close();
   }
 
   return (
@@ -30,6 +34,7 @@ export function NewMemoSectionDialog() {
       incomplete={!title.trim()}
       busy={adding}
       onSubmit={() => startAdding(add)}
+      onCancel={draft.forget}
       onClose={close}
     >
       <TextField
@@ -37,7 +42,7 @@ export function NewMemoSectionDialog() {
         placeholder="Например, Важное"
         value={title}
         error={error}
-        onChange={(event) => setTitle(event.target.value)}
+        onChange={(event) => draft.type({ title: event.target.value })}
       />
     </FormDialog>
   );

@@ -31,6 +31,14 @@ test("a save whose answer was lost ends as saved", async () => {
   expect(state()).toMatchObject({ edit: undefined, mode: "view", error: "" });
 });
 
+test("blanks at the end are no edit, and don't hide what a colleague saves", async () => {
+  const { server, id, state, type } = await withMemo();
+  type(`${state().memo?.markdown}\n `);
+  await server.request(PEOPLE.marina.id, `PUT /v1/conversations/${id}/memo`, { markdown: "Чужое", base_revision: 0 });
+  await until(() => state().memo?.markdown === "Чужое");
+  expect(state()).toMatchObject({ edit: undefined, mode: "edit" });
+});
+
 test("a save that lost the race in the queue keeps its text, and its failure goes once it is saved", async () => {
   const { app, server, id, state, type } = await withMemo();
   server.settings.answerPace = 5;

@@ -63,9 +63,12 @@ export async function reloadMemo(app: AppRuntime, conversationId: string): Promi
   if (typeof memo.markdown !== "string") throw new Error("The memo has no text");
   const { memo: held = memo, feedbackTick = 0, edit } = chatMemo(app, conversationId);
   if (!login.isCurrent() || memo.revision < held.revision) return;
+  const isNews = memo.revision > held.revision;
   changeMemo(app, conversationId, {
     memo,
-    feedbackTick: feedbackTick + (memo.revision > held.revision ? 1 : 0),
+    feedbackTick: feedbackTick + (isNews ? 1 : 0),
+    // Blanks at the end are no edit, and must not hide what a colleague has written.
+    ...(isNews && edit && edit.text.trimEnd() === held.markdown.trimEnd() && { edit: undefined }),
     // A text that has been stored is no longer an edit, even if the answer to its save was lost.
     ...(edit?.text === memo.markdown && { edit: undefined, mode: "view", error: "" }),
   });

@@ -9,7 +9,7 @@ import { TextAreaField, TextField } from "../../look/controls/Field.tsx";
 import { ListRow } from "../../look/surfaces/ListRow.tsx";
 import type { FoundUser } from "../../records/search.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
-import { memberSelection } from "../picker/memberSelection.ts";
+import { memberSelection, pickedMembers } from "../picker/memberSelection.ts";
 import { SOME_CONTACT } from "../picker/pickerCandidates.ts";
 import { toggleGroupMemberCandidate } from "../picker/toggleGroupMemberCandidate.ts";
 import { contactDiscovery } from "./contactDiscovery.ts";
@@ -74,7 +74,7 @@ function DiscoveredUser({ user, forGroup }: { user: FoundUser; forGroup: boolean
   const id = user.user_id;
   const label = contactDisplayName(viewer, id, user.display_name, user.phone_hint, SOME_CONTACT);
   const avatarSrc = userAvatarSrc(user, viewer);
-  const isListed = useSlice(memberSelection, (state) => state.selectedGroupMembers.some((member) => member.id === id));
+  const isListed = useSlice(memberSelection, (state) => pickedMembers(state).some((member) => member.id === id));
   const busy = useSlice(statusLine, (line) => line.busy);
   return (
     <ListRow

@@ -8,6 +8,7 @@ import { SparkleGlyph } from "../../look/icons/glyphs.ts";
 import { Banner } from "../../look/status/Banner.tsx";
 import { Chip } from "../../look/status/Chip.tsx";
 import { useApp } from "../../runtime/context.ts";
+import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
 import { EditPane } from "../details/EditPane.tsx";
 import { EventRunDesk } from "./EventRunDesk.ts";
 import { organizerRunStatus, reasonsAgainstStart } from "./eventRunRules.ts";
@@ -17,19 +18,18 @@ import { ProgressSection } from "./ProgressSection.tsx";
 import { RecipientsSection } from "./RecipientsSection.tsx";
 import "./EventOrganizerPanel.css";
 
-/** For as long as their pages are open: a session that ends by itself takes the view away, with notes still unsaved. */
-const desks = new WeakMap<DetailsPanel, EventRunDesk>();
+/** By chat and organiser: whoever looks elsewhere, or is signed out by the server, has typed notes there. */
+const eventDesks = defineResource("eventDesks", "account", () => new Map<string, EventRunDesk>());
 
 /** No event tells of a run's progress. */
 const FOLLOW_MS = 3000;
 
 export function EventOrganizerPanel({ panel }: { panel: DetailsPanel<"event-organizer"> }) {
   const app = useApp();
-  const [desk] = useState(() => desks.get(panel) ?? new EventRunDesk(app, panel));
+  const [desk] = useState(() => deskOf(app, panel));
   const state = useStore(desk.store);
   const isUnderWay = state.run?.status === "running" && !state.run.paused;
 
-  useEffect(() => void desks.set(panel, desk), [panel, desk]);
   useEffect(() => void desk.open(), [desk]);
   useEffect(() => {
     if (!isUnderWay) return;
@@ -48,6 +48,14 @@ export function EventOrganizerPanel({ panel }: { panel: DetailsPanel<"event-orga
       </div>
     </EditPane>
   );
+}
+
+function deskOf(app: AppRuntime, panel: DetailsPanel<"event-organizer">): EventRunDesk {
+  const desks = app.resource(eventDesks);
+  const key = `${panel.conversationId}:${panel.virtualUserId}`;
+  const desk = desks.get(key) ?? new EventRunDesk(app, panel);
+  desks.set(key, desk);
+  return desk;
 }
 
 /** Its first part stays in view, so that a failure is seen from wherever its button was. */

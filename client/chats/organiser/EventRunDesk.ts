@@ -46,7 +46,7 @@ const NO_RUN = {
 
 const LIFE_REQUESTS = { pause: api.apiPauseEventRun, resume: api.apiResumeEventRun, cancel: api.apiCancelEventRun };
 
-/** One event as its organiser works on it, one action at a time. It lives as long as its page. */
+/** One event as its organiser works on it, one action at a time. It outlives its page. */
 export class EventRunDesk {
   readonly store = createStore<DeskState>(() => ({
     ...NO_RUN,
@@ -61,14 +61,18 @@ export class EventRunDesk {
   readonly #set = this.store.setState;
   /** Rises with every action and quiet read: the answer of an earlier quiet read would undo what they bring. */
   #turn = 0;
+  #imported: File | string | null = null;
 
   constructor(app: AppRuntime, panel: DetailsPanel<"event-organizer">) {
     this.#app = app;
     this.#panel = panel;
   }
 
-  /** Notes that were typed before stay as they are. */
+  /** What was typed before stays as it is, but for a list that has been imported. */
   async open(): Promise<void> {
+    const { recipientsText, chosenFile } = this.#get();
+    if (recipientsText === this.#imported) this.#set({ recipientsText: ORGANIZER_IMPORT_TEMPLATE });
+    if (chosenFile === this.#imported) this.#set({ chosenFile: null });
     this.#set({ loading: true, error: "" });
     try {
       const run = await this.#readRun();
@@ -128,6 +132,7 @@ export class EventRunDesk {
       const importResult = await (isText
         ? api.apiUploadEventRunRecipientsCsv(this.#token, id, source)
         : api.apiUploadEventRunRecipientsFile(this.#token, id, source));
+      this.#imported = source;
       const recipients = importResult.recipients ?? this.#get().recipients;
       this.#set({ importResult, recipients });
       this.#countRecipients(Math.max(importResult.created_count, recipients.length));

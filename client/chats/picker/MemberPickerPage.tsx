@@ -14,7 +14,7 @@ import { useApp, useSlice } from "../../runtime/context.ts";
 import { EditPane } from "../details/EditPane.tsx";
 import { VirtualRows } from "../details/VirtualRows.tsx";
 import { MemberChips } from "./MemberChips.tsx";
-import { memberSelection } from "./memberSelection.ts";
+import { memberSelection, pickedMembers } from "./memberSelection.ts";
 import { openPicker, type PickedFor } from "./openPicker.ts";
 import type { CandidateSource, MemberCandidate } from "./pickerCandidates.ts";
 import { toggleGroupMemberCandidate } from "./toggleGroupMemberCandidate.ts";
@@ -61,7 +61,8 @@ export function MemberPickerPage(props: MemberPickerPageProps) {
     app.slice(openPicker).set({ numbersFor });
     return () => app.slice(openPicker).set({ numbersFor: null });
   }, [app, numbersFor]);
-  const { selectedGroupMembers: selected, memberPickerQuery } = useSlice(memberSelection, (state) => state);
+  const selected = useSlice(memberSelection, pickedMembers);
+  const query = useSlice(memberSelection, (state) => state.memberPickerQuery);
   const isSettled = [rosterStatus, searchStatus].every(({ loading, error }) => !loading && !error);
   const footer = (
     <Button
@@ -84,7 +85,7 @@ export function MemberPickerPage(props: MemberPickerPageProps) {
             label="Поиск участников"
             placeholder="Поиск участников"
             data-autofocus
-            value={memberPickerQuery}
+            value={query}
             onChange={(typed) => app.slice(memberSelection).set({ memberPickerQuery: typed })}
           />
           {numbersFor && (
@@ -145,7 +146,7 @@ function Sections({ candidates }: { candidates: readonly MemberCandidate[] }) {
 
 function CandidateRows({ label, candidates }: { label: string; candidates: readonly MemberCandidate[] }) {
   const app = useApp();
-  const selected = useSlice(memberSelection, (state) => state.selectedGroupMembers);
+  const selected = useSlice(memberSelection, pickedMembers);
   return (
     <VirtualRows label={label} items={candidates} keyOf={({ id }) => id}>
       {(candidate) => {

@@ -2,8 +2,10 @@ import { lazyDialog } from "../../frame/layout/lazyDialog.tsx";
 import { lazyPage } from "../../frame/layout/lazyPage.tsx";
 import type { Feature } from "../../runtime/runtime.ts";
 import { conferenceLink } from "../../session/guestConference/conferenceLink.ts";
+import { STORED_PLANS_KEY } from "../planner/storedPlansKey.ts";
 
 export const conferencePagesFeature: Feature = {
+  forgetUser: () => sessionStorage.removeItem(STORED_PLANS_KEY),
   detailsPages: {
     conference: {
       Page: lazyPage(async () => (await import("./ConferencePage.tsx")).ConferencePage),

@@ -1,4 +1,5 @@
 import { useId, useState } from "react";
+import { repeats } from "../../calls/state/conferences/recurrenceRules.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { Radio } from "../../look/controls/Choice.tsx";
 import type { Conference } from "../../records/conference.ts";
@@ -20,7 +21,7 @@ export function CancelQuestion({ conference, busy, onKeep, onCancel }: CancelQue
   return (
     <div className="cancelQuestion" role="alert">
       <strong>Отменить конференцию?</strong>
-      {planning?.schedule_version === 1 && (
+      {planning?.schedule_version === 1 && repeats(planning.recurrence) && (
         <div role="radiogroup" aria-label="Какие встречи">
           <Radio
             name={group}

@@ -3,10 +3,10 @@ import { conferences } from "../../calls/state/conferences/conferenceState.ts";
 import { repeats } from "../../calls/state/conferences/recurrenceRules.ts";
 import {
   apiCancelConferenceOccurrence,
-  apiListConferenceInvitations,
   apiResendConferenceInvitation,
 } from "../../core/endpoints/conferencePlanning.ts";
 import { apiGetConference } from "../../core/endpoints/conferences.ts";
+import { useTyped } from "../../frame/forms/useTyped.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { EnvelopeGlyph, PencilGlyph, RefreshGlyph } from "../../look/icons/glyphs.ts";
@@ -27,6 +27,7 @@ interface ConferenceInvitationsPanelProps {
   onUpdated: (conference: Conference) => void;
 }
 
+/** As they were when the editor opened: news must not change the revision that a save names. */
 interface Editing {
   conference: Conference;
   invitations: readonly ConferenceInvitation[];
@@ -36,21 +37,30 @@ interface Editing {
 export function ConferenceInvitationsPanel({ conference, onUpdated }: ConferenceInvitationsPanelProps) {
   const capabilities = useSlice(conferences, (state) => state.planningCapabilities);
   const { invitations, loading, error, busy, reload, run } = useInvitations(conference);
+  const editor = useTyped<{ isOpen: boolean }>(`planEditor:${conference.id}`);
   const [editing, setEditing] = useState<Editing | null>(null);
   const [isCancelling, setCancelling] = useState(false);
   const { id, planning, status } = conference;
   const revision = planning?.revision ?? 0;
+  const openEditor = () => editor.type({ isOpen: true });
+  // Also for whoever comes back to an open editor, as soon as the plan is here.
+  if (editor.typed.isOpen && !editing && !loading && (invitations || !planning)) {
+    setEditing({ conference: nextMeetingOf(conference), invitations: invitations ?? [] });
+  }
+
+  function closeEditor() {
+    editor.forget();
+    setEditing(null);
+  }
 
   const resend = (invitation: ConferenceInvitation) =>
     void run((token) => apiResendConferenceInvitation(token, id, invitation.id, revision));
 
-  /** Somebody else has changed the plan: what was typed here gives way to what holds now. */
-  const readAnew = () =>
+  /** Somebody else has changed the plan: what was typed here gives way to what holds now, in an editor that opens anew. */
+  const readAnew = (forgetTyped: () => void) =>
     void run(async (token) => {
-      const [fresh] = await Promise.all([
-        apiGetConference(token, id),
-        planning && apiListConferenceInvitations(token, id),
-      ]);
+      const fresh = await apiGetConference(token, id);
+      forgetTyped();
       onUpdated(fresh.conference);
       setEditing(null);
     });
@@ -78,10 +88,10 @@ export function ConferenceInvitationsPanel({ conference, onUpdated }: Conference
           }}
           organizer={personName(conference.creator) || "Организатор"}
           onSaved={(saved) => {
-            setEditing(null);
+            closeEditor();
             onUpdated(saved);
           }}
-          onCancel={() => setEditing(null)}
+          onCancel={closeEditor}
           onReload={readAnew}
         />
       </div>
@@ -94,7 +104,7 @@ export function ConferenceInvitationsPanel({ conference, onUpdated }: Conference
       <section className="card meetingCard" aria-label="Настройки встречи">
         <h3>Настройки встречи</h3>
         <div className="buttonRow">
-          <Button size="small" icon={PencilGlyph} onClick={() => setEditing({ conference, invitations: [] })}>
+          <Button size="small" icon={PencilGlyph} onClick={openEditor}>
             Изменить встречу
           </Button>
         </div>
@@ -138,12 +148,7 @@ export function ConferenceInvitationsPanel({ conference, onUpdated }: Conference
           <CancelQuestion conference={conference} busy={busy} onKeep={() => setCancelling(false)} onCancel={cancel} />
         ) : (
           <div className="buttonRow">
-            <Button
-              size="small"
-              icon={PencilGlyph}
-              disabled={busy || loading || !invitations}
-              onClick={() => setEditing({ conference: nextMeetingOf(conference), invitations: invitations ?? [] })}
-            >
+            <Button size="small" icon={PencilGlyph} disabled={busy || loading || !invitations} onClick={openEditor}>
               {repeats(planning.recurrence) ? "Настройки серии" : "Изменить встречу и участников"}
             </Button>
             <Button size="small" variant="danger" disabled={busy} onClick={() => setCancelling(true)}>

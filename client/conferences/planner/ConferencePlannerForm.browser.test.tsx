@@ -1,9 +1,8 @@
-import { expect, test, vi } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
 import { page, userEvent } from "vitest/browser";
 import type { Entry } from "../../calls/state/interruption.ts";
 import { stubServer } from "../../core/testing/stubServer.ts";
-import { navigation } from "../../frame/navigation/navigationState.ts";
 import type { Conference } from "../../records/conference.ts";
 import type { PlanningCapabilities } from "../../records/conferencePlan.ts";
 import { AppContext } from "../../runtime/context.ts";
@@ -27,6 +26,8 @@ const ALL: PlanningCapabilities = {
 const button = (name: string) => page.getByRole("button", { name, exact: true });
 const invitee = page.getByRole("textbox", { name: "Имя, телефон или email" });
 const title = page.getByLabelText("Название");
+
+beforeEach(() => sessionStorage.clear());
 
 async function open(setup: Partial<PlannerSetup> = {}) {
   const app = createAppRuntime([{ handlers: { session: createSessionHandlers } }]);
@@ -130,15 +131,40 @@ test("a series cannot lose its first day, and a time that comes twice is chosen"
   await expect.element(button("Создать конференцию")).toBeDisabled();
 });
 
-test("a session that ends by itself leaves what was typed, closing the page does not", async () => {
-  const { app, form, unmount } = await open();
-  app.slice(navigation).set({ detailsPanel: { type: "conference-planner" } });
+test("a plan waits for whoever looks elsewhere or reloads the page, but not its password, until it is cancelled", async () => {
+  const first = await open();
   await title.fill("Планёрка");
-  await unmount();
-  const later = await render(form);
+  await invitee.fill("guest@veter.example");
+  await userEvent.keyboard("{Enter}");
+  await invitee.fill("Лар");
+  await page.getByRole("switch", { name: "Защитить вход паролем" }).click();
+  await page.getByLabelText("Пароль", { exact: true }).fill("север");
+  expect(JSON.stringify(sessionStorage)).not.toContain("север");
+  await first.unmount();
+
+  const second = await render(first.form);
   await expect.element(title).toHaveValue("Планёрка");
-  app.slice(navigation).set({ detailsPanel: null });
-  await later.unmount();
-  await render(form);
+  await expect.element(page.getByLabelText("Пароль", { exact: true })).toHaveValue("");
+  await second.unmount();
+
+  // Another runtime is what a reload makes.
+  const reloaded = await open();
+  await expect.element(title).toHaveValue("Планёрка");
+  await expect.element(invitee).toHaveValue("Лар");
+  await expect.element(page.getByText("guest@veter.example")).toBeVisible();
+  await button("Отмена").click();
+  await reloaded.unmount();
+  await open();
   await expect.element(title).toHaveValue("");
+});
+
+test("an error goes with the next try, and with the next change", async () => {
+  await open({ draft: { startsLater: true, title: "Планёрка" } });
+  const wrongFields = page.getByText(/^Заполните название, проверьте/);
+  const minutes = page.getByLabelText("Длительность, мин");
+  await minutes.fill("0");
+  await button("Создать конференцию").click();
+  await expect.element(wrongFields).toBeVisible();
+  await minutes.fill("30");
+  await expect.element(wrongFields).not.toBeInTheDocument();
 });

@@ -27,8 +27,8 @@ interface ConferencePlannerFormProps {
   /** Also after the page has been left, unless it was for a change. `entry` began with the press. */
   onSaved: (conference: Conference, entry: Entry) => void;
   onCancel: () => void;
-  /** For a plan that somebody else may have changed meanwhile. */
-  onReload?: () => void;
+  /** For a plan that somebody else may have changed meanwhile. What was typed is forgotten once there is a newer one. */
+  onReload?: (forget: () => void) => void;
 }
 
 export function ConferencePlannerForm({
@@ -56,7 +56,12 @@ export function ConferencePlannerForm({
       confirmLabel: "Загрузить",
       signal: loginSignal(app),
     });
-    if (agreed) onReload?.();
+    if (agreed) onReload?.(planner.forget);
+  }
+
+  function cancel() {
+    planner.forget();
+    onCancel();
   }
 
   return (
@@ -90,7 +95,7 @@ export function ConferencePlannerForm({
           </Banner>
         )}
         <StartHint planner={planner} />
-        <Button variant="quiet" disabled={!canLeave} onClick={onCancel}>
+        <Button variant="quiet" disabled={!canLeave} onClick={cancel}>
           Отмена
         </Button>
         <Button variant="primary" type="submit" busy={busy} disabled={!canSubmit(planner)}>

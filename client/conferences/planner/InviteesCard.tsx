@@ -15,6 +15,7 @@ import type { FoundUser } from "../../records/search.ts";
 import { useSlice } from "../../runtime/context.ts";
 import { sessionState } from "../../session/sessionState.ts";
 import { looksLikeEmail, participantName } from "./inviteeRules.ts";
+import { readableEmail } from "./readableEmail.ts";
 import type { Planner } from "./usePlanner.ts";
 
 interface InviteesCardProps {
@@ -193,11 +194,11 @@ function ChosenInvitees({ planner: { fields, change, toggleInvitee } }: { planne
           <span className="personChipMark">
             <EnvelopeGlyph size="small" label="Приглашение по email" />
           </span>
-          <span>{email}</span>
+          <span>{readableEmail(email)}</span>
           <IconButton
             icon={CloseGlyph}
             size="small"
-            label={`Удалить ${email}`}
+            label={`Удалить ${readableEmail(email)}`}
             onClick={() => change({ emails: fields.emails.filter((other) => other !== email) })}
           />
         </li>

@@ -33,6 +33,7 @@ export interface PlanFields {
 }
 
 const HOUR_MS = 3_600_000;
+const HALF_HOUR_MS = HOUR_MS / 2;
 const MINUTE_MS = 60_000;
 
 export function initialPlanFields(setup: PlannerSetup, now = Date.now()): PlanFields {
@@ -40,7 +41,8 @@ export function initialPlanFields(setup: PlannerSetup, now = Date.now()): PlanFi
   const plan = edited?.planning;
   const active = invitations.filter(({ status }) => status === "active");
   const timeZone = plan?.time_zone || localTimeZone();
-  const plannedStart = Date.parse(edited?.planned_start_at ?? "") || now + HOUR_MS;
+  const plannedStart =
+    Date.parse(edited?.planned_start_at ?? "") || Math.ceil((now + HOUR_MS) / HALF_HOUR_MS) * HALF_HOUR_MS;
   const [date = "", time = ""] = formatLocalDateTime(plannedStart, timeZone).split("T");
   const isMeant = (instant: string) => isSameMinute(Date.parse(instant), plannedStart);
   return {

@@ -3,26 +3,24 @@ import { planningErrorText } from "../../calls/state/conferences/planningTexts.t
 import { beginEntry, type Entry } from "../../calls/state/interruption.ts";
 import { ApiRequestError } from "../../core/requests/ApiRequestError.ts";
 import { secureUuid } from "../../core/requests/secureUuid.ts";
-import { type DetailsPanel, navigation } from "../../frame/navigation/navigationState.ts";
+import { useTyped } from "../../frame/forms/useTyped.ts";
 import type { Conference } from "../../records/conference.ts";
 import type { FoundUser } from "../../records/search.ts";
-import { useApp, useSlice } from "../../runtime/context.ts";
-import { currentLogin } from "../../session/login.ts";
+import { useApp } from "../../runtime/context.ts";
+import { currentLogin, currentUserId } from "../../session/login.ts";
 import { looksLikeEmail, parseEmailList } from "./inviteeRules.ts";
-import { initialPlanFields, type PlanFields, readPlan } from "./planFields.ts";
+import { initialPlanFields, readPlan } from "./planFields.ts";
 import type { PlannerSetup } from "./PlannerSetup.ts";
 import { type PlanSave, preparePlanSave, sendPlanSave } from "./planSave.ts";
+import { storedPlan, storePlan, type TypedPlan } from "./storedPlans.ts";
 
 const DEFAULT_MAX_INVITEES = 100;
 
-interface HeldPlan {
-  fields: PlanFields;
-  unconfirmed: PlanSave | null;
-  idempotencyKey: string;
+interface PlanSending {
+  readonly busy: boolean;
+  readonly error: string;
+  readonly unconfirmed: PlanSave | null;
 }
-
-/** By the page on which it was typed. A session that ends by itself takes the view away, and the page stays open. */
-const heldPlans = new WeakMap<DetailsPanel, HeldPlan>();
 
 export type Planner = ReturnType<typeof usePlanner>;
 
@@ -32,22 +30,25 @@ export type Planner = ReturnType<typeof usePlanner>;
  */
 export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference, entry: Entry) => void) {
   const app = useApp();
-  const page = useSlice(navigation, ({ detailsPanel }) =>
-    detailsPanel?.type === "conference-planner" && !setup.edited ? detailsPanel : null,
-  );
-  const [held] = useState(() => page && heldPlans.get(page));
-  const [fields, setFields] = useState(() => held?.fields ?? initialPlanFields(setup));
-  const [inviteeText, setInviteeText] = useState("");
+  const userId = currentUserId(app);
+  const name = `plan:${setup.edited?.id ?? setup.chat?.id ?? ""}`;
+  const [initial] = useState(() => initialPlanFields(setup));
+  const plan = useTyped<TypedPlan>(name, "password");
+  const {
+    inviteeText = "",
+    idempotencyKey = "",
+    ...fields
+  } = {
+    ...initial,
+    ...storedPlan(userId, name),
+    ...plan.typed,
+  };
+  // A request with a password goes with the view, as the password does.
+  const sending = useTyped<PlanSending>(`${name}:sending`, ...(fields.password ? (["unconfirmed"] as const) : []));
+  const { busy = false, error = "", unconfirmed = null } = sending.typed;
   const [inviteeError, setInviteeError] = useState("");
-  const [error, setError] = useState("");
-  const [busy, setBusy] = useState(false);
-  const [unconfirmed, setUnconfirmed] = useState(held?.unconfirmed ?? null);
   const inviteeField = useRef<HTMLInputElement>(null);
-  const idempotencyKey = useRef(held?.idempotencyKey ?? "");
   const isShown = useRef(true);
-  useEffect(() => {
-    if (page) heldPlans.set(page, { fields, unconfirmed, idempotencyKey: idempotencyKey.current });
-  });
   useEffect(() => {
     isShown.current = true;
     return () => void (isShown.current = false);
@@ -56,12 +57,23 @@ export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference
   const reading = readPlan(fields, setup);
   const { capabilities } = reading.offers;
   const maxInvitees = capabilities.max_invitees ?? DEFAULT_MAX_INVITEES;
-  const change = (part: Partial<PlanFields>) => setFields((now) => ({ ...now, ...part }));
   /** A plan without a key of its own would be made a second time. */
   const isStuck = unconfirmed !== null && !unconfirmed.hasPlan && !setup.edited;
 
+  function change(part: Partial<TypedPlan>) {
+    plan.type(part);
+    storePlan(userId, name, part);
+    sending.type({ error: "" });
+  }
+
+  function forget() {
+    plan.forget();
+    storePlan(userId, name, null);
+    sending.forget();
+  }
+
   function typeInvitee(text: string) {
-    setInviteeText(text);
+    change({ inviteeText: text });
     setInviteeError("");
   }
 
@@ -81,15 +93,14 @@ export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference
     if (emails.length + fields.users.length > maxInvitees) {
       return refuse(`Можно пригласить до ${maxInvitees} участников.`);
     }
-    change({ emails });
-    typeInvitee("");
+    change({ emails, inviteeText: "" });
     return emails;
   }
 
   function toggleInvitee(user: FoundUser) {
     const others = fields.users.filter(({ user_id }) => user_id !== user.user_id);
-    change({ users: others.length < fields.users.length ? others : [...others, user] });
-    typeInvitee("");
+    change({ users: others.length < fields.users.length ? others : [...others, user], inviteeText: "" });
+    setInviteeError("");
     inviteeField.current?.focus();
   }
 
@@ -97,30 +108,34 @@ export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference
     const login = currentLogin(app);
     if (busy || isStuck || !login || (!reading.startsNow && !reading.offers.schedule)) return;
     let save = unconfirmed;
+    sending.type({ error: "" });
     if (!save) {
       const emails = reading.invites ? commitInviteeInput() : [];
       if (!emails) return;
-      idempotencyKey.current ||= secureUuid();
-      const prepared = preparePlanSave(fields, setup, reading, emails, idempotencyKey.current);
-      if (typeof prepared === "string") return setError(prepared);
+      const key = idempotencyKey || secureUuid();
+      change({ idempotencyKey: key });
+      const prepared = preparePlanSave(fields, setup, reading, emails, key);
+      if (typeof prepared === "string") return sending.type({ error: prepared });
       save = prepared;
     }
-    setBusy(true);
-    setError("");
+    sending.type({ busy: true });
     const entry = beginEntry(app);
     try {
       const { conference } = await sendPlanSave(login.accessToken, save);
+      forget();
       // A meeting that has begun has its organiser in it, wherever they are by now.
       if (login.isCurrent() && (isShown.current || !setup.edited)) onSaved(conference, entry);
     } catch (failure) {
       const status = failure instanceof ApiRequestError ? failure.status : 0;
       const isRefused = status > 0 && status < 500;
-      setUnconfirmed(isRefused ? null : save);
-      setError(isRefused || save.hasPlan ? planningErrorText(failure) : lostAnswerText(save));
       // After a conflict the same create may still find what it has made.
-      if (isRefused && status !== 409) idempotencyKey.current = "";
+      if (isRefused && status !== 409) change({ idempotencyKey: "" });
+      sending.type({
+        busy: false,
+        unconfirmed: isRefused ? null : save,
+        error: isRefused || save.hasPlan ? planningErrorText(failure) : lostAnswerText(save),
+      });
     }
-    setBusy(false);
   }
 
   return {
@@ -137,6 +152,7 @@ export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference
     commitInviteeInput,
     toggleInvitee,
     submitConferencePlan,
+    forget,
     error,
     busy,
     isUnconfirmed: unconfirmed !== null,

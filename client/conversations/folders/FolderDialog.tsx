@@ -1,4 +1,5 @@
 import { useState, useTransition } from "react";
+import { useTyped } from "../../frame/forms/useTyped.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { TextField } from "../../look/controls/Field.tsx";
 import { ActionDialog } from "../../look/overlays/ActionDialog.tsx";
@@ -43,13 +44,18 @@ interface FolderTitleDialogProps {
 }
 
 function FolderTitleDialog({ folder, onSave, onClose }: FolderTitleDialogProps) {
-  const [title, setTitle] = useState(folder?.title ?? "");
+  const draft = useTyped<{ title: string }>(`folder:${folder?.id ?? ""}`);
+  const { title = folder?.title ?? "" } = draft.typed;
   const [error, setError] = useState("");
   const [saving, startSaving] = useTransition();
 
   function save() {
     if (!title.trim()) return setError("Введите название папки.");
-    startSaving(async () => setError(await onSave(title.trim()).catch(() => NOT_SENT)));
+    startSaving(async () => {
+      const failure = await onSave(title.trim()).catch(() => NOT_SENT);
+      if (failure) setError(failure);
+      else draft.forget();
+    });
   }
 
   return (
@@ -59,6 +65,7 @@ function FolderTitleDialog({ folder, onSave, onClose }: FolderTitleDialogProps) 
       submitLabel={folder ? "Сохранить" : "Создать"}
       busy={saving}
       onSubmit={save}
+      onCancel={draft.forget}
       onClose={onClose}
     >
       <TextField
@@ -69,7 +76,7 @@ function FolderTitleDialog({ folder, onSave, onClose }: FolderTitleDialogProps) 
         error={error}
         onFocus={(event) => event.target.select()}
         onChange={(event) => {
-          setTitle(event.target.value);
+          draft.type({ title: event.target.value });
           setError("");
         }}
       />

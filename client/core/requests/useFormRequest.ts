@@ -1,21 +1,44 @@
 import { useRef, useState } from "react";
+import { ApiRequestError } from "./ApiRequestError.ts";
 import { describeFailure } from "./networkErrors.ts";
 
+export interface RequestState {
+  readonly saving: boolean;
+  readonly error: string;
+  /** By which the server names its refusal. */
+  readonly code: string;
+}
+
+/** The form outlives its view, and its request does too. */
+export interface KeptRequest {
+  readonly request: RequestState | undefined;
+  keepRequest(state: RequestState): void;
+}
+
+const IDLE: RequestState = { saving: false, error: "", code: "" };
+
 /** The one request of a dialog or a form: it runs once at a time, and leaves its failure to be shown in place. */
-export function useFormRequest(failureText: string) {
-  const [saving, setSaving] = useState(false);
-  const [error, setError] = useState("");
+export function useFormRequest(failureText: string, form?: KeptRequest) {
+  const [own, setOwn] = useState(IDLE);
+  const state = form ? (form.request ?? IDLE) : own;
+  const keep = form?.keepRequest ?? setOwn;
   const running = useRef(false);
 
   async function run(request: () => Promise<unknown>, whatFailed = failureText): Promise<void> {
-    if (running.current) return;
+    if (running.current || state.saving) return;
     running.current = true;
-    setSaving(true);
-    setError("");
-    await request().catch((failure: unknown) => setError(describeFailure(failure, whatFailed)));
+    keep({ ...IDLE, saving: true });
+    const outcome = await request().then(
+      () => IDLE,
+      (failure: unknown): RequestState => ({
+        saving: false,
+        error: describeFailure(failure, whatFailed),
+        code: failure instanceof ApiRequestError ? failure.code : "",
+      }),
+    );
     running.current = false;
-    setSaving(false);
+    keep(outcome);
   }
 
-  return { saving, error, run };
+  return { ...state, run };
 }

@@ -1,10 +1,13 @@
 import { expect, test } from "vitest";
 import { render } from "vitest-browser-react";
 import { page } from "vitest/browser";
+import { useTyped } from "../../frame/forms/useTyped.ts";
+import { AppContext } from "../../runtime/context.ts";
+import { createAppRuntime } from "../../runtime/runtime.ts";
 import { useEditor } from "./useEditor.ts";
 
 function ListWithEditor() {
-  const { opened, createButton, open, close } = useEditor<string>();
+  const { opened, createButton, open, close } = useEditor<string>(useTyped("list"));
   return (
     <>
       {!opened && (
@@ -13,7 +16,7 @@ function ListWithEditor() {
         </button>
       )}
       {opened && (
-        <button key={opened.turn} autoFocus onClick={() => close(opened.turn)}>
+        <button key={opened.turn} autoFocus onClick={close}>
           Отмена
         </button>
       )}
@@ -23,7 +26,11 @@ function ListWithEditor() {
 }
 
 test.each(["Редактировать", "Добавить"])("after the editor, the focus is on “%s” again", async (opener) => {
-  await render(<ListWithEditor />);
+  await render(
+    <AppContext value={createAppRuntime([])}>
+      <ListWithEditor />
+    </AppContext>,
+  );
   await page.getByRole("button", { name: opener }).click();
   await page.getByRole("button", { name: "Отмена" }).click();
   await expect.element(page.getByRole("button", { name: opener })).toHaveFocus();

@@ -1,19 +1,31 @@
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useRef } from "react";
+
+interface Opened<Target> {
+  readonly target: Target | undefined;
+  /** Another one with every opening. */
+  readonly turn: number;
+}
+
+/** Keeps which editor is open for whoever leaves the page and comes back to it. */
+interface EditorPlace<Target> {
+  readonly typed: { readonly opened?: Opened<Target> };
+  type(place: { opened: Opened<Target> }): void;
+  forget(sent: object): void;
+}
 
 /** The editor that stands above a list, for a new entry or for one of the list. */
 export interface Editor<Target> {
-  readonly opened: { readonly target: Target | undefined; readonly turn: number } | null;
+  readonly opened: Opened<Target> | undefined;
   /** For the button that creates, which may be hidden meanwhile. */
   readonly createButton: React.RefObject<HTMLButtonElement | null>;
   open(target?: Target): void;
-  /** With the turn of an editor, closes only that one: its save may end after another has taken its place. */
-  close(turn?: number): void;
+  /** Only the one that is `opened` here: its save may end after another has taken its place. */
+  close(): void;
 }
 
 /** Closed with the focus in it, it hands that back to the button that was pressed, or else to the one that creates. */
-export function useEditor<Target>(): Editor<Target> {
-  const [opened, setOpened] = useState<Editor<Target>["opened"]>(null);
-  const turns = useRef(0);
+export function useEditor<Target>(place: EditorPlace<Target>): Editor<Target> {
+  const { opened } = place.typed;
   const createButton = useRef<HTMLButtonElement>(null);
   const pressed = useRef<Element>(null);
 
@@ -32,11 +44,9 @@ export function useEditor<Target>(): Editor<Target> {
     createButton,
     open(target) {
       pressed.current = document.activeElement;
-      setOpened({ target, turn: ++turns.current });
+      place.type({ opened: { target, turn: (opened?.turn ?? 0) + 1 } });
     },
-    close(turn = turns.current) {
-      if (turn === turns.current) setOpened(null);
-    },
+    close: () => place.forget(place.typed),
   };
 }
 

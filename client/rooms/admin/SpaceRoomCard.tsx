@@ -1,5 +1,6 @@
 import { type FormEvent, useId, useRef, useState } from "react";
 import { useStore } from "zustand";
+import { useTyped } from "../../frame/forms/useTyped.ts";
 import { StatusPill } from "../../look/administration/RecordRow.tsx";
 import { Button } from "../../look/controls/Button.tsx";
 import { SelectField, TextField } from "../../look/controls/Field.tsx";
@@ -113,28 +114,24 @@ export function SpaceRoomCard({ room, list }: SpaceRoomCardProps) {
 
 function RenameForm({ room: { id, name }, list }: SpaceRoomCardProps) {
   const busy = useStore(list.store, (state) => state.busy);
-  const [draft, setDraft] = useState(name);
-  const [known, setKnown] = useState(name);
-  if (name !== known) {
-    setKnown(name);
-    setDraft(name);
-  }
+  const { typed, type, forget } = useTyped<{ name: string }>(`roomName:${id}`);
+  const draft = typed.name ?? name;
   const wanted = draft.trim();
   const isBlocked = busy || !wanted || wanted === name;
 
-  function rename(event: FormEvent) {
+  async function rename(event: FormEvent) {
     event.preventDefault();
-    if (!isBlocked) void list.act(id, "rename", { name: wanted });
+    if (!isBlocked && (await list.act(id, "rename", { name: wanted }))) forget();
   }
 
   return (
-    <form className="spaceRoomLine" onSubmit={rename}>
+    <form className="spaceRoomLine" onSubmit={(event) => void rename(event)}>
       <TextField
         label="Название"
         maxLength={120}
         disabled={busy}
         value={draft}
-        onChange={(event) => setDraft(event.target.value)}
+        onChange={(event) => type({ name: event.target.value })}
       />
       <Button type="submit" disabled={isBlocked}>
         Сохранить название

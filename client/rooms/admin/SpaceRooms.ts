@@ -4,7 +4,7 @@ import { startPeriodicTask } from "../../core/scheduling/periodicTask.ts";
 import type { SpaceRoom } from "../../records/meetingRoom.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin, type Login } from "../../session/login.ts";
-import { createOnce, type Listed, type Unanswered } from "../../spaces/createOnce.ts";
+import { createOnce, unansweredOf, type Listed } from "../../spaces/createOnce.ts";
 
 interface SpaceRoomsState {
   /** Null until the first reading has ended, in whatever way. */
@@ -39,7 +39,6 @@ export class SpaceRooms {
   }));
   readonly #app: AppRuntime;
   readonly #spaceId: string;
-  readonly #unanswered: Unanswered[] = [];
 
   constructor(app: AppRuntime, spaceId: string) {
     this.#app = app;
@@ -60,7 +59,7 @@ export class SpaceRooms {
     return this.#run(async (login) => {
       const list = async (): Promise<Listed[]> =>
         ((await this.#read(login)).rooms ?? []).map(({ id, name: title }) => ({ id, title }));
-      await createOnce<unknown, Listed>(this.#unanswered, {
+      await createOnce<unknown, Listed>(unansweredOf(this.#app, `room:${this.#spaceId}`), {
         title: name,
         before: (this.store.getState().rooms ?? []).map(({ id, name: title }) => ({ id, title })),
         create: () => apiRoomAdminAction(login.accessToken, this.#spaceId, undefined, "create", { name }),

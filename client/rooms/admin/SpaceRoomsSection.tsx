@@ -1,5 +1,6 @@
 import { type FormEvent, type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { useStore } from "zustand";
+import { useTyped } from "../../frame/forms/useTyped.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { Button } from "../../look/controls/Button.tsx";
 import { TextField } from "../../look/controls/Field.tsx";
@@ -65,7 +66,7 @@ export function SpaceRoomsSection({ spaceId, onBack }: SpaceSectionProps) {
         {rooms && !enabled && !loadError && (
           <Banner>Новые регистрации выключены на сервере. Доступ к существующим ПК можно отозвать.</Banner>
         )}
-        {enabled && isAdding && <NewRoomForm list={list} onClose={closeForm} />}
+        {enabled && isAdding && <NewRoomForm spaceId={spaceId} list={list} onClose={closeForm} />}
         {rooms?.map((room) => (
           <SpaceRoomCard key={room.id} room={room} list={list} />
         ))}
@@ -82,13 +83,19 @@ export function SpaceRoomsSection({ spaceId, onBack }: SpaceSectionProps) {
   );
 }
 
-function NewRoomForm({ list, onClose }: { list: SpaceRooms; onClose: () => void }) {
+function NewRoomForm({ spaceId, list, onClose }: { spaceId: string; list: SpaceRooms; onClose: () => void }) {
   const busy = useStore(list.store, (state) => state.busy);
-  const [name, setName] = useState("");
+  const { typed, type, forget } = useTyped<{ name: string }>(`room:${spaceId}`);
+  const { name = "" } = typed;
+
+  function close() {
+    forget();
+    onClose();
+  }
 
   async function create(event: FormEvent) {
     event.preventDefault();
-    if (!busy && name.trim() && (await list.create(name.trim()))) onClose();
+    if (!busy && name.trim() && (await list.create(name.trim()))) close();
   }
   function handleKey(event: KeyboardEvent) {
     if (event.key !== "Escape" || busy) return;
@@ -111,10 +118,10 @@ function NewRoomForm({ list, onClose }: { list: SpaceRooms; onClose: () => void 
         autoFocus
         disabled={busy}
         value={name}
-        onChange={(event) => setName(event.target.value)}
+        onChange={(event) => type({ name: event.target.value })}
       />
       <div className="buttonRow buttonRow-end">
-        <Button variant="quiet" disabled={busy} onClick={onClose}>
+        <Button variant="quiet" disabled={busy} onClick={close}>
           Отмена
         </Button>
         <Button type="submit" variant="primary" busy={busy} disabled={!name.trim()}>

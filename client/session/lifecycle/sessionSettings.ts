@@ -2,7 +2,6 @@ import { apiGetOwnProfile } from "../../core/endpoints/ownSession.ts";
 import { isSameSession } from "../../core/tokens/accessToken.ts";
 import type { AuthSession, OwnProfile, SessionSettings } from "../../records/session.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
-import { setProfileNameFields } from "../profileForm/profileForm.ts";
 import {
   isSameUserSession,
   mergeSessionRecord,
@@ -32,7 +31,7 @@ export function applySessionSettings(
   changes: Partial<SessionSettings>,
 ): AuthSession {
   const changed = withSettings(session, changes);
-  if (mergeIn(app, changed)) setProfileNameFields(app, changed.user);
+  mergeIn(app, changed);
   return changed;
 }
 
@@ -44,11 +43,10 @@ export async function loadOwnProfile(app: AppRuntime, session: AuthSession): Pro
   return applySessionSettings(app, session, settingsOfProfile(session.user, profile));
 }
 
-/** False when the copy is of a login that is no longer the current one. */
-function mergeIn(app: AppRuntime, fresh: AuthSession): boolean {
+/** Unless the copy is of a login that is no longer the current one. */
+function mergeIn(app: AppRuntime, fresh: AuthSession): void {
   const held = currentSession(app);
-  if (!isSameUserSession(held, fresh)) return false;
+  if (!isSameUserSession(held, fresh)) return;
   updateStoredSession(fresh);
   holdSession(app, mergeSessionRecord(held, fresh));
-  return true;
 }

@@ -9,7 +9,6 @@ import { announce } from "../../runtime/announce.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { realtimeLink } from "../../frame/realtime/realtimeLink.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
-import { setProfileNameFields } from "../profileForm/profileForm.ts";
 import { describeDevice } from "../record/deviceId.ts";
 import { isSameUserSession, mergeVideoEffect, sessionFromAuthReply } from "../record/sessionRecordRules.ts";
 import { readStoredSession, saveSession, storedSessionOr } from "../record/sessionStore.ts";
@@ -120,7 +119,6 @@ function enterOfflineSession(app: AppRuntime, session: AuthSession, statusText: 
   holdSession(app, session);
   // A silent server takes long to fail, and the gate must not stand before someone who accepted long ago.
   app.slice(termsState).set({ termsPolicy: termsWithoutServer(app, session.user.id) });
-  setProfileNameFields(app, session.user);
   app.slice(realtimeLink).set({ realtimeState: "idle", realtimeStatus: "failed" });
   leaveGates(app, isProfileComplete(session.user), statusText);
 }

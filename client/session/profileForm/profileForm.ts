@@ -1,5 +1,4 @@
 import type { UserProfile } from "../../records/user.ts";
-import type { AppRuntime } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
 
 export interface AvatarDraft {
@@ -9,11 +8,19 @@ export interface AvatarDraft {
 
 /** The own name and photo while they are edited, at the last step of signing up and on the profile page. */
 export const profileForm = defineSlice("profileForm", "account", () => ({
-  firstNameInput: "",
-  lastNameInput: "",
+  /** Null until it is touched. */
+  firstNameInput: null as string | null,
+  lastNameInput: null as string | null,
   avatarDraft: null as AvatarDraft | null,
 }));
 
-export function setProfileNameFields(app: AppRuntime, user: UserProfile): void {
-  app.slice(profileForm).set({ firstNameInput: user.first_name ?? "", lastNameInput: user.last_name ?? "" });
+/** As they are typed, or else stored. */
+export function namesInForm(
+  { firstNameInput, lastNameInput }: ReturnType<typeof profileForm.initial>,
+  user: UserProfile | undefined,
+): { firstName: string; lastName: string } {
+  return {
+    firstName: firstNameInput ?? user?.first_name ?? "",
+    lastName: lastNameInput ?? user?.last_name ?? "",
+  };
 }

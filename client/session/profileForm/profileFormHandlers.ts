@@ -7,7 +7,7 @@ import type { AppRuntime } from "../../runtime/runtime.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import { isSameUserSession, settingsOfProfile } from "../record/sessionRecordRules.ts";
 import { currentSession, sessionState } from "../sessionState.ts";
-import { profileForm } from "./profileForm.ts";
+import { namesInForm, profileForm } from "./profileForm.ts";
 
 export interface ProfileFormHandlers {
   /** Saves the names and the chosen photo; tells whether all of it worked. */
@@ -60,8 +60,9 @@ export function createProfileFormHandlers(app: AppRuntime): ProfileFormHandlers 
     async saveProfile({ skipPhoto = false, stayOpen = false } = {}) {
       const session = currentSession(app);
       if (!session) return false;
-      const { firstNameInput, lastNameInput, avatarDraft } = form.get();
-      const names = { firstName: firstNameInput.trim(), lastName: lastNameInput.trim() };
+      const { avatarDraft } = form.get();
+      const typed = namesInForm(form.get(), session.user);
+      const names = { firstName: typed.firstName.trim(), lastName: typed.lastName.trim() };
       line.set({ errorText: "", statusText: "Сохраняем профиль…" });
       try {
         await app.do.status.whileBusy(async () => {
@@ -71,6 +72,7 @@ export function createProfileFormHandlers(app: AppRuntime): ProfileFormHandlers 
             saved = applyReply(saved, await apiUploadProfilePhoto(saved.accessToken, avatarDraft.file));
           }
           replaceDraft(null);
+          form.set(profileForm.initial());
           await finish(saved, stayOpen);
         });
         return true;

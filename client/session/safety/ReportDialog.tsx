@@ -1,4 +1,5 @@
-import { useId, useState } from "react";
+import { useId } from "react";
+import { useTyped } from "../../frame/forms/useTyped.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { Radio } from "../../look/controls/Choice.tsx";
 import { Dialog } from "../../look/overlays/Dialog.tsx";
@@ -12,11 +13,17 @@ const MAX_DETAILS_LENGTH = 2000;
 
 export function ReportDialog() {
   const { safety } = useApp().do;
-  const targetIsAI = useSlice(safetyState, (state) => state.reportTarget?.targetIsAI ?? false);
+  const target = useSlice(safetyState, (state) => state.reportTarget);
+  const targetIsAI = target?.targetIsAI ?? false;
   const busy = useSlice(safetyState, (state) => state.reportSubmitting);
-  const [reason, setReason] = useState<ReportReason>(targetIsAI ? "unsafe_ai_output" : "harassment");
-  const [details, setDetails] = useState("");
+  const { typed, type, forget } = useTyped<{ reason: ReportReason; details: string }>(`report:${target?.targetId}`);
+  const { reason = targetIsAI ? "unsafe_ai_output" : "harassment", details = "" } = typed;
   const group = useId();
+
+  async function submit() {
+    if (await safety.submitReport(reason, details)) forget();
+  }
+
   return (
     <Dialog
       title={targetIsAI ? "Пожаловаться на ответ AI" : "Пожаловаться"}
@@ -24,7 +31,7 @@ export function ReportDialog() {
       dismissible={!busy}
       onClose={safety.closeReportDialog}
       footer={
-        <Button variant="primary" busy={busy} onClick={() => void safety.submitReport(reason, details)}>
+        <Button variant="primary" busy={busy} onClick={() => void submit()}>
           {busy ? "Отправляем..." : "Отправить жалобу"}
         </Button>
       }
@@ -37,7 +44,7 @@ export function ReportDialog() {
             label={reportReasonLabels[option]}
             checked={option === reason}
             data-autofocus={option === reason || undefined}
-            onChange={() => setReason(option)}
+            onChange={() => type({ reason: option })}
           />
         ))}
       </div>
@@ -49,7 +56,7 @@ export function ReportDialog() {
         maxLength={MAX_DETAILS_LENGTH}
         readOnly={busy}
         value={details}
-        onChange={(event) => setDetails(event.target.value)}
+        onChange={(event) => type({ details: event.target.value })}
       />
     </Dialog>
   );

@@ -10,8 +10,8 @@ import { currentLogin, type Login, loginSignal } from "../login.ts";
 import { blockListVersion, type ReportTarget, safetyState } from "./safetyState.ts";
 
 export interface SafetyActions {
-  /** A failure leaves the dialog open with what was entered. */
-  submitReport(reason: ReportReason, details: string): Promise<void>;
+  /** Tells whether it was sent. A failure leaves the dialog open with what was entered. */
+  submitReport(reason: ReportReason, details: string): Promise<boolean>;
   /** Asks first. */
   blockUser(userId: string, name: string): Promise<void>;
   unblockUser(userId: string): Promise<void>;
@@ -61,15 +61,16 @@ export function createSafetyActions(app: AppRuntime): SafetyActions {
       const login = currentLogin(app);
       const { account } = app;
       const { reportTarget, reportSubmitting } = safety.get();
-      if (!login || !reportTarget || reportSubmitting) return;
+      if (!login || !reportTarget || reportSubmitting) return false;
       safety.set({ reportSubmitting: true });
       const report = { ...reportTarget, reason, details: details.trim() };
       const request = { ...report, clientRequestId: requestIdOf(reportTarget, report) };
       const sent = await attempt(login, (token) => apiCreateReport(token, request), "Не удалось отправить жалобу.");
       if (app.account === account) safety.set({ reportSubmitting: false });
-      if (!sent) return;
+      if (!sent) return false;
       safety.set({ reportTarget: null });
       alert("Жалоба отправлена");
+      return true;
     },
 
     async blockUser(userId, name) {

@@ -35,11 +35,6 @@ export function OwnProfilePage() {
   const isHeld = page === "edit" && editing.busy;
   useAccountLists();
 
-  function open(next: SettingsPage) {
-    if (next === "edit") editing.discard();
-    show(next);
-  }
-
   function back() {
     if (isHeld) return;
     if (page === "overview") return app.do.navigation.closeDetailsPanel();
@@ -57,7 +52,7 @@ export function OwnProfilePage() {
   }
 
   function content() {
-    if (page === "overview") return <Overview onOpen={open} />;
+    if (page === "overview") return <Overview onOpen={show} />;
     if (page === "edit") return <EditProfile editing={editing} onCancel={back} />;
     const Subject = SUBJECT_PAGES[page];
     return <Subject />;
@@ -82,7 +77,7 @@ export function OwnProfilePage() {
         />
         <h2 tabIndex={-1}>{title}</h2>
         {page === "overview" && (
-          <Button size="small" aria-label={settingsPageTitles.edit} data-opens="edit" onClick={() => open("edit")}>
+          <Button size="small" aria-label={settingsPageTitles.edit} data-opens="edit" onClick={() => show("edit")}>
             Править
           </Button>
         )}

@@ -1,7 +1,6 @@
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
-import { profileForm, setProfileNameFields } from "../../session/profileForm/profileForm.ts";
-import { currentSession } from "../../session/sessionState.ts";
+import { profileForm } from "../../session/profileForm/profileForm.ts";
 
 export interface OwnProfileHandlers {
   openOwnProfile(): void;
@@ -22,21 +21,16 @@ declare module "../../frame/navigation/navigationState.ts" {
 }
 
 export function createOwnProfileHandlers(app: AppRuntime): OwnProfileHandlers {
-  const place = app.slice(navigation);
-
-  function resetProfileDraft() {
-    const session = currentSession(app);
-    if (session) setProfileNameFields(app, session.user);
-    if (app.slice(profileForm).get().avatarDraft) void app.do.profileForm.setProfilePhotoDraft(null);
-    app.do.status.setErrorText("");
-  }
-
   return {
-    resetProfileDraft,
+    resetProfileDraft() {
+      const form = app.slice(profileForm);
+      form.set({ firstNameInput: null, lastNameInput: null });
+      if (form.get().avatarDraft) void app.do.profileForm.setProfilePhotoDraft(null);
+      app.do.status.setErrorText("");
+    },
     openOwnProfile() {
-      place.set({ sidePage: null });
-      // A second press must not wipe a name that is being typed.
-      if (place.get().detailsPanel?.type !== "profile") resetProfileDraft();
+      app.slice(navigation).set({ sidePage: null });
+      app.do.status.setErrorText("");
       app.do.navigation.openDetailsPanel({ type: "profile" });
     },
   };

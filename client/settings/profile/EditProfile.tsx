@@ -7,7 +7,8 @@ import { CameraGlyph } from "../../look/icons/glyphs.ts";
 import { Banner } from "../../look/status/Banner.tsx";
 import { Card } from "../../look/surfaces/Card.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
-import { profileForm } from "../../session/profileForm/profileForm.ts";
+import { namesInForm, profileForm } from "../../session/profileForm/profileForm.ts";
+import { sessionState } from "../../session/sessionState.ts";
 import { FileInput } from "../../look/controls/FileInput.tsx";
 import { SettingsSection } from "../page/SettingsSection.tsx";
 import { useOwnIdentity } from "../../session/useOwnIdentity.ts";
@@ -16,7 +17,10 @@ import "./profile.css";
 
 export function EditProfile({ editing, onCancel }: { editing: ProfileEditing; onCancel: () => void }) {
   const form = useApp().slice(profileForm);
-  const { firstNameInput, lastNameInput } = useSlice(profileForm, (fields) => fields);
+  const { firstName, lastName } = namesInForm(
+    useSlice(profileForm, (fields) => fields),
+    useSlice(sessionState, ({ session }) => session?.user),
+  );
   const { busy, work, error } = editing;
   // Read-only rather than disabled: after a refusal the caret is still in its field.
   const field = { readOnly: busy };
@@ -37,7 +41,7 @@ export function EditProfile({ editing, onCancel }: { editing: ProfileEditing; on
             label="Имя"
             placeholder="Анна"
             autoComplete="given-name"
-            value={firstNameInput}
+            value={firstName}
             onChange={({ target }) => form.set({ firstNameInput: target.value })}
           />
           <TextField
@@ -45,7 +49,7 @@ export function EditProfile({ editing, onCancel }: { editing: ProfileEditing; on
             label="Фамилия"
             placeholder="Иванова"
             autoComplete="family-name"
-            value={lastNameInput}
+            value={lastName}
             onChange={({ target }) => form.set({ lastNameInput: target.value })}
           />
           <div className="settingsActions">
@@ -53,7 +57,7 @@ export function EditProfile({ editing, onCancel }: { editing: ProfileEditing; on
               type="submit"
               variant="primary"
               busy={work === "saving"}
-              disabled={busy || !firstNameInput.trim() || !lastNameInput.trim()}
+              disabled={busy || !firstName.trim() || !lastName.trim()}
             >
               {work === "saving" ? "Сохраняем…" : "Сохранить профиль"}
             </Button>

@@ -13,7 +13,6 @@ import "./agents.css";
 type EditorPanel = DetailsPanel<"space-ai-agent-editor" | "space-skill-editor">;
 
 export interface EditorProps<Edited> {
-  panel: EditorPanel;
   facts: SpaceFacts;
   agents: SpaceAgents;
   /** Absent for a new one. */
@@ -55,13 +54,13 @@ export function EditorFrame<Edited>({ panel, label, find, Editor }: EditorFrameP
   }, [app, staleReason]);
 
   function onBack() {
-    // A save may end after the user has gone elsewhere.
-    if (app.slice(navigation).get().detailsPanel !== panel) return;
+    // A save may end after the user has gone elsewhere, and come back.
+    if (JSON.stringify(app.slice(navigation).get().detailsPanel) !== JSON.stringify(panel)) return;
     if ("returnTo" in panel && panel.returnTo) app.do.navigation.closeDetailsPanel();
     else app.do.navigation.openDetailsPanel({ type: "space-details", spaceId, tab: "virtual" });
   }
 
-  if (isReady) return <Editor {...{ panel, facts, agents, edited, onBack }} />;
+  if (isReady) return <Editor {...{ facts, agents, edited, onBack }} />;
   return (
     <AdminPage label={label} onEscape={onBack}>
       <PageHead title={label} subtitle={facts.space.title} backLabel={BACK_TO_SPACE} onBack={onBack} />

@@ -1,5 +1,6 @@
-import { useState, type ChangeEvent, type FormEvent } from "react";
+import type { ChangeEvent, FormEvent } from "react";
 import { apiUpdateAgentMcpServer } from "../../core/endpoints/agentCapabilities.ts";
+import { useTyped } from "../../frame/forms/useTyped.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { RecordRow, StatusPill } from "../../look/administration/RecordRow.tsx";
 import { bringIntoView, useEditor } from "../../look/administration/useEditor.ts";
@@ -7,7 +8,8 @@ import { Button } from "../../look/controls/Button.tsx";
 import { FieldError, SelectField, TextField } from "../../look/controls/Field.tsx";
 import { PlusGlyph, ServerGlyph } from "../../look/icons/glyphs.ts";
 import type { McpServer } from "../../records/agent.ts";
-import { createOnce } from "../createOnce.ts";
+import { useApp } from "../../runtime/context.ts";
+import { createOnce, unansweredOf } from "../createOnce.ts";
 import { toolServerCreation } from "./creations.ts";
 import { useSave } from "./useSave.ts";
 
@@ -26,7 +28,7 @@ interface ToolServerFormProps {
 }
 
 export function ToolServersSection({ spaceId, servers, busy }: ToolServersSectionProps) {
-  const editor = useEditor<McpServer>();
+  const editor = useEditor<McpServer>(useTyped(`toolServers:${spaceId}`));
   const { opened } = editor;
 
   return (
@@ -46,8 +48,8 @@ export function ToolServersSection({ spaceId, servers, busy }: ToolServersSectio
               key={opened.turn}
               spaceId={spaceId}
               servers={servers}
-              server={opened.target}
-              onClose={() => editor.close(opened.turn)}
+              server={servers.find(({ id }) => id === opened.target?.id) ?? opened.target}
+              onClose={editor.close}
             />
           )}
           <ul>
@@ -85,14 +87,11 @@ export function ToolServersSection({ spaceId, servers, busy }: ToolServersSectio
 }
 
 function ToolServerForm({ spaceId, servers, server, onClose }: ToolServerFormProps) {
-  const { saving, error, save } = useSave(spaceId);
-  const [form, setForm] = useState({
-    title: server?.title ?? "",
-    key: server?.key ?? "",
-    description: server?.description ?? "",
-    serverUrl: server?.server_url ?? "",
-    status: server?.status ?? "active",
-  });
+  const app = useApp();
+  const formName = `toolServer:${spaceId}:${server?.id ?? ""}`;
+  const draft = useTyped<ReturnType<typeof formOf>>(formName);
+  const { saving, error, refusalAt, save } = useSave(spaceId, draft);
+  const form = { ...formOf(server), ...draft.typed };
   const input = {
     title: form.title.trim(),
     key: form.key.trim() || undefined,
@@ -103,20 +102,20 @@ function ToolServerForm({ spaceId, servers, server, onClose }: ToolServerFormPro
   const isComplete = input.title !== "" && input.serverUrl !== "";
 
   const field = (name: keyof typeof form) => ({
+    ...refusalAt(name),
     value: form[name],
     disabled: saving,
-    onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLSelectElement>) =>
-      setForm({ ...form, [name]: target.value }),
+    onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLSelectElement>) => draft.type({ [name]: target.value }),
   });
 
   function submit(event: FormEvent) {
     event.preventDefault();
     if (!isComplete) return;
     save({
-      request: (token, unanswered) =>
+      request: (token) =>
         server
           ? apiUpdateAgentMcpServer(token, spaceId, server.id, input)
-          : createOnce(unanswered, toolServerCreation(token, spaceId, input, servers)),
+          : createOnce(unansweredOf(app, formName), toolServerCreation(token, spaceId, input, servers)),
       savedText: server ? "MCP-сервер обновлён." : `MCP-сервер «${input.title}» создан.`,
       failureText: server ? "Не удалось обновить MCP-сервер" : "Не удалось создать MCP-сервер",
       staleText: "MCP-сервер сохранён. Не удалось обновить список.",
@@ -140,7 +139,14 @@ function ToolServerForm({ spaceId, servers, server, onClose }: ToolServerFormPro
       </div>
       {error && <FieldError>{error}</FieldError>}
       <div className="buttonRow buttonRow-end">
-        <Button variant="quiet" disabled={saving} onClick={() => onClose()}>
+        <Button
+          variant="quiet"
+          disabled={saving}
+          onClick={() => {
+            draft.forget();
+            onClose();
+          }}
+        >
           Отмена
         </Button>
         <Button type="submit" variant="primary" busy={saving} disabled={!isComplete}>
@@ -149,4 +155,14 @@ function ToolServerForm({ spaceId, servers, server, onClose }: ToolServerFormPro
       </div>
     </form>
   );
+}
+
+function formOf(server: McpServer | undefined) {
+  return {
+    title: server?.title ?? "",
+    key: server?.key ?? "",
+    description: server?.description ?? "",
+    serverUrl: server?.server_url ?? "",
+    status: server?.status ?? "active",
+  };
 }

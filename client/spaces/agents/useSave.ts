@@ -1,13 +1,11 @@
 import { useEffect, useRef } from "react";
-import { useFormRequest } from "../../core/requests/useFormRequest.ts";
+import { useFormRequest, type KeptRequest } from "../../core/requests/useFormRequest.ts";
 import { useApp } from "../../runtime/context.ts";
 import { currentLogin } from "../../session/login.ts";
-import type { Unanswered } from "../createOnce.ts";
 import { loadSpaceAgentsSection } from "./agentLoading.ts";
 
 interface Save<Answer> {
-  /** `unanswered` is for `createOnce`, and lasts as long as the form. */
-  request(token: string, unanswered: Unanswered[]): Promise<Answer>;
+  request(token: string): Promise<Answer>;
   savedText: string;
   failureText: string;
   /** Said when the save has worked, but the lists could not be read again. */
@@ -15,11 +13,20 @@ interface Save<Answer> {
   onSaved(answer: Answer): void;
 }
 
+/** What the server refuses for the sake of one field. */
+const REFUSED_FIELDS = new Map([
+  ["invalid_title", "title"],
+  ["invalid_bot_name", "telegramUsername"],
+  ["bot_name_taken", "telegramUsername"],
+  ["key_taken", "key"],
+  ["invalid_server_url", "serverUrl"],
+]);
+
 /** Saves an agent, a skill or a tool server, one at a time, and reads the space's lists again. */
-export function useSave(spaceId: string) {
+export function useSave(spaceId: string, form: KeptRequest & { forget(): void }) {
   const app = useApp();
-  const { saving, error, run } = useFormRequest("Не удалось сохранить");
-  const unanswered = useRef<Unanswered[]>([]);
+  const { saving, error, code, run } = useFormRequest("Не удалось сохранить", form);
+  const refusedField = REFUSED_FIELDS.get(code);
   const isShown = useRef(false);
   useEffect(() => {
     isShown.current = true;
@@ -32,7 +39,7 @@ export function useSave(spaceId: string) {
     const { status } = app.do;
     void run(async () => {
       status.setErrorText("");
-      const answer = await request(login.accessToken, unanswered.current).catch((failure: unknown) => {
+      const answer = await request(login.accessToken).catch((failure: unknown) => {
         if (!isShown.current && login.isCurrent()) status.showFailedAction(failure, failureText);
         throw failure;
       });
@@ -41,11 +48,24 @@ export function useSave(spaceId: string) {
         console.warn("[agents] the lists were not read after a save", failure);
         if (login.isCurrent()) status.setErrorText(staleText);
       });
+      form.forget();
       if (!login.isCurrent()) return;
       status.setStatusText(savedText);
       onSaved(answer);
     }, failureText);
   }
 
-  return { saving, error, save, isShown: () => isShown.current };
+  return {
+    saving,
+    /** What no field explains. */
+    error: refusedField ? "" : error,
+    /** For the row of that field. */
+    refusalAt: (field: string) => (field === refusedField ? { error, ref: takeFocus } : {}),
+    save,
+    isShown: () => isShown.current,
+  };
+}
+
+function takeFocus(field: HTMLElement | null): void {
+  field?.focus();
 }

@@ -143,7 +143,14 @@ function FolderEditor({ facts, entry, onClose }: { facts: SpaceFacts; entry?: Sp
       <FolderFields form={form} members={facts.members} titleHint={form.isUnconfirmed ? UNCONFIRMED : undefined} />
       {form.error && <Banner variant="danger">{form.error}</Banner>}
       <div className="buttonRow buttonRow-end">
-        <Button variant="quiet" disabled={form.isLocked} onClick={onClose}>
+        <Button
+          variant="quiet"
+          disabled={form.isLocked}
+          onClick={() => {
+            form.forget();
+            onClose();
+          }}
+        >
           Отмена
         </Button>
         <Button variant="primary" type="submit" busy={form.saving} disabled={!form.values.title.trim()}>

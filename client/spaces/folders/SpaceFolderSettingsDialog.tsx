@@ -75,6 +75,11 @@ function FolderFormDialog(props: FormDialogProps) {
     if (isEditable) void form.save(onClose);
   }
 
+  function cancel() {
+    form.forget();
+    onClose();
+  }
+
   function openContactCentre() {
     onClose();
     openSpaceSettings(spaceId, "bridges");
@@ -101,7 +106,7 @@ function FolderFormDialog(props: FormDialogProps) {
               Удалить
             </Button>
           )}
-          <Button variant="quiet" disabled={form.saving} onClick={onClose}>
+          <Button variant="quiet" disabled={form.saving} onClick={cancel}>
             {isEditable ? "Отмена" : "Закрыть"}
           </Button>
           {isEditable && (

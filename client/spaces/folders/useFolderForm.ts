@@ -1,4 +1,3 @@
-import { useState } from "react";
 import {
   handleSpaceFolderDeleted,
   handleSpaceFolderSaved,
@@ -8,6 +7,7 @@ import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import { newClientRequestId } from "../../core/requests/clientRequestId.ts";
 import { retryTransientRequest } from "../../core/requests/retryTransientRequest.ts";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
+import { useTyped } from "../../frame/forms/useTyped.ts";
 import type { SpaceFolder, SpaceFolderVisibility } from "../../records/folder.ts";
 import { useApp } from "../../runtime/context.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
@@ -21,17 +21,24 @@ interface FolderValues {
 
 export type FolderForm = ReturnType<typeof useFolderForm>;
 
-/** Filled once from `entry`, so that a colleague's save wipes nothing. Without an entry it makes a new folder. */
+interface TypedFolder extends FolderValues {
+  /** Until the server has said yes or no, the folder may exist: only the very same request may be sent again. */
+  readonly pendingRequestId: string;
+}
+
+/** Without an entry it makes a new folder. */
 export function useFolderForm(spaceId: string, entry: SpaceFolder | undefined, failureText: string) {
   const app = useApp();
-  const request = useFormRequest(failureText);
-  const [values, setValues] = useState<FolderValues>({
+  const draft = useTyped<TypedFolder>(`spaceFolder:${spaceId}:${entry?.folder.id ?? ""}`);
+  const request = useFormRequest(failureText, draft);
+  const { typed, type, forget } = draft;
+  const { pendingRequestId = "", ...touched } = typed;
+  const values: FolderValues = {
     title: entry?.folder.title ?? "",
     visibility: entry?.folder.visibility ?? "all_space_members",
     memberIds: entry?.member_ids ?? [],
-  });
-  // Until the server has said yes or no, the folder may exist: only the very same request may be sent again.
-  const [pendingRequestId, setPendingRequestId] = useState("");
+    ...touched,
+  };
 
   async function send(token: string): Promise<SpaceFolder> {
     const { title, visibility, memberIds } = values;
@@ -42,11 +49,11 @@ export function useFolderForm(spaceId: string, entry: SpaceFolder | undefined, f
     };
     if (entry) return apiUpdateSpaceFolder(token, spaceId, entry.folder.id, body);
     const client_request_id = pendingRequestId || newClientRequestId();
-    setPendingRequestId(client_request_id);
+    type({ pendingRequestId: client_request_id });
     try {
       return await retryTransientRequest(() => apiCreateSpaceFolder(token, spaceId, { ...body, client_request_id }));
     } catch (error) {
-      if (hasErrorStatus(error, 400, 401, 403, 404, 409, 422)) setPendingRequestId("");
+      if (hasErrorStatus(error, 400, 401, 403, 404, 409, 422)) type({ pendingRequestId: "" });
       throw error;
     }
   }
@@ -56,6 +63,7 @@ export function useFolderForm(spaceId: string, entry: SpaceFolder | undefined, f
     if (!login || !values.title.trim()) return;
     await request.run(async () => {
       const saved = await send(login.accessToken);
+      forget();
       if (!login.isCurrent()) return;
       handleSpaceFolderSaved(app, saved, !entry);
       onSaved();
@@ -68,8 +76,9 @@ export function useFolderForm(spaceId: string, entry: SpaceFolder | undefined, f
     error: request.error,
     isUnconfirmed: pendingRequestId !== "" && !request.saving,
     isLocked: pendingRequestId !== "" || request.saving,
-    change: (change: Partial<FolderValues>) => setValues({ ...values, ...change }),
+    change: type,
     save,
+    forget,
   };
 }
 

@@ -4,15 +4,12 @@ import { apiListSpaces } from "../../core/endpoints/startReads.ts";
 import { hasErrorCode } from "../../core/requests/ApiRequestError.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import type { SpaceSnapshot } from "../../records/space.ts";
-import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
+import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin, currentUserId, isConnected } from "../../session/login.ts";
-import { createOnce, type Unanswered } from "../createOnce.ts";
+import { createOnce, unansweredOf } from "../createOnce.ts";
 import { applySpaceSnapshot } from "../spaceSnapshot.ts";
 import { createSpaceDialog } from "../spaceState.ts";
 import { forgetSpace } from "./forgetSpace.ts";
-
-/** By title: another title is another space. */
-const unconfirmedSpaces = defineResource("unconfirmedSpaces", "account", () => new Map<string, Unanswered[]>());
 
 /** Rejects, for the dialog to say why. */
 export async function handleCreateSpace(app: AppRuntime): Promise<void> {
@@ -58,10 +55,9 @@ export async function handleDeleteSpace(app: AppRuntime, spaceId: string): Promi
 }
 
 function createSpaceOnce(app: AppRuntime, token: string, title: string): Promise<SpaceSnapshot> {
-  const [unconfirmed, userId, wanted] = [app.resource(unconfirmedSpaces), currentUserId(app), title.trim()];
-  const unanswered = unconfirmed.get(wanted) ?? [];
-  unconfirmed.set(wanted, unanswered);
-  return createOnce(unanswered, {
+  const [userId, wanted] = [currentUserId(app), title.trim()];
+  // Another title is another space.
+  return createOnce(unansweredOf(app, `space:${wanted}`), {
     title: wanted,
     before: app.slice(spaceList).get().spaces,
     create: () => apiCreateSpace(token, { title }),

@@ -1,6 +1,5 @@
 import { isPublicSpaceGroup } from "../../chats/group/groupRights.ts";
 import { ASK_FOR_ANYBODY, ASK_FOR_SPACE_MEMBER, MemberPickerPage } from "../../chats/picker/MemberPickerPage.tsx";
-import { memberSelection } from "../../chats/picker/memberSelection.ts";
 import { usePickerCandidates } from "../../chats/picker/usePickerCandidates.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import type { SpaceSettingsTab } from "../../records/space.ts";
@@ -63,10 +62,7 @@ function usePickerFrame({ spaceId, busy }: SpaceFacts, tab: SpaceSettingsTab) {
     confirmLabel: "Добавить выбранных",
     emptyTitle: "Некого добавить",
     busy,
-    onBack() {
-      app.slice(memberSelection).set(memberSelection.initial());
-      app.do.spaces.openSpaceSettings(spaceId, tab);
-    },
+    onBack: () => app.do.spaces.openSpaceSettings(spaceId, tab),
     onConfirm: () => void app.do.spaceActions.addPickedMembers(),
   };
 }

@@ -5,6 +5,7 @@ import { participantsCountLabel } from "../../conversations/display/conversation
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { normalizeProfilePhoto } from "../../core/media/profilePhoto.ts";
+import { useTyped } from "../../frame/forms/useTyped.ts";
 import { RowMenu } from "../../look/administration/RecordRow.tsx";
 import { Button } from "../../look/controls/Button.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
@@ -24,21 +25,23 @@ export function SpaceHead({ facts, children }: { facts: SpaceFacts; children: Re
   const { spaceActions } = app.do;
   const viewer = useViewer();
   const [deleting, setDeleting] = useState(false);
-  // Null outside an edit. A refused title stays in its field, and so does one whose author has lost the right to it.
-  const [draft, setDraft] = useState<string | null>(null);
+  const { typed, type, forget } = useTyped<{ title: string }>(`spaceTitle:${space.id}`);
+  // A refused title stays in its field, and so does one whose author has lost the right to it.
+  const [editing, setEditing] = useState(typed.title !== undefined);
+  const { title: draft = space.title } = typed;
   const { preview, upload } = usePhotoUpload(space.id);
   const toggle = useRef<HTMLButtonElement>(null);
   const titleField = useRef<HTMLInputElement>(null);
-  const editing = draft !== null;
   const avatarSrc = preview ?? userAvatarSrc(space, viewer);
 
   function stop() {
-    setDraft(null);
+    forget();
+    setEditing(false);
     toggle.current?.focus();
   }
 
   async function save() {
-    if (!draft?.trim()) return;
+    if (!draft.trim()) return;
     if (draft === space.title || (await spaceActions.handleSaveSpaceTitle(draft))) stop();
   }
 
@@ -82,7 +85,7 @@ export function SpaceHead({ facts, children }: { facts: SpaceFacts; children: Re
             autoFocus
             readOnly={busy}
             value={draft}
-            onChange={(event) => setDraft(event.target.value)}
+            onChange={(event) => type({ title: event.target.value })}
             onKeyDown={handleKey}
           />
         ) : (
@@ -93,7 +96,7 @@ export function SpaceHead({ facts, children }: { facts: SpaceFacts; children: Re
       </div>
       <div className="pageActions">
         {(isManager || editing) && (
-          <Button ref={toggle} disabled={busy} onClick={editing ? stop : () => setDraft(space.title)}>
+          <Button ref={toggle} disabled={busy} onClick={editing ? stop : () => setEditing(true)}>
             {editing ? "Готово" : "Редактировать"}
           </Button>
         )}

@@ -4,10 +4,10 @@ import {
   apiUpdateAgentSkill,
   type AgentSkillInput,
 } from "../../core/endpoints/agentCapabilities.ts";
+import { useTyped } from "../../frame/forms/useTyped.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
-import { usePageState } from "../../frame/navigation/usePageState.ts";
 import { AdminPage, PageHead } from "../../look/administration/AdminPage.tsx";
-import { FormGroup, FormRow } from "../../look/administration/FormRow.tsx";
+import { FormGroup, FormRow, InputRow } from "../../look/administration/FormRow.tsx";
 import { Checkbox, Switch } from "../../look/controls/Choice.tsx";
 import type { AgentSkill } from "../../records/agent.ts";
 import { useApp } from "../../runtime/context.ts";
@@ -18,12 +18,10 @@ import { skillCreation } from "../agents/creations.ts";
 import { BACK_TO_SPACE, EditorFrame, SaveBar, type EditorProps } from "../agents/EditorFrame.tsx";
 import { useProposal } from "../agents/useProposal.ts";
 import { useSave } from "../agents/useSave.ts";
-import { createOnce } from "../createOnce.ts";
+import { createOnce, unansweredOf } from "../createOnce.ts";
 import { suggestSkillDefaults, type SkillSuggestion } from "./skillTemplates.ts";
 
 type SkillForm = Required<Omit<AgentSkillInput, "key">>;
-
-const typedFields = new WeakMap<DetailsPanel, Partial<SkillForm>>();
 
 export function AgentSkillEditor({ panel }: { panel: DetailsPanel<"space-skill-editor"> }) {
   const { skillId } = panel;
@@ -37,15 +35,14 @@ export function AgentSkillEditor({ panel }: { panel: DetailsPanel<"space-skill-e
   );
 }
 
-function SkillEditor({ panel, facts, agents, edited: skill, onBack }: EditorProps<AgentSkill>) {
+function SkillEditor({ facts, agents, edited: skill, onBack }: EditorProps<AgentSkill>) {
   const app = useApp();
   const { spaceId, space } = facts;
   const { tools, skills } = agents.capabilities;
-  const { saving, error, save } = useSave(spaceId);
-  // Only what was touched is held here, so the rest follows a colleague's save.
-  const [edits, setEdits] = usePageState(typedFields, panel, {});
-  const edit = (fields: Partial<SkillForm>) => setEdits((held) => ({ ...held, ...fields }));
-  const { title: typedTitle, status, requiredToolIds, ...own } = { ...formOf(skill), ...edits };
+  const formName = `skill:${spaceId}:${skill?.id ?? ""}`;
+  const draft = useTyped<SkillForm>(formName);
+  const { saving, error, refusalAt, save } = useSave(spaceId, draft);
+  const { title: typedTitle, status, requiredToolIds, ...own } = { ...formOf(skill), ...draft.typed };
   const title = typedTitle.trim();
 
   const { texts, noteEdit } = useProposal({
@@ -64,7 +61,7 @@ function SkillEditor({ panel, facts, agents, edited: skill, onBack }: EditorProp
     value: texts[name],
     disabled: saving,
     onChange({ target: { value } }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) {
-      edit({ [name]: value });
+      draft.type({ [name]: value });
       noteEdit(name, value);
     },
   });
@@ -79,10 +76,10 @@ function SkillEditor({ panel, facts, agents, edited: skill, onBack }: EditorProp
       status,
     };
     save({
-      request: (token, unanswered) =>
+      request: (token) =>
         skill
           ? apiUpdateAgentSkill(token, spaceId, skill.id, input)
-          : createOnce(unanswered, skillCreation(token, spaceId, input, skills)),
+          : createOnce(unansweredOf(app, formName), skillCreation(token, spaceId, input, skills)),
       savedText: skill ? "Навык обновлён." : `Навык «${title}» создан.`,
       failureText: skill ? "Не удалось обновить навык" : "Не удалось создать навык",
       staleText: "Навык сохранён. Не удалось обновить список навыков.",
@@ -91,7 +88,7 @@ function SkillEditor({ panel, facts, agents, edited: skill, onBack }: EditorProp
   }
 
   return (
-    <AdminPage label="Навык" onEscape={Object.keys(edits).length > 0 ? undefined : onBack}>
+    <AdminPage label="Навык" onEscape={onBack}>
       <PageHead
         title={title || (skill ? skill.title || "Навык" : "Новый навык")}
         subtitle={`Навык · ${space.title}`}
@@ -104,23 +101,20 @@ function SkillEditor({ panel, facts, agents, edited: skill, onBack }: EditorProp
           aria-labelledby={undefined}
           checked={status === "active"}
           disabled={saving}
-          onChange={(isOn) => edit({ status: isOn ? "active" : "disabled" })}
+          onChange={(isOn) => draft.type({ status: isOn ? "active" : "disabled" })}
         />
       </PageHead>
       <div className="adminBody">
         <div className="card formCard agentForm">
-          <FormRow label="Название">
-            {(control) => (
-              <input
-                {...control}
-                data-autofocus={skill ? undefined : ""}
-                placeholder="Например, Проверять свежие данные"
-                value={typedTitle}
-                disabled={saving}
-                onChange={(event) => edit({ title: event.target.value })}
-              />
-            )}
-          </FormRow>
+          <InputRow
+            label="Название"
+            {...refusalAt("title")}
+            data-autofocus={skill ? undefined : ""}
+            placeholder="Например, Проверять свежие данные"
+            value={typedTitle}
+            disabled={saving}
+            onChange={(event) => draft.type({ title: event.target.value })}
+          />
           <FormRow label="Описание">
             {(control) => <input {...control} placeholder="Коротко: что это за навык" {...text("description")} />}
           </FormRow>
@@ -163,14 +157,24 @@ function SkillEditor({ panel, facts, agents, edited: skill, onBack }: EditorProp
                   hint={!isWebSearchTool(tool) && (tool.description || tool.execution_type)}
                   checked={requiredToolIds.includes(tool.id)}
                   disabled={saving}
-                  onChange={(isOn) => edit({ requiredToolIds: withChoice(requiredToolIds, tool.id, isOn) })}
+                  onChange={(isOn) => draft.type({ requiredToolIds: withChoice(requiredToolIds, tool.id, isOn) })}
                 />
               ))}
             </div>
           </FormGroup>
         </div>
       </div>
-      <SaveBar isNew={!skill} saving={saving} disabled={!title} error={error} onCancel={onBack} onSave={submit} />
+      <SaveBar
+        isNew={!skill}
+        saving={saving}
+        disabled={!title}
+        error={error}
+        onCancel={() => {
+          draft.forget();
+          onBack();
+        }}
+        onSave={submit}
+      />
     </AdminPage>
   );
 }

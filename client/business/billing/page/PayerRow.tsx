@@ -1,4 +1,5 @@
 import { useState, type ChangeEvent, type FormEvent } from "react";
+import { useTyped } from "../../../frame/forms/useTyped.ts";
 import { RecordRow } from "../../../look/administration/RecordRow.tsx";
 import { Button } from "../../../look/controls/Button.tsx";
 import { TextAreaField, TextField } from "../../../look/controls/Field.tsx";
@@ -61,22 +62,27 @@ function PayerDialog({
   onClose,
 }: PayerRowProps & { payer: PayerDetails; onClose: () => void }) {
   const app = useApp();
-  const [details, setDetails] = useState(payer);
+  const { typed, type, forget } = useTyped<PayerDetails>(`payer:${spaceId}`);
+  const details = { ...payer, ...typed };
   const [failed, setFailed] = useState(false);
   const canSave = !busy && details.name.trim() !== "";
   const field = (name: keyof PayerDetails) => ({
     value: details[name],
     autoComplete: "off",
-    onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) =>
-      setDetails({ ...details, [name]: target.value }),
+    onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) => type({ [name]: target.value }),
   });
+
+  function close() {
+    forget();
+    onClose();
+  }
 
   async function save(event: FormEvent) {
     event.preventDefault();
     if (!canSave) return;
     const saved = await savePayerDetails(app, spaceId, details);
     setFailed(!saved);
-    if (saved) onClose();
+    if (saved) close();
   }
 
   return (
@@ -90,7 +96,7 @@ function PayerDialog({
         <TextAreaField label="Юридический адрес" rows={3} {...field("address")} />
         {failed && error && <Banner variant="danger">{error}</Banner>}
         <div className="buttonRow buttonRow-end">
-          <Button variant="quiet" onClick={onClose}>
+          <Button variant="quiet" onClick={close}>
             Отмена
           </Button>
           <Button type="submit" variant="primary" disabled={!canSave}>

@@ -2,7 +2,9 @@ import { useId, type FormEvent } from "react";
 import { userAvatarSrc } from "../../../conversations/display/conversationAvatars.ts";
 import { useViewer } from "../../../conversations/display/viewer.ts";
 import { Avatar } from "../../../core/avatars/Avatar.tsx";
+import { normalizeProfilePhoto } from "../../../core/media/profilePhoto.ts";
 import { usePreview } from "../../../core/media/usePreview.ts";
+import { useTyped } from "../../../frame/forms/useTyped.ts";
 import { statusLine } from "../../../frame/status/statusLine.ts";
 import { Button } from "../../../look/controls/Button.tsx";
 import { TextField } from "../../../look/controls/Field.tsx";
@@ -13,10 +15,10 @@ import type { Space } from "../../../records/space.ts";
 import { useApp, useSlice } from "../../../runtime/context.ts";
 import { EditPane } from "../../details/EditPane.tsx";
 import { MemberChips } from "../../picker/MemberChips.tsx";
-import { memberSelection } from "../../picker/memberSelection.ts";
-import { newGroupForm } from "../groupState.ts";
+import { memberSelection, pickedMembers } from "../../picker/memberSelection.ts";
+import { newGroupForm, newGroupName } from "../groupState.ts";
 import { PhotoPicker } from "../PhotoPicker.tsx";
-import { handleCreateGroup, setGroupPhotoDraft } from "./groupCreation.ts";
+import { handleCreateGroup, type NewGroup } from "./groupCreation.ts";
 
 const GROUP_TEXTS = {
   photo: "Фото группы",
@@ -44,17 +46,28 @@ export function GroupSetupPage({ heading, space, onBack }: { heading: string; sp
   const viewer = useViewer();
   const formId = useId();
   const form = useSlice(newGroupForm, (state) => state);
-  const members = useSlice(memberSelection, (state) => state.selectedGroupMembers);
+  const members = useSlice(memberSelection, pickedMembers);
+  const draft = useTyped<NewGroup>(newGroupName(form));
+  const { title = "", photo } = draft.typed;
   const busy = useSlice(statusLine, (line) => line.busy);
-  const preview = usePreview(form.newGroupAvatarDraft);
+  const preview = usePreview(photo ?? null);
   const texts = form.newGroupIsChannel ? CHANNEL_TEXTS : GROUP_TEXTS;
-  const title = form.newGroupTitle.trim();
   const folder = form.newGroupFolder;
   const isPublic = form.newGroupVisibility === "public";
 
-  function submit(event: FormEvent) {
+  /** A picture that the server would refuse is refused now, while another can still be chosen. */
+  async function choosePhoto(file: File) {
+    const { status } = app.do;
+    status.setErrorText("");
+    const chosen = await status
+      .whileBusy(() => normalizeProfilePhoto(file))
+      .catch((error: unknown) => status.showError(error, "Не удалось подготовить изображение"));
+    if (chosen) draft.type({ photo: chosen });
+  }
+
+  async function submit(event: FormEvent) {
     event.preventDefault();
-    if (title) void handleCreateGroup(app);
+    if (title.trim() && (await handleCreateGroup(app, { title, photo }))) draft.forget();
   }
 
   return (
@@ -76,7 +89,7 @@ export function GroupSetupPage({ heading, space, onBack }: { heading: string; sp
           size="large"
           wide
           busy={busy}
-          disabled={!title}
+          disabled={!title.trim()}
           // It stands where the previous step's button stood, whose double click must not reach it.
           onClick={(event) => event.detail > 1 && event.preventDefault()}
         >
@@ -84,7 +97,7 @@ export function GroupSetupPage({ heading, space, onBack }: { heading: string; sp
         </Button>
       }
     >
-      <form id={formId} className="detailsColumn" onSubmit={submit}>
+      <form id={formId} className="detailsColumn" onSubmit={(event) => void submit(event)}>
         <Card className="groupIdentity">
           <div>
             <PhotoPicker
@@ -93,7 +106,7 @@ export function GroupSetupPage({ heading, space, onBack }: { heading: string; sp
               title={title || heading}
               src={preview}
               disabled={busy}
-              onFile={(file) => void setGroupPhotoDraft(app, file)}
+              onFile={(file) => void choosePhoto(file)}
             />
             <small aria-hidden>{texts.photo}</small>
           </div>
@@ -103,8 +116,8 @@ export function GroupSetupPage({ heading, space, onBack }: { heading: string; sp
             autoComplete="off"
             data-autofocus
             readOnly={busy}
-            value={form.newGroupTitle}
-            onChange={(event) => app.slice(newGroupForm).set({ newGroupTitle: event.target.value })}
+            value={title}
+            onChange={(event) => draft.type({ title: event.target.value })}
           />
         </Card>
         {space && (

@@ -1,52 +1,41 @@
 import { loadSpaceFolderList } from "../../../conversations/spaceFolders/spaceFolderLoading.ts";
 import { apiCreateChannel, apiCreateGroup, apiUploadGroupPhoto } from "../../../core/endpoints/groups.ts";
-import { normalizeProfilePhoto } from "../../../core/media/profilePhoto.ts";
 import { describeFailure } from "../../../core/requests/networkErrors.ts";
 import { statusLine } from "../../../frame/status/statusLine.ts";
-import { defineResource, type AppRuntime } from "../../../runtime/runtime.ts";
+import type { AppRuntime } from "../../../runtime/runtime.ts";
 import { currentLogin, isConnected } from "../../../session/login.ts";
 import { navigation } from "../../../frame/navigation/navigationState.ts";
-import { memberSelection } from "../../picker/memberSelection.ts";
-import { newGroupForm, type SpaceVisibility } from "../groupState.ts";
+import { memberSelection, pickedMembers, pickFor, setPicked } from "../../picker/memberSelection.ts";
+import { newGroupForm, newGroupName, type SpaceVisibility } from "../groupState.ts";
 
-const photoChoice = defineResource("groupPhotoChoice", "account", () => ({ latest: null as File | null }));
+export interface NewGroup {
+  readonly title: string;
+  readonly photo?: File;
+}
 
 /** A public group takes everybody in its space, so nobody is picked for it. */
 export function selectGroupSpaceType(app: AppRuntime, visibility: SpaceVisibility): void {
-  app.slice(newGroupForm).set({ newGroupVisibility: visibility });
-  app.slice(memberSelection).set(memberSelection.initial());
+  const form = app.slice(newGroupForm);
+  form.set({ newGroupVisibility: visibility });
+  pickFor(app, visibility === "public" ? "" : newGroupName(form.get()));
   app.do.navigation.openDetailsPanel({ type: visibility === "public" ? "group-create-setup" : "group-create-members" });
 }
 
-/** A picture that the server would refuse is refused now, while another can still be chosen. */
-export async function setGroupPhotoDraft(app: AppRuntime, file: File): Promise<void> {
-  const choice = app.resource(photoChoice);
-  choice.latest = file;
-  const isAwaited = () =>
-    choice.latest === file && app.slice(navigation).get().detailsPanel?.type.startsWith("group-create");
-  app.do.status.setErrorText("");
-  try {
-    const photo = await app.do.status.whileBusy(() => normalizeProfilePhoto(file));
-    if (isAwaited()) app.slice(newGroupForm).set({ newGroupAvatarDraft: photo });
-  } catch (error) {
-    if (isAwaited()) app.do.status.showError(error, "Не удалось подготовить изображение");
-  }
-}
-
-/** The chat joins the list whatever the user has done meanwhile; it opens only if they are still waiting for it. */
-export async function handleCreateGroup(app: AppRuntime): Promise<void> {
+/**
+ * The chat joins the list whatever the user has done meanwhile; it opens only if they are still waiting for it. Tells
+ * whether the group was made.
+ */
+export async function handleCreateGroup(app: AppRuntime, { title, photo }: NewGroup): Promise<boolean> {
   const { status, conversations } = app.do;
   const login = currentLogin(app);
-  if (!login || app.slice(statusLine).get().busy) return;
+  if (!login || app.slice(statusLine).get().busy) return false;
   const messageNavigationIntent = app.do.navigation.beginNavigationIntent();
   const form = app.slice(newGroupForm).get();
   const page = app.slice(navigation).get().detailsPanel;
+  const selection = app.slice(memberSelection).get();
   const request = {
-    title: form.newGroupTitle,
-    memberIds: app
-      .slice(memberSelection)
-      .get()
-      .selectedGroupMembers.map(({ id }) => id),
+    title,
+    memberIds: pickedMembers(selection).map(({ id }) => id),
     spaceId: form.newGroupSpaceId,
     spaceFolderId: form.newGroupFolder?.id,
     hideFromSpace: Boolean(form.newGroupFolder),
@@ -57,8 +46,8 @@ export async function handleCreateGroup(app: AppRuntime): Promise<void> {
 
   async function create(token: string) {
     const chat = await (form.newGroupIsChannel ? apiCreateChannel : apiCreateGroup)(token, request);
-    if (!form.newGroupAvatarDraft) return { chat };
-    return apiUploadGroupPhoto(token, chat.id, form.newGroupAvatarDraft).then(
+    if (!photo) return { chat };
+    return apiUploadGroupPhoto(token, chat.id, photo).then(
       ({ conversation }) => ({ chat: { ...chat, ...conversation } }),
       (error: unknown) => ({ chat, photoFailure: describeFailure(error, "выберите его ещё раз на странице группы") }),
     );
@@ -66,7 +55,8 @@ export async function handleCreateGroup(app: AppRuntime): Promise<void> {
 
   try {
     const made = await status.whileBusy(() => create(login.accessToken));
-    if (!login.isCurrent()) return;
+    if (!login.isCurrent()) return true;
+    setPicked(app, selection.pickedFor, []);
     upsertAnswer(made.chat);
     if (app.slice(navigation).get().detailsPanel === page) {
       app.do.opening.selectConversation(made.chat.id, { messageNavigationIntent });
@@ -78,9 +68,11 @@ export async function handleCreateGroup(app: AppRuntime): Promise<void> {
     if ("photoFailure" in made)
       status.setErrorText(`Группа создана, но фото не удалось загрузить: ${made.photoFailure}`);
     if (!isConnected(app)) void app.do.listLoading.refreshConversationListAnew();
+    return true;
   } catch (error) {
     if (login.isCurrent() && app.do.navigation.isNavigationIntentCurrent(messageNavigationIntent)) {
       status.setErrorText(describeFailure(error, "Не удалось создать группу"));
     }
+    return false;
   }
 }

@@ -4,7 +4,6 @@ import type { GroupMember } from "../../../records/conversation.ts";
 import { useApp, useSlice } from "../../../runtime/context.ts";
 import { sessionState } from "../../../session/sessionState.ts";
 import { ASK_FOR_ANYBODY, ASK_FOR_SPACE_MEMBER, MemberPickerPage } from "../../picker/MemberPickerPage.tsx";
-import { memberSelection } from "../../picker/memberSelection.ts";
 import { usePickerCandidates, type PickerCandidates } from "../../picker/usePickerCandidates.ts";
 import { isPublicSpaceGroup } from "../groupRights.ts";
 import type { GroupFacts } from "./GroupFacts.ts";
@@ -16,11 +15,6 @@ export function AddMembersPage({ group }: { group: GroupFacts }) {
   const memberIds = new Set(useAllMembers(group, picker.rosterStatus).map(({ user_id }) => user_id));
   // The people of the space are in a public group by themselves.
   const onlyAgents = isPublicSpaceGroup(chat);
-
-  function back() {
-    app.slice(memberSelection).set(memberSelection.initial());
-    app.do.navigation.openDetailsPanel({ type: "group-details", conversationId: chat.id });
-  }
 
   return (
     <MemberPickerPage
@@ -35,7 +29,7 @@ export function AddMembersPage({ group }: { group: GroupFacts }) {
       confirmLabel="Добавить выбранных"
       emptyTitle="Некого добавить"
       emptyDescription={onlyAgents ? ASK_FOR_SPACE_MEMBER : ASK_FOR_ANYBODY}
-      onBack={back}
+      onBack={() => app.do.navigation.openDetailsPanel({ type: "group-details", conversationId: chat.id })}
       onConfirm={() => void app.do.groupActions.addGroupMembers()}
     />
   );

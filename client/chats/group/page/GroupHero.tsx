@@ -4,6 +4,7 @@ import { participantsCountLabel } from "../../../conversations/display/conversat
 import { useViewer } from "../../../conversations/display/viewer.ts";
 import { Avatar } from "../../../core/avatars/Avatar.tsx";
 import { avatarTone } from "../../../core/avatars/avatarLookRules.ts";
+import { useTyped } from "../../../frame/forms/useTyped.ts";
 import { Button } from "../../../look/controls/Button.tsx";
 import { FieldError } from "../../../look/controls/Field.tsx";
 import { IconButton } from "../../../look/controls/IconButton.tsx";
@@ -17,7 +18,7 @@ import {
 } from "../../../look/icons/glyphs.ts";
 import type { ConversationSummary } from "../../../records/conversation.ts";
 import { useApp } from "../../../runtime/context.ts";
-import { memberSelection } from "../../picker/memberSelection.ts";
+import { pickFor } from "../../picker/memberSelection.ts";
 import { entranceLabel } from "../groupRights.ts";
 import { PhotoPicker } from "../PhotoPicker.tsx";
 import type { GroupFacts } from "./GroupFacts.ts";
@@ -34,17 +35,16 @@ export function GroupHero({ ref, group: { chat, memberCount, rights, busy }, men
   const app = useApp();
   const viewer = useViewer();
   const errorId = useId();
-  const { draft, setDraft, toggleRef, save, stop, onKeyDown } = useTitleEditing(chat);
+  const { editing, draft, start, type, toggleRef, save, stop, onKeyDown } = useTitleEditing(chat);
   const isChannel = chat.type === "channel";
   const whose = isChannel ? "канала" : "группы";
   const title = chat.title || "Группа";
   const avatarSrc = conversationAvatarSrc(chat, viewer);
   const entrance = entranceLabel(chat);
-  const editing = draft !== null;
-  const isBlank = draft?.trim() === "";
+  const isBlank = editing && draft.trim() === "";
 
   function addMembers() {
-    app.slice(memberSelection).set(memberSelection.initial());
+    pickFor(app, chat.id);
     app.do.navigation.openDetailsPanel({ type: "group-add-members", conversationId: chat.id });
   }
 
@@ -60,7 +60,7 @@ export function GroupHero({ ref, group: { chat, memberCount, rights, busy }, men
             variant={editing ? "primary" : "quiet"}
             icon={editing ? CheckGlyph : PencilGlyph}
             disabled={busy || isBlank}
-            onClick={editing ? save : () => setDraft(chat.title ?? "")}
+            onClick={editing ? save : start}
           >
             {editing ? "Сохранить" : "Редактировать"}
           </Button>
@@ -86,7 +86,7 @@ export function GroupHero({ ref, group: { chat, memberCount, rights, busy }, men
             autoFocus
             readOnly={busy}
             value={draft}
-            onChange={(event) => setDraft(event.target.value)}
+            onChange={(event) => type({ title: event.target.value })}
             onKeyDown={onKeyDown}
           />
           {isBlank && <FieldError id={errorId}>Введите название {whose}.</FieldError>}
@@ -123,19 +123,22 @@ export function GroupHero({ ref, group: { chat, memberCount, rights, busy }, men
   );
 }
 
-/** The draft is null outside an edit. A refused title stays in its field. */
+/** A refused title stays in its field. */
 function useTitleEditing(chat: ConversationSummary) {
   const { groupActions } = useApp().do;
-  const [draft, setDraft] = useState<string | null>(null);
+  const { typed, type, forget } = useTyped<{ title: string }>(`groupTitle:${chat.id}`);
+  const [editing, setEditing] = useState(typed.title !== undefined);
+  const { title: draft = chat.title ?? "" } = typed;
   const toggleRef = useRef<HTMLButtonElement>(null);
 
   function stop() {
-    setDraft(null);
+    forget();
+    setEditing(false);
     toggleRef.current?.focus();
   }
 
   async function save() {
-    if (!draft?.trim()) return;
+    if (!draft.trim()) return;
     if (draft === chat.title || (await groupActions.renameGroup(draft))) stop();
   }
 
@@ -146,7 +149,7 @@ function useTitleEditing(chat: ConversationSummary) {
     else stop();
   }
 
-  return { draft, setDraft, toggleRef, save, stop, onKeyDown };
+  return { editing, draft, start: () => setEditing(true), type, toggleRef, save, stop, onKeyDown };
 }
 
 function visibilityText({ type, space_group_visibility: visibility }: ConversationSummary): string {

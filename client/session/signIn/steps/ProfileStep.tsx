@@ -4,17 +4,21 @@ import { TextField } from "../../../look/controls/Field.tsx";
 import { FileInput } from "../../../look/controls/FileInput.tsx";
 import { CameraGlyph } from "../../../look/icons/glyphs.ts";
 import { useApp, useSlice } from "../../../runtime/context.ts";
-import { profileForm } from "../../profileForm/profileForm.ts";
+import { namesInForm, profileForm } from "../../profileForm/profileForm.ts";
 import { sessionState } from "../../sessionState.ts";
 import { StepButton, StepForm, SubmitButton } from "./StepForm.tsx";
 
 export function ProfileStep() {
   const app = useApp();
-  const { firstNameInput, lastNameInput, avatarDraft } = useSlice(profileForm, (form) => form);
+  const form = useSlice(profileForm, (state) => state);
+  const { firstName, lastName } = namesInForm(
+    form,
+    useSlice(sessionState, ({ session }) => session?.user),
+  );
   const savedPhoto = useSlice(sessionState, ({ session }) =>
     withAvatarVersion(mediaUrl(session?.user.avatar_url, session?.accessToken), session?.user.avatar_version),
   );
-  const photo = avatarDraft?.previewUrl ?? savedPhoto;
+  const photo = form.avatarDraft?.previewUrl ?? savedPhoto;
 
   return (
     <StepForm step="profile" heading="Ваш профиль" onSubmit={() => app.do.profileForm.saveProfile()}>
@@ -43,14 +47,14 @@ export function ProfileStep() {
         label="Имя"
         autoComplete="given-name"
         placeholder="Анна"
-        value={firstNameInput}
+        value={firstName}
         onChange={(event) => app.slice(profileForm).set({ firstNameInput: event.target.value })}
       />
       <TextField
         label="Фамилия"
         autoComplete="family-name"
         placeholder="Иванова"
-        value={lastNameInput}
+        value={lastName}
         onChange={(event) => app.slice(profileForm).set({ lastNameInput: event.target.value })}
       />
       <div className="signInActions">

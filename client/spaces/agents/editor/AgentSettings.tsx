@@ -1,4 +1,4 @@
-import { FormRow } from "../../../look/administration/FormRow.tsx";
+import { FormRow, InputRow } from "../../../look/administration/FormRow.tsx";
 import { Switch } from "../../../look/controls/Choice.tsx";
 import type { AgentController } from "../../../records/agent.ts";
 import { agentControllerLabel } from "../agentLabels.ts";
@@ -37,7 +37,7 @@ function select(name: keyof typeof OPTIONS, { form, edit, locked }: AgentFormPro
 }
 
 export function IdentityRows(props: AgentFormProps & { controllers: readonly AgentController[]; isNew: boolean }) {
-  const { form, edit, locked, controllers, isNew } = props;
+  const { form, edit, locked, refusalAt, controllers, isNew } = props;
   const options: Record<string, string> = {};
   for (const one of controllers) {
     options[one.key] = agentControllerLabel(one) + (one.status === "active" ? "" : ` · ${one.status}`);
@@ -46,18 +46,15 @@ export function IdentityRows(props: AgentFormProps & { controllers: readonly Age
   options[form.controllerKey] ??= form.controllerKey;
   return (
     <>
-      <FormRow label="Название">
-        {(control) => (
-          <input
-            {...control}
-            data-autofocus={isNew ? "" : undefined}
-            placeholder="Например, Критик, CTO, Аналитик"
-            value={form.title}
-            disabled={locked}
-            onChange={(event) => edit({ title: event.target.value })}
-          />
-        )}
-      </FormRow>
+      <InputRow
+        label="Название"
+        {...refusalAt("title")}
+        data-autofocus={isNew ? "" : undefined}
+        placeholder="Например, Критик, CTO, Аналитик"
+        value={form.title}
+        disabled={locked}
+        onChange={(event) => edit({ title: event.target.value })}
+      />
       <SelectRow
         label="Тип агента"
         options={options}

@@ -2,7 +2,7 @@ import { useState } from "react";
 import { apiRotateVirtualUserCredentials } from "../../../core/endpoints/agents.ts";
 import { isRetryableError } from "../../../core/requests/ApiRequestError.ts";
 import { useFormRequest } from "../../../core/requests/useFormRequest.ts";
-import { CopyValue, FormRow } from "../../../look/administration/FormRow.tsx";
+import { CopyValue, FormRow, InputRow } from "../../../look/administration/FormRow.tsx";
 import { Button } from "../../../look/controls/Button.tsx";
 import { Switch } from "../../../look/controls/Choice.tsx";
 import { Field, FieldError } from "../../../look/controls/Field.tsx";
@@ -43,26 +43,25 @@ function botApiHost(agent: VirtualUser): string {
   return agent.telegram?.api_host || location.origin;
 }
 
-export function BotSettings({ form, edit, locked, agent, userId, onToken }: BotSettingsProps) {
+export function BotSettings({ form, edit, locked, refusalAt, agent, userId, onToken }: BotSettingsProps) {
   const name = form.telegramUsername;
+  const refusal = refusalAt("telegramUsername");
 
   return (
     <>
       {agent && <FormRow label="Адрес API">{({ id }) => <CopyValue id={id} value={botApiHost(agent)} />}</FormRow>}
-      <FormRow label="Имя бота" hint={NAME_RULE}>
-        {(control) => (
-          <input
-            {...control}
-            aria-invalid={(name !== "" && !isValidBotName(name)) || undefined}
-            placeholder="example_bot"
-            autoCapitalize="none"
-            spellCheck={false}
-            value={name}
-            disabled={locked}
-            onChange={(event) => edit({ telegramUsername: event.target.value })}
-          />
-        )}
-      </FormRow>
+      <InputRow
+        label="Имя бота"
+        hint={NAME_RULE}
+        {...refusal}
+        aria-invalid={Boolean(refusal.error) || (name !== "" && !isValidBotName(name)) || undefined}
+        placeholder="example_bot"
+        autoCapitalize="none"
+        spellCheck={false}
+        value={name}
+        disabled={locked}
+        onChange={(event) => edit({ telegramUsername: event.target.value })}
+      />
       <Switch
         label="Только команды и ответы в группах"
         checked={form.telegramPrivacy}

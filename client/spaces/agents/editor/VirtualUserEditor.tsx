@@ -1,13 +1,13 @@
 import { Activity, useEffect, useRef, useState } from "react";
 import { apiUpdateVirtualUser } from "../../../core/endpoints/agents.ts";
+import { useTyped } from "../../../frame/forms/useTyped.ts";
 import type { DetailsPanel } from "../../../frame/navigation/navigationState.ts";
-import { usePageState } from "../../../frame/navigation/usePageState.ts";
 import { AdminPage, PageHead } from "../../../look/administration/AdminPage.tsx";
 import { Switch } from "../../../look/controls/Choice.tsx";
 import type { VirtualUser } from "../../../records/agent.ts";
 import { useApp } from "../../../runtime/context.ts";
 import { currentLogin } from "../../../session/login.ts";
-import { createOnce } from "../../createOnce.ts";
+import { createOnce, unansweredOf } from "../../createOnce.ts";
 import { virtualUserDisplayName } from "../agentLabels.ts";
 import { canManageAgent } from "../agentRows.ts";
 import { agentCreation } from "../creations.ts";
@@ -30,7 +30,7 @@ import { BehaviourSwitches, IdentityRows, ModelRows } from "./AgentSettings.tsx"
 import { BotConnection, BotSettings, type TelegramBotConnection } from "./BotSettings.tsx";
 import { CapabilityChoices } from "./CapabilityChoices.tsx";
 import { IntegrationBlocks } from "./IntegrationBlocks.tsx";
-import { withToolEdits, type ToolEdits } from "./integrations.ts";
+import { withToolEdits, type ToolAttachmentForm, type ToolEdits } from "./integrations.ts";
 import { suggestAgentContent } from "./suggestAgentContent.ts";
 import { VirtualUserMarkdownField } from "./VirtualUserMarkdownField.tsx";
 
@@ -45,8 +45,7 @@ const TEXT_FIELDS = {
 };
 type TextName = keyof typeof TEXT_FIELDS;
 
-const typedFields = new WeakMap<DetailsPanel, Partial<AgentForm>>();
-const typedToolFields = new WeakMap<DetailsPanel, ToolEdits>();
+type TypedAgent = AgentForm & { toolEdits: ToolEdits; toolTokens: ToolEdits };
 
 const STATUS_TEXTS = { active: "Включен", disabled: "Выключен", setup_failed: "Ошибка настройки" };
 
@@ -62,19 +61,21 @@ export function VirtualUserEditor({ panel }: { panel: DetailsPanel<"space-ai-age
   );
 }
 
-function AgentEditor({ panel, facts, agents, edited: agent, onBack }: EditorProps<VirtualUser>) {
+function AgentEditor({ facts, agents, edited: agent, onBack }: EditorProps<VirtualUser>) {
   const app = useApp();
   const { spaceId } = facts;
   const { capabilities } = agents;
-  const { saving, error, save, isShown } = useSave(spaceId);
-  // Only what was touched is held here, so the rest follows a colleague's save.
-  const [edits, setEdits] = usePageState(typedFields, panel, {});
-  const [toolEdits, setToolEdits] = usePageState(typedToolFields, panel, {});
+  const formName = `agent:${spaceId}:${agent?.virtual_user.user_id ?? ""}`;
+  const draft = useTyped<TypedAgent>(formName, "bitrixClientSecret", "toolTokens");
+  const { typed, type } = draft;
+  const { saving, error, refusalAt, save, isShown } = useSave(spaceId, draft);
+  const { toolEdits = {}, toolTokens = {} } = typed;
   const [connection, setConnection] = useState<TelegramBotConnection | null>(null);
   const { expanded, setExpanded, card } = useExpandedField();
 
   const stored = loadVirtualUserIntoForm(agent, capabilities);
-  const own = { ...stored, ...edits, toolForms: withToolEdits(stored.toolForms, toolEdits) };
+  const toolForms = withToolEdits(withToolEdits(stored.toolForms, toolEdits), toolTokens);
+  const own: AgentForm = { ...stored, ...typed, toolForms };
   const controllers = offeredControllers(agents.agentControllers);
   const allows = gatesOf(controllers, own.controllerKey);
   const canManage = !agent || canManageAgent(agent, facts);
@@ -86,9 +87,9 @@ function AgentEditor({ panel, facts, agents, edited: agent, onBack }: EditorProp
     propose: (title) => suggestAgentContent(currentLogin(app)?.accessToken ?? "", spaceId, title),
   });
   const form = withinGates(isBot(own) ? own : { ...own, ...proposal.texts }, allows);
-  const edit = (fields: Partial<AgentForm>) => setEdits((held) => ({ ...held, ...fields }));
-  const parts = { form, edit, locked };
-  const heading = form.title.trim() || (agent ? virtualUserDisplayName(agent) : "Новый AI-агент");
+  const parts = { form, edit: type, locked, refusalAt };
+  const named = connection?.bot ?? agent;
+  const heading = form.title.trim() || (named ? virtualUserDisplayName(named) : "Новый AI-агент");
   const isComplete = form.title.trim() !== "" && (!isBot(form) || isValidBotName(form.telegramUsername));
 
   function showConnection(made: TelegramBotConnection) {
@@ -96,6 +97,11 @@ function AgentEditor({ panel, facts, agents, edited: agent, onBack }: EditorProp
     app.do.status.setErrorText(
       `Токен бота «${heading}» не показан: его страница уже закрыта. Откройте бота и нажмите «Заменить токен».`,
     );
+  }
+
+  function editTool(id: string, fields: Partial<ToolAttachmentForm>) {
+    const part = "token" in fields ? "toolTokens" : "toolEdits";
+    type({ [part]: { ...typed[part], [id]: { ...typed[part]?.[id], ...fields } } });
   }
 
   function submitVirtualUser() {
@@ -110,7 +116,8 @@ function AgentEditor({ panel, facts, agents, edited: agent, onBack }: EditorProp
       });
     }
     save({
-      request: (token, unanswered) => createOnce(unanswered, agentCreation(token, facts, input, agents.virtualUsers)),
+      request: (token) =>
+        createOnce(unansweredOf(app, formName), agentCreation(token, facts, input, agents.virtualUsers)),
       savedText: `Агент «${heading}» создан.`,
       failureText: "Не удалось создать AI Agent",
       staleText: "Агент создан. Не удалось обновить список агентов.",
@@ -129,18 +136,17 @@ function AgentEditor({ panel, facts, agents, edited: agent, onBack }: EditorProp
       expanded={expanded === name}
       onOpenExpanded={() => setExpanded(name)}
       onChange={(text) => {
-        edit({ [name]: text });
+        type({ [name]: text });
         proposal.noteEdit(name, text);
       }}
     />
   );
 
   const back = expanded ? () => setExpanded(null) : onBack;
-  const wouldLoseSomething = !expanded && (connection !== null || Object.keys({ ...edits, ...toolEdits }).length > 0);
   // The form stays mounted behind an expanded text, with its open lists and its search.
   const formMode = expanded ? "hidden" : "visible";
   return (
-    <AdminPage label="AI-агент" onEscape={wouldLoseSomething ? undefined : back}>
+    <AdminPage label="AI-агент" onEscape={connection ? undefined : back}>
       <PageHead
         title={expanded ? TEXT_FIELDS[expanded].title : heading}
         subtitle={`AI-агент · ${expanded ? heading : facts.space.title}`}
@@ -156,7 +162,7 @@ function AgentEditor({ panel, facts, agents, edited: agent, onBack }: EditorProp
             checked={form.lifecycleStatus === "active"}
             // An agent is always made switched on.
             disabled={locked || !agent}
-            onChange={(isOn) => edit({ lifecycleStatus: isOn ? "active" : "disabled" })}
+            onChange={(isOn) => type({ lifecycleStatus: isOn ? "active" : "disabled" })}
           />
         )}
       </PageHead>
@@ -179,12 +185,7 @@ function AgentEditor({ panel, facts, agents, edited: agent, onBack }: EditorProp
                 <>
                   <BehaviourSwitches {...parts} allows={allows} />
                   <CapabilityChoices {...parts} allows={allows} capabilities={capabilities} />
-                  <IntegrationBlocks
-                    {...parts}
-                    agent={agent}
-                    capabilities={capabilities}
-                    editTool={(id, fields) => setToolEdits((held) => ({ ...held, [id]: { ...held[id], ...fields } }))}
-                  />
+                  <IntegrationBlocks {...parts} agent={agent} capabilities={capabilities} editTool={editTool} />
                 </>
               )}
               {form.visibilityMode === "private" && <AccessChoice {...parts} members={facts.members} />}
@@ -198,7 +199,10 @@ function AgentEditor({ panel, facts, agents, edited: agent, onBack }: EditorProp
           saving={saving}
           disabled={!canManage || !isComplete}
           error={error}
-          onCancel={onBack}
+          onCancel={() => {
+            draft.forget();
+            onBack();
+          }}
           onSave={submitVirtualUser}
         />
       )}

@@ -14,6 +14,7 @@ import type {
 } from "../../../records/agent.ts";
 import { effectiveLifecycleStatus, virtualUserDisplayName } from "../agentLabels.ts";
 import type { Capabilities } from "../agentState.ts";
+import type { useSave } from "../useSave.ts";
 import {
   buildKnowledgeBaseToolAttachment,
   buildYouTrackToolAttachment,
@@ -72,6 +73,7 @@ export interface AgentFormProps {
   edit(fields: Partial<AgentForm>): void;
   /** While saving, or for somebody who may only look. */
   locked: boolean;
+  refusalAt: ReturnType<typeof useSave>["refusalAt"];
 }
 
 export const DEFAULT_HUMAN_HANDOFF_MESSAGE = "Перевожу на оператора, ожидайте...";

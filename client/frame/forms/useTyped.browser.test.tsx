@@ -1,0 +1,85 @@
+import { expect, test } from "vitest";
+import { render } from "vitest-browser-react";
+import { page } from "vitest/browser";
+import { AppContext } from "../../runtime/context.ts";
+import { createAppRuntime } from "../../runtime/runtime.ts";
+import { useTyped } from "./useTyped.ts";
+
+const text = page.getByLabelText("Инструкция");
+const token = page.getByLabelText("Токен");
+const press = (name: string) => page.getByRole("button", { name }).click();
+
+/** A form that its save may outlive. */
+function Editor({ agent, save }: { agent: string; save?: Promise<void> }) {
+  const { typed, type, forget } = useTyped<{ text: string; token: string }>(`agent:${agent}`, "token");
+  return (
+    <>
+      <input aria-label="Инструкция" value={typed.text ?? ""} onChange={({ target }) => type({ text: target.value })} />
+      <input aria-label="Токен" value={typed.token ?? ""} onChange={({ target }) => type({ token: target.value })} />
+      <button onClick={() => void save?.then(() => forget())}>Сохранить</button>
+      <button onClick={() => void save?.then(() => forget(typed))}>Добавить</button>
+      <button onClick={() => forget()}>Отмена</button>
+    </>
+  );
+}
+
+function openForms() {
+  const app = createAppRuntime([]);
+  app.beginAccount("pavel");
+  const open = (agent: string, save?: Promise<void>) =>
+    render(
+      <AppContext value={app}>
+        <Editor agent={agent} save={save} />
+      </AppContext>,
+    );
+  return { app, open };
+}
+
+test("typed text waits on its own page, without its secrets, until it is given up or somebody else signs in", async () => {
+  const { app, open } = openForms();
+  const first = await open("lawyer");
+  await text.fill("Отвечай кратко");
+  await token.fill("perm-1");
+  await first.unmount();
+
+  const other = await open("critic");
+  await expect.element(text).toHaveValue("");
+  await other.unmount();
+
+  const second = await open("lawyer");
+  await expect.element(text).toHaveValue("Отвечай кратко");
+  await expect.element(token).toHaveValue("");
+  await press("Отмена");
+  await expect.element(text).toHaveValue("");
+  await text.fill("Отвечай подробно");
+  await second.unmount();
+
+  app.beginAccount("marina");
+  await open("lawyer");
+  await expect.element(text).toHaveValue("");
+});
+
+test("a save that ends after its page was left, or opened again, leaves a fresh form", async () => {
+  const { open } = openForms();
+  const saving = Promise.withResolvers<void>();
+  const first = await open("lawyer", saving.promise);
+  await text.fill("Отвечай кратко");
+  await press("Сохранить");
+  await first.unmount();
+  await open("lawyer");
+  await expect.element(text).toHaveValue("Отвечай кратко");
+  saving.resolve();
+  await expect.element(text).toHaveValue("");
+});
+
+test("what is typed while the first text is being added stays", async () => {
+  const { open } = openForms();
+  const saving = Promise.withResolvers<void>();
+  await open("lawyer", saving.promise);
+  await text.fill("101");
+  await press("Добавить");
+  await text.fill("102");
+  saving.resolve();
+  await saving.promise;
+  await expect.element(text).toHaveValue("102");
+});
