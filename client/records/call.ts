@@ -34,7 +34,7 @@ export interface CallEndpoint extends CallMember {
   platform?: string;
   livekit_identity?: string;
   endpoint_label?: string;
-  state: "joined" | "left";
+  state: CallParticipantState;
   publishing_audio?: boolean;
   publishing_video?: boolean;
   is_current_device?: boolean;

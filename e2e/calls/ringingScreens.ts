@@ -3,13 +3,26 @@ import type { MessengerServer } from "../../platform/messenger/server.ts";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { button, row, type MainScreen } from "../harness/screen.ts";
 
-const { pavel, marina } = PEOPLE;
+const { pavel, marina, olga } = PEOPLE;
 
 const ring = (server: MessengerServer) => server.calls.start(marina.id, pavel.id, "video");
 const banner = (page: Page) => page.locator(".callStrip", { hasText: "Входящий звонок" });
 
 export const ringingScreens: readonly MainScreen[] = [
   { name: "call-banner", person: pavel, prepare: ring, reach: (page) => banner(page).waitFor() },
+  {
+    name: "call-beside-another",
+    person: pavel,
+    async prepare(server) {
+      await ring(server);
+      await server.calls.start(olga.id, pavel.id, "audio");
+    },
+    async reach(page) {
+      await banner(page).filter({ hasText: marina.name }).click();
+      await button(page, "Принять").click();
+      await button(page, "Выйти и ответить").waitFor();
+    },
+  },
   {
     name: "call-in-corner",
     person: pavel,

@@ -4,9 +4,9 @@ import { FakeWindow } from "../testing/fakeWindow.ts";
 import { bridgeOf, CALL, launchSignedIn, newestWindow } from "../testing/launchHost.ts";
 
 /** A call, with the main window in the tray. */
-async function callOutOfSight() {
+async function callOutOfSight(callPresence = CALL) {
   const launched = await launchSignedIn();
-  await launched.bridge.updateTrayState({ callPresence: CALL });
+  await launched.bridge.updateTrayState({ callPresence });
   expect(FakeWindow.all).toHaveLength(1);
   launched.main.close();
   return { ...launched, mini: newestWindow().finishLoading() };
@@ -22,6 +22,13 @@ describe("the compact window", () => {
     await bridge.updateTrayState({ callPresence: null });
     vi.advanceTimersByTime(0);
     expect([mini.isDestroyed(), main.visible]).toEqual([true, true]);
+  });
+
+  test("goes by itself after a call that was never answered, and leaves the main window in the tray", async () => {
+    const { main, mini, bridge } = await callOutOfSight({ ...CALL, joined: false, incoming: true });
+    await bridge.updateTrayState({ callPresence: null });
+    vi.advanceTimersByTime(120);
+    expect([mini.isDestroyed(), main.visible]).toEqual([true, false]);
   });
 
   test("stays when a minimised main window comes back; closed, it hides and is destroyed only later", async () => {

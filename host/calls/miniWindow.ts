@@ -1,4 +1,5 @@
 import { app, type BrowserWindow, type WebContents } from "electron";
+import type { CallPresence } from "../../shared/desktop/callPresence.ts";
 import { asRecord, isOneOf } from "../../shared/untrusted.ts";
 import { deliverRendererEvent } from "../bridge/events.ts";
 import type { HostState } from "../hostState.ts";
@@ -29,8 +30,9 @@ interface ShowOptions {
 /**
  * The compact window shows a call while the main window is out of sight.
  * Showing the main window does not run these rules: the client hides the compact one when it returns to the call.
+ * `presenceBefore` is that of a call which is over now.
  */
-export function syncMiniWindowVisibility(host: HostState): void {
+export function syncMiniWindowVisibility(host: HostState, presenceBefore: CallPresence | null = null): void {
   // Windows that close one after another must not bring up a new one.
   if (host.isQuitting) return;
   if (isShown(host.videoPlayerWindow)) {
@@ -39,7 +41,8 @@ export function syncMiniWindowVisibility(host: HostState): void {
     const wasOnlyWindow = isShown(host.miniWindow) && isOutOfSight(host.mainWindow);
     dismissMiniWindow(host);
     host.miniWindowLifecycle?.retire();
-    if (wasOnlyWindow) showMainWindow(host);
+    // Whoever was called in vain had the main window away before that.
+    if (wasOnlyWindow && !presenceBefore?.incoming) showMainWindow(host);
   } else if (host.miniWindowPinned || isOutOfSight(host.mainWindow)) {
     showMiniWindow(host, { focus: false });
   } else {

@@ -25,7 +25,7 @@ export function updateTrayState(host: HostState, request: unknown): Outcome {
   const controlsChanged = !isDeepStrictEqual(callControls(presenceBefore), callControls(presence));
   if (controlsChanged || !isDeepStrictEqual(stateBefore, host.lastKnownTrayState)) refreshTray(host);
   if (!isDeepStrictEqual(presenceBefore, presence)) deliverCallPresence(host);
-  if (Boolean(presenceBefore) !== Boolean(presence)) syncMiniWindowVisibility(host);
+  if (Boolean(presenceBefore) !== Boolean(presence)) syncMiniWindowVisibility(host, presenceBefore);
   syncCallFrameTicker(host);
   return { ok: true };
 }

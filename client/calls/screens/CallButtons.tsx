@@ -10,6 +10,7 @@ import { useApp, useSlice } from "../../runtime/context.ts";
 import { mayStartInChannel } from "../state/conferences/channelCallRules.ts";
 import { conferenceOfChat } from "../state/conferences/chatConferenceRules.ts";
 import { conferences } from "../state/conferences/conferenceState.ts";
+import { usePress } from "./usePress.ts";
 
 const AttendanceBadge = lazyView(async () => (await import("./AttendanceBadge.tsx")).AttendanceBadge);
 
@@ -18,22 +19,21 @@ export function CallButtons({ chat }: { chat: ConversationSummary }) {
   const app = useApp();
   const { type, calls_enabled, space_id } = chat;
   const canCall = useSlice(serviceQueues, (queues) => canCallChat(queues, chat));
+  const [isCalling, call] = usePress(() => app.do.calls.startConversationCall("audio"));
+  const [isCallingWithVideo, callWithVideo] = usePress(() => app.do.calls.startConversationCall("video"));
   if (calls_enabled === false) return null;
   if (space_id && !isServiceQueueChat(chat) && (type === "group" || type === "channel"))
     return <ConferenceButton chat={chat} />;
   if (!canCall) return null;
   return (
     <>
-      <IconButton
-        icon={PhoneGlyph}
-        label="Начать аудиозвонок"
-        onClick={() => void app.do.calls.startConversationCall("audio")}
-      />
+      <IconButton icon={PhoneGlyph} label="Начать аудиозвонок" busy={isCalling} onClick={call} />
       {type === "telephony_dm" && (
         <IconButton
           icon={VideoCameraGlyph}
           label="Начать видеозвонок"
-          onClick={() => void app.do.calls.startConversationCall("video")}
+          busy={isCallingWithVideo}
+          onClick={callWithVideo}
         />
       )}
     </>

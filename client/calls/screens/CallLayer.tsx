@@ -13,10 +13,7 @@ const { View: CallPanelHost } = lazyCode(
   async () => (await import("./layer/CallPanelHost.tsx")).CallPanelHost,
   <div className={FULL} aria-busy />,
 );
-const ConferenceInvitationBanner = lazyView(
-  async () => (await import("./layer/ConferenceInvitationBanner.tsx")).ConferenceInvitationBanner,
-);
-const IncomingCallBanner = lazyView(async () => (await import("./layer/IncomingCallBanner.tsx")).IncomingCallBanner);
+const Invitations = lazyView(async () => (await import("./layer/Invitations.tsx")).Invitations);
 const ConferenceLeaveDialog = lazyView(
   async () => (await import("./layer/ConferenceLeaveDialog.tsx")).ConferenceLeaveDialog,
 );
@@ -24,14 +21,12 @@ const ConferenceLeaveDialog = lazyView(
 /** Mounted once, beside the pages, so that a call or conference outlives every change of them. */
 export function CallLayer() {
   const sessionId = useShownSessionId();
-  const isCalled = useSlice(callSigns, (signs) => signs.incomingCall !== null);
-  const isInvited = useSlice(callSigns, (signs) => signs.ringingConference !== null);
+  const isWanted = useSlice(callSigns, (signs) => (signs.incomingCall ?? signs.ringingConference) !== null);
   const isLeaving = useSlice(conferences, (state) => state.conferenceEndChoice !== "");
   return (
     <>
       {sessionId && <ShownSession key={sessionId} sessionId={sessionId} />}
-      {isCalled && <IncomingCallBanner />}
-      {isInvited && <ConferenceInvitationBanner />}
+      {isWanted && <Invitations />}
       {isLeaving && <ConferenceLeaveDialog />}
     </>
   );

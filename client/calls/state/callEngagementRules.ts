@@ -8,6 +8,12 @@ export function canRejoinCall(call: Call, userId: string): boolean {
   return call.status === "active" && deviceIsFree && participantOf(call, userId)?.state === "joined";
 }
 
+/** The call goes on without the user. This device was in it, rang, or showed that another one was in it. */
+export function hasGoneOnWithout(before: Call, now: Call, userId: string): boolean {
+  const hasJustLeft = before.current_device_state !== "left" && now.current_device_state === "left";
+  return now.status === "active" && hasJustLeft && !canRejoinCall(now, userId);
+}
+
 export function isCallEngaged(call: Call, userId: string): boolean {
   const live = call.status === "active" || call.status === "ringing";
   const deviceTakesPart = call.current_device_state === "joined" || call.current_device_state === "ringing";

@@ -1,4 +1,5 @@
 import { messageOf } from "../../../shared/untrusted.ts";
+import { isTransientRequestError } from "../../conversations/loadFailure.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { findConversation } from "../../conversations/list/conversationList.ts";
 import { canCallChat, serviceQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
@@ -25,8 +26,10 @@ import { releaseParkedCallRoom } from "../engine/room/callRoomRegistry.ts";
 import { refreshCallConfig } from "./callConfiguration.ts";
 import { localCallMedia, readCall, upsertCallSnapshot } from "./callIntake.ts";
 import type { LocalCallMedia } from "./callMerge.ts";
+import { callEndText, refusalText } from "./callNewsTexts.ts";
+import { isCallEngaged } from "./callEngagementRules.ts";
 import { callActions, calls, isLiveCall } from "./callState.ts";
-import { activeCallOf, callView, closeCallPanel, setActiveCall } from "./callView.ts";
+import { activeCallOf, callView, closeCallPanel, setActiveSession, showCall } from "./callView.ts";
 import { beginEntry, type Entry, leaveInterruptedSession } from "./interruption.ts";
 import { returnToCall } from "./minimizing.ts";
 import { refreshCalls } from "./refreshCalls.ts";
@@ -48,7 +51,7 @@ export interface CallHandlers {
   leaveCall(callId: string): Promise<void>;
   updateCallParticipantMedia(callId: string, change: ParticipantMediaChange): Promise<void>;
   inviteCallParticipants(callId: string, userIds: readonly string[]): Promise<void>;
-  /** Shows a running call in full. */
+  /** Shows a running call in full, unless this device is in another conversation. */
   openCall(callId: string): Promise<void>;
 }
 
@@ -88,13 +91,27 @@ export function createCallHandlers(app: AppRuntime): CallHandlers {
     held.set(callId, { ...held.get(callId), ...choices });
   }
 
-  /** Tells whether the call is there to be shown. */
-  function show(call: Call): boolean {
+  /** Tells whether the call still runs. */
+  function take(call: Call): boolean {
     upsertCallSnapshot(app, call);
     const stored = storedCall(call.id);
-    if (!stored || !isLiveCall(stored)) return false;
-    setActiveCall(app, call.id);
-    return true;
+    return stored !== undefined && isLiveCall(stored);
+  }
+
+  /** Gives nothing when whoever called has hung up at this very moment: the call itself tells of that. */
+  async function sendAnswer(callId: string, videoEnabled: boolean, action: Login): Promise<CallReply | undefined> {
+    const wasRinging = storedCall(callId)?.current_device_state === "ringing";
+    try {
+      const invitationGeneration = ownGeneration(callId);
+      return await apiAnswerCall(action.accessToken, callId, { videoEnabled, invitationGeneration });
+    } catch (error) {
+      if (action.isCurrent()) logOnDesktop("answer call failed", { callId, videoEnabled, message: messageOf(error) });
+      if (!wasRinging || isTransientRequestError(error)) throw error;
+      await readCall(app, callId, action);
+      const call = storedCall(callId);
+      if (!call || isCallEngaged(call, currentUserId(app))) throw error;
+      return undefined;
+    }
   }
 
   async function enter(
@@ -111,8 +128,14 @@ export function createCallHandlers(app: AppRuntime): CallHandlers {
       return undefined;
     }
     choose(call.id, { videoEnabled, joined: true });
-    if (!show(call)) return undefined;
+    if (!take(call)) {
+      // It was over before the panel could open.
+      const now = storedCall(call.id) ?? call;
+      app.do.status.setNotice(refusalText(call, now) || callEndText(call, now, currentUserId(app)));
+      return undefined;
+    }
     entry.complete();
+    setActiveSession(app, { sessionType: "call", sessionId: call.id });
     leaveInterruptedSession(app, action);
     refreshCallAfterAnswer(call.id, action);
     return call;
@@ -162,14 +185,8 @@ export function createCallHandlers(app: AppRuntime): CallHandlers {
       const action = beginCallAction(callId, login);
       const entry = beginEntry(app);
       return attempt(action, "Не удалось принять звонок", async () => {
-        const answer = { videoEnabled, invitationGeneration: ownGeneration(callId) };
-        const answering = apiAnswerCall(login.accessToken, callId, answer).catch((error: unknown) => {
-          if (action.isCurrent())
-            logOnDesktop("answer call failed", { callId, videoEnabled, message: messageOf(error) });
-          throw error;
-        });
-        const [reply] = await Promise.all([answering, refreshCallConfig(app)]);
-        return enter(reply, videoEnabled, action, entry);
+        const [reply] = await Promise.all([sendAnswer(callId, videoEnabled, action), refreshCallConfig(app)]);
+        return reply && enter(reply, videoEnabled, action, entry);
       });
     },
 
@@ -246,8 +263,8 @@ export function createCallHandlers(app: AppRuntime): CallHandlers {
       await attempt(login, "Не удалось открыть звонок", async () => {
         const [{ call }] = await Promise.all([apiGetCall(login.accessToken, callId), refreshCallConfig(app)]);
         if (!login.isCurrent()) return;
-        if (show(call)) returnToCall(app);
-        else app.do.status.setNotice("Звонок завершён");
+        if (!take(call)) app.do.status.setNotice("Звонок завершён");
+        else if (showCall(app, callId)) returnToCall(app);
       });
     },
   };

@@ -3,12 +3,13 @@ import { isEndedCallStatus, type Call, type CallHistoryEntry, type InvitationRes
 import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
 import { currentUserId, type Login } from "../../session/login.ts";
 import { getDeviceId } from "../../session/record/deviceId.ts";
-import { invitationOutcomeReceipt } from "./callEngagementRules.ts";
+import { hasGoneOnWithout, invitationOutcomeReceipt } from "./callEngagementRules.ts";
 import { callInvitations } from "./CallInvitationTracker.ts";
 import { applyLocalCallMedia, mergeCall, withInvitationResolved, type LocalCallMedia } from "./callMerge.ts";
 import { callActions, calls, isLiveCall } from "./callState.ts";
 import { callTitle } from "./callTexts.ts";
-import { closeCallPanel } from "./callView.ts";
+import { callEndText, missedCallText, refusalText } from "./callNewsTexts.ts";
+import { activeSessionId, callView, closeCallPanel } from "./callView.ts";
 import { ownInvitationGeneration } from "./ringingRules.ts";
 import { forgetLeave } from "./unheardLeaves.ts";
 
@@ -71,10 +72,18 @@ function invitationNumber(call: Call, userId: string): number {
 
 function storeCall(app: AppRuntime, call: Call): void {
   const { callsById } = app.slice(calls).get();
-  if (!isSameJson(callsById[call.id], call)) app.slice(calls).set({ callsById: { ...callsById, [call.id]: call } });
-  if (isLiveCall(call)) return;
-  app.resource(localCallMedia).delete(call.id);
-  closeCallPanel(app, call.id);
+  const stored = callsById[call.id];
+  const userId = currentUserId(app);
+  if (!isSameJson(stored, call)) app.slice(calls).set({ callsById: { ...callsById, [call.id]: call } });
+  // Hanging up closes the panel first, so whoever did that is told nothing.
+  const isIn = stored?.current_device_state === "joined" && activeSessionId(app) === call.id;
+  if (!isLiveCall(call) || (stored && hasGoneOnWithout(stored, call, userId))) {
+    app.resource(localCallMedia).delete(call.id);
+    closeCallPanel(app, call.id);
+  }
+  const news = stored && (missedCallText(stored, call, userId) || (isIn && refusalText(stored, call)));
+  if (news) app.do.status.setNotice(news);
+  else if (isIn) app.slice(callView).set({ endText: callEndText(stored, call, userId) });
 }
 
 function storeHistoryRow(app: AppRuntime, row: CallHistoryEntry): void {

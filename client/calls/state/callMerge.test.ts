@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
-import type { Call, CallParticipant } from "../../records/call.ts";
+import type { Call, CallParticipant, CallParticipantState } from "../../records/call.ts";
 import { CallInvitationTracker } from "./CallInvitationTracker.ts";
 import { applyLocalCallMedia, mergeCall } from "./callMerge.ts";
 import { activeCallSubtitle } from "./callTexts.ts";
-import { callMarksByConversation, findIncomingCall } from "./ringingRules.ts";
+import { callMarksByConversation, findRingingCalls } from "./ringingRules.ts";
 
 const me = (fields: Partial<CallParticipant> = {}): CallParticipant => ({ user_id: "me", state: "joined", ...fields });
 
@@ -48,6 +48,9 @@ test("this device's choices stand above the server's, but never undo its leaving
     },
   );
   expect(chosen(call({ current_device_state: "left" })).current_device_state).toBe("left");
+  const own = { user_id: "me", device_id: "laptop" };
+  const endpointIn = (state: CallParticipantState) => chosen(call({ endpoints: [{ ...own, state }] })).endpoints?.[0];
+  expect([endpointIn("ringing")?.state, endpointIn("left")?.state]).toEqual(["joined", "left"]);
 });
 
 test("a resolved invitation never rings again, and a newer one does", () => {
@@ -62,7 +65,7 @@ test("a resolved invitation never rings again, and a newer one does", () => {
   expect(resolve(2)).toBe(false);
 });
 
-test("a call that rings here comes before a newer one on another device; an own call rings only when bridged", () => {
+test("whoever calls rings, also beside a newer conversation; an own call rings only when bridged", () => {
   const ringing = call({
     status: "ringing",
     origin_conversation_id: "chat",
@@ -70,12 +73,14 @@ test("a call that rings here comes before a newer one on another device; an own 
     created_at: "2026-01-01",
     participants: [me({ state: "ringing" })],
   });
-  const elsewhere = call({ id: "other", current_device_state: "can_join", created_at: "2026-01-02" });
-  expect(findIncomingCall({ elsewhere, ringing }, "me")).toBe(ringing);
+  const newer = { id: "other", created_at: "2026-01-02" };
+  const talk = call({ ...newer, current_device_state: "joined" });
+  const elsewhere = call({ ...newer, current_device_state: "can_join" });
+  expect(findRingingCalls({ talk, elsewhere, ringing }, "me")).toEqual([ringing]);
   const own = { ...ringing, created_by: "me" };
-  expect(findIncomingCall({ own }, "me")).toBeUndefined();
+  expect(findRingingCalls({ own }, "me")).toEqual([]);
   const bridged = { ...own, room_name: "velmo-inbound-1" };
-  expect(findIncomingCall({ bridged }, "me")).toBe(bridged);
+  expect(findRingingCalls({ bridged }, "me")).toEqual([bridged]);
   expect(callMarksByConversation({ own }, "me")).toEqual({
     chat: { status: "ringing", incoming: false, kind: "audio" },
   });

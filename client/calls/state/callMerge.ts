@@ -22,12 +22,18 @@ export function applyLocalCallMedia(
     ...(microphoneMuted !== undefined && { microphone_muted: microphoneMuted }),
   };
   const isOwn = (endpoint: CallEndpoint) => endpoint.user_id === userId && endpoint.device_id === deviceId;
+  const ownEndpoint = (endpoint: CallEndpoint): CallEndpoint => ({
+    ...endpoint,
+    ...choices,
+    is_current_device: true,
+    ...(joinedHere && endpoint.state !== "left" && { state: "joined" }),
+  });
   return {
     ...call,
     ...(joinedHere && { current_device_state: "joined" }),
     participants: call.participants.map((one) => (one.user_id === userId ? { ...one, ...choices } : one)),
     ...(call.endpoints && {
-      endpoints: call.endpoints.map((one) => (isOwn(one) ? { ...one, ...choices, is_current_device: true } : one)),
+      endpoints: call.endpoints.map((one) => (isOwn(one) ? ownEndpoint(one) : one)),
     }),
   };
 }
@@ -67,7 +73,8 @@ export function withInvitationResolved(call: Call, resolution: InvitationResolut
   const own = call.participants.find(({ user_id }) => user_id === resolution.recipient_user_id);
   if ((own?.invitation_generation ?? 1) > (resolution.invitation_generation || 1)) return call;
   const isHere = call.current_device_state === "joined" || Boolean(call.join_token);
-  const state = resolution.reason === "answered" ? "joined" : "declined";
+  const { reason } = resolution;
+  const state = reason === "answered" ? "joined" : reason === "missed" ? "missed" : "declined";
   return {
     ...call,
     current_device_state: isHere ? call.current_device_state : "can_join",

@@ -15,7 +15,7 @@ import { attendanceOf } from "./conferences/attendance.ts";
 import { attendanceLabel } from "./conferences/attendanceRules.ts";
 import { conferenceToCallRecord } from "./conferences/conferenceCallRecord.ts";
 import { activeConferenceOf } from "./conferences/conferenceState.ts";
-import { comesFromOutside } from "./ringingRules.ts";
+import { comesFromOutside, ringsHere } from "./ringingRules.ts";
 
 /** What the host's tray and the compact window know of the call or conference. A browser has neither. */
 export const presenceEffect: Effect = {
@@ -27,7 +27,6 @@ export const presenceEffect: Effect = {
           activeConferenceOf(app),
           attendanceOf(app, activeConferenceOf(app)),
           app.slice(callView).get(),
-          app.slice(callSigns).get().incomingCall,
           totalUnread(app).total,
           mediaServerAddress(app),
         ]
@@ -76,14 +75,14 @@ function buildCallPresence(app: AppRuntime): CallPresence | null {
   const other = call.participants.find(({ user_id }) => user_id !== userId) ?? call.participants[0];
   const rings = call.status === "ringing";
   // Whoever is added to a running call is rung as well.
-  const ringsHere = app.slice(callSigns).get().incomingCall?.id === call.id;
+  const isIncoming = ringsHere(call, userId);
   const talk = call.kind === "video" ? "Видеоразговор" : "Аудиозвонок";
   return {
     ...callControls,
     sessionType: conference ? "conference" : "call",
     sessionId: call.id,
     title,
-    subtitle: ringsHere ? "Входящий звонок" : rings ? "Идёт вызов" : talk,
+    subtitle: isIncoming ? "Входящий звонок" : rings ? "Идёт вызов" : talk,
     kind: call.kind,
     startedAt: callStartedAt(call),
     participantCount: attendance ? attendance.count : callParticipantCount(call),
@@ -91,7 +90,7 @@ function buildCallPresence(app: AppRuntime): CallPresence | null {
     participantLabel: other ? callMemberName(other) : title,
     avatarUrl: mediaUrl(other?.avatar_url, currentLogin(app)?.accessToken),
     unreadCount: totalUnread(app).total,
-    incoming: ringsHere || (rings && comesFromOutside(call, userId)),
+    incoming: isIncoming || (rings && comesFromOutside(call, userId)),
     miniLiveKitUrl: mediaServerAddress(app),
     miniJoinToken: miniWindowJoinToken?.joinToken,
   };

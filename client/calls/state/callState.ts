@@ -31,6 +31,8 @@ export type CallsState = ReturnType<typeof calls.initial>;
 /** What follows from the calls for the rest of the window. Kept by effects, so that its readers need none of the rules. */
 export const callSigns = defineSlice("callSigns", "account", () => ({
   incomingCall: null as Call | null,
+  /** Those that ring while something else is in the panel. Each stays one until it is settled, or opened. */
+  waitingCalls: [] as readonly Call[],
   ringingConference: null as Conference | null,
   callPresence: null as CallPresence | null,
   callStateByConversation: {} as Readonly<Record<string, ConversationCallState>>,

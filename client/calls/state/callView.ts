@@ -56,8 +56,10 @@ export const callView = defineSlice("callView", "account", () => ({
   pictureInPictureState: "closed" as PictureInPictureState,
   /** Hung up here, and the server has not confirmed it yet. */
   leavingCallId: "",
-  /** The conversation that gave up the panel, and with it its media, so that this one could be looked at. */
+  /** The conversation that has just given up the panel, and with it its media, to the one that is here. */
   interrupted: null as SessionKey | null,
+  /** Of the call that was here until it ended by itself, as long as the user has not been told. */
+  endText: "",
 }));
 
 export function selectActiveCall({ callsById, activeCallId }: CallsState): Call | undefined {
@@ -79,17 +81,25 @@ export function activeSessionId(app: AppRuntime): string {
   return activeCallSession(app)?.sessionId ?? "";
 }
 
-export function setActiveCall(app: AppRuntime, callId: string): void {
+/** The conversation in the panel, which also holds its media: this device is in it, or waits there for an answer. */
+export function conversationInPanel(app: AppRuntime): SessionKey | null {
+  const session = activeCallSession(app);
+  const isIn = session?.sessionType === "conference" || activeCallOf(app)?.current_device_state === "joined";
+  return isIn ? session : null;
+}
+
+/** To look at a call must silence nobody, so a conversation keeps the panel. Tells whether the call has it. */
+export function showCall(app: AppRuntime, callId: string): boolean {
+  const held = conversationInPanel(app);
+  if (held && held.sessionId !== callId) return false;
   setActiveSession(app, { sessionType: "call", sessionId: callId });
+  return true;
 }
 
 /** Null closes the panel. */
 export function setActiveSession(app: AppRuntime, next: SessionKey | null): void {
-  const previous = activeCallSession(app);
-  if (previous?.sessionId === next?.sessionId) return;
-  const isTalking = previous?.sessionType === "conference" || activeCallOf(app)?.current_device_state === "joined";
-  const waiting = isTalking ? previous : app.slice(callView).get().interrupted;
-  const interrupted = next && waiting?.sessionId !== next.sessionId ? waiting : null;
+  if (activeCallSession(app)?.sessionId === next?.sessionId) return;
+  const interrupted = next && conversationInPanel(app);
   const idOf = (type: CallSessionType) => (next?.sessionType === type ? next.sessionId : "");
   app.slice(conferences).set({ activeConferenceId: idOf("conference"), isWorkspaceExpanded: true });
   app.slice(calls).set({ activeCallId: idOf("call"), callMinimized: false });
@@ -97,10 +107,10 @@ export function setActiveSession(app: AppRuntime, next: SessionKey | null): void
   closeConferenceSidePanel(app);
 }
 
-/** Leaves the panel alone when it has gone on to another session. A conversation that this one interrupted goes on. */
+/** Leaves the panel alone when it has gone on to another session. */
 export function closeCallPanel(app: AppRuntime, sessionId: string): void {
   const { interrupted } = app.slice(callView).get();
-  if (activeSessionId(app) === sessionId) setActiveSession(app, interrupted);
+  if (activeSessionId(app) === sessionId) setActiveSession(app, null);
   else if (interrupted?.sessionId === sessionId) app.slice(callView).set({ interrupted: null });
 }
 

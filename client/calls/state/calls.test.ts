@@ -39,6 +39,7 @@ async function withCalls(prepare?: (server: LocalServer) => unknown) {
     state: () => app.slice(calls).get(),
     sound: () => setCall.mock.lastCall?.[0]?.kind,
     errorText: () => app.slice(statusLine).get().errorText,
+    notice: () => app.slice(statusLine).get().notice?.text,
     async ring() {
       const { id } = await server.calls.start(marina.id, pavel.id, "video");
       await until(() => active()?.id === id && setCall.mock.lastCall?.[0]?.id === id);
@@ -271,26 +272,111 @@ test("a device that the server has dropped is asked anew when it is invited back
   expect(active()).toMatchObject({ current_device_state: "ringing", join_token: "" });
 });
 
-test("a conversation goes on after a look at a second call, unless that one is answered", async () => {
-  const { app, server, active, ring, errorText } = await withCalls();
+test("a conversation keeps the panel while others call, until one of them is answered", async () => {
+  const { app, server, active, ring, errorText, notice } = await withCalls();
   const first = await ring();
   await app.do.calls.answerCall(first, false);
   // With a third person it outlives his going.
   await app.do.calls.inviteCallParticipants(first, [PEOPLE.timur.id]);
   await server.calls.answer(PEOPLE.timur.id, { video: false });
-  async function openSecond() {
-    const { id } = await server.calls.start(PEOPLE.olga.id, pavel.id, "audio");
-    await app.do.calls.openCall(id);
-    expect(active()?.id).toBe(id);
-    return id;
-  }
-
-  await app.do.calls.declineCall(await openSecond());
+  const second = await server.calls.start(PEOPLE.olga.id, pavel.id, "audio");
+  const third = await server.calls.start(PEOPLE.aliya.id, pavel.id, "audio");
+  await app.do.calls.openCall(second.id);
+  await app.do.calls.declineCall(second.id);
   expect(active()?.id).toBe(first);
 
-  const second = await openSecond();
-  await app.do.calls.answerCall(second, false);
-  await app.do.calls.leaveCall(second);
-  expect([active(), errorText()]).toEqual([undefined, ""]);
-  await until(() => server.requests(LEAVE).length === 2);
+  await app.do.calls.answerCall(third.id, false);
+  expect(active()?.id).toBe(third.id);
+  expect(server.calls.current(marina.id)?.participants).toContainEqual(
+    expect.objectContaining({ user_id: pavel.id, state: "left" }),
+  );
+  await app.do.calls.leaveCall(third.id);
+  app.hurryEffects();
+  expect([active(), errorText(), notice()]).toEqual([undefined, "", undefined]);
 });
+
+type Scene = Awaited<ReturnType<typeof withCalls>>;
+const { timur } = PEOPLE;
+
+test.each<[string, (scene: Scene, id: string) => unknown, string?]>([
+  ["is declined", ({ server }) => server.calls.decline(marina.id), "Марина Ларина не может говорить"],
+  ["rings out", ({ server }) => (server.settings.ringSeconds = 0), "Марина Ларина не отвечает"],
+  ["is hung up here", ({ app }, id) => app.do.calls.leaveCall(id)],
+  ["outlasts this device's connection", dropDevice, "Звонок не состоялся"],
+  [
+    "is hung up there",
+    async ({ server, active }) => {
+      await server.calls.answer(marina.id);
+      await until(() => active()?.status === "active");
+      await server.calls.leave(marina.id);
+    },
+    "Звонок завершён",
+  ],
+  [
+    "goes on without somebody who was added",
+    async ({ server, active }) => {
+      await server.calls.answer(marina.id);
+      await server.calls.invite(marina.id, [timur.id]);
+      await until(() => active()?.participants.some(({ user_id }) => user_id === timur.id));
+      await server.calls.decline(timur.id);
+    },
+    "Тимур Сафин не может говорить",
+  ],
+  [
+    "goes on without this device",
+    async (scene, id) => {
+      await scene.server.calls.answer(marina.id);
+      await scene.server.calls.invite(marina.id, [timur.id]);
+      await scene.server.calls.answer(timur.id);
+      await dropDevice(scene, id);
+    },
+    "Вы больше не в звонке",
+  ],
+])("whoever has placed a call that %s is told so once", async (_, happen, news) => {
+  const scene = await withCalls();
+  await scene.openChat(CHATS.pavelMarina.id);
+  await scene.app.do.calls.startConversationCall("audio");
+  await happen(scene, scene.active()?.id ?? "");
+  await expectNews(scene, news);
+});
+
+test.each<[string, (scene: Scene, id: string) => unknown, string?]>([
+  ["nobody answers", ({ server }) => server.calls.leave(marina.id), "Пропущенный звонок: Марина Ларина"],
+  [
+    "ends without a connection",
+    async ({ server }) => {
+      server.sockets.refuse();
+      server.sockets.cut();
+      await server.calls.leave(marina.id);
+    },
+    "Пропущенный звонок: Марина Ларина",
+  ],
+  [
+    "ends just before the answer",
+    async ({ app, server }, id) => {
+      server.sockets.refuse();
+      server.sockets.cut();
+      await server.calls.leave(marina.id);
+      await app.do.calls.answerCall(id, false);
+    },
+    "Пропущенный звонок: Марина Ларина",
+  ],
+  ["the user declines", ({ app }, id) => app.do.calls.declineCall(id)],
+  ["another device declines", ({ server }) => server.calls.decline(pavel.id)],
+])("of a call that %s, whoever was called is told once", async (_, happen, news) => {
+  const scene = await withCalls();
+  await happen(scene, await scene.ring());
+  await expectNews(scene, news);
+});
+
+/** Past the handler, so that the client hears of it from the server alone. */
+function dropDevice({ app }: Scene, id: string) {
+  return apiLeaveCall(currentLogin(app)?.accessToken ?? "", id);
+}
+
+async function expectNews({ app, active, errorText }: Scene, text?: string) {
+  const notice = () => app.slice(statusLine).get().notice;
+  await until(() => (text ? notice() : !active()));
+  app.hurryEffects();
+  expect([notice(), errorText()]).toEqual([text ? { id: 1, text } : null, ""]);
+}

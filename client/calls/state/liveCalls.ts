@@ -1,7 +1,9 @@
 import { startPeriodicTask } from "../../core/scheduling/periodicTask.ts";
 import type { RealtimeEventHandler } from "../../frame/contributions.ts";
 import { payloadOf } from "../../frame/realtime/payloads.ts";
+import { statusLine } from "../../frame/status/statusLine.ts";
 import type { Call, InvitationResolution } from "../../records/call.ts";
+import { keepListIfSame } from "../../records/sameRecord.ts";
 import { defineResource, type AppRuntime, type Effect, type Feature } from "../../runtime/runtime.ts";
 import { currentLogin, currentUserId, loginSignal } from "../../session/login.ts";
 import { getDeviceId } from "../../session/record/deviceId.ts";
@@ -10,14 +12,14 @@ import { callConfiguration, keepCallConfigured } from "./callConfiguration.ts";
 import { resolveCallInvitation, isSameJson, localCallMedia, readCall, upsertCallSnapshot } from "./callIntake.ts";
 import { miniSubscriptionEffect, presenceEffect } from "./callPresence.ts";
 import { calls, callSigns, isLiveCall } from "./callState.ts";
-import { activeSessionId, callView, setActiveCall } from "./callView.ts";
+import { activeSessionId, callView, showCall } from "./callView.ts";
 import { conferenceJoins } from "./conferences/conferenceJoins.ts";
 import { conferences } from "./conferences/conferenceState.ts";
 import { conferenceView } from "./conferences/conferenceView.ts";
 import { liveConferences } from "./conferences/liveConferences.ts";
 import { minimizeActiveSession, showListBesideConference } from "./minimizing.ts";
 import { callAudioPlayer, ringEffect } from "./ringing.ts";
-import { callMarksByConversation, findIncomingCall } from "./ringingRules.ts";
+import { callMarksByConversation, findRingingCalls } from "./ringingRules.ts";
 import { leaveOnceConnected } from "./unheardLeaves.ts";
 
 interface CallSignal {
@@ -38,7 +40,7 @@ const takeNewCall: RealtimeEventHandler = (app, event) => {
   const call = app.slice(calls).get().callsById[snapshot.id];
   // A call that this device has placed is shown by the tab that placed it, and by no other.
   const isNews = call && isLiveCall(call) && call.current_device_state !== "joined";
-  if (isNews && !activeSessionId(app)) setActiveCall(app, call.id);
+  if (isNews && !activeSessionId(app)) showCall(app, call.id);
 };
 
 const takeSignal: RealtimeEventHandler = (app, event) => {
@@ -68,14 +70,34 @@ const releaseWithPanel: Effect = {
 
 const signsEffect: Effect = {
   id: "calls.signs",
-  inputs: (app) => [app.slice(calls).get().callsById],
+  inputs: (app) => [app.slice(calls).get().callsById, activeSessionId(app)],
   run(app) {
     const { callsById } = app.slice(calls).get();
+    const shownId = activeSessionId(app);
+    const ringing = findRingingCalls(callsById, currentUserId(app));
     const marks = callMarksByConversation(callsById, currentUserId(app));
-    app.slice(callSigns).set(({ callStateByConversation: held }) => ({
-      incomingCall: findIncomingCall(callsById, currentUserId(app)) ?? null,
-      callStateByConversation: isSameJson(held, marks) ? held : marks,
-    }));
+    app.slice(callSigns).set(({ callStateByConversation: held, waitingCalls }) => {
+      const isWaiting = ({ id }: Call) => shownId !== "" || waitingCalls.some((waiting) => waiting.id === id);
+      const beside = ringing.filter((call) => call.id !== shownId && isWaiting(call));
+      return {
+        // The last one is what the user has not heard of.
+        incomingCall: ringing.at(-1) ?? null,
+        waitingCalls: keepListIfSame(waitingCalls, beside),
+        callStateByConversation: isSameJson(held, marks) ? held : marks,
+      };
+    });
+  },
+};
+
+/** Whoever answers another call has ended the one before, and hears of that while the answer is on its way. */
+const tellOfEnd: Effect = {
+  id: "calls.tellOfEnd",
+  inputs: (app) => [app.slice(callView).get().endText, app.slice(statusLine).get().busy],
+  run(app) {
+    const { endText } = app.slice(callView).get();
+    if (!endText || app.slice(statusLine).get().busy) return;
+    app.do.status.setNotice(endText);
+    app.slice(callView).set({ endText: "" });
   },
 };
 
@@ -118,6 +140,7 @@ export const liveCalls: Feature = {
     ...liveConferences.effects,
     ringEffect,
     keepCallConfigured,
+    tellOfEnd,
     pollActiveCall,
     leaveOnceConnected,
     miniSubscriptionEffect,

@@ -9,7 +9,7 @@ import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
 import { isAdmitted } from "../../session/terms/termsState.ts";
 import { calls, isLiveCall } from "./callState.ts";
-import { callView, setActiveCall } from "./callView.ts";
+import { callView, showCall } from "./callView.ts";
 import { conferences } from "./conferences/conferenceState.ts";
 import { DESKTOP_CALL_ACTION_EVENT, isPanelAction } from "./desktopCallActions.ts";
 import { readDesktopCallAction, readScreenSourceParam } from "./desktopCallActions.ts";
@@ -40,8 +40,7 @@ export function createOutsideCallHandlers(app: AppRuntime): OutsideCallHandlers 
   function showHeldCall(callId: string): boolean {
     const call = app.slice(calls).get().callsById[callId];
     if (!call || !isLiveCall(call)) return false;
-    setActiveCall(app, callId);
-    returnToCall(app);
+    if (showCall(app, callId)) returnToCall(app);
     return true;
   }
 

@@ -8,7 +8,7 @@ import { isOutgoingRingbackState } from "./callEngagementRules.ts";
 import { calls, callSigns } from "./callState.ts";
 import { invitationKey } from "./conferences/conferenceView.ts";
 import { isBusyTalking } from "./conferences/ringingConference.ts";
-import { prominentLiveCall, findIncomingCall, ownInvitationGeneration } from "./ringingRules.ts";
+import { findRingingCalls, ownInvitationGeneration } from "./ringingRules.ts";
 
 export const callAudioPlayer = defineResource("callAudioPlayer", "device", () => new CallAudioPlayer());
 
@@ -47,16 +47,18 @@ function wantedSound(app: AppRuntime): RingingCall | null {
   return { id: invitationKey(ringingConference), kind: "incoming", url: app.slice(ringtoneState).get().url };
 }
 
+/** A second call adds nothing to the ringing of the first, and takes it over when that is settled. */
 function wantedCallSound(app: AppRuntime): RingingCall | null {
   const userId = currentUserId(app);
   const { callsById } = app.slice(calls).get();
-  const call = prominentLiveCall(callsById, userId);
-  if (!call) return null;
-  const chatType = findConversation(app, call.origin_conversation_id ?? "")?.type;
-  if (isOutgoingRingbackState(call, userId, chatType) && !isBridgedCallRoom(call)) {
-    return { id: call.id, kind: "ringback" };
+  const [ringing] = findRingingCalls(callsById, userId);
+  if (ringing) {
+    const invitationGeneration = ownInvitationGeneration(ringing, userId) ?? 1;
+    return { id: ringing.id, kind: "incoming", invitationGeneration, url: app.slice(ringtoneState).get().url };
   }
-  if (call !== findIncomingCall(callsById, userId)) return null;
-  const invitationGeneration = ownInvitationGeneration(call, userId) ?? 1;
-  return { id: call.id, kind: "incoming", invitationGeneration, url: app.slice(ringtoneState).get().url };
+  const placed = Object.values(callsById).find((call) => {
+    const chatType = findConversation(app, call.origin_conversation_id ?? "")?.type;
+    return isOutgoingRingbackState(call, userId, chatType) && !isBridgedCallRoom(call);
+  });
+  return placed ? { id: placed.id, kind: "ringback" } : null;
 }

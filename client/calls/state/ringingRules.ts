@@ -5,18 +5,22 @@ import type { CallsState, ConversationCallState } from "./callState.ts";
 
 type CallsById = CallsState["callsById"];
 
-/** The call that concerns this device most: its own before one on another device, then the newest. */
-export function prominentLiveCall(callsById: CallsById, userId: string): Call | undefined {
+/** Those that concern this device, the most important first: its own before one on another device, then the newest. */
+export function findEngagedCalls(callsById: CallsById, userId: string): Call[] {
   const elsewhere = (call: Call) => Number(canRejoinCall(call, userId));
   return Object.values(callsById)
     .filter((call) => isCallEngaged(call, userId))
-    .sort((a, b) => elsewhere(a) - elsewhere(b) || (b.created_at ?? "").localeCompare(a.created_at ?? ""))[0];
+    .sort((a, b) => elsewhere(a) - elsewhere(b) || (b.created_at ?? "").localeCompare(a.created_at ?? ""));
 }
 
-export function findIncomingCall(callsById: CallsById, userId: string): Call | undefined {
-  const call = prominentLiveCall(callsById, userId);
-  const isInvited = call?.participants.some(({ user_id, state }) => user_id === userId && state === "ringing");
-  return call && isInvited && comesFromOutside(call, userId) ? call : undefined;
+/** In the order in which they came, so that a further one never takes the place of what the user is about to press. */
+export function findRingingCalls(callsById: CallsById, userId: string): Call[] {
+  return Object.values(callsById).filter((call) => ringsHere(call, userId));
+}
+
+export function ringsHere(call: Call, userId: string): boolean {
+  const isInvited = call.participants.some(({ user_id, state }) => user_id === userId && state === "ringing");
+  return isInvited && isCallEngaged(call, userId) && comesFromOutside(call, userId);
 }
 
 /** A telephone call that is bridged into a room rings even for the user who has created it. */

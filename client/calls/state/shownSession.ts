@@ -31,10 +31,3 @@ export function useIsWorkspaceExpanded(): boolean {
   const isExpanded = useSlice(conferences, (state) => state.activeConferenceId !== "" && state.isWorkspaceExpanded);
   return isFull && isExpanded && !isPhone;
 }
-
-/** Then nobody sees what the list tells of other calls. */
-export function useIsListBehindCall(): boolean {
-  const isFull = useIsCallShownFull();
-  const isPhone = useSlice(layout, (state) => state.layoutMode === "phone");
-  return useIsWorkspaceExpanded() || (isFull && isPhone);
-}

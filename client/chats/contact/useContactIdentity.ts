@@ -9,7 +9,7 @@ import type { Message } from "../../records/message.ts";
 import type { FoundUser } from "../../records/search.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
-import { contactDiscovery } from "../newChat/contactDiscovery.ts";
+import { contactDiscovery } from "../../session/contacts/contactDiscovery.ts";
 import { findDirectChat } from "./contactPageHandlers.ts";
 
 export interface ContactIdentity {

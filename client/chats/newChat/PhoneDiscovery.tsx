@@ -12,7 +12,7 @@ import { useApp, useSlice } from "../../runtime/context.ts";
 import { memberSelection, pickedMembers } from "../picker/memberSelection.ts";
 import { SOME_CONTACT } from "../picker/pickerCandidates.ts";
 import { toggleGroupMemberCandidate } from "../picker/toggleGroupMemberCandidate.ts";
-import { contactDiscovery } from "./contactDiscovery.ts";
+import { contactDiscovery } from "../../session/contacts/contactDiscovery.ts";
 
 export function PhoneNumberForm({ takesList }: { takesList: boolean }) {
   const app = useApp();

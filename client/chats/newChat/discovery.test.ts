@@ -2,7 +2,7 @@ import { hash } from "node:crypto";
 import { expect, test } from "vitest";
 import { ANNA } from "../../session/testing/scriptedServer.ts";
 import { createSessionRig } from "../../session/testing/sessionRig.ts";
-import { contactDiscovery } from "./contactDiscovery.ts";
+import { contactDiscovery } from "../../session/contacts/contactDiscovery.ts";
 import { newChatFeature } from "./feature.ts";
 
 test("looking for contacts sends each number once, as a hash, and names the lines that are none", async () => {

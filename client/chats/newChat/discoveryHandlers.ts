@@ -3,7 +3,7 @@ import { describeFailure } from "../../core/requests/networkErrors.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import { currentSession } from "../../session/sessionState.ts";
-import { contactDiscovery } from "./contactDiscovery.ts";
+import { contactDiscovery } from "../../session/contacts/contactDiscovery.ts";
 import { hashPhoneNumberList } from "./hashPhoneNumberList.ts";
 
 export interface DiscoveryHandlers {

@@ -6,7 +6,7 @@ import { useSpaceRoster } from "../../core/permissions/useSpaceRoster.ts";
 import { useUserSearch } from "../../core/userSearch/useUserSearch.ts";
 import type { VirtualUser } from "../../records/agent.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
-import { contactDiscovery } from "../newChat/contactDiscovery.ts";
+import { contactDiscovery } from "../../session/contacts/contactDiscovery.ts";
 import { memberSelection } from "./memberSelection.ts";
 import { matchesPickerQuery, memberPickerCandidates } from "./pickerCandidates.ts";
 import { useSearchSession } from "./useSearchSession.ts";

@@ -1,11 +1,10 @@
 import { useMemo, useState } from "react";
 import { calls } from "../../calls/state/callState.ts";
 import { conferences } from "../../calls/state/conferences/conferenceState.ts";
-import { formatMeetingTime, withMissedOccurrences } from "../../calls/state/conferences/occurrenceRules.ts";
+import { withMissedOccurrences } from "../../calls/state/conferences/occurrenceRules.ts";
 import { avatarTone } from "../../core/avatars/avatarLookRules.ts";
 import { useClock } from "../../core/dates/useClock.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
-import { classNames } from "../../look/classNames.ts";
 import { PeopleGlyph, PhoneGlyph, VideoCameraGlyph } from "../../look/icons/glyphs.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import {
@@ -17,6 +16,7 @@ import {
 } from "./callHistoryRules.ts";
 import { EmptyCalls } from "./EmptyCalls.tsx";
 import { openHistoryItem } from "./openHistoryItem.ts";
+import { clockTimeOf } from "./sessionTexts.ts";
 import type { CallsLoad } from "./useCallsLoad.ts";
 
 const FILTERS: readonly [HistoryFilter, label: string][] = [
@@ -79,7 +79,7 @@ export function CallHistory({ load }: { load: CallsLoad }) {
           <ul>
             {records.map((item) => (
               <li key={item.id}>
-                <HistoryRow item={item} now={now} shown={item.id === shownId} />
+                <HistoryRow item={item} shown={item.id === shownId} />
               </li>
             ))}
           </ul>
@@ -89,7 +89,7 @@ export function CallHistory({ load }: { load: CallsLoad }) {
   );
 }
 
-function HistoryRow({ item, now, shown }: { item: HistoryItem; now: number; shown: boolean }) {
+function HistoryRow({ item, shown }: { item: HistoryItem; shown: boolean }) {
   const app = useApp();
   const Glyph = GLYPHS[item.kind];
   const face = item.kind === "conference" ? "group" : "dm";
@@ -106,8 +106,8 @@ function HistoryRow({ item, now, shown }: { item: HistoryItem; now: number; show
         </span>
       </span>
       <strong>{item.title}</strong>
-      <time dateTime={item.at}>{formatMeetingTime(item.at, now)}</time>
-      <small className={classNames(item.missed && "callRecord-missed")}>{item.subtitle}</small>
+      <time dateTime={item.at}>{clockTimeOf(item.at)}</time>
+      <small>{item.subtitle}</small>
       {item.duration && <small aria-label={`Длительность: ${item.duration}`}>{item.duration}</small>}
     </button>
   );

@@ -14,8 +14,6 @@ export interface HistoryItem {
   readonly kind: "audio" | "video" | "conference";
   readonly subtitle: string;
   readonly duration: string;
-  /** Somebody called in vain. */
-  readonly missed?: boolean;
   readonly target: { readonly callId: string } | { readonly sessionId: string } | { readonly occurrenceId: string };
 }
 
@@ -25,11 +23,12 @@ interface HistorySources {
   readonly occurrences: readonly ConferenceOccurrence[];
 }
 
+/** The server does not tell who has called whom, so each has to be true for both. */
 const CALL_STATUSES: Partial<Record<CallStatus, string>> = {
   ended: "завершён",
-  missed: "пропущен",
+  missed: "без ответа",
   declined: "отклонён",
-  cancelled: "отменён",
+  cancelled: "без ответа",
 };
 
 /** All that is over, newest first. A meeting that was held stands there once, as its session. */
@@ -59,7 +58,6 @@ function callItem(call: CallHistoryEntry): HistoryItem {
     kind: kind === "video" ? "video" : "audio",
     subtitle: `${kind === "video" ? "Видеозвонок" : "Аудиозвонок"} · ${CALL_STATUSES[status] ?? status}`,
     duration: status === "ended" ? formatDurationSeconds(answered_at, ended_at) : "",
-    missed: status === "missed",
     target: { callId: call_id },
   };
 }

@@ -4,6 +4,7 @@ import { conversationList } from "../../../conversations/list/conversationList.t
 import type { Call } from "../../../records/call.ts";
 import { useApp, useSlice } from "../../../runtime/context.ts";
 import type { AppRuntime } from "../../../runtime/runtime.ts";
+import { contactDiscovery } from "../../../session/contacts/contactDiscovery.ts";
 import type { ParticipantUpdate } from "../../engine/room/CallRoomHandle.ts";
 import { callTitle } from "../../state/callTexts.ts";
 import { closeCallPanel } from "../../state/callView.ts";
@@ -18,9 +19,10 @@ export function CallSession({ call }: { call: Call }) {
 
   // Made anew when a chat comes or goes, not with every message that arrives during the call.
   const chatCount = useSlice(conversationList, (list) => list.conversations.length);
+  const found = useSlice(contactDiscovery, ({ contactsResult }) => contactsResult?.matched_users);
   const inviteCandidates = useMemo(
-    () => callInviteCandidates(chatCount > 0 ? app.slice(conversationList).get().conversations : [], viewer),
-    [app, chatCount, viewer],
+    () => callInviteCandidates(chatCount > 0 ? app.slice(conversationList).get().conversations : [], viewer, found),
+    [app, chatCount, viewer, found],
   );
   return (
     <FramedPanel
@@ -36,8 +38,8 @@ export function CallSession({ call }: { call: Call }) {
 function callActions(app: AppRuntime, callId: string) {
   const handlers = app.do.calls;
   return {
-    onAnswer: (withVideo: boolean) => void handlers.answerCall(callId, withVideo),
-    onDecline: () => void handlers.declineCall(callId),
+    onAnswer: (withVideo: boolean) => handlers.answerCall(callId, withVideo),
+    onDecline: () => handlers.declineCall(callId),
     onLeave: () => void handlers.leaveCall(callId),
     onClose: () => closeCallPanel(app, callId),
     onAddParticipants: (userIds: readonly string[]) => void handlers.inviteCallParticipants(callId, userIds),

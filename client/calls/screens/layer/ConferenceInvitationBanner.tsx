@@ -1,21 +1,20 @@
 import { VideoCameraGlyph } from "../../../look/icons/firstGlyphs.ts";
+import type { Conference } from "../../../records/conference.ts";
 import { useApp, useSlice } from "../../../runtime/context.ts";
-import { calls, callSigns } from "../../state/callState.ts";
+import { calls } from "../../state/callState.ts";
 import { conferenceTitle } from "../../state/callTexts.ts";
 import { conferences } from "../../state/conferences/conferenceState.ts";
 import { isBusyTalking } from "../../state/conferences/ringingConference.ts";
 import { InvitationBanner } from "./InvitationBanner.tsx";
 
-export function ConferenceInvitationBanner() {
+export function ConferenceInvitationBanner({ conference }: { conference: Conference }) {
   const app = useApp();
-  const conference = useSlice(callSigns, (signs) => signs.ringingConference);
   const isJoining = useSlice(conferences, (state) => state.joiningConferenceId !== "");
   // Both are asked about below.
   useSlice(calls, (state) => state.callsById);
   useSlice(conferences, (state) => state.list);
-  if (!conference) return null;
   const handlers = app.do.conferences;
-  const join = () => void handlers.joinConference(conference.id, { invited: conference });
+  const join = () => handlers.joinConference(conference.id, { invited: conference });
   return (
     <InvitationBanner
       icon={VideoCameraGlyph}
@@ -23,7 +22,7 @@ export function ConferenceInvitationBanner() {
       title="Вас приглашают в конференцию"
       text={conferenceTitle(conference) + (isBusyTalking(app) ? " · без звука, пока вы заняты" : "")}
       accept={{ label: "Войти", disabled: isJoining, run: join }}
-      onDecline={() => void handlers.dismissConferenceInvite(conference)}
+      onDecline={() => handlers.dismissConferenceInvite(conference)}
     />
   );
 }

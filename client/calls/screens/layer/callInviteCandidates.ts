@@ -2,9 +2,17 @@ import { contactDisplayName, conversationTitle } from "../../../conversations/di
 import type { Viewer } from "../../../conversations/display/viewer.ts";
 import { contactListName } from "../../../core/userSearch/userLists.ts";
 import type { ConversationSummary } from "../../../records/conversation.ts";
+import type { FoundUser } from "../../../records/search.ts";
 
-/** The people of the user's direct chats, then those of the contacts, each once. Nobody rings an agent. */
-export function callInviteCandidates(chats: readonly ConversationSummary[], viewer: Viewer) {
+/**
+ * The people of the user's direct chats, those of the contacts, and those found by their numbers, each once. Nobody
+ * rings an agent.
+ */
+export function callInviteCandidates(
+  chats: readonly ConversationSummary[],
+  viewer: Viewer,
+  found: readonly FoundUser[] = [],
+) {
   const labels = new Map<string, string>();
   const unreachable = [viewer.userId];
   for (const chat of chats) {
@@ -12,8 +20,10 @@ export function callInviteCandidates(chats: readonly ConversationSummary[], view
     if (chat.peer_is_virtual) unreachable.push(chat.peer_user_id);
     labels.set(chat.peer_user_id, conversationTitle(chat, viewer));
   }
-  for (const [id, contact] of Object.entries(viewer.contacts)) {
-    if (!labels.has(id)) labels.set(id, contactDisplayName(viewer, id, contactListName({ ...contact, user_id: id })));
+  const contacts = Object.entries(viewer.contacts).map(([user_id, contact]) => ({ ...contact, user_id }));
+  for (const user of [...contacts, ...found]) {
+    const id = user.user_id;
+    if (!labels.has(id)) labels.set(id, contactDisplayName(viewer, id, contactListName(user)));
   }
   // The contacts list agents too, and only their chats tell them from people.
   for (const id of unreachable) labels.delete(id);

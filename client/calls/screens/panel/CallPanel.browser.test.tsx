@@ -208,22 +208,29 @@ test("controls fade when left alone, but not under the pointer or while the call
   expect(isBare()).toBe(false);
 });
 
+const MEETING: ConferencePanelProps = {
+  attendance: UNKNOWN_ATTENDANCE,
+  roomCount: 0,
+  pendingCount: 0,
+  unreadCount: 0,
+  isChatOpen: false,
+  recordingBusy: false,
+  isExpanded: false,
+  remoteControlEnabled: false,
+  canRequestRemoteControl: false,
+  onRoomReport() {},
+  onOpenParticipants() {},
+};
+
+test("in a narrow bar the way to the chat tells how much is unread there", async () => {
+  const conference = { ...MEETING, unreadCount: 3 };
+  await showPanel(callWith(["anna"], { max_participants: 100 }), { conference, isPhoneLayout: true });
+  await expect.element(button("Ещё: 3 непрочитанных в чате")).toBeVisible();
+});
+
 test("a recorded meeting says so also while the controls are away", async () => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
-  const conference: ConferencePanelProps = {
-    attendance: UNKNOWN_ATTENDANCE,
-    roomCount: 0,
-    pendingCount: 0,
-    unreadCount: 0,
-    isChatOpen: false,
-    recording: { id: "recording", status: "recording" },
-    recordingBusy: false,
-    isExpanded: false,
-    remoteControlEnabled: false,
-    canRequestRemoteControl: false,
-    onRoomReport() {},
-    onOpenParticipants() {},
-  };
+  const conference = { ...MEETING, recording: { id: "recording", status: "recording" } };
   await showPanel(callWith(["anna"], { max_participants: 100 }), { conference });
   await button("Закрепить: anna").hover();
   vi.advanceTimersByTime(2400);

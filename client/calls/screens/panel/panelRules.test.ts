@@ -52,6 +52,18 @@ test.for<[string, Partial<Call>, Partial<RosterSources>, string[]]>([
     ["me:pc", "anna:"],
   ],
   [
+    "whoever is added to a call that runs",
+    { participants: [person("me"), person("anna", "ringing")], endpoints: [device("me:pc")] },
+    {},
+    ["me:pc", "anna:"],
+  ],
+  [
+    "nobody who asks to be let into a conference",
+    { max_participants: 100, participants: [person("me"), person("anna", "ringing")], endpoints: [device("me:pc")] },
+    {},
+    ["me:pc"],
+  ],
+  [
     "those who talk already, for someone who is asked in",
     { participants: [person("anna"), person("me", "ringing")], endpoints: [device("anna:pc")] },
     { incoming: true },

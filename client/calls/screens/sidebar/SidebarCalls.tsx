@@ -1,21 +1,22 @@
 import { type ReactNode, useMemo } from "react";
 import { classNames } from "../../../look/classNames.ts";
+import type { Glyph } from "../../../look/icons/glyph.tsx";
 import { ArrowUpRightGlyph, MicrophoneGlyph, MicrophoneOffGlyph } from "../../../look/icons/glyphs.ts";
 import { PhoneFillGlyph, VideoCameraGlyph } from "../../../look/icons/glyphs.ts";
 import type { Call } from "../../../records/call.ts";
 import type { Conference } from "../../../records/conference.ts";
-import { useApp, useSlice } from "../../../runtime/context.ts";
+import { useApp, useSlice, useSliceShallow } from "../../../runtime/context.ts";
 import { currentUserId } from "../../../session/login.ts";
 import { isIncomingCall } from "../../engine/room/joinRules.ts";
 import { canRejoinCall } from "../../state/callEngagementRules.ts";
-import { calls } from "../../state/callState.ts";
+import { calls, callSigns } from "../../state/callState.ts";
 import { callTitle, callTitleWithKind, conferenceTitle } from "../../state/callTexts.ts";
 import { callView, selectActiveCall } from "../../state/callView.ts";
 import { useConferenceAttendance } from "../../state/conferences/attendance.ts";
 import { conferenceToCallRecord } from "../../state/conferences/conferenceCallRecord.ts";
 import { conferences } from "../../state/conferences/conferenceState.ts";
 import { returnToCall } from "../../state/minimizing.ts";
-import { prominentLiveCall, findIncomingCall } from "../../state/ringingRules.ts";
+import { findEngagedCalls, ringsHere } from "../../state/ringingRules.ts";
 import { CallSubtitle } from "../layer/CallSubtitle.tsx";
 import "./SidebarCalls.css";
 
@@ -24,30 +25,30 @@ interface CallProps {
   userId: string;
 }
 
-/** The way back to the call or conference in the panel, and the way to a call that is not in it. */
+/** The way back to the call or conference in the panel, or else to those that could be there. */
 export function SidebarCalls() {
   const userId = currentUserId(useApp());
   const active = useSlice(calls, selectActiveCall);
   const conference = useSlice(conferences, ({ list, activeConferenceId }) =>
     list.find(({ id }) => id === activeConferenceId),
   );
-  const engaged = useSlice(calls, (state) => prominentLiveCall(state.callsById, userId));
+  const engaged = useSliceShallow(calls, (state) => findEngagedCalls(state.callsById, userId));
   const leavingCallId = useSlice(callView, (view) => view.leavingCallId);
-  const isWaiting = engaged && engaged !== active && engaged.id !== leavingCallId;
-  return (
-    <>
-      {active && <ActiveCall call={active} userId={userId} />}
-      {conference && <ActiveConference conference={conference} />}
-      {isWaiting && <LiveCallBanner call={engaged} userId={userId} />}
-    </>
-  );
+  const waiting = useSlice(callSigns, (signs) => signs.waitingCalls);
+  if (active) return <ActiveCall call={active} userId={userId} />;
+  if (conference) return <ActiveConference conference={conference} />;
+  return engaged
+    .filter(({ id }) => id !== leavingCallId && !waiting.some((call) => call.id === id))
+    .map((call) => <LiveCallBanner key={call.id} call={call} userId={userId} />);
 }
 
 function ActiveCall({ call, userId }: CallProps) {
   const joined = useSlice(callView, (view) => view.callControls.joined);
   const ringing = call.status === "ringing" ? "Идёт вызов" : undefined;
+  const isVideoOn = call.participants.some(({ state, video_enabled }) => state === "joined" && video_enabled);
   return (
     <ActiveCallReturnBar
+      icon={isVideoOn ? VideoCameraGlyph : PhoneFillGlyph}
       title={callTitle(call, userId)}
       subtitle={<CallSubtitle call={call} />}
       onAnotherDevice={!joined && canRejoinCall(call, userId)}
@@ -61,6 +62,7 @@ function ActiveConference({ conference }: { conference: Conference }) {
   const call = useMemo(() => conferenceToCallRecord(conference), [conference]);
   return (
     <ActiveCallReturnBar
+      icon={VideoCameraGlyph}
       title={conferenceTitle(conference)}
       subtitle={<CallSubtitle call={call} attendance={attendance} />}
     />
@@ -68,6 +70,7 @@ function ActiveConference({ conference }: { conference: Conference }) {
 }
 
 interface ReturnBarProps {
+  icon: Glyph;
   title: string;
   subtitle: ReactNode;
   onAnotherDevice?: boolean;
@@ -75,7 +78,7 @@ interface ReturnBarProps {
   action?: { always?: string; inFull?: string };
 }
 
-function ActiveCallReturnBar({ title, subtitle, onAnotherDevice = false, action = {} }: ReturnBarProps) {
+function ActiveCallReturnBar({ icon: Icon, title, subtitle, onAnotherDevice = false, action = {} }: ReturnBarProps) {
   const app = useApp();
   const roomVisible = useSlice(calls, (state) => !state.callMinimized);
   const joined = useSlice(callView, (view) => view.callControls.joined);
@@ -92,7 +95,7 @@ function ActiveCallReturnBar({ title, subtitle, onAnotherDevice = false, action 
         onClick={() => returnToCall(app)}
       />
       <span className="callStripMark">
-        <VideoCameraGlyph size={20} />
+        <Icon size={20} />
       </span>
       <span className="callStripText">
         <small>{label}</small>
@@ -108,8 +111,7 @@ function ActiveCallReturnBar({ title, subtitle, onAnotherDevice = false, action 
 function LiveCallBanner({ call, userId }: CallProps) {
   const app = useApp();
   // Whoever is added to a running call is rung as well.
-  const ringsHere = useSlice(calls, (state) => findIncomingCall(state.callsById, userId) === call);
-  const incoming = ringsHere || (call.status === "ringing" && call.created_by !== userId);
+  const incoming = ringsHere(call, userId) || (call.status === "ringing" && call.created_by !== userId);
   const elsewhere = canRejoinCall(call, userId);
   const running = elsewhere ? "Звонок на другом устройстве" : "Идёт звонок";
   return (

@@ -1,5 +1,6 @@
 import { findConversation } from "../../../conversations/list/conversationList.ts";
 import { apiGetConference } from "../../../core/endpoints/conferences.ts";
+import { statusLine } from "../../../frame/status/statusLine.ts";
 import type { InvitationResolution } from "../../../records/call.ts";
 import type { Conference } from "../../../records/conference.ts";
 import { keepIfSame } from "../../../records/sameRecord.ts";
@@ -48,7 +49,9 @@ export function setConferences(app: AppRuntime, list: readonly Conference[]): vo
   if (!activeConferenceId || isInRoom(active)) return;
   closeCallPanel(app, activeConferenceId);
   // Most often after a long loss of the connection. Without a word it would look as if the others had hung up.
-  if (active?.status === "ongoing") app.do.status.setErrorText(`Вы больше не в конференции «${active.title}»`);
+  // While the shell is busy, the user is on the way into another conversation.
+  if (active?.status === "ongoing" && !app.slice(statusLine).get().busy)
+    app.do.status.setErrorText(`Вы больше не в конференции «${active.title}»`);
 }
 
 function followRecord(app: AppRuntime, conference: Conference) {

@@ -443,9 +443,8 @@ test("in a conference a call rings beside it, and answering the call leaves the 
   expect([active()?.id, app.slice(calls).get().activeCallId]).toEqual([id, ""]);
 
   await app.do.calls.openCall(call.id);
-  expect(active()).toBeUndefined();
-  await app.do.calls.declineCall(call.id);
   expect(active()?.id).toBe(id);
+  await app.do.calls.declineCall(call.id);
 
   const second = await server.calls.start(marina.id, pavel.id, "audio");
   await app.do.calls.answerCall(second.id, false);

@@ -1,5 +1,8 @@
 import { classNames } from "../../../../look/classNames.ts";
-import { PhoneGlyph, VideoCameraGlyph } from "../../../../look/icons/glyphs.ts";
+import type { Glyph } from "../../../../look/icons/glyph.tsx";
+import { HangupGlyph, PhoneGlyph, VideoCameraGlyph } from "../../../../look/icons/glyphs.ts";
+import { Spinner } from "../../../../look/status/Spinner.tsx";
+import { usePress } from "../../usePress.ts";
 import { useCallPanel } from "../model/CallPanelModel.ts";
 import { ConferenceToolbar } from "./ConferenceToolbar.tsx";
 import { ConferenceLeaveButton } from "./controlButtons.tsx";
@@ -31,18 +34,32 @@ function Answers() {
   const isVideo = props.call.kind === "video";
   return (
     <>
-      {isVideo && (
-        <button type="button" className="callAnswer" onClick={() => props.onAnswer(false)}>
-          <PhoneGlyph />
-          Только аудио
-        </button>
-      )}
-      <button type="button" className="callAnswer callAnswer-primary" onClick={controls.join}>
-        {isVideo ? <VideoCameraGlyph /> : <PhoneGlyph />}
-        Принять
-      </button>
-      <ConferenceLeaveButton label="Отклонить" onClick={() => props.onDecline()} />
+      {isVideo && <AnswerButton icon={PhoneGlyph} label="Только аудио" act={() => props.onAnswer(false)} />}
+      <AnswerButton
+        className="callAnswer callAnswer-primary"
+        icon={isVideo ? VideoCameraGlyph : PhoneGlyph}
+        label="Принять"
+        act={controls.join}
+      />
+      <AnswerButton className="callLeave" icon={HangupGlyph} label="Отклонить" act={() => props.onDecline()} />
     </>
+  );
+}
+
+interface AnswerButtonProps {
+  className?: string;
+  icon: Glyph;
+  label: string;
+  act: () => unknown;
+}
+
+function AnswerButton({ className = "callAnswer", icon: Icon, label, act }: AnswerButtonProps) {
+  const [isUnderWay, press] = usePress(act);
+  return (
+    <button type="button" className={className} aria-busy={isUnderWay || undefined} onClick={press}>
+      {isUnderWay ? <Spinner /> : <Icon />}
+      {label}
+    </button>
   );
 }
 

@@ -35,6 +35,8 @@ export function ConferenceToolbar({ onMenuOpenChange }: { onMenuOpenChange: (isO
   const [open, setOpen] = useState<{ menu: ToolbarMenu; anchor: Element; compact: boolean } | null>(null);
   const [ticked, setTicked] = useState<readonly string[]>([]);
   const close = () => setOpen(null);
+  // The button of the chat itself has no place in a narrow bar.
+  const unreadCount = (compact && props.conference?.unreadCount) || 0;
   if (open && (open.compact !== compact || !room.joined || (open.menu === "invite" && !flags.canInvite))) close();
 
   /** In a narrow bar the anchor is the button of the menu that this came from. */
@@ -97,8 +99,13 @@ export function ConferenceToolbar({ onMenuOpenChange }: { onMenuOpenChange: (isO
             />
           )}
           {!compact && props.conference && <RecordingControl conference={props.conference} />}
-          <ConferenceControlButton icon={MoreGlyph} label="Ещё" {...trigger("more")}>
-            {compact && Boolean(props.conference?.unreadCount) && <i className="callControlDot" />}
+          <ConferenceControlButton
+            icon={MoreGlyph}
+            label="Ещё"
+            title={unreadCount > 0 ? `Ещё: ${unreadCount} непрочитанных в чате` : undefined}
+            {...trigger("more")}
+          >
+            {unreadCount > 0 && <i className="callControlDot" />}
           </ConferenceControlButton>
         </>
       )}

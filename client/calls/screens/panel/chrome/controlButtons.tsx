@@ -49,7 +49,7 @@ export function MediaButton({ media, captioned }: { media: keyof typeof MEDIA_LO
   const look = MEDIA_LOOKS[media];
   return (
     <ConferenceControlButton
-      className={media === "screen" ? "callControl-screen" : "callControl-media"}
+      className={`callControl-${media}`}
       icon={control.isOn ? look.on : look.off}
       label={captioned ? look.caption : undefined}
       title={control.label}

@@ -43,7 +43,8 @@ export function useCallPanelModel({ props, room, panel, width, onCameraDemand }:
   const [playbackChoice, choosePlayback] = useState(true);
   useRoomReport(props, room);
   const attendance = props.conference?.attendance;
-  const headcount = attendance ? attendanceLabel(attendance) : `${Math.max(stage.tiles.length, Number(room.joined))}`;
+  const presentCount = stage.tiles.filter(({ isBeingCalled }) => !isBeingCalled).length;
+  const headcount = attendance ? attendanceLabel(attendance) : `${Math.max(presentCount, Number(room.joined))}`;
 
   const model: CallPanelModel = {
     props,

@@ -13,9 +13,9 @@ export function StageTile({ tile, compact, featured }: { tile: TileFacts; compac
       {...tile}
       compact={compact}
       featured={featured}
-      ringing={ringing}
+      ringing={tile.isBeingCalled || ringing}
       localVideoRef={room.localVideoRef}
-      conferenceCaption={flags.roomChrome}
+      conferenceCaption={flags.roomChrome && !tile.isBeingCalled}
       pinned={tile.identity === stage.pinnedIdentity}
       fullscreenActive={featured && stage.layout.kind === "fullscreen"}
       onClick={flags.interactiveTiles && !ringing && presentation === "full" ? stage.togglePin : undefined}

@@ -1,5 +1,6 @@
 import type { Call, CallParticipant } from "../../../../records/call.ts";
 import { listCallEndpoints, type StageParticipant } from "../../../engine/participants/callEndpoints.ts";
+import { isConferenceRoom } from "../../../engine/room/joinRules.ts";
 import type { ParticipantMediaMap, ParticipantMediaState } from "../../../engine/participants/ParticipantMediaState.ts";
 
 export interface RosterSources {
@@ -25,11 +26,13 @@ export function stageRoster(sources: RosterSources): StageParticipant[] {
     ...listed.filter(({ state }) => state === "joined" || state === "ringing"),
     ...unmodeledMediaParticipants(listed, participantMedia, ownIdentity),
   ];
-  if (isRinging) entries.push(...peopleBeingCalled(sources, entries));
+  // In a conference "ringing" means somebody who asks to be let in.
+  if (isRinging || !isConferenceRoom(call)) entries.push(...peopleBeingCalled(sources, entries));
   const connected = new Set(sources.connectedParticipantIds);
 
-  function isThere({ kind, livekit_identity: identity }: StageParticipant): boolean {
-    if (isRinging || sources.connecting || kind === "room" || connected.has(identity)) return true;
+  function isThere({ kind, state: part, livekit_identity: identity }: StageParticipant): boolean {
+    if (isRinging || sources.connecting || part === "ringing" || kind === "room" || connected.has(identity))
+      return true;
     const state = participantMedia[identity]?.connectionState;
     return state === "connected" || state === "connecting";
   }

@@ -29,6 +29,7 @@ export function tileFacts(
     statusLine: isSelf ? ownStatusLine(call, room) : media?.note || endpointStatusText(entry),
     isSelf,
     isRoom: entry.kind === "room",
+    isBeingCalled: entry.state === "ringing",
     microphoneMuted: isSelf
       ? room.joined && room.selfMicrophoneMuted
       : (media?.audioMuted ?? entry.microphone_muted === true),

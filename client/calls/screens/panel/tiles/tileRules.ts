@@ -11,6 +11,8 @@ export interface TileFacts {
   statusLine: string;
   isSelf: boolean;
   isRoom: boolean;
+  /** Not there yet. */
+  isBeingCalled?: boolean;
   microphoneMuted: boolean;
   speaking: boolean;
   sharing: boolean;
