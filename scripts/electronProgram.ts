@@ -38,7 +38,7 @@ async function download(): Promise<string | null> {
     await run(process.execPath, [join(PACKAGE, "install.js")], { timeout: DOWNLOAD_WAIT_MS });
   } catch (error) {
     writeFileSync(failureNote, `${error}\n`);
-    console.log("Electron could not be downloaded. To try again without a time limit: npx install-electron --no");
+    console.log("Electron could not be downloaded. To try again without a time limit: npx --no install-electron");
   }
   return installedProgram();
 }

@@ -6,6 +6,11 @@ export function formatFileSize(bytes: number): string {
   return bytes < MEGABYTE ? `${(bytes / KILOBYTE).toFixed(1)} КБ` : `${(bytes / MEGABYTE).toFixed(1)} МБ`;
 }
 
+/** "PDF · 1.5 КБ", or the text alone where the size is not known. */
+export function withFileSize(text: string, bytes: number): string {
+  return bytes > 0 ? `${text} · ${formatFileSize(bytes)}` : text;
+}
+
 /** Some senders percent-encode the name; one that merely holds a percent sign stays as it is. */
 export function decodeFileName(name: string): string {
   try {

@@ -245,6 +245,20 @@ test("reactions come and go, a refused deletion brings the message back, and cle
   expect([threadInitialHistoryState(open()), entry()?.last_message_preview]).toEqual(["ready", ""]);
 });
 
+test("a changed message loses the lists that its record leaves out", async () => {
+  const { server, id, open, openChat } = await withGroup(0);
+  const { reactions, mentions, attachments, ...sent } = server.post(marina.id, id, "@Павел, вот акт");
+  await openChat(id);
+  const change = (payload: object) =>
+    server.publish(pavel.id, { type: "message.updated", conversation_id: id, payload: { ...sent, ...payload } });
+  const shown = () => open().openWindow.messages[0];
+  change({ mentions: [{ user_id: pavel.id, start: 0, end: 6, label: "Павел" }], attachments: [{ id: "f" }] });
+  await until(() => shown()?.mentions?.length === 1 && shown()?.attachments?.length === 1);
+  change({ body: "Вот акт" });
+  await until(() => shown()?.body === "Вот акт");
+  expect(shown()).toMatchObject({ mentions: [], attachments: [] });
+});
+
 test("mention candidates: only the last query is asked for, and a known one comes back at once", async () => {
   const { app, server, id, openChat } = await withGroup(0);
   const offered = () =>

@@ -77,6 +77,7 @@ export interface AttachmentPreview {
   failure_code?: string;
   manifest_url?: string;
   revision?: number | string;
+  updated_at?: string;
   original_download_allowed?: boolean;
   original_download_requires_warning?: boolean;
 }

@@ -4,6 +4,7 @@ import { usePeerPresence } from "../chats/list/usePeerPresence.ts";
 import { assistantStreams, reactionNotices, typing } from "../conversations/activity/conversationActivity.ts";
 import { mergeStreamMessages } from "../conversations/activity/streamMessages.ts";
 import {
+  avatarKindOf,
   conversationAvatarSrc,
   conversationSpaceMeta,
   userAvatarSrc,
@@ -129,6 +130,7 @@ export function useMainHeading(
       subtitle: headerSubtitle(entry, viewer, memberCount, peerStatus),
       peerStatus,
       avatarSrc: entry ? conversationAvatarSrc(entry, viewer) : user && userAvatarSrc(user, viewer),
+      avatarKind: entry && avatarKindOf(entry, viewer),
       spaceMeta: entry && conversationSpaceMeta(entry, viewer),
       statusLabel,
       typingLabel,

@@ -25,6 +25,7 @@ export interface ThreadHeading {
   readonly title: string;
   readonly subtitle: string;
   readonly avatarSrc?: string;
+  readonly avatarKind?: string;
   readonly peerStatus?: PeerStatus;
   readonly spaceMeta?: { readonly title: string; readonly avatarSrc?: string } | null;
   /** Takes the place of the subtitle while the history is behind. */

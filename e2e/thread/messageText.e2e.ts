@@ -1,7 +1,7 @@
 import { expect } from "vitest";
 import { AWKWARD_TEXTS } from "../../client/content/markdown/awkwardTexts.ts";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
-import { bubbles, openChat, write } from "../harness/chatPage.ts";
+import { bubbles, chatRow, openChat, write } from "../harness/chatPage.ts";
 import { test } from "../harness/fixtures.ts";
 
 const DIRECT = CHATS.pavelMarina;
@@ -15,7 +15,10 @@ test("a chat full of awkward texts opens, and one can write in it", async ({ ser
   await expect.poll(() => server.messages(DIRECT.id).at(-1)?.body).toBe("Я на связи");
 });
 
-test("records of the wrong shape leave the list and the chat alive, also after a reload", async ({ openPerson }) => {
+test("records of the wrong shape leave the list and the chat alive, also after a reload", async ({
+  server,
+  openPerson,
+}) => {
   const { page } = await openPerson(PEOPLE.pavel);
   await page.route(/\/v1\/conversations(\/[^/]+\/messages)?(\?|$)/, async (route) => {
     const answer = (await (await route.fetch()).json()) as { conversations?: object[]; messages?: object[] };
@@ -27,11 +30,21 @@ test("records of the wrong shape leave the list and the chat alive, also after a
     Object.assign(answer.messages?.at(-2) ?? {}, { body: 5 });
     await route.fulfill({ json: answer });
   });
+  await page.route("**/v1/user-statuses/batch", async (route) => {
+    const answer = (await (await route.fetch()).json()) as { statuses: object[] };
+    for (const status of answer.statuses) Object.assign(status, { kind: "away", message: 5 });
+    await route.fulfill({ json: answer });
+  });
+  const face = chatRow(page, DIRECT.title).locator(".avatar").first();
   for (const _visit of ["from the server", "from the cache"]) {
     await page.reload();
     await openChat(page, DIRECT.title);
     await bubbles(page, "Уцелело").waitFor();
+    await expect.poll(() => face.getAttribute("aria-label")).toBe("Отошёл");
   }
+  const payload = { user_id: PEOPLE.marina.id, kind: "vacation", message: [], status_revision: 1e6 };
+  server.publish(PEOPLE.pavel.id, { type: "user.status.updated", payload });
+  await expect.poll(() => face.getAttribute("aria-label")).toContain("В отпуске");
   await page.unrouteAll({ behavior: "ignoreErrors" });
 });
 

@@ -5,6 +5,7 @@ import { AdminPage, PageHead, PageSection } from "../../look/administration/Admi
 import { StatusPill } from "../../look/administration/RecordRow.tsx";
 import { SectionStatus } from "../../look/administration/SectionStatus.tsx";
 import { Tabs } from "../../look/controls/Tabs.tsx";
+import { countOf } from "../../look/plural.ts";
 import type { DashboardPeriod, ServiceQueueAnalytics } from "../../records/clientService.ts";
 import type { SpaceMember } from "../../records/space.ts";
 import { useApp } from "../../runtime/context.ts";
@@ -77,7 +78,10 @@ function Figures({ figures, members }: { figures: ServiceQueueAnalytics; members
         <ServiceKpiCard title="Самое долгое ожидание" hint={live.oldest_waiting_queue_title || "Нет ожидания"}>
           {formatWaitDuration(live.oldest_waiting_seconds)}
         </ServiceKpiCard>
-        <ServiceKpiCard title="Решено за период" hint={`${period_metrics.new_requests} новых`}>
+        <ServiceKpiCard
+          title="Решено за период"
+          hint={countOf(period_metrics.new_requests, ["новое", "новых", "новых"])}
+        >
           {period_metrics.resolved_requests}
         </ServiceKpiCard>
         <ServiceKpiCard title="Первый ответ" hint="медиана">

@@ -1,3 +1,4 @@
+import { countOf } from "../../look/plural.ts";
 import type { DashboardPeriod, ServiceQueueAnalytics } from "../../records/clientService.ts";
 
 export type QueueFigures = NonNullable<ServiceQueueAnalytics["queues"]>[number];
@@ -22,7 +23,7 @@ export function formatWaitDuration(seconds: number | undefined): string {
 
 export function queueSlaCellText({ sla_breached_conversations, sla_at_risk_conversations }: QueueFigures): string {
   if (sla_breached_conversations > 0) return `${sla_breached_conversations} наруш.`;
-  return sla_at_risk_conversations > 0 ? `${sla_at_risk_conversations} риск` : "OK";
+  return sla_at_risk_conversations > 0 ? countOf(sla_at_risk_conversations, ["риск", "риска", "рисков"]) : "OK";
 }
 
 /** The day of "2026-03-05", which is the same in every time zone. Any other text stays. */

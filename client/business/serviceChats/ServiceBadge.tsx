@@ -1,5 +1,6 @@
 import { useEffect, useRef } from "react";
-import { isOwnSpaceServiceChat, serviceQueueLabel } from "../../chats/list/responsibilityRules.ts";
+import { serviceQueueLabel } from "../../chats/list/responsibilityRules.ts";
+import { isOwnSpaceServiceChat } from "../../conversations/display/serviceChats.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { ChevronDownGlyph } from "../../look/icons/glyphs.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState, type MouseEvent } from "react";
-import { isOwnSpaceServiceChat } from "../../chats/list/responsibilityRules.ts";
+import { isOwnSpaceServiceChat } from "../../conversations/display/serviceChats.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import { Button } from "../../look/controls/Button.tsx";

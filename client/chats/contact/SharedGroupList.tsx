@@ -1,4 +1,8 @@
-import { conversationAvatarSrc, spaceAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
+import {
+  avatarKindOf,
+  conversationAvatarSrc,
+  spaceAvatarSrc,
+} from "../../conversations/display/conversationAvatars.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { ChevronRightGlyph, PeopleGlyph } from "../../look/icons/glyphs.ts";
@@ -33,7 +37,7 @@ function GroupRow({ userId, group }: { userId: string; group: ConversationSummar
   return (
     <ListRow
       className="sharedGroupRow"
-      start={<Avatar kind="group" title={title} src={conversationAvatarSrc(group, viewer)} />}
+      start={<Avatar kind={avatarKindOf(group, viewer)} title={title} src={conversationAvatarSrc(group, viewer)} />}
       title={title}
       subtitle={
         <>

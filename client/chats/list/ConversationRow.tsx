@@ -1,10 +1,12 @@
 import { memo } from "react";
 import { typing } from "../../conversations/activity/conversationActivity.ts";
 import {
+  avatarKindOf,
   conversationAvatarSrc,
   spaceAvatarSrc,
   userAvatarSrc,
 } from "../../conversations/display/conversationAvatars.ts";
+import { isOwnSpaceServiceChat } from "../../conversations/display/serviceChats.ts";
 import {
   contactDisplayName,
   conversationSubtitle,
@@ -25,7 +27,6 @@ import { useSlice } from "../../runtime/context.ts";
 import { BridgeBadge } from "../marks/BridgeBadge.tsx";
 import { showsPinMark } from "../marks/pins.ts";
 import { ConversationRowPreview } from "./ConversationRowPreview.tsx";
-import { isOwnSpaceServiceChat } from "./responsibilityRules.ts";
 import { ConversationInlineBadgeGlyph, RowCallBadge, RowCounters, ServiceChips } from "./RowMarks.tsx";
 import { usePeerPresence } from "./usePeerPresence.ts";
 import "./ConversationRow.css";
@@ -82,7 +83,7 @@ export const ConversationRow = memo(function ConversationRow(props: Conversation
     >
       <AvatarWithPresenceDot
         title={title}
-        kind={chat.type}
+        kind={avatarKindOf(chat, viewer)}
         src={conversationAvatarSrc(chat, viewer)}
         status={presence}
         loading="lazy"

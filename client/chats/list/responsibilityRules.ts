@@ -1,5 +1,3 @@
-import { isExternalServiceChat } from "../../conversations/display/serviceChats.ts";
-import type { Viewer } from "../../conversations/display/viewer.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 
 export type Responsibility = "mine" | "unassigned" | "others";
@@ -31,11 +29,6 @@ export function groupConversationsByResponsibility(
   return SECTIONS.map((section) => ({ ...section, conversations: groups[section.id] ?? [] })).filter(
     (section) => section.conversations.length > 0,
   );
-}
-
-/** Only operators see a request's queue and who answers it; the customer does not. */
-export function isOwnSpaceServiceChat(chat: ConversationSummary, viewer: Pick<Viewer, "spaces">): boolean {
-  return Boolean(chat.service_state) && !isExternalServiceChat(chat, viewer);
 }
 
 export function serviceResponsibleLabel(chat: ConversationSummary, userId: string): string {

@@ -8,6 +8,7 @@ import { Button } from "../../look/controls/Button.tsx";
 import { TextAreaField, TextField } from "../../look/controls/Field.tsx";
 import { ListRow } from "../../look/surfaces/ListRow.tsx";
 import type { FoundUser } from "../../records/search.ts";
+import { shownPhoneHint } from "../../records/user.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { memberSelection, pickedMembers } from "../picker/memberSelection.ts";
 import { SOME_CONTACT } from "../picker/pickerCandidates.ts";
@@ -80,7 +81,7 @@ function DiscoveredUser({ user, forGroup }: { user: FoundUser; forGroup: boolean
     <ListRow
       start={<Avatar kind="dm" title={label} src={avatarSrc} />}
       title={label}
-      subtitle={user.phone_hint || SOME_CONTACT}
+      subtitle={shownPhoneHint(user.phone_hint) || SOME_CONTACT}
       end={
         <>
           {forGroup && (

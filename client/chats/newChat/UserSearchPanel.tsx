@@ -10,6 +10,7 @@ import { statusLine } from "../../frame/status/statusLine.ts";
 import { TextField } from "../../look/controls/Field.tsx";
 import { ListRow } from "../../look/surfaces/ListRow.tsx";
 import type { FoundUser } from "../../records/search.ts";
+import { shownPhoneHint } from "../../records/user.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { VirtualRows } from "../details/VirtualRows.tsx";
 import { useSearchSession } from "../picker/useSearchSession.ts";
@@ -51,7 +52,7 @@ export function UserSearchPanel() {
           <ListRow
             start={<Avatar kind="dm" title={contactListName(user)} src={userAvatarSrc(user, viewer)} />}
             title={contactListName(user)}
-            subtitle={user.phone_hint}
+            subtitle={shownPhoneHint(user.phone_hint)}
             end="Открыть диалог"
             onClick={() => open(user)}
           />

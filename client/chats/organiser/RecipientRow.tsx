@@ -1,11 +1,11 @@
 import { useMediaAddress } from "../../content/media/useMediaAddress.ts";
-import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { eventRunRecipientQrPath } from "../../core/endpoints/eventRuns.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { CheckGlyph } from "../../look/icons/glyphs.ts";
 import { RetryBanner } from "../../look/status/RetryBanner.tsx";
 import type { EventRecipient } from "../../records/eventRun.ts";
 import { useSlice } from "../../runtime/context.ts";
+import { Face } from "../../session/contacts/Face.tsx";
 import { sessionState } from "../../session/sessionState.ts";
 import { isUnresolvedOrganizerRecipient, recipientName, recipientStatusLine } from "./eventRunRules.ts";
 import { ActionButton, type DeskProps } from "./OrganiserSection.tsx";
@@ -21,7 +21,7 @@ export function RecipientRow({ desk, state, recipient }: RecipientProps) {
   const showsQr = state.qrRecipientId === id;
   return (
     <li className="organiserRecipient" data-unresolved={isUnresolved || undefined}>
-      <Avatar kind="dm" title={name} />
+      <Face userId={recipient.provider_user_id} name={name} />
       <div>
         <strong>{name}</strong>
         <p>{recipientStatusLine(recipient)}</p>

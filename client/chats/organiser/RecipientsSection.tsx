@@ -3,6 +3,7 @@ import { TextButton } from "../../look/controls/Button.tsx";
 import { FieldError } from "../../look/controls/Field.tsx";
 import { FileInput } from "../../look/controls/FileInput.tsx";
 import { PaperclipGlyph } from "../../look/icons/glyphs.ts";
+import { countOf } from "../../look/plural.ts";
 import type { RecipientImportResult } from "../../records/eventRun.ts";
 import { ActionButton, type DeskProps, OrganiserSection } from "./OrganiserSection.tsx";
 import { RecipientRow } from "./RecipientRow.tsx";
@@ -83,9 +84,10 @@ export function RecipientsSection({ desk, state }: DeskProps) {
 function ImportSummary({ result }: { result: RecipientImportResult }) {
   const errors = result.errors ?? [];
   const counts = [
-    `${result.created_count} создано из ${result.row_count} строк`,
-    result.duplicate_count > 0 && `${result.duplicate_count} дублей пропущено`,
-    errors.length > 0 && `${errors.length} ошибок`,
+    `Создано: ${result.created_count} из ${result.row_count}`,
+    result.duplicate_count > 0 &&
+      countOf(result.duplicate_count, ["дубль пропущен", "дубля пропущено", "дублей пропущено"]),
+    errors.length > 0 && countOf(errors.length, ["ошибка", "ошибки", "ошибок"]),
   ];
   return (
     <div className="organiserImport">

@@ -7,6 +7,7 @@ import type { VirtualUser } from "../../records/agent.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { FoundUser } from "../../records/search.ts";
 import type { SpaceMember } from "../../records/space.ts";
+import { shownPhoneHint } from "../../records/user.ts";
 import type { PickedMember } from "./memberSelection.ts";
 
 export type CandidateSource = "non-space" | "space-member" | "space-agent";
@@ -62,7 +63,7 @@ function* candidatesOf({ roster, chats, found, agents }: CandidateSources, viewe
     yield {
       id,
       label: contactDisplayName(viewer, id, contactListName({ ...user, user_id: id, phone_hint: phoneHint })),
-      subtitle: user?.is_virtual ? SPACE_AGENT : phoneHint || "Участник пространства",
+      subtitle: user?.is_virtual ? SPACE_AGENT : shownPhoneHint(phoneHint) || "Участник пространства",
       avatarSrc: user && personPhotoSrc(user, viewer.accessToken),
       source: user?.is_virtual ? "space-agent" : "space-member",
     };
@@ -72,7 +73,7 @@ function* candidatesOf({ roster, chats, found, agents }: CandidateSources, viewe
     yield {
       id: chat.peer_user_id,
       label: conversationTitle(chat, viewer),
-      subtitle: chat.peer_phone_hint || "Контакт из диалогов",
+      subtitle: shownPhoneHint(chat.peer_phone_hint) || "Контакт из диалогов",
       avatarSrc: conversationAvatarSrc(chat, viewer),
       source: "non-space",
     };
@@ -84,7 +85,7 @@ function* candidatesOf({ roster, chats, found, agents }: CandidateSources, viewe
     yield {
       id: user.user_id,
       label: contactDisplayName(viewer, user.user_id, contactListName(user)),
-      subtitle: user.phone_hint || SOME_CONTACT,
+      subtitle: shownPhoneHint(user.phone_hint) || SOME_CONTACT,
       avatarSrc: personPhotoSrc(user, viewer.accessToken),
       source: "non-space",
     };

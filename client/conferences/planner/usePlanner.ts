@@ -4,6 +4,7 @@ import { beginEntry, type Entry } from "../../calls/state/interruption.ts";
 import { ApiRequestError } from "../../core/requests/ApiRequestError.ts";
 import { secureUuid } from "../../core/requests/secureUuid.ts";
 import { useTyped } from "../../frame/forms/useTyped.ts";
+import { countOf } from "../../look/plural.ts";
 import type { Conference } from "../../records/conference.ts";
 import type { FoundUser } from "../../records/search.ts";
 import { useApp } from "../../runtime/context.ts";
@@ -91,7 +92,7 @@ export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference
     if (invalid.length > 0) return refuse(`Проверьте адреса: ${invalid.join(", ")}`);
     const emails = [...new Set([...fields.emails, ...valid])];
     if (emails.length + fields.users.length > maxInvitees) {
-      return refuse(`Можно пригласить до ${maxInvitees} участников.`);
+      return refuse(`Можно пригласить до ${countOf(maxInvitees, ["участника", "участников", "участников"])}.`);
     }
     change({ emails, inviteeText: "" });
     return emails;

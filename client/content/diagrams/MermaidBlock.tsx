@@ -25,7 +25,7 @@ export const MermaidBlock = memo(function MermaidBlock({ source, variant }: Merm
 
 function Diagram({ source, prepared, variant }: MermaidBlockProps & { prepared: string }) {
   const block = useRef<HTMLDivElement>(null);
-  const { picture, error, canRetry, theme, retry } = useDiagram(prepared, block);
+  const { picture, error, details, canRetry, theme, retry } = useDiagram(prepared, block);
   const legend = useMemo(
     () => (picture ? chartLegendItems(prepared, diagramPalette[theme]) : []),
     [picture, prepared, theme],
@@ -47,7 +47,13 @@ function Diagram({ source, prepared, variant }: MermaidBlockProps & { prepared: 
         {failed ? (
           <div className="diagramFailure scrolls" role="group" aria-label="Диаграмма" tabIndex={0}>
             <strong>Не удалось построить диаграмму</strong>
-            <samp>{error}</samp>
+            <p>{error}</p>
+            {details && (
+              <details>
+                <summary>Подробности</summary>
+                <samp>{details}</samp>
+              </details>
+            )}
             {canRetry && <TextButton onClick={retry}>Повторить</TextButton>}
             <DiagramCode source={source} />
           </div>

@@ -5,6 +5,7 @@ import { isDiagramSource, normalizeDiagramSource } from "./diagramSource.ts";
 test.each([
   ["%% заметка\ngraph LR", true],
   ["---\ntitle: План\n---\n\nPIE", true],
+  ["%%{init: {\n  'theme': 'base'\n}}%%\ngitGraph:", true],
   ["flowchart-elk TD", false],
   ["", false],
 ])("whether %j is a diagram", (source, expected) => {
@@ -15,7 +16,16 @@ test.each([
   ['graph\nA[Шлюз (офлайн)] --> B( "да" )', 'graph\nA["Шлюз (офлайн)"] --> B("&quot;да&quot;")'],
   ["graph\nA --> B: [Итог]", 'graph\nA --> B["Итог"]'],
   ["graph\nA[вызов f(x)]", 'graph\nA["вызов f(x)"]'],
-  ['graph\nA["f(x)"] -->|g(y)| B[[Шаг]] --> C[(База)] --> D([Старт]) --> E[/Ввод/] --> F((Круг))'],
+  ['graph\nA["f(x)"] --> B -- send(msg) --> C == "a(b)" ==> D --- E -. arr[i] .-> F'],
+  [
+    "graph\nA{Да (1)} -->|нет (2)| B(Шаг (3)) --- C[arr[i]]",
+    'graph\nA{"Да (1)"} -->|"нет (2)"| B("Шаг (3)") --- C["arr[i]"]',
+  ],
+  [
+    "graph\nA([Вход (SSO)]) --> B[(База (main))]; C[/Ввод/]",
+    'graph\nA(["Вход (SSO)"]) --> B[("База (main)")]; C[/"Ввод"/]',
+  ],
+  ["---\ntitle: Схема(v2)\n---\ngraph\nA[a(b)]", '---\ntitle: Схема(v2)\n---\ngraph\nA["a(b)"]'],
   ["graph\nstyle A fill:rgb(1,2,3)"],
   ["sequenceDiagram\nA->>B: pay(sum)"],
   [

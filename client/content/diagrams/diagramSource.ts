@@ -14,26 +14,37 @@ const KINDS_WITH_BRACKET_LABELS = new Set(["flowchart", "graph", "mindmap", "kan
 /** Laying out is one long task, and anyone can send a diagram. */
 export const LONGEST_DIAGRAM_SOURCE = 10_000;
 
+const FRONT_MATTER = /^[ \t]*---[ \t]*\n(?:[^]*?\n)?[ \t]*---[ \t]*(?:\n|$)/;
+const DIRECTIVE = /%%\{[^]*?\}%%/g;
 const EDGE_TARGET_LABEL = /((?:-->|---|-\.->|==>) *[A-Za-z][\w-]*) *: *\[([^\]\n]*)\]/g;
-/** What stands in quotes or on an edge is matched first, and so left alone. */
-const NODE_LABEL = /"[^"\n]*"|\|[^|\n]*\||(?<![\p{L}\d_])(\p{L}[\p{L}\d_-]*)(?:\[([^\]\n]+)\]|\(([^)\n]+)\))/gu;
-/** A label that is quoted already, or is itself a shape. */
-const SETTLED_IN_SQUARE = /^["'`[]|^\(.*\)$|^[/\\].*[/\\]$/;
-const SETTLED_IN_ROUND = /^["'`([]/;
+/** The longer ones first. */
+const NODE_SHAPES = ["((( )))", "(( ))", "([ ])", "[[ ]]", "[( )]", "{{ }}", "[/ /]", "[/ \\]", "[\\ \\]", "[\\ /]"]
+  .concat("[ ]", "( )", "{ }", "> ]")
+  .map((shape) => shape.split(" "));
+/** What stands in quotes or between the two halves of an arrow is matched first, and so left alone. */
+const LABEL = new RegExp(
+  String.raw`"[^"]*"|(?<![-=.])(?:--|==|-\.)(?![-=.xo>]).+?(?:--|==|\.-)` +
+    String.raw`|(?<=[-=>][xo]? *)\|(?<onArrow>[^|]+)\|` +
+    String.raw`|(?<![\p{L}\d_])(?<name>\p{L}[\p{L}\d_]*(?:-[\p{L}\d_]+)*)(?<shape>[[({>].+?[\])}])` +
+    // Whatever brackets a label holds, its shape ends where the line goes on as a diagram does.
+    String.raw`(?=\s*(?:$|[;&]|:::|@\{|(?:\w+@)?[<xo]?(?:--|==|-\.|~~~)))`,
+  "gu",
+);
 
 export function isDiagramSource(source: string): boolean {
   return diagramKeywords.has(diagramKeyword(source));
 }
 
 export function diagramKeyword(source: string): string {
-  const opening = stripFrontMatter(source).find((line) => line !== "" && !line.startsWith("%%"));
-  return opening?.split(/\s/, 1)[0]?.toLowerCase() ?? "";
+  const lines = stripFrontMatter(source.replace(DIRECTIVE, ""));
+  const opening = lines.find((line) => line !== "" && !line.startsWith("%%"));
+  return opening?.split(/[\s:]/, 1)[0]?.toLowerCase() ?? "";
 }
 
 /** The trimmed lines after the front matter. */
 export function stripFrontMatter(source: string): string[] {
-  const lines = source.split("\n").map((line) => line.trim());
-  return lines[0] === "---" ? lines.slice(lines.indexOf("---", 1) + 1) : lines;
+  const body = source.replace(FRONT_MATTER, "");
+  return body.split("\n").map((line) => line.trim());
 }
 
 /** Mends the labels that people and assistants commonly get wrong. */
@@ -54,13 +65,26 @@ export function toFencedCode(code: string, language: string): string {
 }
 
 function quoteBracketLabels(source: string): string {
-  const quote = (whole: string, name?: string, square?: string, round?: string) => {
-    if (square && !SETTLED_IN_SQUARE.test(square)) return `${name}[${quoteDiagramLabel(square)}]`;
-    if (round && !SETTLED_IN_ROUND.test(round)) return `${name}(${quoteDiagramLabel(round)})`;
-    return whole;
-  };
+  const [front = ""] = FRONT_MATTER.exec(source) ?? [];
   // The brackets of a style hold a colour: rgb(…).
-  return source.replace(/^(?![ \t]*(?:style|classDef|linkStyle|%%)).+/gm, (line) => line.replace(NODE_LABEL, quote));
+  const body = source.slice(front.length).replace(/^(?![ \t]*(?:style|classDef|linkStyle|%%)).+/gm, quoteLabels);
+  return front + body;
+}
+
+function quoteLabels(line: string): string {
+  return line.replace(LABEL, (whole, ...found) => {
+    const { onArrow, name, shape = "" } = found.at(-1) as Partial<Record<"onArrow" | "name" | "shape", string>>;
+    if (onArrow) return `|${quoteUnlessQuoted(onArrow)}|`;
+    for (const [open = "", close = ""] of name ? NODE_SHAPES : []) {
+      if (!shape.startsWith(open) || !shape.endsWith(close)) continue;
+      return name + open + quoteUnlessQuoted(shape.slice(open.length, -close.length)) + close;
+    }
+    return whole;
+  });
+}
+
+function quoteUnlessQuoted(label: string): string {
+  return /^["'`]/.test(label) ? label : quoteDiagramLabel(label);
 }
 
 function quoteDiagramLabel(label: string): string {

@@ -2,7 +2,7 @@ import { useState } from "react";
 import { DownloadGlyph } from "../../look/icons/glyphs.ts";
 import { Spinner } from "../../look/status/Spinner.tsx";
 import type { Attachment } from "../../records/message.ts";
-import { decodeFileName, formatFileSize } from "../contentTexts.ts";
+import { decodeFileName, withFileSize } from "../contentTexts.ts";
 import { DOWNLOAD_FAILED_TEXT, downloadMessageAttachments } from "../downloads/downloadMessageAttachments.ts";
 import { attachmentKindLabel, isPdfAttachment, isSecureOfficeAttachment } from "./fileKinds.ts";
 import { SharedFileIcon } from "./SharedFileIcon.tsx";
@@ -19,7 +19,7 @@ interface CardProps {
 export function MessageFileAttachmentCard({ attachment, accessToken, onOpen }: CardProps) {
   const [download, setDownload] = useState<"idle" | "running" | "failed">("idle");
   const name = decodeFileName(attachment.filename);
-  const details = `${cardLabel(attachment)} · ${formatFileSize(attachment.size_bytes)}`;
+  const details = withFileSize(cardLabel(attachment), attachment.size_bytes);
 
   async function save() {
     if (download === "running") return;

@@ -37,16 +37,17 @@ export function describeSecurePreviewState(status: string, failureCode: string, 
         `${reason} Предпросмотр заблокирован. Исходный файл можно скачать после подтверждения риска.`,
         "Подозрительный файл · скачивание с предупреждением",
       );
-    case "unsupported":
-      return ended("Предпросмотр недоступен");
     case "failed":
       return ended("Ошибка предпросмотра");
-    default:
+    case "queued":
+    case "processing":
       return {
         title: "Готовим безопасный предпросмотр",
         detail: "Файл проверяется и преобразуется в безопасное представление.",
         cardLabel: "Проверяем файл…",
         busy: true,
       };
+    default:
+      return ended("Предпросмотр недоступен");
   }
 }

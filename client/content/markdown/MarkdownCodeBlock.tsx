@@ -12,6 +12,8 @@ interface MarkdownCodeBlockProps {
 }
 
 const COPIED_MS = 1400;
+/** Whatever follows the backticks counts as a language, and laying out one endless word takes seconds. */
+const LONGEST_LANGUAGE = 30;
 
 // The colours come later; the text is there at once, and stays if they never come.
 const HighlightedCode = lazyCode(
@@ -26,7 +28,7 @@ export function MarkdownCodeBlock({ text, language, uncoloured }: MarkdownCodeBl
   return (
     <div className="codeBlock">
       <header data-selection-ignore>
-        {language || "CODE"}
+        {language.slice(0, LONGEST_LANGUAGE) || "CODE"}
         <IconButton
           size="small"
           icon={isCopied ? CheckGlyph : CopyGlyph}

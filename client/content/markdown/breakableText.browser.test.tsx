@@ -7,6 +7,7 @@ test("an endless word of kerned letters is laid out in a moment, and copied whol
   const word = "a.".repeat(100_000);
   await document.fonts.load('15px "IBM Plex Sans"');
   const started = performance.now();
+  await render(<DocumentMarkdown value={`\`\`\`${word}\nкод\n\`\`\``} />);
   const { container } = await render(<DocumentMarkdown value={word} />);
   expect(container.offsetHeight).toBeGreaterThan(1000);
   // Unbroken, it takes half a minute.

@@ -24,6 +24,7 @@ test.each([
   ["1.\n\n**Шаг**", "<ol><li><p><strong>Шаг</strong></p></li></ol>"],
   ["до\n<!-- velmo-cite:m1 -->\nпосле", "до\nпосле"],
   ["<img src=x onerror=alert(1)>", "&lt;img src=x onerror=alert(1)&gt;"],
+  ["<div>а</div>\n\nб <i>в", "<p>&lt;div&gt;а&lt;/div&gt;</p>б &lt;i&gt;в"],
   ["[а](javascript:alert(1)) [б](mailto:a@b.ru)", 'а <a href="mailto:a@b.ru">б</a>'],
   ["![схема](https://example.org/a.png)", '<a href="https://example.org/a.png">схема</a>'],
   ["(velmo://chat/c1/messages/m1).", '(<a href="velmo://chat/c1/messages/m1">velmo://chat/c1/messages/m1</a>).'],

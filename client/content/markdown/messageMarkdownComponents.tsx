@@ -32,6 +32,7 @@ interface Place extends MarkdownRenderContext {
 const CITATION_HINT = "Перейти к источнику цитаты";
 /** Of a whole text, however many blocks of code it is cut into. */
 const COLOURED_LENGTH = 20_000;
+const HOLDS_BLOCKS = new Set<Nodes["type"]>(["root", "blockquote", "listItem", "footnoteDefinition"]);
 const PLAIN_TAGS: Partial<Record<Nodes["type"], ElementType>> = {
   paragraph: "p",
   emphasis: "em",
@@ -42,9 +43,8 @@ const PLAIN_TAGS: Partial<Record<Nodes["type"], ElementType>> = {
 /** The elements hold no handlers, only `data-` marks for `followMarkdownTarget`, so they can be kept and shared. */
 export function messageMarkdownComponents(root: Root, context: MarkdownRenderContext): ReactNode {
   const place = { ...context, definitions: descendants(root).filter((node) => node.type === "definition") };
-  const last = root.children.at(-1);
-  const blocks = root.children.map((node) => {
-    const isOpen = node === last && node.type === "paragraph";
+  const blocks = childrenOf(root).map((node, index, { length }) => {
+    const isOpen = index === length - 1 && node.type === "paragraph";
     const drawn = () => (isOpen ? inlineText(element(Fragment, null, node, place)) : draw(node, place));
     return context.drawBlock?.(node) ?? drawn();
   });
@@ -96,7 +96,13 @@ function draw(node: Nodes, place: Place): ReactNode {
 }
 
 function element(type: ElementType, props: object | null, node: Parents, place: Place): ReactNode {
-  return createElement(type, props, ...node.children.map((child) => draw(child, place)));
+  return createElement(type, props, ...childrenOf(node).map((child) => draw(child, place)));
+}
+
+/** HTML is shown as it was written, and on lines of its own it is a paragraph. */
+function childrenOf(node: Parents): Nodes[] {
+  if (!HOLDS_BLOCKS.has(node.type)) return node.children;
+  return node.children.map((child) => (child.type === "html" ? { type: "paragraph", children: [child] } : child));
 }
 
 function code(node: Code, { hasCompleteFences, variant }: Place): ReactNode {

@@ -1,7 +1,7 @@
 import type { CSSProperties, ReactNode, SyntheticEvent } from "react";
 import { ImageGlyph, PlayGlyph, VideoCameraGlyph } from "../../look/icons/glyphs.ts";
 import type { Attachment } from "../../records/message.ts";
-import { decodeFileName, formatFileSize } from "../contentTexts.ts";
+import { decodeFileName, withFileSize } from "../contentTexts.ts";
 import { useHeicImageUrl } from "./useHeicImageUrl.ts";
 import { useMediaAddress } from "./useMediaAddress.ts";
 import { videoPlaybackSource } from "./videoPlaybackSource.ts";
@@ -30,7 +30,7 @@ export function MessageMediaTile({ overflowCount, style, onOpen, ...picture }: T
       className="messageMediaTile"
       style={style}
       aria-label={name || (kind === "video" ? "Видео" : "Фото")}
-      title={`${name} · ${formatFileSize(size_bytes)}`}
+      title={withFileSize(name, size_bytes)}
       onClick={onOpen}
     >
       {kind === "video" ? <VideoStill {...picture} /> : <Picture {...picture} />}

@@ -22,7 +22,7 @@ export function SecureOfficePreview({ attachment, onPreviewChange, ...view }: Se
   const [preview, setPreview] = useState(attachment.preview);
   const [loaded, setLoaded] = useState<{ address: string; manifest: SecurePreviewManifest }>();
   const { attempt, failure, fail, retry } = useRetry(view.accessToken);
-  const { status: pushedStatus, failure_code: pushedFailure, revision } = attachment.preview ?? {};
+  const { status: pushedStatus, failure_code: pushedFailure, revision, updated_at } = attachment.preview ?? {};
 
   /** Returns whether to ask again. */
   const load = useEffectEvent(async (signal: AbortSignal): Promise<boolean> => {
@@ -46,7 +46,7 @@ export function SecureOfficePreview({ attachment, onPreviewChange, ...view }: Se
   });
   const forgetFailure = useEffectEvent(() => failure && retry());
 
-  useEffect(() => void forgetFailure(), [pushedStatus, pushedFailure, revision]);
+  useEffect(() => void forgetFailure(), [pushedStatus, pushedFailure, revision, updated_at]);
   useEffect(() => {
     const cycle = new AbortController();
     let timer: ReturnType<typeof setTimeout> | undefined;
@@ -58,7 +58,7 @@ export function SecureOfficePreview({ attachment, onPreviewChange, ...view }: Se
       cycle.abort();
       clearTimeout(timer);
     };
-  }, [attachment.id, pushedStatus, pushedFailure, revision, attempt]);
+  }, [attachment.id, pushedStatus, pushedFailure, revision, updated_at, attempt]);
 
   if (loaded) return <SecurePreviewDocument key={loaded.address} manifest={loaded.manifest} {...view} />;
   if (failure) {

@@ -19,6 +19,7 @@ const MAX_CANVAS_PIXELS = 16_000_000;
 export function PdfPagesView({ url, filename, onError }: PdfPagesProps) {
   const pages = useRef<HTMLDivElement>(null);
   const [opened, setOpened] = useState(false);
+  const [pageCount, setPageCount] = useState(0);
   const fail = useEffectEvent(onError);
 
   useEffect(() => {
@@ -29,7 +30,10 @@ export function PdfPagesView({ url, filename, onError }: PdfPagesProps) {
     const report = (error: unknown) => signal.aborted || fail(error);
     import("./pdfRenderer.ts")
       .then(({ openPdf }) => openPdf(url, signal))
-      .then((pdf) => showPages(pdf, column, filename, signal, report))
+      .then((pdf) => {
+        if (!signal.aborted) setPageCount(pdf.numPages);
+        return showPages(pdf, column, filename, signal, report);
+      })
       .then(() => setOpened(!signal.aborted), report);
     return () => {
       closing.abort();
@@ -40,7 +44,11 @@ export function PdfPagesView({ url, filename, onError }: PdfPagesProps) {
   return (
     <>
       {!opened && (
-        <EmptyState role="status" title="Открываем PDF" text="Загружаем документ...">
+        <EmptyState
+          role="status"
+          title="Открываем PDF"
+          text={pageCount ? `Страниц: ${pageCount}` : "Загружаем документ..."}
+        >
           <Spinner />
         </EmptyState>
       )}

@@ -1,5 +1,4 @@
 import { useEffect, useState } from "react";
-import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { apiListPollVoters } from "../../core/endpoints/polls.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { Button } from "../../look/controls/Button.tsx";
@@ -10,6 +9,7 @@ import { Popover } from "../../look/overlays/Popover.tsx";
 import type { Message } from "../../records/message.ts";
 import type { PollOption, PollVoter } from "../../records/poll.ts";
 import { useApp } from "../../runtime/context.ts";
+import { Face } from "../../session/contacts/Face.tsx";
 import { currentLogin } from "../../session/login.ts";
 import "./PollVotersPopup.css";
 
@@ -39,7 +39,7 @@ export function PollVotersPopup({ message, option, anchor, onClose }: PollVoters
             const name = display_name?.trim() || "Участник";
             return (
               <li key={user_id}>
-                <Avatar kind="dm" title={name} />
+                <Face userId={user_id} name={name} />
                 <span>{name}</span>
               </li>
             );

@@ -1,3 +1,4 @@
+import { countOf } from "../../look/plural.ts";
 import type { Poll, PollOption } from "../../records/poll.ts";
 
 export type OptionVerdict = "correct" | "wrong" | undefined;
@@ -39,8 +40,10 @@ export function optionVerdict(poll: Poll, option: PollOption, picked: boolean): 
 
 export function optionName(poll: Poll, option: PollOption, picked: boolean): string {
   const count = option.voter_count ?? 0;
-  const result = poll.results_visible ? `: ${percentOf(count, poll.total_voters)}%, ${count} голосов` : "";
+  const result = `: ${percentOf(count, poll.total_voters)}%, ${countOf(count, ["голос", "голоса", "голосов"])}`;
   const verdict = optionVerdict(poll, option, picked);
   const verdictText = verdict && (verdict === "correct" ? "правильный ответ" : "неверный ответ");
-  return [option.text + result, verdictText, picked && "ваш выбор"].filter(Boolean).join(", ");
+  return [option.text + (poll.results_visible ? result : ""), verdictText, picked && "ваш выбор"]
+    .filter(Boolean)
+    .join(", ");
 }

@@ -9,6 +9,7 @@ import { describeFailure } from "../../core/requests/networkErrors.ts";
 import type { StickerPack } from "../../records/stickerPack.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
+import { buildLargeEmojiPacks } from "./largeEmoji.ts";
 import { withOwnersOf, withoutSpace } from "./packRules.ts";
 import { stickerPicker, type StickerPickerState } from "./stickerPicker.ts";
 
@@ -96,10 +97,11 @@ export function removeStickerPackFromMine(app: AppRuntime, packId: string): Prom
   });
 }
 
-/** The pack goes when it is left without an owner. The built-in one never had any, and stays. */
+/** The pack goes when it is left without an owner. The built-in one never had any, and comes back for the last. */
 function changePack({ packs }: StickerPickerState, packId: string, change: (pack: StickerPack) => StickerPack): Change {
   const changed = packs.map((pack) => (pack.id === packId ? change(pack) : pack));
-  return { packs: changed.filter(({ id, scopes }) => id !== packId || scopes?.length) };
+  const left = changed.filter(({ id, scopes }) => id !== packId || scopes?.length);
+  return { packs: left.length > 0 ? left : buildLargeEmojiPacks() };
 }
 
 async function operate<Reply>(app: AppRuntime, operation: PackOperation<Reply>): Promise<void> {

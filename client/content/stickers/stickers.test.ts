@@ -62,6 +62,11 @@ test("the built-in pack outlasts a failed list and a removal; a second import jo
   await importStickerPack(app, "altai_trip", { scope: "space", spaceId: BANK_SPACE_ID });
   expect(titles()).toEqual(["Алтай", "Большие эмодзи", "Искры"]);
   expect(state().packs[0]?.scopes).toEqual(["user", "space"]);
+
+  const last = { id: BEASTS_PACK_ID, title: "Звери", scopes: ["user" as const] };
+  app.slice(stickerPicker).set({ packs: [last] });
+  await removeStickerPackFromMine(app, last.id);
+  expect(titles()).toEqual(["Большие эмодзи"]);
 });
 
 test("each failed import says why, changes nothing, and frees the buttons", async () => {

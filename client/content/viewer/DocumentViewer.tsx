@@ -3,7 +3,7 @@ import { mediaUrl } from "../../core/media/mediaUrl.ts";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { DownloadGlyph, ExternalLinkGlyph } from "../../look/icons/glyphs.ts";
 import { Banner } from "../../look/status/Banner.tsx";
-import { formatFileSize } from "../contentTexts.ts";
+import { withFileSize } from "../contentTexts.ts";
 import { attachmentKindLabel } from "../files/fileKinds.ts";
 import { SharedFileIcon } from "../files/SharedFileIcon.tsx";
 import { acceptedToken } from "../media/acceptedToken.ts";
@@ -29,7 +29,7 @@ export function DocumentViewer({ children, ...props }: ViewerProps & { children:
       <ViewerHeader
         {...props}
         mark={<SharedFileIcon filename={attachment.filename} />}
-        details={`${attachmentKindLabel(attachment)} · ${formatFileSize(attachment.size_bytes)}`}
+        details={withFileSize(attachmentKindLabel(attachment), attachment.size_bytes)}
       >
         {/* An unsent file's address has the client's own origin, and no server to say that nothing in it may run. */}
         {address?.protocol.startsWith("http") && (

@@ -7,6 +7,7 @@ import "./VoicePlayer.css";
 interface VoicePlayerProps {
   url: string;
   token: string;
+  /** Zero where the server does not know it. */
   durationMs: number;
   /** Each new number starts it from outside. */
   plays?: number;
@@ -23,7 +24,8 @@ export function VoicePlayer({ url, token, durationMs, plays = 0 }: VoicePlayerPr
     setPlaying(true);
   }
   const [seconds, setSeconds] = useState(0);
-  const length = durationMs / 1000;
+  const [ownLength, setOwnLength] = useState(0);
+  const length = durationMs / 1000 || ownLength;
   const { src, failed } = address;
 
   // A new address, or a new try at the old one, goes on from where the sound stopped.
@@ -60,6 +62,9 @@ export function VoicePlayer({ url, token, durationMs, plays = 0 }: VoicePlayerPr
         preload="none"
         onPlay={() => setPlaying(true)}
         onPause={({ currentTarget }) => currentTarget.paused && !currentTarget.error && setPlaying(false)}
+        onDurationChange={({ currentTarget }) =>
+          setOwnLength(Number.isFinite(currentTarget.duration) ? currentTarget.duration : 0)
+        }
         onTimeUpdate={({ currentTarget }) => currentTarget.readyState > 0 && moveTo(currentTarget.currentTime)}
         onEnded={() => moveTo(0)}
         onError={address.onError}
@@ -75,7 +80,7 @@ export function VoicePlayer({ url, token, durationMs, plays = 0 }: VoicePlayerPr
       <input
         type="range"
         aria-label="Место в записи"
-        aria-valuetext={`${formatElapsed(seconds * 1000)} из ${formatElapsed(durationMs)}`}
+        aria-valuetext={`${formatElapsed(seconds * 1000)} из ${formatElapsed(length * 1000)}`}
         max={length}
         step="any"
         value={seconds}
@@ -90,7 +95,7 @@ export function VoicePlayer({ url, token, durationMs, plays = 0 }: VoicePlayerPr
       ) : (
         <small>
           {(sounds || seconds > 0) && `${formatElapsed(seconds * 1000)} / `}
-          {formatElapsed(durationMs)}
+          {formatElapsed(length * 1000)}
         </small>
       )}
     </div>

@@ -1,6 +1,6 @@
 import { absoluteApiUrl, mediaUrl, withAvatarVersion } from "../../core/media/mediaUrl.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
-import { isExternalServiceChat } from "./serviceChats.ts";
+import { isExternalServiceChat, isOwnSpaceServiceChat } from "./serviceChats.ts";
 import type { Viewer } from "./viewer.ts";
 
 /** A user, a member or a space. */
@@ -26,6 +26,11 @@ export function spaceAvatarSrc(chat: ConversationSummary, viewer: Viewer): strin
 export function conversationAvatarSrc(chat: ConversationSummary, viewer: Viewer): string | undefined {
   if (!isExternalServiceChat(chat, viewer)) return userAvatarSrc({ avatar_url: chat.avatar_url }, viewer);
   return spaceAvatarSrc(chat, viewer) || (chat.avatar_url && absoluteApiUrl(chat.avatar_url)) || undefined;
+}
+
+/** A client's request is a group of operators, but shows the one who wrote it. */
+export function avatarKindOf(chat: ConversationSummary, viewer: Viewer): string {
+  return isOwnSpaceServiceChat(chat, viewer) ? "dm" : chat.type;
 }
 
 export function conversationSpaceMeta(chat: ConversationSummary, viewer: Viewer): SpaceMeta | null {

@@ -16,6 +16,11 @@ export function isExternalServiceChat(chat: ConversationSummary, { spaces }: Pic
   return Boolean(spaceId) && !spaces.some((space) => space.id === spaceId);
 }
 
+/** Only operators see a request's queue and who answers it; the customer does not. */
+export function isOwnSpaceServiceChat(chat: ConversationSummary, viewer: Pick<Viewer, "spaces">): boolean {
+  return Boolean(chat.service_state) && !isExternalServiceChat(chat, viewer);
+}
+
 /** For the customer: the service that they write to. */
 export function externalServiceTarget(chat: ConversationSummary, viewer: Pick<Viewer, "spaces">): ServiceLine | null {
   const { space_id: spaceId, queue_folder_id: folderId } = chat.service_state ?? {};

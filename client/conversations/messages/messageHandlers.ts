@@ -105,9 +105,10 @@ export function createMessageHandlers(app: AppRuntime): MessageHandlers {
   }
 
   function takeChangedMessage(changed: Message) {
-    // An empty list is left out on the wire, and a merge would then keep the last reaction for ever.
+    // An empty list is left out on the wire, and a merge would then keep what was last in it for ever.
+    const { mentions = [], attachments = [] } = changed;
     const reactions = (isVisibleMessage(changed) && changed.reactions) || [];
-    handlers.upsertMessage({ ...changed, reactions }, true);
+    handlers.upsertMessage({ ...changed, mentions, attachments, reactions }, true);
     app.do.conversations.refreshLastMessagePreview(changed);
     changeReactionNotices(app, "unseenReactions", changed.conversation_id, (held) =>
       held.filter(({ message_id, emoji }) => message_id !== changed.id || reactions.some((r) => r.emoji === emoji)),

@@ -11,7 +11,8 @@ const badgesIn = (root: Element) =>
   [...root.querySelectorAll(".avatarBadgeItem")].map((item) => item.classList[1]?.replace("avatarBadge-", ""));
 
 test("initials and colour come from the name and the kind", () => {
-  expect(["  ", "служба поддержки клиентов", "🚀 запуск"].map(avatarInitials)).toEqual(["?", "СП", "🚀З"]);
+  const titles = ["  ", "служба поддержки клиентов", "🚀 запуск", "Команда — «продажи»"];
+  expect(titles.map(avatarInitials)).toEqual(["?", "СП", "🚀З", "КП"]);
   expect([avatarTone(" ", "dm"), avatarTone("Отдел продаж", "dm"), avatarTone(" Отдел продаж", "group")]).toEqual([
     9, 11, 13,
   ]);

@@ -1,8 +1,11 @@
 const TONE_COUNT = 16;
 
+/** No word begins with its quotation mark. */
+const INITIAL = /[\p{L}\p{N}\p{Extended_Pictographic}]/u;
+
 export function avatarInitials(title?: string | null): string {
-  const words = (title ?? "").split(/\s+/).filter(Boolean).slice(0, 2);
-  return words.map(([first = ""]) => first.toUpperCase()).join("") || "?";
+  const initials = (title ?? "").split(/\s+/).flatMap((word) => INITIAL.exec(word) ?? []);
+  return initials.slice(0, 2).join("").toUpperCase() || "?";
 }
 
 /** Which of the sixteen colours belongs to a name: the value of `data-tone`. A person is of kind "dm". */

@@ -1,5 +1,6 @@
 import type { ClipboardFilesResult, ClipboardRejection } from "../../../shared/desktop/bridge.ts";
 import { asRecord, isFiniteNumber } from "../../../shared/untrusted.ts";
+import { countOf } from "../../look/plural.ts";
 
 export interface PastedFiles {
   files: File[];
@@ -23,7 +24,7 @@ export function clipboardRejectionMessage({ code, name, maxBytes, maxFileCount }
     isFiniteNumber(maxBytes) && maxBytes > 0 ? `${Math.floor(maxBytes / 1024 ** 2)} МБ` : "допустимый размер";
   switch (code) {
     case "too_many_files":
-      return `За один раз можно вставить не более ${maxFileCount ?? 20} файлов. ${ADD_THEM}`;
+      return `За один раз можно вставить не более ${countOf(maxFileCount ?? 20, ["файла", "файлов", "файлов"])}. ${ADD_THEM}`;
     case "file_too_large":
       return `Файл ${file} слишком большой для вставки из буфера (максимум ${size}). ${ADD_IT}`;
     case "total_too_large":

@@ -1,6 +1,10 @@
 import type { ImportAuthorMapping, ImportTopicMapping, TelegramImportJob } from "../../records/chatImport.ts";
+import { knowFields, listOf, recordOf } from "../../records/soundRecords.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
 import { formOf, formQuery, postForm, route } from "./wire.ts";
+import { withFields } from "./withFields.ts";
+
+knowFields("imports", listOf(recordOf("id counts")));
 
 /** The target is a conversation, or for a forum a folder of a space. */
 export interface ChatImportUpload {
@@ -26,11 +30,11 @@ export function apiUploadChatImportPreview(token: string, upload: ChatImportUplo
     }),
     signal,
     timeoutMs: CHAT_IMPORT_UPLOAD_TIMEOUT_MS,
-  });
+  }).then(withFields("counts"));
 }
 
 export function apiGetChatImport(token: string, importId: string) {
-  return apiRequest<TelegramImportJob>(route`/v1/imports/telegram/${importId}`, { token });
+  return apiRequest<TelegramImportJob>(route`/v1/imports/telegram/${importId}`, { token }).then(withFields("counts"));
 }
 
 export function apiListChatImports(token: string, conversationId: string) {
@@ -43,7 +47,7 @@ export function apiConfirmChatImport(
   importId: string,
   mappings: { authors?: readonly ImportAuthorMapping[]; topics?: readonly ImportTopicMapping[] } = {},
 ) {
-  return runStep<TelegramImportJob>(token, importId, "confirm", mappings);
+  return runStep<TelegramImportJob>(token, importId, "confirm", mappings).then(withFields("counts"));
 }
 
 export function apiCancelChatImport(token: string, importId: string) {
@@ -56,7 +60,7 @@ export function apiRollbackChatImport(
   options: { cleanupEmptyImportChats?: boolean } = {},
 ) {
   const body = { cleanup_empty_import_chats: Boolean(options.cleanupEmptyImportChats) };
-  return runStep<TelegramImportJob>(token, importId, "rollback", body);
+  return runStep<TelegramImportJob>(token, importId, "rollback", body).then(withFields("counts"));
 }
 
 function runStep<Reply>(token: string, importId: string, step: "confirm" | "cancel" | "rollback", body?: object) {

@@ -6,8 +6,13 @@ import type {
   WorkflowGraph,
 } from "../../records/eventRun.ts";
 import type { JsonRecord } from "../../records/json.ts";
+import { knowFields, record, records, text } from "../../records/soundRecords.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
 import { FILE_UPLOAD_TIMEOUT_MS, formOf, postForm, query, route } from "./wire.ts";
+
+knowFields("phone_masked current_notes", text);
+knowFields("event_run validation graph", record);
+knowFields("recipients nodes", records);
 
 const WORKFLOW_TIMEOUT_MS = 90_000;
 

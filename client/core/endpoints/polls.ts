@@ -1,6 +1,6 @@
 import type { Message } from "../../records/message.ts";
 import type { Poll, PollVoter } from "../../records/poll.ts";
-import { soundMessages, soundPoll, soundVoters } from "../../records/soundRecords.ts";
+import { sound, soundMessages } from "../../records/soundRecords.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
 import { messagePath, query, route } from "./wire.ts";
 
@@ -26,7 +26,7 @@ export function apiClosePoll(token: string, conversationId: string, messageId: s
   );
 }
 
-export async function apiListPollVoters(
+export function apiListPollVoters(
   token: string,
   conversationId: string,
   messageId: string,
@@ -34,8 +34,7 @@ export async function apiListPollVoters(
   cursor = "",
 ) {
   const path = `${messagePath(conversationId, messageId)}/poll/voters${query({ option_id: optionId, cursor })}`;
-  const page = await apiRequest<{ voters?: PollVoter[]; next_cursor?: string }>(path, { token });
-  return { ...page, voters: soundVoters(page?.voters) };
+  return apiRequest<{ voters?: PollVoter[]; next_cursor?: string }>(path, { token });
 }
 
 export async function apiListPolls(token: string, conversationId: string, status = "", cursor = "", limit = 50) {
@@ -45,7 +44,7 @@ export async function apiListPolls(token: string, conversationId: string, status
 }
 
 function usablePoll(answer: Poll): Poll {
-  const poll = soundPoll(answer);
+  const { poll } = sound({ poll: answer });
   if (!poll) throw new Error("Не удалось прочитать опрос. Попробуйте ещё раз.");
   return poll;
 }

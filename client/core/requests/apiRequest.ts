@@ -1,4 +1,5 @@
 import { DISCOVERY_PATH } from "../../../shared/servers/discovery.ts";
+import { sound } from "../../records/soundRecords.ts";
 import { recoveryGuard } from "../recovery/sessionRecovery.ts";
 import { abortReason, untilAborted } from "../scheduling/abortableDelay.ts";
 import { belongToDifferentUsers } from "../tokens/accessToken.ts";
@@ -138,7 +139,7 @@ async function readReply(response: Response, path: string, options: ApiRequestOp
   if (typeof content !== "string") return content;
   if (path === DISCOVERY_PATH && isAppIndexPage(response, content)) throw new LegacyLoginDiscoveryUnavailable();
   try {
-    return JSON.parse(content || "{}") as unknown;
+    return sound(JSON.parse(content || "{}") as unknown);
   } catch {
     throw new Error(nonJsonResponseMessage(path, content));
   }

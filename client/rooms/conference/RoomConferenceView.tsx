@@ -3,11 +3,13 @@ import { useStore } from "zustand";
 import type { RoomSnapshot } from "../../../shared/rooms/roomBridge.ts";
 import { trackAttachmentKey } from "../../calls/engine/participants/audioTracks.ts";
 import { useTrackVideoElement, type VideoTrack } from "../../calls/screens/panel/tiles/videoBinding.ts";
+import { PEOPLE, ROOMS } from "../../calls/state/conferences/attendanceRules.ts";
 import { avatarTone } from "../../core/avatars/avatarLookRules.ts";
 import { desktopSetWindowFullscreen } from "../../core/desktop/windows.ts";
 import { classNames } from "../../look/classNames.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { ExpandGlyph, ScreenGlyph } from "../../look/icons/glyphs.ts";
+import { countOf } from "../../look/plural.ts";
 import { Banner } from "../../look/status/Banner.tsx";
 import { RetryBanner } from "../../look/status/RetryBanner.tsx";
 import { describeRoomError } from "../app/roomErrorTexts.ts";
@@ -48,7 +50,7 @@ function ConnectedView({ snapshot, onReconnect }: { snapshot: RoomSnapshot; onRe
     <section className="roomView" aria-label="Конференция">
       <header>
         <p>
-          {participants.length - roomCount} людей · {roomCount} переговорных
+          {countOf(participants.length - roomCount, PEOPLE)} · {countOf(roomCount, ROOMS)}
         </p>
         <Button icon={ScreenGlyph} disabled={!connected} onClick={() => void meeting.shareScreen(!isSharing)}>
           {isSharing ? "Остановить показ" : "Показать экран"}

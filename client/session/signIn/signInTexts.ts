@@ -1,4 +1,5 @@
 import { minutesAndSeconds } from "../../core/dates/durationTexts.ts";
+import { countOf } from "../../look/plural.ts";
 import type { AuthenticatorChallenge, OtpChallenge } from "../../records/session.ts";
 import { signInStepHint } from "./stepTexts.ts";
 
@@ -16,9 +17,9 @@ export function otpChannelLabel(channel: string | undefined): string {
 }
 
 export function describeOtpDelivery({ delivery_channel, expires_in_seconds }: OtpChallenge): string {
-  return delivery_channel === "otp_call"
-    ? "Вам поступит звонок, во время которого робот озвучит код для входа."
-    : `Код отправлен через ${otpChannelLabel(delivery_channel)}. Он будет действовать ${expires_in_seconds} секунд.`;
+  if (delivery_channel === "otp_call") return "Вам поступит звонок, во время которого робот озвучит код для входа.";
+  const life = countOf(expires_in_seconds, ["секунду", "секунды", "секунд"]);
+  return `Код отправлен через ${otpChannelLabel(delivery_channel)}. Он будет действовать ${life}.`;
 }
 
 export function describeAuthenticatorChallenge({ status }: AuthenticatorChallenge): string {

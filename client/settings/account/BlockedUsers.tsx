@@ -1,11 +1,11 @@
 import { useEffect } from "react";
-import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { Button } from "../../look/controls/Button.tsx";
 import { RetryBanner } from "../../look/status/RetryBanner.tsx";
 import { ListRow } from "../../look/surfaces/ListRow.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { RowsLoading } from "../page/RowsLoading.tsx";
 import { SettingsSection } from "../page/SettingsSection.tsx";
+import { Face } from "../../session/contacts/Face.tsx";
 import { safetyState } from "../../session/safety/safetyState.ts";
 
 export function BlockedUsers() {
@@ -26,7 +26,7 @@ export function BlockedUsers() {
             key={user.user_id}
             role="group"
             aria-label={name}
-            start={<Avatar kind="dm" title={name} />}
+            start={<Face userId={user.user_id} name={name} />}
             title={name}
             end={
               <Button size="small" onClick={() => void safety.unblockUser(user.user_id)}>

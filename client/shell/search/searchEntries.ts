@@ -1,5 +1,5 @@
 import { previewSource } from "../../core/messageText/plainTextRules.ts";
-import { conversationAvatarSrc, userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
+import { avatarKindOf, conversationAvatarSrc, userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import {
   authorName,
   contactDisplayName,
@@ -15,9 +15,10 @@ import { isSuspended } from "../../conversations/list/conversationList.ts";
 import { matchesSidebarQuery } from "../../conversations/list/sidebarFilterRules.ts";
 import type { ChatTarget } from "../../conversations/opening/openingHandlers.ts";
 import type { serviceQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
+import { countOf } from "../../look/plural.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { FoundServiceSpace, FoundUser, ThreadSearchHit } from "../../records/search.ts";
-import { personName } from "../../records/user.ts";
+import { personName, shownPhoneHint } from "../../records/user.ts";
 
 export interface SearchResultEntry {
   key: string;
@@ -94,7 +95,7 @@ export function messageEntry(
     opens: { conversationId: hit.conversation_id, messageId: hit.message_id, discussion },
     label,
     subtitle: previewSource(hit.snippet),
-    avatarKind: chat?.type ?? hit.conversation_type ?? "group",
+    avatarKind: chat ? avatarKindOf(chat, viewer) : (hit.conversation_type ?? "group"),
     avatarSrc: showsOwnFace ? ownAvatarSrc : chat && conversationAvatarSrc(chat, viewer),
     avatarTitle: showsOwnFace ? name : undefined,
     isThread: discussion?.is_thread,
@@ -128,7 +129,9 @@ export function publicServiceResults(
           key: `public-service-space:${id}`,
           opens: { serviceSpaceId: id },
           label: service.title,
-          subtitle: service.description || `${service.public_queue_count ?? 0} направлений`,
+          subtitle:
+            service.description ||
+            countOf(service.public_queue_count ?? 0, ["направление", "направления", "направлений"]),
           avatarKind: "space",
           avatarSrc: userAvatarSrc(service, viewer),
           badge: "Клиентский сервис",
@@ -164,7 +167,8 @@ function* matches(
     const subtitle = `Участник пространства ${member.space_title ?? ""}`.trim();
     yield person(member.user_id, personLabel(member), subtitle, member);
   }
-  for (const user of users) yield person(user.user_id, personLabel(user), user.phone_hint || UNNAMED, user);
+  for (const user of users)
+    yield person(user.user_id, personLabel(user), shownPhoneHint(user.phone_hint) || UNNAMED, user);
   for (const chat of chats) {
     if (!matchesSidebarQuery(chat, variants, viewer) || (chat.type === "dm" && isListed(chat.peer_user_id))) continue;
     yield {
@@ -172,7 +176,7 @@ function* matches(
       opens: { conversationId: chat.id, discussion: chat.discussion },
       label: conversationTitle(chat, viewer),
       subtitle: conversationSubtitle(chat, viewer),
-      avatarKind: chat.type,
+      avatarKind: avatarKindOf(chat, viewer),
       avatarSrc: conversationAvatarSrc(chat, viewer),
       isThread: chat.discussion?.is_thread,
     };

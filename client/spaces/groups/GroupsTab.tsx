@@ -1,6 +1,6 @@
 import { useMemo, useState } from "react";
 import { GroupExitDialog } from "../../chats/group/page/GroupExitDialog.tsx";
-import { conversationAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
+import { avatarKindOf, conversationAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { participantsCountLabel } from "../../conversations/display/conversationTexts.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
@@ -111,7 +111,14 @@ function GroupRow({ entry, ownerName, facts, onAsk }: GroupRowProps) {
   const may = rightsOverGroup(entry, facts);
   return (
     <RecordRow
-      picture={<Avatar kind={chat.type} title={title} src={conversationAvatarSrc(chat, viewer)} loading="lazy" />}
+      picture={
+        <Avatar
+          kind={avatarKindOf(chat, viewer)}
+          title={title}
+          src={conversationAvatarSrc(chat, viewer)}
+          loading="lazy"
+        />
+      }
       title={title}
       lines={
         <>

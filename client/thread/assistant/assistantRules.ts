@@ -1,4 +1,5 @@
 import { asList, asRecord, asText, trimmedText } from "../../../shared/untrusted.ts";
+import { plural, type PluralForms } from "../../look/plural.ts";
 import type { Mention, Message, MessagePart } from "../../records/message.ts";
 
 export interface ToolCard {
@@ -26,6 +27,7 @@ const RESEARCH_DEFAULTS = {
   research_profile: "company_sales_osint",
   research_budget: "standard",
 };
+const FACTS: PluralForms = ["факт", "факта", "фактов"];
 const RESEARCH_CONNECTORS = ["bitrix24", "headhunter"];
 
 /** What an assistant has done so far, one line a step. */
@@ -34,7 +36,10 @@ export function assistantStatusLines(parts: readonly MessagePart[]): string[] {
     .map(({ type, text, data }) => {
       const found =
         type === "research_progress"
-          ? [counted(data?.source_count, "источн."), counted(data?.evidence_count, "фактов")]
+          ? [
+              counted(data?.source_count, "источн."),
+              counted(data?.evidence_count, plural(Number(data?.evidence_count), FACTS)),
+            ]
           : [];
       return [text?.trim(), ...found].filter(Boolean).join(" · ");
     })

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from "react";
 import { VirtualRows } from "../../chats/details/VirtualRows.tsx";
-import { conversationAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
+import { avatarKindOf, conversationAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { forwardPicker } from "../../conversations/forwarding/forwardPicker.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
@@ -100,7 +100,7 @@ function TargetRow({ entry, onChoose }: { entry: ForwardPickerEntry; onChoose(en
     <div className="forwardTarget" title={label}>
       <ListRow
         aria-label={label}
-        start={<Avatar title={name} kind={chat.type} src={conversationAvatarSrc(chat, viewer)} />}
+        start={<Avatar title={name} kind={avatarKindOf(chat, viewer)} src={conversationAvatarSrc(chat, viewer)} />}
         title={
           <span className="forwardName">
             <span>{name}</span>

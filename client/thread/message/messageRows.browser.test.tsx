@@ -29,6 +29,7 @@ test("every kind of message says what it is, with its time exactly once", async 
     [{ transcript_status: "skipped", transcript_reason_code: "no_speech" }, "В записи не обнаружена речь."],
     [{ body: "", content_kind: "voice", voice: { attachment_id: "f", url: "", duration_ms: 61_499 } }, "1:01"],
     [{ body: "", content_kind: "sticker" }, "Стикер"],
+    [{ body: "", parts: [{ type: "research_progress", data: { run_id: "r1" } }] }, "Пустое сообщение"],
     [{ body: "", content_kind: "hologram" as "message" }, "нельзя показать"],
     [
       {

@@ -18,7 +18,9 @@ const DOUBTS: Partial<Record<AttendanceFreshness, string>> = {
   unverified: " · не подтверждено",
 };
 
-const PEOPLE: PluralForms = ["участник", "участника", "участников"];
+const MEMBERS: PluralForms = ["участник", "участника", "участников"];
+export const PEOPLE: PluralForms = ["человек", "человека", "человек"];
+export const ROOMS: PluralForms = ["переговорная", "переговорные", "переговорных"];
 
 export function attendanceSnapshot(ids: readonly string[], freshness: AttendanceFreshness): AttendanceSnapshot {
   const userIds = [...new Set(ids)].sort();
@@ -54,6 +56,9 @@ export function attendanceLabel({ count, freshness }: AttendanceSnapshot): strin
 }
 
 /** "7 участников · обновляется" */
-export function attendancePhrase({ count, freshness }: Omit<AttendanceSnapshot, "userIds">): string {
-  return count === undefined ? "Участники уточняются" : `${countOf(count, PEOPLE)}${DOUBTS[freshness] ?? ""}`;
+export function attendancePhrase(
+  { count, freshness }: Omit<AttendanceSnapshot, "userIds">,
+  forms: PluralForms = MEMBERS,
+): string {
+  return count === undefined ? "Участники уточняются" : `${countOf(count, forms)}${DOUBTS[freshness] ?? ""}`;
 }

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { conversationAvatarSrc } from "../../../conversations/display/conversationAvatars.ts";
+import { avatarKindOf, conversationAvatarSrc } from "../../../conversations/display/conversationAvatars.ts";
 import { participantsCountLabel } from "../../../conversations/display/conversationTexts.ts";
 import { useViewer } from "../../../conversations/display/viewer.ts";
 import { Card } from "../../../look/surfaces/Card.tsx";
@@ -39,7 +39,7 @@ export function GroupDetailsPage({ group }: { group: GroupFacts }) {
         visible={collapsed}
         title={chat.title || "Группа"}
         subtitle={[participantsCountLabel(memberCount), chat.space_title].filter(Boolean).join(" · ")}
-        kind={chat.type}
+        kind={avatarKindOf(chat, viewer)}
         avatarSrc={conversationAvatarSrc(chat, viewer)}
         action={entrance || "К информации"}
         disabled={group.busy}

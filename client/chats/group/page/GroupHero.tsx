@@ -1,5 +1,9 @@
 import { useId, useRef, useState, type KeyboardEvent, type ReactNode, type Ref } from "react";
-import { conversationAvatarSrc, spaceAvatarSrc } from "../../../conversations/display/conversationAvatars.ts";
+import {
+  avatarKindOf,
+  conversationAvatarSrc,
+  spaceAvatarSrc,
+} from "../../../conversations/display/conversationAvatars.ts";
 import { participantsCountLabel } from "../../../conversations/display/conversationTexts.ts";
 import { useViewer } from "../../../conversations/display/viewer.ts";
 import { Avatar } from "../../../core/avatars/Avatar.tsx";
@@ -39,6 +43,7 @@ export function GroupHero({ ref, group: { chat, memberCount, rights, busy }, men
   const isChannel = chat.type === "channel";
   const whose = isChannel ? "канала" : "группы";
   const title = chat.title || "Группа";
+  const kind = avatarKindOf(chat, viewer);
   const avatarSrc = conversationAvatarSrc(chat, viewer);
   const entrance = entranceLabel(chat);
   const isBlank = editing && draft.trim() === "";
@@ -49,7 +54,7 @@ export function GroupHero({ ref, group: { chat, memberCount, rights, busy }, men
   }
 
   return (
-    <div ref={ref} className="placeHero canvas" data-tone={avatarTone(title, chat.type)}>
+    <div ref={ref} className="placeHero canvas" data-tone={avatarTone(title, kind)}>
       <div className="placeBar">
         <IconButton icon={ArrowLeftGlyph} label="Назад к чату" onClick={app.do.navigation.closeDetailsPanel} />
         {editing && <IconButton icon={CloseGlyph} label="Отменить редактирование" disabled={busy} onClick={stop} />}
@@ -71,7 +76,7 @@ export function GroupHero({ ref, group: { chat, memberCount, rights, busy }, men
         <>
           <PhotoPicker
             label={`Фото ${whose}`}
-            kind={chat.type}
+            kind={kind}
             title={title}
             src={avatarSrc}
             disabled={busy}
@@ -93,7 +98,7 @@ export function GroupHero({ ref, group: { chat, memberCount, rights, busy }, men
         </>
       ) : (
         <>
-          <Avatar kind={chat.type} title={title} src={avatarSrc} />
+          <Avatar kind={kind} title={title} src={avatarSrc} />
           <h2 tabIndex={-1}>{title}</h2>
         </>
       )}

@@ -2,12 +2,12 @@ import { useState } from "react";
 import { userAvatarSrc } from "../../../conversations/display/conversationAvatars.ts";
 import { useViewer } from "../../../conversations/display/viewer.ts";
 import { Avatar } from "../../../core/avatars/Avatar.tsx";
-import { avatarTone } from "../../../core/avatars/avatarLookRules.ts";
 import { IconButton } from "../../../look/controls/IconButton.tsx";
 import { MoreGlyph, ShieldGlyph, TrashGlyph } from "../../../look/icons/glyphs.ts";
 import { Menu, MenuItem } from "../../../look/overlays/Menu.tsx";
 import { ListRow } from "../../../look/surfaces/ListRow.tsx";
 import type { GroupMember } from "../../../records/conversation.ts";
+import { shownPhoneHint } from "../../../records/user.ts";
 import { useApp } from "../../../runtime/context.ts";
 import { currentUserId } from "../../../session/login.ts";
 import { rightsOverMember } from "../groupRights.ts";
@@ -28,13 +28,12 @@ export function MemberRow({ group: { chat, busy }, member }: { group: GroupFacts
   const rank = RANKS[role];
   const caption = isOwn
     ? ["Вы", rank].filter(Boolean).join(" · ")
-    : rank || (member.is_external ? "Внешний" : member.phone_hint || "Участник группы");
+    : rank || (member.is_external ? "Внешний" : shownPhoneHint(member.phone_hint) || "Участник группы");
 
   return (
     <>
       <ListRow
         className="memberRow"
-        data-tone={avatarTone(name, "dm")}
         start={<MemberAvatar member={member} />}
         title={name}
         subtitle={rank ? <b>{caption}</b> : caption}

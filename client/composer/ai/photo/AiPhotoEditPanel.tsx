@@ -3,6 +3,7 @@ import { TextAreaField } from "../../../look/controls/Field.tsx";
 import { PillSelect } from "../../../look/controls/PillSelect.tsx";
 import { Segments } from "../../../look/controls/Segments.tsx";
 import { RefreshGlyph, SparkleGlyph } from "../../../look/icons/glyphs.ts";
+import { plural } from "../../../look/plural.ts";
 import { Banner } from "../../../look/status/Banner.tsx";
 import { awaitsPicture, isReconciling, isUnsettled, jobFailureText } from "../jobs/imageJobRules.ts";
 import type { PhotoAi } from "./usePhotoAi.ts";
@@ -21,6 +22,7 @@ const SIDES = [
 export function AiPhotoEditPanel({ ai, editable }: PhotoAiProps) {
   const { capabilities, operation, acting, error } = ai;
   const job = operation?.pending.job;
+  const tokens = job?.weighted_tokens ?? 0;
   const isWaiting = awaitsPicture(operation);
   const isLocked = acting || isUnsettled(operation);
   const payer = capabilities?.spaces?.find(({ id }) => id === ai.spaceId);
@@ -76,8 +78,8 @@ export function AiPhotoEditPanel({ ai, editable }: PhotoAiProps) {
         </p>
         {job?.charged && (
           <p role="status">
-            Списано {(job.weighted_tokens ?? 0).toLocaleString("ru-RU")} токенов. Сравнение, применение и отправка
-            бесплатны.
+            Списано {tokens.toLocaleString("ru-RU")} {plural(tokens, ["токен", "токена", "токенов"])}. Сравнение,
+            применение и отправка бесплатны.
           </p>
         )}
       </div>

@@ -84,7 +84,7 @@ function ToolChoice({ form, edit, locked, allows, capabilities }: ChoicesProps) 
   return (
     <FormGroup
       label={<ListToggle label="Инструменты" isOpen={isOpen} disabled={!allows("tools")} onToggle={setOpen} />}
-      hint="Исполняемые возможности, которые агент может запускать. В большинстве случае необходимые инструменты выбираются автоматически при добавлении навыков и выбирать их дополнительно не требуется."
+      hint="Исполняемые возможности, которые агент может запускать. В большинстве случаев необходимые инструменты выбираются автоматически при добавлении навыков и выбирать их дополнительно не требуется."
     >
       <ChosenChips names={effective.map(agentToolLabel)} shown={3} none={NOTHING} />
       {isOpen && (

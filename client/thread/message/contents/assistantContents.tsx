@@ -48,5 +48,6 @@ export const botButtons: MessageContent = {
 function isWork({ type, text, data }: MessagePart): boolean {
   if (data?.visible === false) return false;
   if (type === "tool_card") return data?.kind === "auth_required" || data?.kind === "selection_required";
-  return type === "research_progress" || ((type === "status" || type === "thinking") && Boolean(text));
+  const hasFound = type === "research_progress" && Boolean(data?.source_count || data?.evidence_count);
+  return hasFound || (["research_progress", "status", "thinking"].includes(type) && Boolean(text?.trim()));
 }

@@ -1,10 +1,13 @@
 import type { ComponentProps } from "react";
 import { ChatGlyph, ChevronUpGlyph, LinkGlyph, PeopleGlyph, PersonAddGlyph } from "../../../../look/icons/glyphs.ts";
 import { ExternalLinkGlyph, RecordGlyph, RoomGlyph, ShieldGlyph, StopGlyph } from "../../../../look/icons/glyphs.ts";
+import { countOf, type PluralForms } from "../../../../look/plural.ts";
 import type { ConferencePanelProps } from "../ConferencePanelProps.ts";
-import { attendanceLabel } from "../../../state/conferences/attendanceRules.ts";
+import { attendancePhrase, PEOPLE, ROOMS } from "../../../state/conferences/attendanceRules.ts";
 import { ConferenceControlButton } from "./controlButtons.tsx";
 import { type MenuEntry, menuEntries } from "./menuEntries.tsx";
+
+const UNREAD: PluralForms = ["непрочитанное", "непрочитанных", "непрочитанных"];
 
 interface MeetingProps {
   conference: ConferencePanelProps;
@@ -19,14 +22,19 @@ interface MeetingControlsProps extends MeetingProps {
 /** Who is there, and what they write. */
 export function MeetingControls({ conference, compact, invites }: MeetingControlsProps) {
   const { attendance, roomCount, pendingCount, unreadCount, isChatOpen, onOpenParticipants, onOpenChat } = conference;
-  const count = attendanceLabel(attendance);
-  const waiting = pendingCount > 0 ? `, ожидают входа: ${pendingCount}` : "";
+  const present = [
+    attendance.count === undefined
+      ? attendancePhrase(attendance)
+      : `Участники: ${attendancePhrase(attendance, PEOPLE)}`,
+    roomCount > 0 && countOf(roomCount, ROOMS),
+    pendingCount > 0 && `ожидают входа: ${pendingCount}`,
+  ];
   return (
     <>
       <ConferenceControlButton
         icon={PeopleGlyph}
         label="Участники"
-        title={`Участники: ${count} людей, ${roomCount} переговорных${waiting}`}
+        title={present.filter(Boolean).join(", ")}
         onClick={onOpenParticipants}
       >
         <span className="badge badge-small">
@@ -47,7 +55,7 @@ export function MeetingControls({ conference, compact, invites }: MeetingControl
         <ConferenceControlButton
           icon={ChatGlyph}
           label="Чат"
-          title={unreadCount > 0 ? `Чат: ${unreadCount} непрочитанных` : "Чат"}
+          title={unreadCount > 0 ? `Чат: ${countOf(unreadCount, UNREAD)}` : "Чат"}
           active={isChatOpen}
           aria-expanded={isChatOpen}
           onClick={onOpenChat}
