@@ -71,6 +71,28 @@ test.skipIf(usesExternalMedia)(
 );
 
 test.skipIf(usesExternalMedia)(
+  "the compact window gets its picture though the media server is away at first, and again after it was put out",
+  async ({ server, openDesktop }) => {
+    const { app, main } = await openDesktop(pavel);
+    await app.controls.closeWindow(main.id);
+    await server.calls.start(marina.id, pavel.id, "video");
+    const mini = await app.window(MINI_WINDOW);
+    await watchMedia(mini.page);
+    const admit = server.media.refuseJoins();
+    const refused = mini.page.waitForEvent("console", (line) => line.text().includes("Unable to connect"));
+    await button(mini, "Видео").click();
+    await refused;
+    admit();
+    await expectMedia(mini.page, { pictures: 1 });
+
+    const watcher = (await server.media.members()).find(({ identity }) => identity.endsWith("-mini"));
+    await server.media.kick(watcher?.identity ?? "");
+    await expectMedia(mini.page, { pictures: 0 });
+    await expectMedia(mini.page, { pictures: 1 });
+  },
+);
+
+test.skipIf(usesExternalMedia)(
   "a notification only shows the call; the tray answers it and hangs up",
   async ({ server, openDesktop }) => {
     const { app, main } = await openDesktop(pavel);

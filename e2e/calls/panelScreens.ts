@@ -48,10 +48,18 @@ export const panelScreens: readonly MainScreen[] = [
       await button(page, "Выключить микрофон").waitFor();
     },
   },
-  { name: "call-gallery", waivedRule, person: pavel, prepare: gather, reach: (page) => answer(page, 3) },
+  {
+    name: "call-gallery",
+    waivedRule,
+    needsOwnMedia: true,
+    person: pavel,
+    prepare: gather,
+    reach: (page) => answer(page, 3),
+  },
   {
     name: "call-pinned",
     waivedRule,
+    needsOwnMedia: true,
     person: pavel,
     prepare: ring,
     async reach(page) {
@@ -65,6 +73,7 @@ export const panelScreens: readonly MainScreen[] = [
   {
     name: "call-shared-screen",
     waivedRule,
+    needsOwnMedia: true,
     person: pavel,
     async prepare(server) {
       await gather(server);
@@ -90,6 +99,7 @@ export const panelScreens: readonly MainScreen[] = [
   {
     name: "call-unreachable",
     waivedRule,
+    needsOwnMedia: true,
     person: pavel,
     async prepare(server) {
       server.media.refuseJoins();

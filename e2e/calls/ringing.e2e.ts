@@ -72,18 +72,21 @@ test("two people ring, answer, see and hear each other for 45 s, chat with the c
   }
 }, 180_000);
 
-test("a call that finds a dialog open is answered over it, and takes nothing from it", async ({ page, server }) => {
-  await openChat(page, CHATS.launch.title);
-  await press(page, "Вложения");
-  await page.getByRole("menuitem", { name: "Опрос" }).click();
-  const question = page.getByLabel("Вопрос", { exact: true });
-  await question.fill("Кто едет в Мурманск?");
-  await server.calls.start(marina.id, pavel.id, "audio");
-  await press(page, "Ответить");
-  await expectMedia(page, { sound: true });
-  await page.getByRole("alert").waitFor({ state: "detached" });
-  expect(await question.inputValue()).toBe("Кто едет в Мурманск?");
-});
+test.skipIf(usesExternalMedia)(
+  "a call that finds a dialog open is answered over it, and takes nothing from it",
+  async ({ page, server }) => {
+    await openChat(page, CHATS.launch.title);
+    await press(page, "Вложения");
+    await page.getByRole("menuitem", { name: "Опрос" }).click();
+    const question = page.getByLabel("Вопрос", { exact: true });
+    await question.fill("Кто едет в Мурманск?");
+    await server.calls.start(marina.id, pavel.id, "audio");
+    await press(page, "Ответить");
+    await expectMedia(page, { sound: true });
+    await page.getByRole("alert").waitFor({ state: "detached" });
+    expect(await question.inputValue()).toBe("Кто едет в Мурманск?");
+  },
+);
 
 test("a second caller is declined over a call that fills the screen", async ({ page, server }) => {
   await server.calls.start(marina.id, pavel.id, "video");

@@ -8,7 +8,8 @@ const shared = {
   person: PEOPLE.pavel,
   // The button under "Камера" is named after what it does to the video.
   waivedRule: "label-content-name-mismatch",
-};
+  needsOwnMedia: true,
+} as const;
 
 async function enter(page: Page) {
   await page.getByRole("alert").getByRole("button", { name: "Войти" }).click();

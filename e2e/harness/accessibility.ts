@@ -2,6 +2,7 @@ import axe from "axe-core";
 import type { Page } from "playwright";
 import { expect } from "vitest";
 import { preparePerson, STILL, type PersonWindow, visitAs } from "./browser.ts";
+import { usesExternalMedia } from "./callMedia.ts";
 import { test as flowTest } from "./fixtures.ts";
 import { settle, showTheme, type MainScreen } from "./screen.ts";
 
@@ -33,7 +34,8 @@ const test = flowTest.extend<{ page: Page }>({
 
 /** Called once by each subject's `accessibility.e2e.ts`. */
 export function checkScreens(screens: readonly MainScreen[]): void {
-  test.for(screens)("«$name» passes the accessibility check in every theme", async (screen, { server, page }) => {
+  test.for(screens)("«$name» passes the accessibility check in every theme", async (screen, { server, page, skip }) => {
+    skip(usesExternalMedia && screen.needsOwnMedia === true);
     await screen.prepare?.(server);
     await page.emulateMedia({ colorScheme: screen.alwaysDark ? "dark" : "light" });
     await visitAs(page, server, screen.person, screen.path);

@@ -15,6 +15,8 @@ export interface MainScreen {
   alwaysDark?: true;
   /** An accessibility rule that this screen breaks on purpose. */
   waivedRule?: string;
+  /** It needs people without a page, or another control of the media server that comes along. */
+  needsOwnMedia?: true;
 }
 
 /** Waits until nothing loads any more, and ends what moves: out of sight, a movement may never end by itself. */

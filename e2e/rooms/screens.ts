@@ -58,6 +58,7 @@ export const screens: readonly MainScreen[] = [
   {
     ...room,
     name: "room-meeting",
+    needsOwnMedia: true,
     async prepare(server) {
       meetings.set(server.origin, await joinMeeting(server, await addComputer(server, baikal), baikal));
     },

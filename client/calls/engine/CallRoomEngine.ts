@@ -18,6 +18,8 @@ import { isDisconnected } from "./room/roomState.ts";
 type Life = "new" | "held" | "parked" | "closed" | "released";
 
 const DESKTOP_PARKING_MS = 5000;
+/** There is room for one sentence, and whoever is not heard has to know that first. */
+const ERRORS_BY_WEIGHT: readonly MediaErrorSource[] = ["room", "microphone", "devices", "camera", "screen"];
 
 /** This device's media in one call: the connection, the parts around it, and the handle that views draw from. */
 export class CallRoomEngine implements EngineHost {
@@ -32,7 +34,7 @@ export class CallRoomEngine implements EngineHost {
   #life: Life = "new";
   #views = 0;
   #parkingTimer: ReturnType<typeof setTimeout> | undefined;
-  #error: { source: MediaErrorSource; message: string } | null = null;
+  readonly #errors = new Map<MediaErrorSource, string>();
   #usedResumeKey: string | undefined;
   #isStale = false;
   #isSyncing = false;
@@ -125,13 +127,14 @@ export class CallRoomEngine implements EngineHost {
   }
 
   showError(source: MediaErrorSource, message: string): void {
-    this.#error = { source, message };
+    this.#errors.set(source, message);
     this.changed();
   }
 
   clearError(source?: MediaErrorSource): void {
-    if (!this.#error || (source && source !== this.#error.source)) return;
-    this.#error = null;
+    if (this.#errors.size === 0) return;
+    if (source) this.#errors.delete(source);
+    else this.#errors.clear();
     this.changed();
   }
 
@@ -215,7 +218,7 @@ export class CallRoomEngine implements EngineHost {
       remoteParticipants: this.facts.remoteParticipants,
       roomState: this.roomState,
       isInOtherTab: this.#connection.isInOtherTab,
-      mediaError: this.#error?.message ?? "",
+      mediaError: ERRORS_BY_WEIGHT.map((source) => this.#errors.get(source)).find(Boolean) ?? "",
       retryConnection: this.#connection.retry,
       ...this.#parts.fields(),
     };

@@ -36,7 +36,8 @@ export async function decodeMediaImage(source: File): Promise<DecodedImage> {
   const url = URL.createObjectURL(await displayableImageBlob(source));
   const image = new Image();
   const dispose = () => {
-    image.removeAttribute("src");
+    // Without the attribute Chromium would keep the picture for ever.
+    image.src = "";
     URL.revokeObjectURL(url);
   };
   try {

@@ -1,6 +1,7 @@
 import type { RemoteAudioTrack } from "livekit-client";
 import { useEffect, useRef, useState } from "react";
 import { clamp } from "../../../shared/untrusted.ts";
+import { detachAudio } from "../../calls/engine/participants/audioTracks.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { SpeakerGlyph } from "../../look/icons/glyphs.ts";
 
@@ -21,7 +22,7 @@ export function RoomAudioOutput({ track, volume, speakerId }: RoomAudioOutputPro
     if (!element) return;
     track.attach(element);
     element.play().catch(() => setRefused(true));
-    return () => void track.detach(element);
+    return () => detachAudio(track, element);
   }, [track]);
 
   useEffect(() => {

@@ -1,7 +1,6 @@
 import type { UpdateTrackSettings } from "@livekit/protocol";
 import { controlParts, isControl } from "./controlPackets.ts";
 import { type ChannelLabel, Link } from "./Link.ts";
-import { setTransportNumber } from "./mediaPackets.ts";
 import { PageOutlet } from "./PageOutlet.ts";
 import type { PageMember } from "./PageMember.ts";
 import { offerSections, type Slot } from "./sdp.ts";
@@ -20,7 +19,6 @@ export class Downlink {
   /** By track id. They may come before the subscription, and outlast it. */
   readonly #wishes = new Map<string, UpdateTrackSettings>();
   #link: Link | undefined;
-  #packets = 0;
   #offerId = 0;
   #offer: "answered" | "open" | "outdated" = "answered";
 
@@ -40,7 +38,6 @@ export class Downlink {
     if (track.outlets.has(this.#page)) return;
     const { codec, owner, info } = track;
     const send = (packet: Buffer) => {
-      setTransportNumber(packet, ++this.#packets);
       if (!this.#page.losesPacket()) this.#link?.sendPacket(packet);
     };
     const outlet = new PageOutlet(codec, () => !this.#link?.isOpen, send);

@@ -1,4 +1,4 @@
-import { DisconnectReason, ParticipantInfo, ParticipantInfo_State } from "@livekit/protocol";
+import { ConnectionQuality, DisconnectReason, ParticipantInfo, ParticipantInfo_State } from "@livekit/protocol";
 import type { MediaPermissions } from "../mediaTokens.ts";
 import type { ChannelLabel } from "./Link.ts";
 import type { Room, Rooms } from "./Room.ts";
@@ -26,6 +26,7 @@ export abstract class Member {
   #version = 0;
   #level = 0;
   #wasSpeaking = false;
+  #wasLost = false;
 
   constructor(rooms: Rooms, entrant: Entrant) {
     this.identity = entrant.identity;
@@ -43,6 +44,11 @@ export abstract class Member {
 
   get isPresent(): boolean {
     return this.room.members.has(this);
+  }
+
+  /** Nothing comes from them any more. */
+  get isLost(): boolean {
+    return false;
   }
 
   others(): Member[] {
@@ -119,6 +125,15 @@ export abstract class Member {
   /** `level` is from 0 to 1. */
   speak(level: number): void {
     this.#level = Math.max(this.#level, level);
+  }
+
+  reportQuality(): void {
+    const { sid: participantSid, isLost } = this;
+    if (isLost === this.#wasLost) return;
+    this.#wasLost = isLost;
+    const quality = isLost ? ConnectionQuality.LOST : ConnectionQuality.EXCELLENT;
+    const value = { updates: [{ participantSid, quality }] };
+    for (const member of this.room.members) member.send({ case: "connectionQuality", value });
   }
 
   reportSpeaking(): void {

@@ -17,6 +17,8 @@ import type { Signal } from "./signals.ts";
 import type { Track } from "./Track.ts";
 import { Uplink } from "./Uplink.ts";
 
+const LOST_AFTER_MS = 10_000;
+
 /** A member with a page: its socket, the connection on which it sends and the one on which it receives. */
 export class PageMember extends Member {
   /** The share of media packets that are lost on purpose. */
@@ -31,6 +33,11 @@ export class PageMember extends Member {
     super(rooms, entrant);
     this.#socket = socket;
     this.#autoSubscribe = autoSubscribe;
+  }
+
+  override get isLost(): boolean {
+    const tracks = [...this.tracks].filter(({ info, packets }) => packets > 0 && !info.muted);
+    return tracks.length > 0 && performance.now() - this.#uplink.heardAt > LOST_AFTER_MS;
   }
 
   join(): void {

@@ -24,6 +24,7 @@ export class PlayedMember extends Member {
   readonly #clips = new Map<TrackSource, Clip>();
   #heard: Track | undefined;
   #spoken: Track | undefined;
+  #sequence = 0;
 
   constructor(rooms: Rooms, room: string, { identity, name }: PlayedPart) {
     const permissions = { canPublish: true, canSubscribe: true, canPublishData: false };
@@ -76,9 +77,10 @@ export class PlayedMember extends Member {
 
   #repeat(source: Track, packet: MediaPacket): void {
     const speaker = this.#voice.info.muted ? undefined : source;
-    // Another microphone numbers its packets in another way, and a pause must not look like loss.
+    // Another microphone has another clock.
     if (speaker !== this.#spoken) for (const outlet of this.#voice.outlets.values()) outlet.current = undefined;
     this.#spoken = speaker;
-    if (speaker) this.#voice.write(0, packet);
+    // Numbers of its own, since a pause of the speaker must not look like loss.
+    if (speaker) this.#voice.write(0, { ...packet, sequence: ++this.#sequence });
   }
 }

@@ -45,7 +45,11 @@ export class Track {
     this.packets += 1;
     this.#seenAt[layer] = performance.now();
     if (packet.level && !this.info.muted) this.owner.speak(packet.level);
-    for (const outlet of this.outlets.values()) outlet.write(layer, packet);
+    for (const outlet of this.outlets.values()) {
+      // A page goes on sending silence. To those who receive, the gap must not look like loss.
+      if (this.info.muted) outlet.current = undefined;
+      else outlet.write(layer, packet);
+    }
   }
 
   askKeyFrame(layer: number | undefined): void {

@@ -5,10 +5,11 @@ import {
   type SessionDescription,
   TrackType,
 } from "@livekit/protocol";
+import { Arrivals } from "./Arrivals.ts";
 import type { Codec } from "./codecs.ts";
 import { controlParts, isControl, keyFrameRequest, receiverReport } from "./controlPackets.ts";
 import { type ChannelLabel, Link } from "./Link.ts";
-import { type ReceivedPacket, readPacket, withoutPictureNumbers } from "./mediaPackets.ts";
+import { type ReceivedPacket, readPacket, stepsFrom, withoutPictureNumbers } from "./mediaPackets.ts";
 import type { PageMember } from "./PageMember.ts";
 import { answerSection, extensionNumbers, type OfferedSection, offeredSections } from "./sdp.ts";
 import { Track } from "./Track.ts";
@@ -30,6 +31,8 @@ const QUIET = 45;
 
 /** What a page sends. */
 export class Uplink {
+  /** When media came last. */
+  heardAt = 0;
   readonly #page: PageMember;
   readonly #onData: (label: ChannelLabel, bytes: Uint8Array) => void;
   /** By the page's own id: announced, but not yet in an offer. */
@@ -37,6 +40,7 @@ export class Uplink {
   /** By the id of their section, also once they are off the air. */
   readonly #placed = new Map<string, Track>();
   readonly #streams = new Map<number, Stream>();
+  readonly #arrivals = new Arrivals();
   #extensions = new Map<string, number>();
   #link: Link | undefined;
 
@@ -102,10 +106,12 @@ export class Uplink {
   #receive(bytes: Buffer): void {
     if (isControl(bytes)) return this.#report(bytes);
     if (this.#page.losesPacket()) return;
+    this.heardAt = performance.now();
     const packet = readPacket(bytes);
+    this.#reportArrival(packet);
     const stream = this.#streams.get(packet.ssrc) ?? this.#beginStream(packet);
     if (!stream || !this.#page.tracks.has(stream.track)) return;
-    stream.sequence += Math.max(0, ((packet.sequence - stream.sequence) << 16) >> 16);
+    stream.sequence += Math.max(0, stepsFrom(stream.sequence, packet.sequence));
     stream.received += 1;
     const { track, layer } = stream;
     if (track.codec === "vp8") packet.payload = withoutPictureNumbers(packet.payload);
@@ -114,6 +120,14 @@ export class Uplink {
       if (quietness < QUIET) packet.level = 10 ** (-quietness / 20);
     }
     track.write(layer, packet);
+  }
+
+  #reportArrival(packet: ReceivedPacket): void {
+    const number = this.#extension(packet, "draft-holmer-rmcat-transport-wide-cc-extensions-01");
+    const sent = this.#extension(packet, "abs-send-time");
+    if (!number || !sent) return;
+    const report = this.#arrivals.add(packet.ssrc, number.readUInt16BE(), sent.readUIntBE(0, 3));
+    if (report) this.#link?.sendPacket(report);
   }
 
   /** Only the first packets of a stream name its section and layer. */

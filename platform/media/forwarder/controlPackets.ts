@@ -12,10 +12,22 @@ interface Reception {
   lostShare: number;
 }
 
+interface Arrival {
+  /** Any stream of the connection. */
+  ssrc: number;
+  first: number;
+  /** In ms. A packet that has not come is a hole. */
+  times: number[];
+  /** Of the reports before. */
+  count: number;
+}
+
 const SENDER_REPORT = 200;
 const PAYLOAD_FEEDBACK = 206;
 const PICTURE_LOSS = 1;
 const OWN_SSRC = 1;
+const ARRIVAL_EPOCH_MS = 64;
+const ARRIVAL_TICKS_PER_MS = 4;
 
 export function isControl(bytes: Buffer): boolean {
   const type = bytes[1] ?? 0;
@@ -40,6 +52,32 @@ export function keyFrameRequest(ssrc: number): Buffer {
 export function receiverReport({ ssrc, stamp, sequence, lost, lostShare }: Reception): Buffer {
   const loss = Math.min(255, Math.round(lostShare * 256)) * 2 ** 24 + Math.min(lost, 0x7fffff);
   return words(0x81c90007, OWN_SSRC, ssrc, loss, sequence, 0, stamp, 0);
+}
+
+/** Tells when each of a connection's packets came, `first` being the number of the first of them. */
+export function arrivalReport({ ssrc, first, times, count }: Arrival): Buffer {
+  const halves: number[] = [];
+  for (let at = 0; at < times.length; at += 7) {
+    let statuses = 0b11 << 14;
+    for (let index = 0; index < 7; index++) if (at + index in times) statuses |= 0b10 << (12 - 2 * index);
+    halves.push(statuses);
+  }
+  const epoch = Math.floor((times.at(-1) ?? 0) / ARRIVAL_EPOCH_MS);
+  let told = epoch * ARRIVAL_EPOCH_MS * ARRIVAL_TICKS_PER_MS;
+  // This passes over the holes.
+  times.forEach((time) => {
+    const ticks = Math.round(time * ARRIVAL_TICKS_PER_MS);
+    halves.push(ticks - told);
+    told = ticks;
+  });
+  const isPadded = halves.length % 2 === 1;
+  if (isPadded) halves.push(2);
+
+  const body = Buffer.alloc(2 * halves.length);
+  halves.forEach((half, index) => body.writeUInt16BE(half & 0xffff, 2 * index));
+  const head = (isPadded ? 0xafcd0000 : 0x8fcd0000) + 4 + halves.length / 2;
+  const since = (epoch & 0xffffff) * 256 + (count & 0xff);
+  return Buffer.concat([words(head, OWN_SSRC, ssrc, first * 2 ** 16 + times.length, since), body]);
 }
 
 function words(...values: number[]): Buffer {

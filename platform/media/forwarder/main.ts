@@ -33,6 +33,7 @@ export interface Answer {
 
 const LAYER_CHOICE_MS = 100;
 const SPEAKER_REPORT_MS = 400;
+const QUALITY_REPORT_MS = 1000;
 
 const rooms = new Rooms();
 const commands = createCommands(rooms);
@@ -44,6 +45,10 @@ setInterval(() => {
 setInterval(() => {
   for (const member of rooms.members()) member.reportSpeaking();
 }, SPEAKER_REPORT_MS);
+
+setInterval(() => {
+  for (const member of rooms.members()) member.reportQuality();
+}, QUALITY_REPORT_MS);
 
 process.on("message", (order: Order, socket) => {
   if (!("arrival" in order)) process.send?.(obey(order));

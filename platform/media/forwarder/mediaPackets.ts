@@ -15,8 +15,8 @@ export interface ReceivedPacket extends MediaPacket {
   extensions: Map<number, Buffer>;
 }
 
-/** The header extension that counts a connection's packets across its tracks. */
-export const TRANSPORT_NUMBER_EXTENSION = 1;
+/** The header extension that says when a packet was sent. */
+export const SENDING_TIME_EXTENSION = 1;
 
 const HEADER_BYTES = 12;
 /** The head of a list of extensions that is one word long, then that word. */
@@ -57,14 +57,15 @@ export function writePacket(codec: Codec, ssrc: number, { endsFrame, sequence, t
   bytes.writeUInt32BE(time, 4);
   bytes.writeUInt32BE(ssrc, 8);
   bytes.writeUInt32BE(EXTENSION_HEAD, HEADER_BYTES);
-  bytes.writeUInt32BE(((TRANSPORT_NUMBER_EXTENSION << 4) | 1) << 24, HEADER_BYTES + 4);
+  bytes.writeUInt8((SENDING_TIME_EXTENSION << 4) | 2, HEADER_BYTES + 4);
+  bytes.writeUIntBE(Math.round((performance.now() / 1000) * 2 ** 18) % 2 ** 24, HEADER_BYTES + 5, 3);
   bytes.set(payload, HEADER_BYTES + EXTENSION_BYTES);
   return bytes;
 }
 
-/** Fills in the number that `writePacket` leaves open. */
-export function setTransportNumber(bytes: Buffer, number: number): void {
-  bytes.writeUInt16BE(number & 0xffff, HEADER_BYTES + 5);
+/** How many packets later one number of 16 bits is than another. */
+export function stepsFrom(earlier: number, later: number): number {
+  return ((later - earlier) << 16) >> 16;
 }
 
 /** Each simulcast layer numbers its VP8 pictures in its own way. Without the numbers a receiver follows any switch. */

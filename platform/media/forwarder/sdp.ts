@@ -1,6 +1,6 @@
 // The session descriptions that pages get are written here, not by the engine.
 import { type Codec, CODECS } from "./codecs.ts";
-import { TRANSPORT_NUMBER_EXTENSION } from "./mediaPackets.ts";
+import { SENDING_TIME_EXTENSION } from "./mediaPackets.ts";
 
 /** The lines of one media or data section, its "m=" line first. */
 export type Section = string[];
@@ -19,9 +19,11 @@ export interface Slot {
 }
 
 const DATA_SECTION = ["m=application 9 UDP/DTLS/SCTP webrtc-datachannel", "a=sctp-port:5000"];
-// Without it a page guesses its bandwidth from what arrives, and takes a modest picture for a bad network.
-const TRANSPORT_NUMBERS = `a=extmap:${TRANSPORT_NUMBER_EXTENSION} http://www.ietf.org/id/draft-holmer-rmcat-transport-wide-cc-extensions-01`;
-const READ_EXTENSIONS = /^a=extmap:.*(sdes:mid|sdes:rtp-stream-id|ssrc-audio-level)/gm;
+const SENDING_TIME = `a=extmap:${SENDING_TIME_EXTENSION} http://www.webrtc.org/experiments/rtp-hdrext/abs-send-time`;
+const READ_EXTENSIONS = {
+  audio: /^a=extmap:.*(sdes:mid|ssrc-audio-level)/gm,
+  video: /^a=extmap:.*(sdes:mid|sdes:rtp-stream-id|abs-send-time|transport-wide-cc-extensions-01)/gm,
+};
 
 export function offeredSections(sdp: string): OfferedSection[] {
   const [, ...sections] = sdp.split(/^(?=m=)/m);
@@ -35,21 +37,25 @@ export function offeredSections(sdp: string): OfferedSection[] {
 
 /** The numbers of the packets' header extensions, by the last word of their names. */
 export function extensionNumbers(sdp: string): Map<string, number> {
-  return new Map(sdp.matchAll(/extmap:(\d+) \S+:([\w-]+)\r/g).map(([, number, name = ""]) => [name, Number(number)]));
+  return new Map(
+    sdp.matchAll(/extmap:(\d+) \S+[:/]([\w-]+)\r/g).map(([, number, name = ""]) => [name, Number(number)]),
+  );
 }
 
 /** The page encodes with the codec that is named here. */
 export function answerSection({ text, mid, sends }: OfferedSection, wanted: Codec | undefined): Section {
   if (text.startsWith("m=application")) return [...DATA_SECTION, `a=mid:${mid}`];
-  const codec = text.startsWith("m=audio") ? "opus" : wanted === "h264" ? "h264" : "vp8";
+  const isAudio = text.startsWith("m=audio");
+  const codec = isAudio ? "opus" : wanted === "h264" ? "h264" : "vp8";
   const payloadType = Number(CODECS[codec].offered.exec(text)?.[1] ?? CODECS[codec].payloadType);
   if (/^m=\w+ 0 /.test(text)) return [...mediaSection(codec, payloadType, 0), `a=mid:${mid}`, "a=inactive"];
   const layers = text.match(/^a=(rid:\w+ send|simulcast:send .*(?=\r))/gm) ?? [];
   return [
     ...mediaSection(codec, payloadType),
+    ...(isAudio ? [] : [`a=rtcp-fb:${payloadType} transport-cc`]),
     `a=mid:${mid}`,
     sends ? "a=recvonly" : "a=inactive",
-    ...(text.match(READ_EXTENSIONS) ?? []),
+    ...(text.match(READ_EXTENSIONS[isAudio ? "audio" : "video"]) ?? []),
     ...layers.map((line) => line.replace("send", "recv")),
   ];
 }
@@ -58,8 +64,8 @@ export function answerSection({ text, mid, sends }: OfferedSection, wanted: Code
 export function offerSections(slots: Slot[]): Section[] {
   const media = slots.map(({ codec, stream }, index) => [
     ...mediaSection(codec, CODECS[codec].payloadType),
+    ...(codec === "opus" ? [] : [`a=rtcp-fb:${CODECS[codec].payloadType} goog-remb`, SENDING_TIME]),
     `a=mid:${index + 1}`,
-    TRANSPORT_NUMBERS,
     ...(stream
       ? ["a=sendonly", `a=msid:${stream.id} ${stream.trackId}`, `a=ssrc:${stream.ssrc} cname:forwarder`]
       : ["a=inactive"]),
@@ -87,7 +93,8 @@ export function describe(sections: Section[], transport: string[]): string {
 
 function mediaSection(codec: Codec, type: number, port = 9): Section {
   const { format, parameters } = CODECS[codec];
-  const lines = ["a=rtcp-mux", "a=rtcp-rsize", `a=rtpmap:${type} ${format}`, `a=fmtp:${type} ${parameters}`];
+  const lines = ["a=rtcp-mux", "a=rtcp-rsize", `a=rtpmap:${type} ${format}`];
+  if (parameters) lines.push(`a=fmtp:${type} ${parameters}`);
   if (codec !== "opus") lines.push(`a=rtcp-fb:${type} nack pli`);
   return [`m=${codec === "opus" ? "audio" : "video"} ${port} UDP/TLS/RTP/SAVPF ${type}`, ...lines];
 }

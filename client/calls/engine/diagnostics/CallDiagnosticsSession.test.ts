@@ -28,7 +28,7 @@ async function running(policy?: DiagnosticsPolicy) {
     }));
     return new Map([{ ...inbound, id: "voice", kind: "audio" }, ...streams].map((stream) => [stream.id, stream]));
   });
-  Object.assign(room, { engine: { pcManager: { publisher: { getStats } } } });
+  room.engine.pcManager.publisher.getStats = getStats;
   const events: DiagnosticsEvent[] = [];
   const readPolicy = vi.fn(async () => policy && { ...policy });
   const send = async (batch: object) => void events.push(...(batch as DiagnosticsBatch).events);

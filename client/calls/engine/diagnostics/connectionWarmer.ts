@@ -5,8 +5,11 @@ import { monotonicNowMs } from "./monotonicNowMs.ts";
 const WARM_FOR_MS = 60_000;
 const MAX_ADDRESSES = 4;
 
+/** Never connected, a room listens for changed devices for ever: one is enough. */
+let room: Room | undefined;
+
 /** Has the name resolved and the connection opened while a call is still only likely. Joins nothing. */
-export const warmMediaConnection = createConnectionWarmer(() => mediaClient.createRoom());
+export const warmMediaConnection = createConnectionWarmer(() => (room ??= mediaClient.createRoom()));
 
 export function createConnectionWarmer(
   client: () => Pick<Room, "prepareConnection">,

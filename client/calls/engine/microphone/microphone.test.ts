@@ -101,8 +101,8 @@ describe("muting", () => {
 });
 
 describe("failures", () => {
-  async function answering(prepare: (call: ScriptedCall) => void) {
-    const call = await scriptedCall({ liveKitUrl: "", configurationPending: true });
+  async function answering(prepare: (call: ScriptedCall) => void, record = {}) {
+    const call = await scriptedCall({ liveKitUrl: "", configurationPending: true, call: record });
     prepare(call);
     await call.update({ liveKitUrl: "wss://media.example" });
     await call.connect();
@@ -119,6 +119,14 @@ describe("failures", () => {
     expect([call.devices.requests.length, reportedMuted(call).at(-1)]).toEqual([1, true]);
     await unmute(call);
     expect(call.handle).toMatchObject({ selfMicrophoneMuted: false, mediaError: "" });
+  });
+
+  test("of a microphone and a camera that are both refused, the microphone is told of", async () => {
+    const call = await answering(({ devices }) => devices.failNext("NotAllowedError", "NotAllowedError"), {
+      endpoints: [{ ...ME, video_enabled: true, camera_muted: false }],
+    });
+    expect(call.devices.requests.map(({ video }) => Boolean(video))).toEqual([false, true]);
+    expect(call.handle.mediaError).toContain("Нет доступа к микрофону");
   });
 
   test("somebody who reads the browser's prompt slowly is not asked again", async () => {

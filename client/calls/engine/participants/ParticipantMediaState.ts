@@ -10,7 +10,8 @@ export interface ParticipantMediaState {
   audioTracks: readonly RemoteAudioTrack[];
   /** One for each of `audioTracks`. */
   audioAttachmentKeys: readonly string[];
-  connectionState: "idle" | "ringing" | "connecting" | "connected" | "ended";
+  /** "lost": the server has heard nothing of them for some seconds, and keeps them in the room for a while. */
+  connectionState: "idle" | "ringing" | "connecting" | "connected" | "lost" | "ended";
   hasVideo: boolean;
   /** The camera is on, whether we receive it or not. */
   cameraPublished: boolean;

@@ -30,6 +30,12 @@ export function isLiveAudioTrack(track: Track | null | undefined): track is Remo
   return track.mediaStreamTrack.readyState === "live" && endedTrackMarks.get(track) !== track.mediaStreamTrack;
 }
 
+/** For the clean-up of a view: the media library keeps a last element for reuse, and with it all that is around it. */
+export function detachAudio(track: RemoteAudioTrack, element: HTMLAudioElement): void {
+  track.detach(element);
+  if (!element.isConnected) element.remove();
+}
+
 /** Changes exactly when the audio element has to be made anew. */
 export function trackAttachmentKey({ sid, mediaStreamTrack }: Track): string {
   if (!mediaNumbers.has(mediaStreamTrack)) mediaNumbers.set(mediaStreamTrack, ++lastMediaNumber);

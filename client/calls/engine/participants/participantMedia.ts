@@ -1,4 +1,10 @@
-import { type RemoteParticipant, type RemoteVideoTrack, Track, type TrackPublication } from "livekit-client";
+import {
+  ConnectionQuality,
+  type RemoteParticipant,
+  type RemoteVideoTrack,
+  Track,
+  type TrackPublication,
+} from "livekit-client";
 import { pickAudioTracks } from "./audioTracks.ts";
 import { endpointStatusText, type StageParticipant } from "./callEndpoints.ts";
 import type { ParticipantMediaMap, ParticipantMediaState } from "./ParticipantMediaState.ts";
@@ -47,6 +53,8 @@ export function readParticipantMedia(
   const bridgesGap = endpoint && isVisible && !publications.some(isCameraKind) && isLiveVideoTrack(held?.videoTrack);
   const videoTrack = bridgesGap ? (held?.videoTrack ?? null) : videoOf(publications.find(isLiveCameraPublication));
   const plainNote = endpoint ? endpointStatusText(endpoint) : "В звонке";
+  const note = screenTrack ? "Показывает экран" : videoTrack ? "В звонке · видео" : plainNote;
+  const isLost = participant.connectionQuality === ConnectionQuality.Lost;
   return {
     ...pickAudioTracks(publications, endpoint?.microphone_muted),
     videoTrack,
@@ -54,8 +62,8 @@ export function readParticipantMedia(
     hasVideo: videoTrack !== null,
     cameraPublished: publications.some(isCameraVideoPublication),
     hasScreenShare: screenTrack !== null,
-    connectionState: isRoomConnected || !endpoint ? "connected" : "connecting",
-    note: screenTrack ? "Показывает экран" : videoTrack ? "В звонке · видео" : plainNote,
+    connectionState: isLost ? "lost" : isRoomConnected || !endpoint ? "connected" : "connecting",
+    note: isLost ? "Связь прервалась" : note,
   };
 }
 

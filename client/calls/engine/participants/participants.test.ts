@@ -1,4 +1,4 @@
-import { RoomEvent, Track } from "livekit-client";
+import { ConnectionQuality, RoomEvent, Track } from "livekit-client";
 import { expect, test } from "vitest";
 import type { Call } from "../../../records/call.ts";
 import { FakeCapture } from "../testing/fakeTracks.ts";
@@ -33,6 +33,10 @@ test("a conference receives all sound and screens, but a camera only while its t
   expect(media()).toMatchObject({ videoTrack: null, hasAudio: true, note: "Показывает экран" });
   expect(call.handle.screenShareParticipant?.user_id).toBe("anna");
   expect(call.handle.screenShareTrack).toBe(media()?.screenTrack);
+
+  anna.connectionQuality = ConnectionQuality.Lost;
+  await call.pass(2000);
+  expect(media()).toMatchObject({ connectionState: "lost", note: "Связь прервалась" });
 });
 
 test("a call in which nothing happens redraws nothing, and a track that came unannounced is still found", async () => {

@@ -1,5 +1,6 @@
 import {
   type LocalTrack,
+  ConnectionState,
   type RemoteTrackPublication,
   type Room,
   RoomEvent,
@@ -9,8 +10,10 @@ import {
 import type { DiagnosticsPolicy } from "../diagnostics/diagnosticsPolicy.ts";
 import type { RecordEvent } from "../diagnostics/diagnosticsRecords.ts";
 import type { MediaStatsSample } from "../diagnostics/statistics/mediaSamples.ts";
+import { isMediaCut } from "../room/roomState.ts";
 import { createMediaPolicyController } from "./mediaPolicyController.ts";
 import { capTrackConstraints, defaultMediaPolicy, type MediaPolicyLevel, videoCapOf } from "./mediaPolicyRules.ts";
+import { resizeCapture } from "./resizeCapture.ts";
 import { mediaPolicyOf, setMediaPolicy } from "./roomPolicy.ts";
 
 export interface MediaPolicyInput {
@@ -28,6 +31,7 @@ const TRACK_EVENTS = [
   RoomEvent.LocalTrackPublished,
   RoomEvent.TrackUnmuted,
   RoomEvent.TrackSubscribed,
+  RoomEvent.Reconnecting,
   RoomEvent.Reconnected,
 ] as const;
 const GOVERNED_SOURCES = [Track.Source.Camera, Track.Source.ScreenShare, Track.Source.ScreenShareAudio];
@@ -52,8 +56,10 @@ export function createMediaPolicyApplier(room: Room, record: RecordEvent): Media
       isStale = false;
       const state = mediaPolicyOf(room);
       const { uplink, downlink } = state.mode === "enforce" ? state : defaultMediaPolicy;
+      // Everything is about to be published anew, with layers that fit the size and the state that it then has.
+      const sending = room.state === ConnectionState.Reconnecting ? "normal" : uplink;
       for (const { track, source } of room.localParticipant.trackPublications.values())
-        if (track && GOVERNED_SOURCES.includes(source)) await attempt(() => limitSending(track, source, uplink));
+        if (track && GOVERNED_SOURCES.includes(source)) await attempt(() => limitSending(track, source, sending));
       for (const { videoTrackPublications } of room.remoteParticipants.values())
         for (const publication of videoTrackPublications.values())
           if (publication.isSubscribed) await attempt(() => limitReceiving(publication, downlink));
@@ -75,7 +81,8 @@ export function createMediaPolicyApplier(room: Room, record: RecordEvent): Media
   return {
     update({ config, samples, at }) {
       if (isFinished) return;
-      const state = step(config?.mode ?? "off", samples, at);
+      // A line that is cut is not a thin one.
+      const state = step(config?.mode ?? "off", isMediaCut(room) ? [] : samples, at);
       if (state !== mediaPolicyOf(room)) {
         const { mode, uplink, downlink } = state;
         record({ event_type: "policy_changed", policy_mode: mode, uplink_level: uplink, downlink_level: downlink });
@@ -108,13 +115,14 @@ async function limitSending(track: LocalTrack, source: Track.Source, level: Medi
   const capped = cappedCaptures.get(capture);
   if (track.kind !== Track.Kind.Video || capture.readyState === "ended" || capped?.level === level) return;
   if (level === "normal") {
-    if (capped) await capture.applyConstraints(capped.saved);
+    if (capped) await resizeCapture(track, capture, capped.saved);
     cappedCaptures.delete(capture);
     return;
   }
   const saved = capped?.saved ?? capture.getConstraints();
   cappedCaptures.set(capture, { saved });
-  await capture.applyConstraints(capTrackConstraints(saved, videoCapOf(level, source === Track.Source.ScreenShare)));
+  const cap = videoCapOf(level, source === Track.Source.ScreenShare);
+  await resizeCapture(track, capture, capTrackConstraints(saved, cap));
   cappedCaptures.set(capture, { saved, level });
 }
 

@@ -98,13 +98,14 @@ test.each<[string, Spell[], string]>([
   expect(changes("send", spells)).toBe(expected);
 });
 
-test("the downlink also goes by concealment, and nothing is concluded across gaps in sampling", () => {
+test("the downlink also goes by concealment but not by the estimated bandwidth, and nothing is concluded across gaps in sampling", () => {
   expect(
     changes("receive", [
       [20, { concealment_percent: 1 }],
       [6, { concealment_percent: 10 }],
     ]),
   ).toBe("24 audio_only");
+  expect(changes("receive", [[60, STARVED]])).toBe("16 normal");
   expect(changes("receive", [[60, { loss_percent: 50 }]], 6)).toBe("");
 });
 

@@ -79,7 +79,9 @@ function judge(
     audio.some(
       ({ loss_percent = 0, concealment_percent = 0 }) => loss_percent >= loss || concealment_percent >= concealment,
     );
-  const hasLessThan = (bitrate: number) => samples.some((row) => (row.available_bitrate_bps ?? Infinity) < bitrate);
+  // What could arrive is estimated from what does, so a small picture without a voice would pass for a thin line.
+  const hasLessThan = (bitrate: number) =>
+    sends && samples.some((row) => (row.available_bitrate_bps ?? Infinity) < bitrate);
 
   const healthy =
     audio.length > 0 &&

@@ -6,11 +6,11 @@ import { connectConferenceRoom, isSignalTimeoutError } from "./connectConference
 import type { EngineHost, EnginePart } from "./EnginePart.ts";
 import { carryJoinToken, normalizeMediaServerUrl } from "./joinRules.ts";
 import { mediaClient } from "./mediaClient.ts";
-import { after, Reaction } from "./Reaction.ts";
+import { after, every, Reaction } from "./Reaction.ts";
 import { errorMessageOf, isEngineFailure } from "./roomErrors.ts";
 import { buildCallRoomOptions } from "./roomOptions.ts";
 import { releasedCallRooms, RoomRun } from "./RoomRun.ts";
-import { isConnected, isDisconnected, roomStateOf } from "./roomState.ts";
+import { isConnected, isDisconnected, isMediaCut, roomStateOf } from "./roomState.ts";
 import { tearDownCallRoom } from "./tearDownCallRoom.ts";
 
 /** Each kind of failure is retried once. */
@@ -19,6 +19,7 @@ type Retry = "engine" | "signalling" | "disconnect" | "missingPeer";
 const RECONNECT_DELAY_MS = 280;
 const STABLE_AFTER_MS = 30_000;
 const MISSING_PEER_MS = 1500;
+const MEDIA_WATCH_MS = 1000;
 /** For some seconds after connecting, the library swallows events about tracks. */
 const REFRESH_FOLLOW_UPS_MS = [250, 1000, 2500, 5000];
 const COMPACT_WINDOW_SUFFIX = ":desktop-mini";
@@ -144,6 +145,7 @@ export class RoomConnection {
       this.#become(state === ConnectionState.SignalReconnecting ? this.state : roomStateOf(room));
       this.#refreshMedia(run, isConnected(room));
     });
+    every(MEDIA_WATCH_MS, signal, () => this.#followMedia(room));
     run.on(RoomEvent.Reconnected, () => this.#refreshMedia(run, false));
     run.on(RoomEvent.ParticipantConnected, () => this.#refreshMedia(run, true));
 
@@ -151,6 +153,13 @@ export class RoomConnection {
       this.#log(name, { kind: publication.kind, source: publication.source, trackSid: publication.trackSid });
     run.on(RoomEvent.LocalTrackPublished, logTrack("local-track-published"));
     run.on(RoomEvent.LocalTrackUnpublished, logTrack("local-track-unpublished"));
+  }
+
+  /** Who is neither heard nor seen has to know it, and who is need not hear of lost signalling. */
+  #followMedia(room: Room): void {
+    if (room.state !== ConnectionState.Connected && room.state !== ConnectionState.SignalReconnecting) return;
+    const state = isMediaCut(room) ? "reconnecting" : "connected";
+    if (state !== this.state) this.#become(state);
   }
 
   async #connectCallRoom(run: RoomRun, step: AbortSignal): Promise<void> {

@@ -141,6 +141,24 @@ describe("retries", () => {
     expect([call.rooms.length, call.devices.opened.length, call.handle.selfMicrophoneMuted]).toEqual([1, 1, false]);
   });
 
+  test("media that stops shows as a reconnection, and lost signalling alone does not", async () => {
+    const call = await connectedCall();
+    const seen = [];
+    for (const [state, iceState] of [
+      [ConnectionState.Connected, "disconnected"],
+      [ConnectionState.SignalReconnecting, "disconnected"],
+      [ConnectionState.SignalReconnecting, "connected"],
+      [ConnectionState.Connected, "connected"],
+    ] as const) {
+      call.room.iceState = iceState;
+      call.room.become(state);
+      await call.pass(1000);
+      seen.push(call.handle.roomState);
+    }
+    expect(seen).toEqual(["reconnecting", "reconnecting", "connected", "connected"]);
+    expect([call.rooms.length, call.devices.opened.length, call.handle.selfMicrophoneMuted]).toEqual([1, 1, false]);
+  });
+
   test.each([
     { inRoom: "me:laptop:desktop-mini", rooms: 2 },
     { inRoom: "anna:laptop", rooms: 1 },

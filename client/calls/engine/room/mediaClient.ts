@@ -1,8 +1,16 @@
 import { LocalAudioTrack, LocalVideoTrack, Room, type RoomOptions, type Track } from "livekit-client";
+import { endReadingClosedSockets } from "./closedSockets.ts";
+
+// With the registry, the listener for changed devices would keep every room in memory.
+Room.cleanupRegistry = false;
 
 /** Every object of the media library is made here, so that tests can put scripted ones in their place. */
 export const mediaClient = {
-  createRoom: (options?: RoomOptions): Room => new Room(options),
+  createRoom(options?: RoomOptions): Room {
+    const room = new Room(options);
+    endReadingClosedSockets(room);
+    return room;
+  },
 
   /** The library never recaptures a track that it was given. */
   wrapAudioTrack(capture: MediaStreamTrack, source: Track.Source, constraints?: MediaTrackConstraints) {

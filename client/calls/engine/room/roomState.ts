@@ -26,6 +26,12 @@ export function isDisconnected(room: Room): boolean {
   return room.state === ConnectionState.Disconnected;
 }
 
+/** Nothing has come for some seconds. The signalling may well go on, and the media library waits half a minute. */
+export function isMediaCut(room: Room): boolean {
+  const { publisher, subscriber } = room.engine?.pcManager ?? {};
+  return [publisher, subscriber].some((connection) => connection?.getICEConnectionState() === "disconnected");
+}
+
 /** Never fails: the caller looks at the state afterwards. */
 export function waitForRoomConnected(room: Room, ms: number): Promise<void> {
   if (isConnected(room)) return Promise.resolve();

@@ -1,5 +1,13 @@
 import { EventEmitter } from "node:events";
-import { ConnectionState, type Room, RoomEvent, type RoomOptions, Track, TrackEvent } from "livekit-client";
+import {
+  ConnectionQuality,
+  ConnectionState,
+  type Room,
+  RoomEvent,
+  type RoomOptions,
+  Track,
+  TrackEvent,
+} from "livekit-client";
 import { FakeDevices } from "./FakeDevices.ts";
 import { FakeTrack, kindOf } from "./fakeTracks.ts";
 
@@ -47,6 +55,7 @@ class FakeParticipant {
   protected readonly room: ScriptedRoom;
   isLocal = false;
   audioLevel = 0;
+  connectionQuality = ConnectionQuality.Excellent;
 
   constructor(room: ScriptedRoom, identity: string) {
     this.room = room;
@@ -158,6 +167,13 @@ export class ScriptedRoom extends EventEmitter {
   token = "";
   connectOptions: { autoSubscribe?: boolean } | undefined;
   outputDeviceId = "default";
+  /** Whether media flows, whatever becomes of the signalling. */
+  iceState: RTCIceConnectionState = "connected";
+  readonly engine = {
+    pcManager: {
+      publisher: { getStats: async () => new Map<string, unknown>(), getICEConnectionState: () => this.iceState },
+    },
+  };
   #connecting: PromiseWithResolvers<void> | undefined;
 
   constructor(options: RoomOptions = {}, devices = new FakeDevices()) {

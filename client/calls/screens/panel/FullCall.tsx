@@ -16,12 +16,12 @@ import { StageNavigation } from "./stage/StageNavigation.tsx";
 export function FullCall() {
   const { props, room, flags, stage, drawing, remoteControl, pictureInPicture } = useCallPanel();
   const [menuOpen, setMenuOpen] = useState(false);
+  const failure = describeMediaError(room.mediaError, room.roomState);
   // The header is what says that the call rings or reconnects, and the bar holds the way out of a failure.
-  const isUnsettled = props.call.status !== "active" || room.roomState !== "connected" || flags.reconnectOffered;
+  const isUnsettled = props.call.status !== "active" || room.roomState !== "connected" || failure !== "";
   const pinned = menuOpen || isUnsettled || remoteControl.isBusy || pictureInPicture.isPromptOpen;
   const chrome = useCallChromeAutoHide({ enabled: flags.autoHideChrome, pinned });
 
-  const failure = describeMediaError(room.mediaError, room.roomState);
   // In a call of voices alone, a notice about the quality of video would only alarm.
   const hasPictures = stage.tiles.some(({ cameraOn, sharing }) => cameraOn || sharing);
 

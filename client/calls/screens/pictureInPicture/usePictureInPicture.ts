@@ -43,7 +43,11 @@ export function usePictureInPicture(
 
   const source = isOffered ? (room.screenShareTrack ?? featured?.videoTrack ?? room.localVideoTrack) : null;
   const media = source?.mediaStreamTrack;
-  useEffect(() => surface.setSource(media ? source : null), [surface, source, media]);
+  // A reconnection takes the picture away for a while, and the browser floats another only when the user asks for it.
+  const isAwaited = isOffered && !media && (room.roomState !== "connected" || featured?.cameraOn === true);
+  useEffect(() => {
+    if (!isAwaited) surface.setSource(media ? source : null);
+  }, [surface, source, media, isAwaited]);
 
   const report = useEffectEvent((shown: typeof state) => props.onPictureInPictureStateChange?.(shown));
   useEffect(() => report(state), [state]);

@@ -16,13 +16,7 @@ export interface CallSituation {
 
 type RoomFacts = Pick<
   CallRoomHandle,
-  | "joined"
-  | "roomState"
-  | "isInOtherTab"
-  | "mediaError"
-  | "isScreenSharing"
-  | "screenShareParticipant"
-  | "screenShareTrack"
+  "joined" | "roomState" | "isInOtherTab" | "isScreenSharing" | "screenShareParticipant" | "screenShareTrack"
 >;
 
 export type CallFlags = ReturnType<typeof callFlags>;
@@ -57,7 +51,7 @@ export function callFlags({ call, currentUserId, currentDeviceId, isPhoneLayout 
     inCall: !ended && !room.isInOtherTab && (joined || states.includes("joined") || states.includes("ringing")),
     otherDeviceCard:
       !conference && !joinedHere && call.status === "active" && joinHereOffered && (elsewhere || ownState === "joined"),
-    reconnectOffered: joined && (room.roomState === "failed" || room.mediaError !== ""),
+    reconnectOffered: joined && room.roomState === "failed",
     // Those who declined or left hold no place.
     canInvite: live && !conference && presentUserIds(call).size < (call.max_participants ?? 0),
     interactiveTiles: live && videoRoom,

@@ -44,7 +44,7 @@ export function useCallPanelModel({ props, room, panel, width, onCameraDemand }:
   useRoomReport(props, room);
   const attendance = props.conference?.attendance;
   const presentCount = stage.tiles.filter(({ isBeingCalled }) => !isBeingCalled).length;
-  const headcount = attendance ? attendanceLabel(attendance) : `${Math.max(presentCount, Number(room.joined))}`;
+  const count = attendance ? attendance.count : Math.max(presentCount, Number(room.joined));
 
   const model: CallPanelModel = {
     props,
@@ -60,9 +60,9 @@ export function useCallPanelModel({ props, room, panel, width, onCameraDemand }:
     presentation,
     compact:
       props.isPhoneLayout || (width > 0 && width < WIDE_CONTROLS_FROM_PX[flags.conference ? "conference" : "call"]),
-    headcount,
+    headcount: attendance ? attendanceLabel(attendance) : String(count),
     title: panelTitle(call),
-    subtitle: panelSubtitle(call, flags.incoming, headcount, room.roomState),
+    subtitle: panelSubtitle(call, flags.incoming, count, room.roomState),
     stoppedNoticeVisible,
     // A laptop that only shows its screen stands in a room that has loudspeakers of its own.
     playbackMuted: call.presentation_only === true && playbackChoice,

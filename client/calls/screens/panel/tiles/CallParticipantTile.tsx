@@ -57,7 +57,8 @@ export const CallParticipantTile = memo(function CallParticipantTile(tile: CallP
       onDoubleClick={() => onFullscreen?.(identity)}
     >
       {calling && <ThreeMarks className="ringWaves" />}
-      {!hasVideo && <Avatar kind={tile.isRoom ? "group" : "dm"} title={tile.personName} src={tile.avatarUrl} />}
+      {/* Also under a video, whose first picture may take seconds */}
+      <Avatar kind={tile.isRoom ? "group" : "dm"} title={tile.personName} src={tile.avatarUrl} />
       <video ref={isSelf ? tile.localVideoRef : remoteVideoRef} autoPlay muted playsInline />
       {tile.sharing && (
         <span className="callShare">
@@ -76,7 +77,7 @@ export const CallParticipantTile = memo(function CallParticipantTile(tile: CallP
           {!tile.microphoneMuted && tile.speaking && <ThreeMarks className="voiceMark" />}
           {tile.isRoom && <small>▣ Переговорная</small>}
           <span>{label}</span>
-          {(tile.isRoom || !tile.conferenceCaption) && <small>{tile.statusLine}</small>}
+          {(tile.isRoom || tile.isLost || !tile.conferenceCaption) && <small>{tile.statusLine}</small>}
         </span>
       )}
       {onClick && (

@@ -1,6 +1,6 @@
 import { type RemoteAudioTrack, TrackEvent } from "livekit-client";
 import { memo, useEffect, useRef } from "react";
-import { isLiveAudioTrack, trackAttachmentKey } from "../../../engine/participants/audioTracks.ts";
+import { detachAudio, isLiveAudioTrack, trackAttachmentKey } from "../../../engine/participants/audioTracks.ts";
 import type { ParticipantMediaState } from "../../../engine/participants/ParticipantMediaState.ts";
 
 const PLAY_RETRY_MS = 300;
@@ -33,7 +33,7 @@ function TrackAudio({ track, muted }: { track: RemoteAudioTrack; muted: boolean 
     return () => {
       track.off(TrackEvent.Muted, follow).off(TrackEvent.Unmuted, follow);
       stopTrying();
-      track.detach(element);
+      detachAudio(track, element);
       element.srcObject = null;
     };
   }, [track]);

@@ -38,6 +38,7 @@ export function tileFacts(
     hasVideo,
     cameraOn: Boolean(hasVideo || media?.hasVideo || media?.cameraPublished || saysVideo),
     videoTrack: media?.videoTrack ?? null,
+    isLost: media?.connectionState === "lost",
   };
 }
 

@@ -21,6 +21,8 @@ export interface TileFacts {
   /** The camera is on, whether its picture reaches us or not. */
   cameraOn: boolean;
   videoTrack: RemoteVideoTrack | null;
+  /** The picture has stopped, and the status line tells why. */
+  isLost?: boolean;
 }
 
 const MOST_MINI_TILES = 49;
