@@ -1,7 +1,7 @@
 import { findConversation, spaceList } from "../conversations/list/conversationList.ts";
 import type { ConversationSummary } from "../records/conversation.ts";
 import { keepIfSame } from "../records/sameRecord.ts";
-import type { Space, SpaceSnapshot } from "../records/space.ts";
+import type { SpaceSnapshot } from "../records/space.ts";
 import { defineResource, type AppRuntime } from "../runtime/runtime.ts";
 import { groupEntries, withGroupChanges, type GroupChanges } from "./snapshotMerge.ts";
 import { openSpace, shownSpaceId } from "./spaceState.ts";
@@ -33,7 +33,7 @@ export async function withSpaceSnapshotCapture<S extends SpaceSnapshot>(
  * roster has no groups, the groups no roster) stays as it is held.
  */
 export function applySpaceSnapshot(app: AppRuntime, snapshot: SpaceSnapshot): void {
-  listSpace(app, snapshot.space);
+  listSpace(app, snapshot);
   if (shownSpaceId(app) !== snapshot.space.id) return;
   app.slice(openSpace).set(({ spaceSnapshot: held }) => ({
     spaceSnapshot: held?.space.id === snapshot.space.id ? { ...held, ...snapshot } : snapshot,
@@ -64,8 +64,9 @@ export function noteGroupChange(app: AppRuntime, id: string, chat: ConversationS
   }
 }
 
-function listSpace(app: AppRuntime, space: Space): void {
-  app.slice(spaceList).set(({ spaces }) => ({
+function listSpace(app: AppRuntime, { space, current_user_role: role }: SpaceSnapshot): void {
+  app.slice(spaceList).set(({ spaces, ownRoles }) => ({
+    ownRoles: keepIfSame(ownRoles, { ...ownRoles, [space.id]: role ?? ownRoles[space.id] }),
     spaces: spaces.some(({ id }) => id === space.id)
       ? keepIfSame(
           spaces,

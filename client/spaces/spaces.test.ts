@@ -107,6 +107,7 @@ describe("the open space", () => {
     await server.request(pavel.id, `PATCH ${BANK}`, { title: "Банк" });
     await server.request(pavel.id, `PATCH ${BANK}/members/${marina.id}`, { role: "member" });
     await until(() => snapshot()?.current_user_role === "member" && findSpace(app, BANK_SPACE_ID)?.title === "Банк");
+    expect(app.slice(spaceList).get().ownRoles).toEqual({ [BANK_SPACE_ID]: "member" });
     await server.request(pavel.id, `DELETE ${BANK}/members/${marina.id}`);
     await until(() => app.slice(spaceList).get().spaces.length === 0);
     expect(place()).toMatchObject({ detailsPanel: null, sidebarScope: null });

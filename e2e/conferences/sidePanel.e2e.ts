@@ -20,7 +20,9 @@ test("in a meeting one lets a guest in, stops a call, writes to all and declines
   const side = page.getByRole("complementary", { name: "Участники, чат и модерация" });
   const person = (name: string) => side.getByRole("listitem").filter({ hasText: name });
   const waiting = side.getByRole("region", { name: "Ожидают входа" });
-  await expect.poll(() => waiting.evaluate((section) => section === document.activeElement)).toBe(true);
+  const expectFocus = () =>
+    expect.poll(() => waiting.evaluate((section) => section === document.activeElement)).toBe(true);
+  await expectFocus();
   await waiting.getByRole("button", { name: "Пустить" }).click();
   await waiting.waitFor({ state: "detached" });
   const guest = await actIn(server, anna, `GET /v1/conferences/${id}`);
@@ -32,6 +34,8 @@ test("in a meeting one lets a guest in, stops a call, writes to all and declines
   await page.keyboard.type("Ил");
   expect(await side.getByLabel("Имя или номер телефона").inputValue()).toBe("Ил");
   await side.getByRole("button", { name: "Закрыть поиск" }).click();
+  await page.getByRole("button", { name: "Открыть список ожидающих" }).click();
+  await expectFocus();
   await waiting.getByRole("button", { name: "Нет" }).click();
   await waiting.waitFor({ state: "detached" });
 

@@ -53,15 +53,21 @@ test("a mark covers the same share of the picture at every size", () => {
   expect(large.box).toEqual({ x: 960, y: 0, width: 960, height: 540 });
 });
 
-test("a long stroke keeps both its ends, and a shape has two corners", () => {
-  let line: DrawingMark = { ...MARK, tool: "pen", points: [{ x: 0, y: 0 }] };
+test("a slow circle stays round from its beginning to its end, and a shape has two corners", () => {
+  const onCircle = (step: number) => ({ x: 0.5 + 0.4 * Math.cos(step / 100), y: 0.5 + 0.4 * Math.sin(step / 100) });
+  let line: DrawingMark = { ...MARK, tool: "pen", points: [onCircle(0)] };
   let box: DrawingMark = { ...line, tool: "rectangle" };
-  for (let step = 1; step <= 200; step++) {
-    line = extendMark(line, { x: step / 200, y: 0 });
-    box = extendMark(box, { x: step / 200, y: 0 });
+  for (let step = 1; step <= 600; step++) {
+    line = extendMark(line, onCircle(step));
+    box = extendMark(box, onCircle(step));
     expect(isValidDrawingMark(line)).toBe(true);
   }
-  expect([line.points[0]?.x, line.points.at(-1)?.x, box.points.length]).toEqual([0, 1, 2]);
+  expect([line.points[0], line.points.at(-1), box.points.length]).toEqual([onCircle(0), onCircle(600), 2]);
+  const strides = line.points.slice(1).map(({ x, y }, index) => {
+    const last = line.points[index] ?? { x, y };
+    return Math.hypot(x - last.x, y - last.y);
+  });
+  expect(Math.max(...strides)).toBeLessThan(0.06);
 });
 
 test("a pointer outside the canvas counts at its edge, and a zoomed drawing leaves no gap", () => {

@@ -189,10 +189,11 @@ export class CallRoomEngine implements EngineHost {
     for (const listener of this.#listeners) listener();
   }
 
+  /** While the room still connects: what is about to come on must not look off, and the user can prevent it. */
   #offerResume(): void {
     const { resumeMedia, call } = this.input;
     if (!resumeMedia || resumeMedia.key === this.#usedResumeKey) return;
-    if (!this.facts.conference || call.presentation_only || this.roomState !== "connected") return;
+    if (!this.facts.conference || call.presentation_only || !this.room) return;
     this.#tellParts((part) => part.resume?.(resumeMedia));
     this.dismissResume();
   }

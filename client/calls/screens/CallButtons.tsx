@@ -1,5 +1,6 @@
 import { useEffect } from "react";
 import { isServiceQueueChat } from "../../conversations/display/serviceChats.ts";
+import { spaceList } from "../../conversations/list/conversationList.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { canCallChat, serviceQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
 import { lazyView } from "../../frame/layout/lazyView.tsx";
@@ -54,8 +55,8 @@ function ConferenceButton({ chat }: { chat: ConversationSummary }) {
     );
   }, [app, chat.id, isKnown]);
   const isJoining = useSlice(conferences, (state) => state.joiningConferenceId !== "");
-  const space = viewer.spaces.find(({ id }) => id === chat.space_id);
-  if (!running && chat.type === "channel" && !mayStartInChannel(chat, space, viewer.userId)) return null;
+  const mayStart = useSlice(spaceList, (list) => chat.type === "group" || mayStartInChannel(chat, list, viewer.userId));
+  if (!running && !mayStart) return null;
   return (
     <IconButton
       icon={VideoCameraGlyph}

@@ -5,6 +5,7 @@ import { defineResource, type AppRuntime, type Effect } from "../../runtime/runt
 import { defineSlice } from "../../runtime/slice.ts";
 import { currentLogin } from "../../session/login.ts";
 import { activeSessionId } from "./callView.ts";
+import { reloadMarker } from "./conferences/reloadMarker.ts";
 
 /** Where the media server is. Pending while there is neither a configuration nor an error. */
 export const callConfiguration = defineSlice("callConfiguration", "account", () => ({
@@ -56,9 +57,9 @@ export function mediaServerAddress(app: AppRuntime): string {
 
 export const keepCallConfigured: Effect = {
   id: "calls.configuration",
-  inputs: (app) => [activeSessionId(app), currentLogin(app)?.accessToken],
+  inputs: (app) => [neededFor(app), currentLogin(app)?.accessToken],
   run(app) {
-    if (!activeSessionId(app)) return;
+    if (!neededFor(app)) return;
     const held = app.resource(reads);
     const running = new AbortController();
     let attempt = 0;
@@ -86,3 +87,8 @@ export const keepCallConfigured: Effect = {
     };
   },
 };
+
+/** A conference that a reload has interrupted is about to be shown again. */
+function neededFor(app: AppRuntime): string | null {
+  return activeSessionId(app) || app.resource(reloadMarker).due;
+}

@@ -33,6 +33,8 @@ export interface CallUiState {
   screenShareFullscreen: boolean;
   mediaFailure?: string;
   joined: boolean;
+  /** Another tab has taken the media over. */
+  isInOtherTab: boolean;
   participantTiles: MiniParticipantTile[];
 }
 
@@ -45,6 +47,7 @@ const IDLE_CONTROLS: CallUiState = {
   screenShareLifecycleState: "idle",
   screenShareFullscreen: false,
   joined: false,
+  isInOtherTab: false,
   participantTiles: [],
 };
 

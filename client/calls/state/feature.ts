@@ -8,6 +8,7 @@ import { isAdmitted } from "../../session/terms/termsState.ts";
 import { calls } from "./callState.ts";
 import { conferences } from "./conferences/conferenceState.ts";
 import { findConferences } from "./conferences/findConferences.ts";
+import { reloadMarker } from "./conferences/reloadMarker.ts";
 import { refreshCalls } from "./refreshCalls.ts";
 
 const CALLS_POLL_MS = 4000;
@@ -61,10 +62,12 @@ export const liveCallsFeature = onDemand("liveCalls", {
       (news) => `call.${news}`,
     ),
     // Of a conference that is not known, nothing else matters.
-    ...["created", "invite", "updated", "planned.invited"].map((news) => `conference.${news}`),
+    ...["created", "invite", "updated", "ended", "planned.invited"].map((news) => `conference.${news}`),
   ],
   when: (app) =>
-    Object.keys(app.slice(calls).get().callsById).length > 0 || app.slice(conferences).get().list.length > 0,
+    app.resource(reloadMarker).due !== null ||
+    Object.keys(app.slice(calls).get().callsById).length > 0 ||
+    app.slice(conferences).get().list.length > 0,
   load: async () => (await import("./liveCalls.ts")).liveCalls,
 });
 

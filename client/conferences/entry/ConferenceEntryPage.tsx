@@ -17,6 +17,7 @@ import { Chip } from "../../look/status/Chip.tsx";
 import type { Conference } from "../../records/conference.ts";
 import { personName } from "../../records/user.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
+import { plannedZoneText } from "../list/sessionTexts.ts";
 import { ConferenceRoomsPanel } from "../rooms/ConferenceRoomsPanel.tsx";
 import { PlanningControls } from "../invitations/PlanningControls.tsx";
 import { ConferenceExtras } from "./ConferenceExtras.tsx";
@@ -81,7 +82,7 @@ export function ConferenceEntryPage({ conference, settingsOpen }: { conference: 
 }
 
 function AboutConference({ conference, entry }: { conference: Conference; entry: Entry }) {
-  const { title, space_id, space_title, planning, join_policy } = conference;
+  const { title, space_id, space_title, planned_start_at = "", planning, join_policy } = conference;
   const space = useSlice(spaceList, ({ spaces }) => spaces.find(({ id }) => id === space_id));
   const viewer = useViewer();
   const { variant, label } = statusBadge(conference, entry);
@@ -107,7 +108,10 @@ function AboutConference({ conference, entry }: { conference: Conference; entry:
         {schedule && (
           <div>
             <dt>Когда</dt>
-            <dd>{planning?.time_zone ? `${schedule} · ${planning.time_zone}` : schedule}</dd>
+            <dd>
+              {schedule}
+              <small>{plannedZoneText(planned_start_at, planning?.time_zone)}</small>
+            </dd>
           </div>
         )}
         {organiser && (

@@ -1,6 +1,7 @@
 import { type Ref, useEffect, useRef, useState } from "react";
 import { useConferenceAttendance } from "../../calls/state/conferences/attendance.ts";
 import { conferenceView } from "../../calls/state/conferences/conferenceView.ts";
+import { conferenceSidePanel } from "../../calls/state/conferences/sidePanelState.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { PeopleGlyph } from "../../look/icons/glyphs.ts";
 import { Badge } from "../../look/status/Badge.tsx";
@@ -16,8 +17,9 @@ import { RosterRow } from "../roster/RosterRow.tsx";
 
 export function ParticipantsTab({ conference }: { conference: Conference }) {
   const waiting = useRef<HTMLElement>(null);
+  const requestsWanted = useSlice(conferenceSidePanel, (panel) => panel.requestsWanted);
   // Whoever knocks later must not interrupt what the user is typing.
-  useEffect(() => waiting.current?.focus({ preventScroll: true }), []);
+  useEffect(() => waiting.current?.focus(), [requestsWanted]);
   const attendance = useConferenceAttendance(conference);
   const mutedByUser = useSlice(conferenceView, (view) => view.mutedByUser);
   const microphoneOf = (userId: string) => conferenceParticipantMicState(conference, userId, attendance, mutedByUser);

@@ -1,6 +1,6 @@
 import { isOnPremiseMode } from "../../core/config/runtimeConfig.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
-import type { Space } from "../../records/space.ts";
+import type { Space, SpaceRole } from "../../records/space.ts";
 import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
 import { emptyListIndex, entriesShowing } from "./listIndexRules.ts";
@@ -22,7 +22,11 @@ export const conversationList = defineSlice("conversationList", "account", () =>
   listError: "",
 }));
 
-export const spaceList = defineSlice("spaceList", "account", () => ({ spaces: [] as readonly Space[] }));
+export const spaceList = defineSlice("spaceList", "account", () => ({
+  spaces: [] as readonly Space[],
+  /** The user's own, by space, as far as a roster has told. */
+  ownRoles: {} as Readonly<Record<string, SpaceRole | undefined>>,
+}));
 
 export function findSpace(app: AppRuntime, spaceId: string): Space | undefined {
   return app

@@ -18,6 +18,7 @@ const STATUS_LABELS: Record<string, string | undefined> = {
   ongoing: "Идёт сейчас",
   finished: "Завершена",
   ending: "Завершается",
+  cancelled: "Отменена",
 };
 
 const startFormat = new Intl.DateTimeFormat("ru", {

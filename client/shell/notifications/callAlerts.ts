@@ -2,6 +2,7 @@ import { callSigns } from "../../calls/state/callState.ts";
 import { callTitleWithKind, conferenceTitle } from "../../calls/state/callTexts.ts";
 import { invitationKey } from "../../calls/state/conferences/conferenceView.ts";
 import { plannedConferenceNotification } from "../../calls/state/conferences/planningTexts.ts";
+import { tellOfEnd } from "../../calls/state/conferences/tellOfEnd.ts";
 import { ownInvitationGeneration } from "../../calls/state/ringingRules.ts";
 import { isDesktop } from "../../core/desktop/bridge.ts";
 import { desktopCloseNotification } from "../../core/desktop/notifications.ts";
@@ -95,7 +96,8 @@ const tellOfPlan: RealtimeEventHandler = (app, event) => {
   if (!isFreshEvent(event, Date.now())) return;
   const plan = payloadOf<Parameters<typeof plannedConferenceNotification>[1]>(event, "conference_id");
   const news = plannedConferenceNotification(event.type, plan);
-  app.do.status.setNotice(`${news.title}: ${news.body}`);
+  if (event.type === "conference.planned.cancelled") tellOfEnd(app, { ...plan, status: "cancelled" });
+  else app.do.status.setNotice(`${news.title}: ${news.body}`);
   showSystemNotification(app, {
     ...news,
     url: "",

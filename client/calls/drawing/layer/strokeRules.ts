@@ -41,8 +41,16 @@ export function pointWithin({ left, top, width, height }: Size & { left: number;
 export function extendMark(mark: DrawingMark, point: DrawingPoint): DrawingMark {
   if (mark.tool !== "pen" && mark.tool !== "marker") return { ...mark, points: [...mark.points.slice(0, 1), point] };
   const points = [...mark.points, point];
-  if (points.length <= MAX_ANNOTATION_POINTS) return { ...mark, points };
-  return { ...mark, points: points.filter((_, index) => index % 2 === 0 || index === points.length - 1) };
+  return { ...mark, points: points.length > MAX_ANNOTATION_POINTS ? points.toSpliced(leastPoint(points), 1) : points };
+}
+
+/** The inner point that the line misses least: with its neighbours it makes the smallest triangle. */
+function leastPoint(points: readonly DrawingPoint[]): number {
+  const areas = points.slice(1, -1).map(({ x, y }, index) => {
+    const [before = { x, y }, after = { x, y }] = [points[index], points[index + 2]];
+    return Math.abs((after.x - before.x) * (y - before.y) - (x - before.x) * (after.y - before.y));
+  });
+  return areas.indexOf(Math.min(...areas)) + 1;
 }
 
 export function pinchOf([a, b]: readonly DrawingPoint[]): Pinch | undefined {

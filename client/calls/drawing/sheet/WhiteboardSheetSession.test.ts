@@ -52,6 +52,11 @@ async function sheet(fields: Partial<NonNullable<WhiteboardSnapshot["sheet"]>> =
   return { session, stored, rights, failures, applied, live, settled, reads: () => reads };
 }
 
+test("a sheet that names no marks is an empty one", async () => {
+  const { session } = await sheet({ marks: null as never });
+  expect(session.state).toMatchObject({ ready: true, marks: [], error: "" });
+});
+
 test("what is drawn without a network waits in its order and is sent when the network is back", async () => {
   const { session, failures, applied, settled } = await sheet();
   failures.push(new TypeError("Failed to fetch"));

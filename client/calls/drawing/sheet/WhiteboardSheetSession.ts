@@ -303,7 +303,7 @@ export class WhiteboardSheetSession extends DrawingSession {
 
   #queue(pending: readonly WhiteboardPendingAction[], { sheet } = this.#snapshot): void {
     this.#pending = pending;
-    const saved = new Set(sheet?.marks.map(({ id }) => id));
+    const saved = new Set(readMarks(sheet?.marks).map(({ id }) => id));
     const marks = pending.flatMap(({ action }) => (action.type === "add" ? action.mark : []));
     this.#pendingMarks = marks.filter(({ id }) => !saved.has(id));
   }

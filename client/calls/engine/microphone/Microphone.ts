@@ -138,8 +138,10 @@ export class Microphone implements EnginePart {
     shutDownMicrophone(room);
   }
 
+  /** Whoever comes back does so by another press, and begins anew. */
   left(): void {
     this.#pending = null;
+    this.#wantsMuted = startsMuted(this.#host);
   }
 
   #request(muted: boolean): void {

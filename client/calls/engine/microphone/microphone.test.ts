@@ -224,6 +224,7 @@ describe("in a conference", () => {
     const onResumeMediaApplied = vi.fn();
     const resumeMedia = { key: "reload", microphoneMuted: false, videoEnabled: false };
     const call = await scriptedCall({ call: { ...CONFERENCE, presentation_only }, resumeMedia, onResumeMediaApplied });
+    expect(call.handle.pendingMicrophoneMuted).toBe(presentation_only ? null : false);
     if (mutesFirst) call.handle.setMicrophoneMuted(true);
     await call.connect();
     await call.update({});

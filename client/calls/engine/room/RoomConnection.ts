@@ -1,6 +1,7 @@
 import { ConnectionState, DisconnectReason, type Room, RoomEvent, type TrackPublication } from "livekit-client";
 import { isDesktop } from "../../../core/desktop/bridge.ts";
 import { logCallRoster, logCallStep } from "./callLog.ts";
+import { callKeyOf } from "./callRoomRegistry.ts";
 import type { RoomConnectionState } from "./CallRoomHandle.ts";
 import { connectConferenceRoom, isSignalTimeoutError } from "./connectConferenceRoom.ts";
 import type { EngineHost, EnginePart } from "./EnginePart.ts";
@@ -45,6 +46,8 @@ export class RoomConnection {
   #run: RoomRun | null = null;
   /** The newest room, torn down or not: leaving must reach what is still on its way into it. */
   #lastRoom: Room | null = null;
+  /** Open while this tab takes part. The one that was entered last has the call, even if another only gets back later. */
+  #tabs: BroadcastChannel | null = null;
 
   constructor(host: EngineHost, tellParts: (tell: (part: EnginePart) => void) => void) {
     this.#host = host;
@@ -63,6 +66,7 @@ export class RoomConnection {
     this.#host.clearError();
     this.#attempt++;
     this.#become("connecting");
+    this.#tellTabs();
   };
 
   sync(): void {
@@ -116,6 +120,7 @@ export class RoomConnection {
 
   #openRoom(step: AbortSignal): void {
     this.#closeRoom();
+    if (!this.#tabs) this.#tellTabs();
     const run = new RoomRun(mediaClient.createRoom(buildCallRoomOptions(this.#host.facts.conference)));
     this.#run = run;
     this.#lastRoom = run.room;
@@ -127,7 +132,7 @@ export class RoomConnection {
     let isFirstAttempt = true;
     run.on(RoomEvent.Disconnected, (reason) => {
       this.#log("room-disconnected");
-      if (reason === DisconnectReason.DUPLICATE_IDENTITY) return this.#giveWay(run);
+      if (reason === DisconnectReason.DUPLICATE_IDENTITY) return this.#giveWay();
       // A conference lets the failed attempt itself decide.
       if (!(isFirstAttempt && this.#host.facts.conference)) this.#handleLoss(run, step);
     });
@@ -233,9 +238,17 @@ export class RoomConnection {
     this.#reconnectSoon("Соединение с комнатой прервалось. Переподключаемся…", step);
   }
 
+  #tellTabs(): void {
+    const { call, currentUserId, currentDeviceId } = this.#host.input;
+    this.#tabs ??= new BroadcastChannel(callKeyOf(call.id, currentUserId, currentDeviceId));
+    this.#tabs.onmessage = () => this.#giveWay();
+    this.#tabs.postMessage(null);
+  }
+
   /** Coming back by itself would put the other tab out in turn. */
-  #giveWay(run: RoomRun): void {
-    this.#tellParts((part) => part.roomLost?.(run.room));
+  #giveWay(): void {
+    const run = this.#run;
+    if (run) this.#tellParts((part) => part.roomLost?.(run.room));
     this.#tellParts((part) => part.left?.());
     this.#closeRoom({ stopScreenShare: true });
     this.#become("failed", "Звонок продолжается в другой вкладке. Чтобы вернуть его сюда, нажмите «Заново».");
@@ -245,6 +258,7 @@ export class RoomConnection {
   #reconnectSoon(message: string, step: AbortSignal): void {
     this.#become("reconnecting", message);
     after(jitteredDelay(RECONNECT_DELAY_MS), step, () => {
+      if (this.isInOtherTab) return;
       this.#attempt++;
       this.#host.changed();
     });
@@ -286,6 +300,8 @@ export class RoomConnection {
   }
 
   #leave(): void {
+    this.#tabs?.close();
+    this.#tabs = null;
     if (this.#lastRoom) releasedCallRooms.add(this.#lastRoom);
     this.#lastRoom = null;
     this.#tellParts((part) => part.left?.());

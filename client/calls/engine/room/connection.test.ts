@@ -184,6 +184,25 @@ describe("retries", () => {
     expect([call.rooms.length, call.handle.isInOtherTab]).toEqual([2, false]);
   });
 
+  test("a tab that is cut off gives way to one that is entered meanwhile, and does not come back with its microphone", async () => {
+    const call = await connectedCall({ call: CONFERENCE });
+    call.handle.setMicrophoneMuted(false);
+    await call.pass();
+    expect(call.handle.selfMicrophoneMuted).toBe(false);
+    call.room.drop();
+    await call.pass();
+    const otherTab = new BroadcastChannel("call-1:me:laptop");
+    otherTab.postMessage(null);
+    await vi.waitFor(() => expect(call.handle.isInOtherTab).toBe(true));
+    otherTab.close();
+    await call.pass(60_000);
+    expect(call.rooms).toHaveLength(1);
+    call.handle.retryConnection();
+    await call.pass();
+    await call.connect();
+    expect(call.handle).toMatchObject({ roomState: "connected", selfMicrophoneMuted: true });
+  });
+
   test("a page that is hidden leaves the room, and comes back if it lives on", async () => {
     const call = await connectedCall();
     window.dispatchEvent(new Event("pagehide"));

@@ -17,7 +17,12 @@ import { hasConferenceChat } from "../../state/conferences/conferenceRules.ts";
 import { conferences } from "../../state/conferences/conferenceState.ts";
 import { conferenceView } from "../../state/conferences/conferenceView.ts";
 import { hideConferenceRoom } from "../../state/conferences/joining.ts";
-import { openInviteSearch, openConferenceSidePanel, toggleSidePanel } from "../../state/conferences/sidePanel.ts";
+import {
+  openInviteSearch,
+  openConferenceSidePanel,
+  showJoinRequests,
+  toggleSidePanel,
+} from "../../state/conferences/sidePanel.ts";
 import { conferenceSidePanel } from "../../state/conferences/sidePanelState.ts";
 import type { RoomReport } from "../panel/ConferencePanelProps.ts";
 import { CallSubtitle } from "./CallSubtitle.tsx";
@@ -94,7 +99,8 @@ function useConferencePanel(conference: Conference) {
       appLink: !isDesktop() && linkToken ? conferenceDeepLink(linkToken) : undefined,
       onRoomReport: (report: RoomReport) => takeRoomReport(app, conference, report),
       onOpenParticipants: () => toggleSidePanel(app, "participants"),
-      onOpenChat: chatId ? () => toggleSidePanel(app, "chat") : undefined,
+      onShowRequests: () => showJoinRequests(app),
+      onOpenChat: () => toggleSidePanel(app, "chat"),
       onOpenModeration: isHost ? () => openConferenceSidePanel(app, "moderation") : undefined,
       onInviteParticipants: conference.invitation_controls && sessionId ? () => openInviteSearch(app) : undefined,
       onInviteRoom: conference.can_manage_rooms ? () => openConferenceSidePanel(app, "participants") : undefined,
@@ -102,7 +108,7 @@ function useConferencePanel(conference: Conference) {
       onToggleRecording: mayRecord ? () => void conferenceManagement.toggleConferenceRecording(id) : undefined,
       onRetryTranscription: () => void conferenceManagement.retryConferenceTranscription(id),
     };
-  }, [app, conference, attendance, chatId, unreadCount, isChatOpen, isBusy, isPhone, isExpanded]);
+  }, [app, conference, attendance, unreadCount, isChatOpen, isBusy, isPhone, isExpanded]);
 }
 
 /** Only among the members of the conference's space. */

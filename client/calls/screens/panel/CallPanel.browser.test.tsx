@@ -220,6 +220,8 @@ const MEETING: ConferencePanelProps = {
   canRequestRemoteControl: false,
   onRoomReport() {},
   onOpenParticipants() {},
+  onShowRequests() {},
+  onOpenChat() {},
 };
 
 test("in a narrow bar the way to the chat tells how much is unread there", async () => {

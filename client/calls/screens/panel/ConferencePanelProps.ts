@@ -29,7 +29,8 @@ export interface ConferencePanelProps {
   canRequestRemoteControl: boolean;
   onRoomReport: (report: RoomReport) => void;
   onOpenParticipants: () => unknown;
-  onOpenChat?: () => unknown;
+  onShowRequests: () => unknown;
+  onOpenChat: () => unknown;
   onOpenModeration?: () => unknown;
   onInviteParticipants?: () => unknown;
   onInviteRoom?: () => unknown;

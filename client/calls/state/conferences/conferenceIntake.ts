@@ -1,5 +1,6 @@
 import { findConversation } from "../../../conversations/list/conversationList.ts";
 import { apiGetConference } from "../../../core/endpoints/conferences.ts";
+import { navigation } from "../../../frame/navigation/navigationState.ts";
 import { statusLine } from "../../../frame/status/statusLine.ts";
 import type { InvitationResolution } from "../../../records/call.ts";
 import type { Conference } from "../../../records/conference.ts";
@@ -7,7 +8,8 @@ import { keepIfSame } from "../../../records/sameRecord.ts";
 import type { AppRuntime } from "../../../runtime/runtime.ts";
 import { currentLogin, currentUserId } from "../../../session/login.ts";
 import { callInvitations } from "../CallInvitationTracker.ts";
-import { closeCallPanel } from "../callView.ts";
+import { conferenceTitle } from "../callTexts.ts";
+import { activeSessionId, callView, closeCallPanel } from "../callView.ts";
 import { attendanceStore } from "./attendance.ts";
 import { mergeConferenceRecord } from "./conferenceMerge.ts";
 import { hasConferenceChat } from "./conferenceRules.ts";
@@ -15,6 +17,7 @@ import { conferences, findConference } from "./conferenceState.ts";
 import { selectedConference } from "./conferenceView.ts";
 import { conferenceJoins } from "./conferenceJoins.ts";
 import { conferenceLoads } from "./conferenceLoads.ts";
+import { tellOfEnd } from "./tellOfEnd.ts";
 
 /** For news and readings, which may be late or silent about this device. */
 export function applyConferenceSnapshot(app: AppRuntime, snapshot: Conference): void {
@@ -32,33 +35,67 @@ export function storeConference(app: AppRuntime, conference: Conference): void {
   const held = findConference(app, conference.id);
   const next = keepIfSame(held, conference);
   if (next !== list[0]) setConferences(app, [next, ...list.filter((other) => other !== held)]);
-  if (conference.current_user_join_state === "rejected") app.resource(conferenceJoins).intents.cancel(conference);
-  if (held && hasStopped(held, conference) && selectedConference(app)?.id === conference.id) {
-    app.resource(conferenceJoins).intents.cancel(conference);
-    app.do.navigation.closeDetailsPanel();
+}
+
+/** The one way into the list, for whichever source: the panel, the open page, the chat list and the attendance follow it. */
+export function setConferences(app: AppRuntime, list: readonly Conference[]): void {
+  const before = new Map(
+    app
+      .slice(conferences)
+      .get()
+      .list.map((conference) => [conference.id, conference]),
+  );
+  app.slice(conferences).set({ list });
+  for (const conference of list) {
+    const held = before.get(conference.id);
+    if (conference !== held) followRecord(app, conference, held);
   }
 }
 
-/** The one way into the list, for whichever source: the panel, the chat list and the attendance follow it. */
-export function setConferences(app: AppRuntime, list: readonly Conference[]): void {
-  const before = new Set(app.slice(conferences).get().list);
-  app.slice(conferences).set({ list });
-  for (const conference of list) if (!before.has(conference)) followRecord(app, conference);
-  const { activeConferenceId } = app.slice(conferences).get();
-  const active = findConference(app, activeConferenceId);
-  if (!activeConferenceId || isInRoom(active)) return;
-  closeCallPanel(app, activeConferenceId);
-  // Most often after a long loss of the connection. Without a word it would look as if the others had hung up.
-  // While the shell is busy, the user is on the way into another conversation.
-  if (active?.status === "ongoing" && !app.slice(statusLine).get().busy)
-    app.do.status.setErrorText(`Вы больше не в конференции «${active.title}»`);
-}
-
-function followRecord(app: AppRuntime, conference: Conference) {
+function followRecord(app: AppRuntime, conference: Conference, held: Conference | undefined) {
   app.resource(attendanceStore).seed(conference);
   const chat = hasConferenceChat(conference) ? conference.chat_conversation : undefined;
   // A listed chat has its own news.
   if (chat && !findConversation(app, chat.id)) app.do.conversations.upsertConversation(chat);
+  if (conference.current_user_join_state === "rejected") app.resource(conferenceJoins).intents.cancel(conference);
+  if (held) followEnd(app, conference, held);
+}
+
+/** Whoever is in the meeting, before its page or waits for an answer is told when that goes away by itself. */
+function followEnd(app: AppRuntime, conference: Conference, held: Conference) {
+  const { id, active_session_id: sessionId, current_user_join_state: joinState } = conference;
+  // Begun anew, it is another meeting. This device has the key to it if another tab has entered.
+  const isNext = Boolean(held.active_session_id && sessionId && held.active_session_id !== sessionId);
+  const isOver = isNext || hasStopped(held, conference);
+  const isHere = [activeSessionId(app), app.slice(callView).get().interrupted?.sessionId].includes(id);
+  const isOut = isHere && (isNext || !isInRoom(conference));
+  const isPageOpen = selectedConference(app)?.id === id;
+  const isPageOver = !isNext && isOver && (isPageOpen || isPlanShown(app, conference, held));
+  const hasAsked = held.current_user_join_state === "pending_approval";
+  if (isOut) closeCallPanel(app, id);
+  if (isPageOver) {
+    app.resource(conferenceJoins).intents.cancel(conference);
+    app.do.navigation.closeDetailsPanel();
+  }
+  const title = `«${conferenceTitle(conference)}»`;
+  if (isOver) {
+    if (isOut || isPageOver || hasAsked) tellOfEnd(app, conference);
+  } else if (isOut) {
+    // Most often after a long loss of the connection. Without a word it would look as if the others had hung up.
+    // While the shell is busy, the user is on the way into another conversation.
+    if (!app.slice(statusLine).get().busy) app.do.status.setErrorText(`Вы больше не в конференции ${title}`);
+  } else if (hasAsked && !isPageOpen && joinState && joinState !== "pending_approval") {
+    // A later look at the page enters nothing.
+    app.resource(conferenceJoins).intents.cancel(conference);
+    app.do.status.setNotice(`Вход на встречу ${title} ${joinState === "approved" ? "подтверждён" : "отклонён"}`);
+  }
+}
+
+/** A planned meeting has a page of its own, which outlives any other end. */
+function isPlanShown(app: AppRuntime, { status }: Conference, { planning }: Conference): boolean {
+  const panel = app.slice(navigation).get().detailsPanel;
+  const id = panel?.type === "conference-occurrence" && panel.occurrenceId;
+  return status === "cancelled" && id === planning?.next_occurrence?.id;
 }
 
 /** One that was over already has been opened to be looked at. */
@@ -92,7 +129,8 @@ export async function refreshConferenceSnapshot(app: AppRuntime, conferenceId: s
   const login = currentLogin(app);
   if (!login) return;
   const { epoch } = app.resource(conferenceLoads);
-  const reply = await apiGetConference(login.accessToken, conferenceId).catch(() => null);
+  const linkToken = findConference(app, conferenceId)?.join_link_token;
+  const reply = await apiGetConference(login.accessToken, conferenceId, linkToken).catch(() => null);
   const isCurrent = login.isCurrent() && app.resource(conferenceLoads).epoch === epoch;
   if (reply && isCurrent) applyConferenceSnapshot(app, reply.conference);
 }

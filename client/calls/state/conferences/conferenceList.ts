@@ -1,9 +1,10 @@
 import type { ConferenceList } from "../../../core/endpoints/conferences.ts";
+import type { Conference } from "../../../records/conference.ts";
 import { keepIfSame, keepListIfSame } from "../../../records/sameRecord.ts";
 import type { AppRuntime } from "../../../runtime/runtime.ts";
 import { callView } from "../callView.ts";
 import { mergeConferenceRecord } from "./conferenceMerge.ts";
-import { setConferences, resolveConferenceInvitation } from "./conferenceIntake.ts";
+import { refreshConferenceSnapshot, setConferences, resolveConferenceInvitation } from "./conferenceIntake.ts";
 import { conferences, findConference } from "./conferenceState.ts";
 import { selectedConference } from "./conferenceView.ts";
 
@@ -22,8 +23,12 @@ export function takeConferenceList(app: AppRuntime, reply: ConferenceList | unde
     held.joiningConferenceId,
     selectedConference(app)?.id,
   ];
-  const kept = held.list.filter(({ id }) => inUse.includes(id) && !listed.some((other) => other.id === id));
+  const isInUse = ({ id, current_user_join_state: state }: Conference) =>
+    inUse.includes(id) || state === "pending_approval";
+  const kept = held.list.filter((one) => isInUse(one) && !listed.some(({ id }) => id === one.id));
   setConferences(app, keepListIfSame(held.list, [...listed, ...kept]));
+  // It may have ended without a word, or been taken from this user.
+  if (reply) for (const { id } of kept) void refreshConferenceSnapshot(app, id);
   app.slice(conferences).set({
     conferenceHistory: keepIfSame(held.conferenceHistory, reply?.history ?? []),
     occurrenceHistory: keepIfSame(held.occurrenceHistory, reply?.occurrence_history ?? held.occurrenceHistory),

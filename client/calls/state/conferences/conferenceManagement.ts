@@ -30,6 +30,7 @@ const SECOND_READ_MS = 3000;
 
 export function createConferenceManagementHandlers(app: AppRuntime): ConferenceManagementHandlers {
   const { status, navigation } = app.do;
+  const togglingRecording = new Set<string>();
 
   /** Tells whether the server has agreed. */
   async function change(whatFailed: string, request: (accessToken: string) => Promise<ConferenceReply>) {
@@ -87,6 +88,10 @@ export function createConferenceManagementHandlers(app: AppRuntime): ConferenceM
     },
 
     async toggleConferenceRecording(conferenceId) {
+      // The button is busy only once the first press has loaded these handlers.
+      if (togglingRecording.has(conferenceId)) return;
+      togglingRecording.add(conferenceId);
+      status.setErrorText("");
       const held = findConference(app, conferenceId);
       const state = held?.recording_status ?? held?.recording?.status;
       const isOn = state === "recording" || state === "stopping";
@@ -94,6 +99,7 @@ export function createConferenceManagementHandlers(app: AppRuntime): ConferenceM
       await status.whileBusy(() =>
         change("Не удалось изменить запись конференции", (token) => toggle(token, conferenceId)),
       );
+      togglingRecording.delete(conferenceId);
     },
 
     async retryConferenceTranscription(conferenceId) {

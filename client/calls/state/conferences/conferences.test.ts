@@ -1,70 +1,25 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { CHATS, PEOPLE } from "../../../../platform/messenger/sample/facts.ts";
-import {
-  startClient,
-  startServer,
-  storageOver,
-  until,
-  type LocalServer,
-} from "../../../conversations/testing/runningClient.ts";
-import { apiJoinConference, apiStartChatConference } from "../../../core/endpoints/conferences.ts";
-import { getApiBaseUrl } from "../../../core/requests/apiBaseUrl.ts";
-import { readTokenClaims } from "../../../../shared/tokenClaims.ts";
-import { navigation } from "../../../frame/navigation/navigationState.ts";
+import { startClient, startServer, until } from "../../../conversations/testing/runningClient.ts";
+import { apiStartChatConference } from "../../../core/endpoints/conferences.ts";
 import { statusLine } from "../../../frame/status/statusLine.ts";
 import type { Conference } from "../../../records/conference.ts";
-import type { JsonRecord } from "../../../records/json.ts";
+import { createAppRuntime } from "../../../runtime/runtime.ts";
 import { currentLogin, isConnected } from "../../../session/login.ts";
 import { getDeviceId } from "../../../session/record/deviceId.ts";
 import { callKeyOf, openCallRooms } from "../../engine/room/callRoomRegistry.ts";
 import { calls, callSigns } from "../callState.ts";
-import { callsFeature, liveCallsFeature } from "../feature.ts";
 import { beginEntry } from "../interruption.ts";
-import { callAudioPlayer } from "../ringing.ts";
 import { attendanceOf } from "./attendance.ts";
-import { activeConferenceOf, conferences, findConference } from "./conferenceState.ts";
-import { conferenceView } from "./conferenceView.ts";
+import { conferences } from "./conferenceState.ts";
 import { findConferences } from "./findConferences.ts";
 import { hideConferenceRoom } from "./joining.ts";
 import { refreshConferencesThrottled } from "./refreshConferencesThrottled.ts";
-import { CONFERENCE_RELOAD_KEY, type ConferenceReloadMarker } from "./rejoining.ts";
+import { ringingConferenceEffect } from "./ringingConference.ts";
+import { act, begin, GROUP, JOIN, LEAVE, READ, withConferences } from "./testing/runningConferences.ts";
 
-const { pavel, marina, olga, denis, timur, anna } = PEOPLE;
-const GROUP = CHATS.launch.id;
-const JOIN = "POST /v1/conferences/:id/join";
-const READ = "GET /v1/conferences/:id";
+const { pavel, marina, olga, timur, anna } = PEOPLE;
 const LIST = "GET /v1/conferences";
-const LEAVE = "POST /v1/conferences/:id/leave";
-
-async function withConferences({ person = pavel }: { person?: { id: string } } = {}) {
-  const { server } = await startServer();
-  const client = await startClient(server, { personId: person.id });
-  const { app } = client;
-  const player = app.resource(callAudioPlayer);
-  vi.spyOn(player, "unlock").mockResolvedValue();
-  const setCall = vi.spyOn(player, "setCall");
-  app.add(callsFeature);
-  app.add(liveCallsFeature);
-  return {
-    ...client,
-    server,
-    active: () => activeConferenceOf(app),
-    ringing: () => app.slice(callSigns).get().ringingConference,
-    sound: () => setCall.mock.lastCall?.[0]?.kind,
-    page: () => app.slice(navigation).get().detailsPanel,
-    wait: () => app.slice(conferenceView).get().conferenceWait?.phase,
-    errorText: () => app.slice(statusLine).get().errorText,
-    stored: (id: string) => findConference(app, id),
-  };
-}
-
-/** What another person does. */
-async function act(server: LocalServer, person: { id: string }, route: string, body?: JsonRecord) {
-  return (await server.request<{ conference: Conference }>(person.id, route, body)).conference;
-}
-
-const begin = (server: LocalServer, person = marina, body?: JsonRecord) =>
-  act(server, person, `POST /v1/conversations/${GROUP}/conference/start`, body);
 
 /** Stands for the conference's media. */
 function holdRoom(id: string) {
@@ -130,106 +85,6 @@ test("a password is asked for on the conference's page, where its chat leads", a
   expect([page(), errorText()]).toEqual([{ type: "conference", conferenceId: id }, "Неверный пароль конференции."]);
   await app.do.conferences.joinConference(id, { password: "полярный день" });
   expect([active()?.id, page()]).toEqual([id, null]);
-});
-
-test.each([true, false])("a guest asks to be let in with a password, and hears the answer: %s", async (approve) => {
-  const { app, server, active, stored, errorText } = await withConferences({ person: denis });
-  const group = server.createGroup({ title: "Смотр", memberIds: [pavel.id, marina.id] });
-  const password = "полярный день";
-  const { id, join_link_token } = await act(server, pavel, `POST /v1/conversations/${group.id}/conference/start`, {
-    password,
-  });
-  await app.do.conferences.openConferenceById(id, join_link_token);
-  await app.do.conferences.joinConference(id, { password: "ночь" });
-  expect(errorText()).not.toBe("");
-  await app.do.conferences.joinConference(id, { password });
-  expect([active(), errorText(), stored(id)?.current_user_join_state]).toEqual([undefined, "", "pending_approval"]);
-
-  await act(server, pavel, `PUT /v1/conferences/${id}/join-requests/${denis.id}`, { approve });
-  await until(() => (approve ? active()?.id === id : stored(id)?.current_user_join_state === "rejected"));
-  // Somebody refused is left in peace.
-  const asked = server.requests(READ).length;
-  await new Promise((resolve) => setTimeout(resolve, 2500));
-  expect(server.requests(READ)).toHaveLength(asked);
-});
-
-test("a guest is let in though the answer gets lost, and nobody is told of a failure", async () => {
-  const { app, server, stored, errorText } = await withConferences();
-  const group = server.createGroup({ title: "Смотр", memberIds: [pavel.id, marina.id] });
-  const { id, join_link_token } = await act(server, pavel, `POST /v1/conversations/${group.id}/conference/start`);
-  await act(server, denis, `POST /v1/conferences/${id}/join`, { join_link_token });
-  await until(() => stored(id)?.pending_join_requests?.length === 1);
-  server.faults.drop("PUT /v1/conferences/:id/join-requests/:user", { lose: "answer", times: 1 });
-  await app.do.conferenceManagement.answerConferenceJoinRequest(id, denis.id, true);
-  expect([errorText(), stored(id)?.pending_join_requests]).toEqual(["", []]);
-});
-
-/** The server tells of a plan that this user can neither start nor enter before its organiser has come. */
-function planFor(conferenceId: string) {
-  const plan = { status: "planned", planning: { revision: 1 }, can_manage_settings: false, active_session_id: "" };
-  const through = fetch;
-  let isPlanned = true;
-  vi.stubGlobal("fetch", async (address: string, init?: RequestInit) => {
-    const response = await through(address, init);
-    if (!isPlanned || !response.ok || init?.method === "POST" || !address.includes(`/v1/conferences/${conferenceId}`))
-      return response;
-    const { conference } = (await response.json()) as { conference: Conference };
-    return Response.json({ conference: { ...conference, ...plan } });
-  });
-  return () => (isPlanned = false);
-}
-
-test("whoever cannot start a meeting waits on its page, and comes in with its organiser; leaving the page pauses", async () => {
-  const { app, server, active, wait } = await withConferences();
-  const { id } = await begin(server);
-  const start = planFor(id);
-  await app.do.conferences.openConferenceById(id);
-  await until(() => wait() === "waiting");
-  app.do.navigation.closeDetailsPanel();
-  await until(() => wait() === "paused");
-  await app.do.conferences.openConferenceById(id);
-  await app.do.conferences.resumeConferenceWait();
-
-  server.faults.refuse(READ, { status: 503, times: 1 });
-  await until(() => app.slice(conferenceView).get().conferenceWait?.error);
-  expect(server.requests(JOIN)).toEqual([]);
-  start();
-  await until(() => active()?.id === id);
-  expect(wait()).toBe("complete");
-});
-
-test("a meeting that begins waits for the end of the conversation that the user is in", async () => {
-  const { app, server, openChat, active, stored } = await withConferences();
-  const group = server.createGroup({ title: "Смотр", memberIds: [pavel.id, marina.id] });
-  const { id } = await act(server, marina, `POST /v1/conversations/${group.id}/conference/start`);
-  const start = planFor(id);
-  await openChat(GROUP);
-  await app.do.conferences.startGroupConferenceCall();
-  const current = active()?.id ?? "";
-  await app.do.conferences.openConferenceById(id);
-  await until(() => stored(id)?.status === "planned");
-  const joined = server.requests(JOIN).length;
-  start();
-  await until(() => stored(id)?.status === "ongoing");
-  expect([active()?.id, server.requests(JOIN).length]).toEqual([current, joined]);
-  await app.do.conferences.leaveConference(current);
-  await until(() => active()?.id === id);
-});
-
-test("a join that is given up on its way is taken back", async () => {
-  const { app, server, active, wait } = await withConferences();
-  const { id } = await begin(server);
-  const start = planFor(id);
-  await app.do.conferences.openConferenceById(id);
-  await until(() => wait() === "waiting");
-  const joins = server.faults.hold(JOIN, { times: 1 });
-  start();
-  const join = await joins.next();
-  await app.do.conferences.pauseConferenceWait();
-  app.hurryEffects();
-  join.release();
-  await until(() => server.requests(LEAVE).length === 1);
-  expect(active()).toBeUndefined();
 });
 
 test("a hang-up that fails once the user is on the way back in does not take them out again", async () => {
@@ -324,6 +179,17 @@ test("a chat's button opens the planner though the chat has a plan that is known
   expect(page()).toMatchObject({ type: "conference-planner", chatId: CHATS.duty.id });
 });
 
+test("a double press records a meeting once, and takes an older error away", async () => {
+  const { app, server, openChat, active, errorText } = await withConferences();
+  await openChat(GROUP);
+  await app.do.conferences.startGroupConferenceCall();
+  app.do.status.setErrorText("Нет связи");
+  const { id = "" } = active() ?? {};
+  await Promise.all([1, 2].map(() => app.do.conferenceManagement.toggleConferenceRecording(id)));
+  expect([active()?.recording_status, errorText()]).toEqual(["recording", ""]);
+  expect(server.requests("POST /v1/conferences/:id/recordings/start")).toHaveLength(1);
+});
+
 test("a start keeps the meetings for the sake of a recording whose transcript is to come, and not for a plan", async () => {
   const { server } = await startServer();
   const { app } = await startClient(server);
@@ -381,39 +247,22 @@ test("of a conference and a call on their way, the one that was chosen last gets
   expect(server.requests(JOIN)).toHaveLength(2);
 });
 
-test("a meeting that begins while the user answers a call waits for the end of the call", async () => {
-  const { app, server, active, wait } = await withConferences();
-  const { id } = await begin(server);
-  const start = planFor(id);
-  await app.do.conferences.openConferenceById(id);
-  await until(() => wait() === "waiting");
-  const joins = server.faults.hold(JOIN, { times: 1 });
-  start();
-  const join = await joins.next();
-  const call = await server.calls.start(olga.id, pavel.id, "audio");
-  await app.do.calls.answerCall(call.id, false);
-  join.release();
-  await until(() => server.requests(LEAVE).length === 1);
-  expect([active(), app.slice(calls).get().activeCallId]).toEqual([undefined, call.id]);
-  await app.do.calls.leaveCall(call.id);
-  await until(() => active()?.id === id);
-});
-
 test("meetings come back with the connection, and whoever was away too long is told that one goes on without them", async () => {
   const { app, server, openChat, active, stored, errorText } = await withConferences();
   const group = server.createGroup({ title: "Смотр", memberIds: [pavel.id, marina.id] });
   const { id } = await act(server, marina, `POST /v1/conversations/${group.id}/conference/start`);
   await openChat(GROUP);
   await app.do.conferences.startGroupConferenceCall();
+  await server.request(olga.id, `POST /v1/conferences/${active()?.id}/join`);
   await until(() => stored(id));
   for (const failsFirst of [true, false]) {
     const loss = server.faults.drop(LIST, { lose: "answer" });
     const readings = server.faults.hold(LIST, { times: 1 });
+    void refreshConferencesThrottled(app);
+    const reading = await readings.next();
     server.sockets.refuse();
     server.sockets.cut();
     await until(() => !isConnected(app));
-    void refreshConferencesThrottled(app);
-    const reading = await readings.next();
     if (failsFirst) {
       reading.release();
       await until(() => !stored(id));
@@ -464,6 +313,21 @@ test("an invitation falls silent once the user has entered another meeting", asy
   expect([ringing()?.id, sound()]).toEqual([id, undefined]);
 });
 
+test("an invitation that is to ring for months does not keep the page busy", () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const app = createAppRuntime([{ effects: [ringingConferenceEffect] }]);
+  const current_user_invitation_deadline = new Date(Date.now() + 90 * 86_400_000).toISOString();
+  const invitation = { current_user_invitation_state: "ringing", current_user_invitation_deadline };
+  app.slice(conferences).set({ list: [{ id: "c", status: "ongoing", active_session_id: "s", ...invitation }] });
+  app.start();
+  app.hurryEffects();
+  const armed = vi.spyOn(globalThis, "setTimeout");
+  vi.advanceTimersByTime(60_000);
+  expect([app.slice(callSigns).get().ringingConference?.id, armed.mock.calls]).toEqual(["c", []]);
+  app.stop();
+});
+
 test("an invitation is silent in a conversation, and the server hears when it is dismissed", async () => {
   const { app, server, ringing, sound } = await withConferences();
   const call = await server.calls.start(pavel.id, olga.id, "audio");
@@ -481,38 +345,6 @@ test("an invitation is silent in a conversation, and the server hears when it is
   expect(await server.request(timur.id, `GET /v1/conference-sessions/${sessionId}/roster`)).toMatchObject({
     participants: expect.arrayContaining([expect.objectContaining({ user_id: pavel.id, status: "declined" })]),
   });
-});
-
-test.each<[string, NavigationTimingType, Partial<ConferenceReloadMarker>, boolean]>([
-  ["a reload", "reload", {}, true],
-  ["a new visit", "navigate", {}, false],
-  ["a reload after a quarter of an hour", "reload", { savedAt: Date.now() - 900_000 }, false],
-  ["a reload into another meeting", "reload", { session: "earlier" }, false],
-  ["a reload by another login", "reload", { owner: "another" }, false],
-])("after %s, what was on comes back only if it is the same meeting", async (_, type, changes, isBack) => {
-  const { server } = await startServer();
-  const { app } = await startClient(server);
-  const { id, active_session_id: session = "" } = await begin(server);
-  const { accessToken = "" } = currentLogin(app) ?? {};
-  await apiJoinConference(accessToken, id);
-  const owner = JSON.stringify([getApiBaseUrl(), pavel.id, getDeviceId(), readTokenClaims(accessToken).session_id]);
-  const media = { microphoneMuted: false, videoEnabled: false };
-  const marker = { owner, conference: id, session, savedAt: Date.now(), media, presentationOnly: true, ...changes };
-  vi.stubGlobal("sessionStorage", storageOver(new Map([[CONFERENCE_RELOAD_KEY, JSON.stringify(marker)]])));
-  vi.spyOn(performance, "getEntriesByType").mockReturnValue([{ type } as PerformanceNavigationTiming]);
-  app.add(callsFeature);
-  app.add(liveCallsFeature);
-
-  await until(() => findConference(app, id)?.join_token);
-  await liveCallsFeature.wake(app);
-  app.hurryEffects();
-  expect(activeConferenceOf(app)?.id).toBe(isBack ? id : undefined);
-  const { resumeMedia, presentationOnlySessionId } = app.slice(conferenceView).get();
-  expect(resumeMedia).toEqual(isBack ? expect.objectContaining(media) : null);
-  expect(presentationOnlySessionId).toBe(isBack ? session : "");
-  await app.do.conferences.leaveConference(id);
-  await app.do.conferences.joinConference(id);
-  expect([activeConferenceOf(app)?.id, app.slice(conferenceView).get().resumeMedia]).toEqual([id, null]);
 });
 
 test("a join that the end of the session has overtaken keeps the same person out of nothing", async () => {

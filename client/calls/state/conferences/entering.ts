@@ -1,7 +1,7 @@
 import { conversationTitle } from "../../../conversations/display/conversationTexts.ts";
 import { viewerOf } from "../../../conversations/display/viewer.ts";
 import { openConversation } from "../../../conversations/history/openConversation.ts";
-import { findConversation, findSpace } from "../../../conversations/list/conversationList.ts";
+import { findConversation, spaceList } from "../../../conversations/list/conversationList.ts";
 import { apiGetChatConference, apiGetConference, apiStartChatConference } from "../../../core/endpoints/conferences.ts";
 import { hasErrorCode, hasErrorStatus } from "../../../core/requests/ApiRequestError.ts";
 import type { Conference } from "../../../records/conference.ts";
@@ -157,7 +157,7 @@ export function createEntryHandlers(app: AppRuntime): EntryHandlers {
         const conference = await readChatConference(chat.id, known, action);
         if (!action.isCurrent() || entry.isOvertaken()) return;
         const mayStart =
-          chat.type === "group" || mayStartInChannel(chat, findSpace(app, chat.space_id ?? ""), currentUserId(app));
+          chat.type === "group" || mayStartInChannel(chat, app.slice(spaceList).get(), currentUserId(app));
         const isRunning = conference?.status === "ongoing";
         if (!isRunning && !mayStart) {
           throw new Error("Только администратор канала или пространства может начать звонок.");

@@ -34,12 +34,11 @@ export function localStartCandidates(localStart: string, zone: string): string[]
     .map((instant) => new Date(instant).toISOString());
 }
 
-/** "15 мая в 10:30 · 60 мин", on the clock of its plan. Empty for a conference without a time. */
-export function conferenceScheduleLabel({ planned_start_at, planned_duration_minutes, planning }: Conference): string {
+/** "15 мая в 10:30 · 60 мин", on the reader's clock. Empty for a conference without a time. */
+export function conferenceScheduleLabel({ planned_start_at, planned_duration_minutes }: Conference): string {
   const start = Date.parse(planned_start_at ?? "");
   if (Number.isNaN(start)) return "";
   const when = new Intl.DateTimeFormat("ru", {
-    timeZone: knownTimeZone(planning?.time_zone),
     day: "2-digit",
     month: "long",
     hour: "2-digit",

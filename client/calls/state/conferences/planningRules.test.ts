@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import type { Conference } from "../../../records/conference.ts";
 import type { ConferenceOccurrence, ConferenceRecurrence } from "../../../records/conferencePlan.ts";
 import { conferenceScheduleLabel, localStartCandidates } from "./meetingTimeRules.ts";
@@ -79,13 +79,10 @@ test("what is to come and what was missed follows from the plans", () => {
   ]);
 });
 
-test("the schedule is told on the clock of its plan", () => {
-  const conference: Conference = {
-    id: "c",
-    status: "planned",
-    planned_start_at: "2027-05-15T07:30:00Z",
-    planning: { revision: 1, time_zone: "Europe/Moscow" },
-  };
-  expect(conferenceScheduleLabel(conference)).toBe("15 мая в 10:30 · 60 мин");
+test("the schedule is told on the reader's clock", () => {
+  vi.stubEnv("TZ", "Asia/Vladivostok");
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const planned = { id: "c", status: "planned", planned_start_at: "2027-05-15T07:30:00Z" } as const;
+  expect(conferenceScheduleLabel(planned)).toBe("15 мая в 17:30 · 60 мин");
   expect(conferenceScheduleLabel({ id: "c", status: "ongoing", planned_start_at: "" })).toBe("");
 });

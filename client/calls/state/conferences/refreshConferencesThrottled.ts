@@ -14,18 +14,18 @@ export async function refreshConferencesThrottled(app: AppRuntime): Promise<void
   await (loads.flight ??= load(app).finally(() => (loads.flight = null)));
 }
 
-async function load(app: AppRuntime): Promise<void> {
+async function load(app: AppRuntime, isRepeat = false): Promise<void> {
   const login = currentLogin(app);
   if (!login) return;
   const loads = app.resource(conferenceLoads);
   const { epoch } = loads;
-  const wasConnected = isConnected(app);
   const reply = await apiListConferences(login.accessToken).catch((error: unknown) => {
     loads.failure = toFailureRecord(error, Date.now());
   });
   if (!login.isCurrent()) return;
   if (reply) loads.failure = null;
-  const isBack = !wasConnected && isConnected(app) && isUnanswered(loads.failure);
-  if (reply ? loads.epoch !== epoch : isBack) return load(app);
+  // The connection that this reading was lost with is back.
+  const isBack = !isRepeat && isConnected(app) && isUnanswered(loads.failure);
+  if (reply ? loads.epoch !== epoch : isBack) return load(app, isBack);
   takeConferenceList(app, reply);
 }

@@ -1,119 +1,187 @@
-import { getApiBaseUrl } from "../../../core/requests/apiBaseUrl.ts";
+import { isRecord } from "../../../../shared/untrusted.ts";
 import { readTokenClaims } from "../../../../shared/tokenClaims.ts";
+import { getApiBaseUrl } from "../../../core/requests/apiBaseUrl.ts";
 import type { Conference } from "../../../records/conference.ts";
 import { defineResource, type AppRuntime, type Effect } from "../../../runtime/runtime.ts";
 import { currentLogin, currentUserId } from "../../../session/login.ts";
 import { getDeviceId } from "../../../session/record/deviceId.ts";
 import { currentSessionKey } from "../../../session/sessionState.ts";
-import { isRecord } from "../../../../shared/untrusted.ts";
-import { activeSessionId, callView } from "../callView.ts";
+import { isAdmitted } from "../../../session/terms/termsState.ts";
+import { activeSessionId, activeCallSession, callView, setActiveSession } from "../callView.ts";
+import { leaveQuietly } from "../unheardLeaves.ts";
 import { isInRoom } from "./conferenceIntake.ts";
 import { conferenceJoins } from "./conferenceJoins.ts";
 import { activeConferenceOf, conferences, findConference } from "./conferenceState.ts";
 import { conferenceView } from "./conferenceView.ts";
 import { showConferenceRoom } from "./joining.ts";
+import { reloadMarker, storeReloadMarker } from "./reloadMarker.ts";
+import { pageInFront } from "./waiting.ts";
 
-/** What this page was in, for the page that a reload makes of it. */
-export interface ConferenceReloadMarker {
-  owner: string;
-  conference: string;
-  session: string;
-  savedAt: number;
-  media: { microphoneMuted: boolean; videoEnabled: boolean };
+/** The conference that this page is in, or whose page is open, for the page that a reload makes of it. */
+interface Marker {
+  readonly owner: string;
+  readonly conference: string;
+  readonly session: string;
+  readonly savedAt: number;
+  readonly media: { readonly microphoneMuted: boolean; readonly videoEnabled: boolean };
   /** In it only to show the screen. */
-  presentationOnly: boolean;
+  readonly presentationOnly: boolean;
+  readonly page?: {
+    /** Nothing else lets a guest see it. */
+    readonly linkToken: string;
+    /** The user has asked to come in. */
+    readonly isAwaited: boolean;
+    /** They no longer wait for the start. */
+    readonly isPaused: boolean;
+  };
 }
 
-export const CONFERENCE_RELOAD_KEY = "velmo.conference.reload.v1";
 const MARKER_LASTS_MS = 900_000;
+/** Whoever has looked at an empty page for longer no longer expects to be heard. */
 const WINDOW_MS = 30_000;
 const SILENT = { microphoneMuted: true, videoEnabled: false };
 
-const reload = defineResource("conferenceReload", "device", () => ({
-  candidate: readMarker(),
-  /** Whoever has looked at an empty page for longer no longer expects to be heard. */
-  expiresAt: performance.now() + WINDOW_MS,
-  saved: null as ConferenceReloadMarker | null,
+const memory = defineResource("conferenceReload", "device", () => ({
+  saved: null as Marker | null,
   /** Its media is being torn down, and says nothing any more of what the user had chosen. */
   isPageLeaving: false,
+  isReopening: false,
 }));
 
-/** Keeps the marker for as long as this device is in the conference. */
+/** Back to where the last page was, as soon as the server shows that this device may go there. */
+const comeBack: Effect = {
+  id: "conferences.comeBack",
+  inputs: (app) => [
+    app.slice(conferences).get().list,
+    activeSessionId(app),
+    pageInFront(app)?.id,
+    currentSessionKey(app),
+    isAdmitted(app),
+  ],
+  run(app) {
+    const arrival = app.resource(reloadMarker);
+    if (arrival.due === null) return;
+    const leftMs = arrival.readAt + WINDOW_MS - performance.now();
+    const marker = leftMs > 0 && !activeSessionId(app) ? readMarker(arrival.due) : null;
+    const finish = () => {
+      arrival.due = null;
+      saveMarker(app);
+    };
+    if (!marker || follow(app, marker)) return finish();
+    const waiting = setTimeout(finish, leftMs);
+    return () => clearTimeout(waiting);
+  },
+};
+
+/** Keeps the marker up to date. */
 const remember: Effect = {
   id: "conferences.rememberForReload",
   inputs: (app) => {
-    const { joined, microphoneMuted, microphonePending, cameraEnabled, cameraPending } = controlsOf(app);
-    const { id, active_session_id } = activeConferenceOf(app) ?? {};
-    return [id, active_session_id, joined, microphoneMuted || microphonePending, cameraEnabled && !cameraPending];
+    const { joined, isInOtherTab, microphoneMuted, microphonePending, ...controls } = controlsOf(app);
+    const { id, active_session_id } = activeConferenceOf(app) ?? pageInFront(app) ?? {};
+    const isSeen = controls.cameraEnabled && !controls.cameraPending;
+    return [id, active_session_id, joined, isInOtherTab, microphoneMuted || microphonePending, isSeen];
   },
-  run(app) {
-    const held = app.resource(reload);
-    const conference = activeConferenceOf(app);
-    const owner = ownerOf(app);
-    if (!conference || !owner) {
-      if (held.saved) writeMarker((held.saved = null));
-      return;
-    }
-    const session = conference.active_session_id ?? "";
-    const { joined, microphoneMuted, microphonePending, cameraEnabled, cameraPending } = controlsOf(app);
-    const isKnown = held.saved?.conference === conference.id && held.saved.session === session;
-    const shown = {
-      microphoneMuted: microphoneMuted || microphonePending,
-      videoEnabled: cameraEnabled && !cameraPending,
-    };
-    const media = joined && !held.isPageLeaving ? shown : isKnown && held.saved ? held.saved.media : SILENT;
-    const presentationOnly = app.slice(conferenceView).get().presentationOnlySessionId === session;
-    held.saved = { owner, conference: conference.id, session, savedAt: Date.now(), media, presentationOnly };
-    writeMarker(held.saved);
-  },
+  run: saveMarker,
 };
 
 const followPage: Effect = {
   id: "conferences.followPage",
   inputs: () => [],
   run(app) {
-    const held = app.resource(reload);
+    const held = app.resource(memory);
     const listening = new AbortController();
     const options = { signal: listening.signal, capture: true };
     const leave = () => {
+      // What was pressed a moment ago counts.
+      saveMarker(app);
       held.isPageLeaving = true;
-      if (held.saved) writeMarker({ ...held.saved, savedAt: Date.now() });
     };
-    const comeBack = () => (held.isPageLeaving = false);
+    const live = (event: Event) => {
+      held.isPageLeaving = false;
+      if ("persisted" in event && event.persisted) stayOut(app);
+    };
     for (const name of ["pagehide", "freeze"]) window.addEventListener(name, leave, options);
-    for (const name of ["pageshow", "resume"]) window.addEventListener(name, comeBack, options);
+    for (const name of ["pageshow", "resume"]) window.addEventListener(name, live, options);
     return () => listening.abort();
   },
 };
 
-/** Back into the conference, as soon as the list shows that this device is still in it. */
-const rejoin: Effect = {
-  id: "conferences.rejoin",
-  inputs: (app) => [app.slice(conferences).get().list, activeSessionId(app), currentSessionKey(app)],
-  run(app) {
-    const held = app.resource(reload);
-    const { candidate } = held;
-    const login = currentLogin(app);
-    if (!candidate || !login) return;
-    const conference = findConference(app, candidate.conference);
-    const isOff = activeSessionId(app) !== "" || candidate.owner !== ownerOf(app) || performance.now() > held.expiresAt;
-    if (isOff || (conference && !isStillOpen(conference, candidate.session))) {
-      held.candidate = null;
-      return;
-    }
-    if (!conference || !isRejoinable(conference)) return;
-    held.candidate = null;
-    held.saved = candidate;
-    app.resource(conferenceJoins).intents.begin(conference);
-    app.slice(conferenceView).set({ presentationOnlySessionId: candidate.presentationOnly ? candidate.session : "" });
-    showConferenceRoom(app, conference, login);
-    const { microphoneMuted, videoEnabled } = candidate.media;
-    const key = JSON.stringify([candidate.owner, candidate.conference, candidate.session]);
-    app.slice(conferenceView).set({ resumeMedia: { key, microphoneMuted, videoEnabled } });
-  },
-};
+export const conferenceRejoining: readonly Effect[] = [comeBack, remember, followPage];
 
-export const conferenceRejoining: readonly Effect[] = [rejoin, remember, followPage];
+/** Tells whether the marker has served, or never will. */
+function follow(app: AppRuntime, marker: Marker): boolean {
+  const login = currentLogin(app);
+  if (!login) return false;
+  if (marker.owner !== ownerOf(app)) return true;
+  if (marker.page) return reopenPage(app, marker, marker.page);
+  const conference = findConference(app, marker.conference);
+  if (!conference || !isStillOpen(conference, marker.session)) return conference !== undefined;
+  if (!isRejoinable(conference)) return false;
+
+  app.resource(memory).saved = marker;
+  app.resource(conferenceJoins).intents.begin(conference);
+  app.slice(conferenceView).set({ presentationOnlySessionId: marker.presentationOnly ? marker.session : "" });
+  showConferenceRoom(app, conference, login);
+  const key = JSON.stringify([marker.owner, marker.conference, marker.session]);
+  // A page may have loaded only once the network was back, with nobody before it any more.
+  const isPrompt = Date.now() - marker.savedAt < 2 * WINDOW_MS;
+  app.slice(conferenceView).set({ resumeMedia: { key, ...(isPrompt ? marker.media : SILENT) } });
+  return true;
+}
+
+function reopenPage(app: AppRuntime, marker: Marker, { linkToken, isAwaited, isPaused }: NonNullable<Marker["page"]>) {
+  const held = app.resource(memory);
+  const { conference: id, session } = marker;
+  if (held.isReopening || !isAdmitted(app)) return pageInFront(app)?.id === id;
+  held.isReopening = true;
+  if (isAwaited) app.resource(conferenceJoins).intents.begin({ id, active_session_id: session });
+  if (isPaused) app.slice(conferenceView).set({ conferenceWait: { conferenceId: id, phase: "paused", error: "" } });
+  void app.do.conferences.openConferenceById(id, linkToken);
+  return false;
+}
+
+function saveMarker(app: AppRuntime): void {
+  // The page that comes next may be the one that gets back.
+  if (app.resource(reloadMarker).due !== null) return;
+  const held = app.resource(memory);
+  held.saved = markerOf(app, held);
+  storeReloadMarker(held.saved && JSON.stringify(held.saved));
+}
+
+function markerOf(app: AppRuntime, { saved, isPageLeaving }: { saved: Marker | null; isPageLeaving: boolean }) {
+  const active = activeConferenceOf(app);
+  const conference = active ?? pageInFront(app);
+  const owner = ownerOf(app);
+  // The tab that has the meeting now would lose it to this one.
+  if (!conference || !owner || (active && controlsOf(app).isInOtherTab)) return null;
+  const { id, active_session_id: session = "", join_link_token: linkToken = "" } = conference;
+  const { presentationOnlySessionId, conferenceWait } = app.slice(conferenceView).get();
+  const marker = { owner, conference: id, session, savedAt: Date.now(), media: SILENT, presentationOnly: false };
+  if (!active) {
+    const isAwaited = app.resource(conferenceJoins).intents.capture(conference)();
+    return { ...marker, page: { linkToken, isAwaited, isPaused: conferenceWait?.phase === "paused" } };
+  }
+  const { joined, microphoneMuted, microphonePending, cameraEnabled, cameraPending } = controlsOf(app);
+  const shown = {
+    microphoneMuted: microphoneMuted || microphonePending,
+    videoEnabled: cameraEnabled && !cameraPending,
+  };
+  const isKnown = saved?.conference === id && saved.session === session;
+  const media = joined && !isPageLeaving ? shown : isKnown ? saved.media : SILENT;
+  return { ...marker, media, presentationOnly: presentationOnlySessionId === session };
+}
+
+/** The browser had put the whole page aside and gives it back: its call would go on by itself, microphone included. */
+function stayOut(app: AppRuntime): void {
+  const session = activeCallSession(app);
+  const login = currentLogin(app);
+  if (!session || !login) return;
+  app.resource(conferenceJoins).intents.cancel({ id: session.sessionId });
+  setActiveSession(app, null);
+  leaveQuietly(app, login, session);
+  app.do.status.setNotice("Вы вышли из звонка, когда ушли с этой страницы");
+}
 
 function controlsOf(app: AppRuntime) {
   return app.slice(callView).get().callControls;
@@ -122,8 +190,8 @@ function controlsOf(app: AppRuntime) {
 function isStillOpen(conference: Conference, sessionId: string): boolean {
   const { active_session_id, status, management_only, current_user_join_state: state, endpoints = [] } = conference;
   const hasLeft = endpoints.some((one) => one.is_current_device && one.state === "left");
-  const isAdmitted = state === undefined || state === "approved";
-  return active_session_id === sessionId && status === "ongoing" && !management_only && isAdmitted && !hasLeft;
+  const isLetIn = state === undefined || state === "approved";
+  return active_session_id === sessionId && status === "ongoing" && !management_only && isLetIn && !hasLeft;
 }
 
 function isRejoinable(conference: Conference): boolean {
@@ -137,12 +205,11 @@ function ownerOf(app: AppRuntime): string {
   return sessionId ? JSON.stringify([getApiBaseUrl(), currentUserId(app), getDeviceId(), sessionId]) : "";
 }
 
-function readMarker(): ConferenceReloadMarker | null {
+function readMarker(text: string): Marker | null {
   try {
-    const [arrival] = performance.getEntriesByType("navigation") as PerformanceNavigationTiming[];
-    const stored: unknown = JSON.parse(sessionStorage.getItem(CONFERENCE_RELOAD_KEY) ?? "");
-    if (arrival?.type !== "reload" || !isRecord(stored)) return null;
-    const { owner, conference, session, savedAt, media, presentationOnly } = stored;
+    const stored: unknown = JSON.parse(text);
+    if (!isRecord(stored)) return null;
+    const { owner, conference, session, savedAt, media, presentationOnly, page } = stored;
     const age = Date.now() - Number(savedAt);
     if (!(age >= 0 && age < MARKER_LASTS_MS)) return null;
     const saved = isRecord(media) ? media : {};
@@ -153,17 +220,15 @@ function readMarker(): ConferenceReloadMarker | null {
       savedAt: Number(savedAt),
       media: { microphoneMuted: saved.microphoneMuted !== false, videoEnabled: saved.videoEnabled === true },
       presentationOnly: presentationOnly === true,
+      page: isRecord(page)
+        ? {
+            linkToken: String(page.linkToken),
+            isAwaited: page.isAwaited === true,
+            isPaused: page.isPaused === true,
+          }
+        : undefined,
     };
   } catch {
     return null;
-  }
-}
-
-function writeMarker(marker: ConferenceReloadMarker | null): void {
-  try {
-    if (marker) sessionStorage.setItem(CONFERENCE_RELOAD_KEY, JSON.stringify(marker));
-    else sessionStorage.removeItem(CONFERENCE_RELOAD_KEY);
-  } catch {
-    // Without it a reload ends in the chat, as anywhere else.
   }
 }

@@ -1,3 +1,4 @@
+import { MAX_TIMER_DELAY_MS } from "../../../core/scheduling/abortableDelay.ts";
 import type { Call } from "../../../records/call.ts";
 import type { Conference } from "../../../records/conference.ts";
 import type { AppRuntime, Effect } from "../../../runtime/runtime.ts";
@@ -21,7 +22,8 @@ export const ringingConferenceEffect: Effect = {
       const ringingConference = findRingingConference(app) ?? null;
       app.slice(callSigns).set({ ringingConference });
       const deadline = Date.parse(ringingConference?.current_user_invitation_deadline ?? "");
-      if (!Number.isNaN(deadline)) timer = setTimeout(update, Math.max(deadline - Date.now() + 1, 0));
+      const leftMs = Math.min(Math.max(deadline - Date.now() + 1, 0), MAX_TIMER_DELAY_MS);
+      if (!Number.isNaN(deadline)) timer = setTimeout(update, leftMs);
     };
     update();
     return () => clearTimeout(timer);

@@ -9,6 +9,14 @@ export function openInviteSearch(app: AppRuntime): void {
   app.slice(conferenceSidePanel).set({ tab: "participants", inviteSearchOpen: true });
 }
 
+/** Leads to those who wait at the door, also in a list that is open already. */
+export function showJoinRequests(app: AppRuntime): void {
+  app.slice(conferenceSidePanel).set(({ requestsWanted }) => ({
+    tab: "participants",
+    requestsWanted: requestsWanted + 1,
+  }));
+}
+
 /** A second press on what has opened a tab closes it. */
 export function toggleSidePanel(app: AppRuntime, tab: ConferenceSideTab): void {
   app.slice(conferenceSidePanel).set((held) => ({ tab: held.tab === tab ? null : tab }));

@@ -7,4 +7,6 @@ export const conferenceSidePanel = defineSlice("conferenceSidePanel", "account",
   tab: null as ConferenceSideTab | null,
   /** In the list of participants the user looks for somebody to invite. */
   inviteSearchOpen: false,
+  /** Rises when the user asks who waits at the door. */
+  requestsWanted: 0,
 }));

@@ -31,7 +31,9 @@ const waitWithPage: Effect = {
       view.set({ conferenceWait: { conferenceId, phase: "waiting", error: "" } });
     }
     return () => {
-      if (pageInFront(app)?.id !== conferenceId) setPhase(app, conferenceId, "paused");
+      // Whoever comes back waits on, unless they had given it up.
+      const isPaused = view.get().conferenceWait?.phase === "paused";
+      if (pageInFront(app)?.id !== conferenceId && !isPaused) view.set({ conferenceWait: null });
     };
   },
 };
@@ -67,7 +69,7 @@ const waitForAdmission: Effect = {
 export const conferenceWaits: readonly Effect[] = [waitWithPage, waitForStart, waitForAdmission];
 
 /** The conference whose page the user has before them, not its settings. */
-function pageInFront(app: AppRuntime): Conference | undefined {
+export function pageInFront(app: AppRuntime): Conference | undefined {
   const { detailsPanel, phonePane } = app.slice(navigation).get();
   const isSettings = detailsPanel?.type === "conference" && detailsPanel.settingsOpen;
   const isHidden = app.slice(layout).get().layoutMode === "phone" && phonePane !== "details";
@@ -86,8 +88,11 @@ function awaitedId(app: AppRuntime): string {
   return isOn && pageInFront(app)?.id === wait.conferenceId ? wait.conferenceId : "";
 }
 
+/** Whoever has gone elsewhere meanwhile still wants the answer. */
 function requestedConference(app: AppRuntime): Conference | undefined {
-  const conference = awaitedId(app) ? undefined : pageInFront(app);
+  const { list } = app.slice(conferences).get();
+  const asked = list.find(({ current_user_join_state: state }) => state === "pending_approval");
+  const conference = awaitedId(app) ? undefined : (pageInFront(app) ?? asked);
   return conference?.id === app.slice(conferences).get().joiningConferenceId ? undefined : conference;
 }
 
@@ -152,7 +157,10 @@ function conferenceStartWaitLoop(app: AppRuntime, conference: Conference, login:
     () => ask().catch(fail),
     () => pause,
   );
-  window.addEventListener("focus", () => asking.trigger(), { signal: life.signal });
+  // A hidden tab asks once a minute.
+  for (const name of ["focus", "visibilitychange"]) {
+    window.addEventListener(name, () => asking.trigger(), { signal: life.signal });
+  }
   return () => {
     asking.stop();
     if (isWanted()) intents.cancel(findConference(app, id) ?? conference);
@@ -168,10 +176,11 @@ function admissionPoll(app: AppRuntime, conference: Conference, login: Login): (
   if (!isWanted()) return;
   const asking = startPeriodicTask(async (signal) => {
     try {
-      const { conference: read } = await apiGetConference(login.accessToken, conference.id);
+      // After the end of the meeting, only the link still leads a guest to its record.
+      const { conference: read } = await apiGetConference(login.accessToken, conference.id, conference.join_link_token);
       if (signal.aborted || !login.isCurrent()) return;
-      if (isWanted(read)) applyConferenceSnapshot(app, read);
-      else asking.stop();
+      if (!isWanted(read)) asking.stop();
+      applyConferenceSnapshot(app, read);
     } catch (error) {
       if (signal.aborted || !hasErrorCode(error, "conference_join_rejected")) return;
       const held = findConference(app, conference.id) ?? conference;

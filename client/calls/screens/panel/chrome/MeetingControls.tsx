@@ -51,7 +51,7 @@ export function MeetingControls({ conference, compact, invites }: MeetingControl
           {...invites}
         />
       )}
-      {!compact && onOpenChat && (
+      {!compact && (
         <ConferenceControlButton
           icon={ChatGlyph}
           label="Чат"

@@ -34,13 +34,13 @@ export function MeetingStatus({ conference: { recording, onRetryTranscription } 
 }
 
 /** Those at the door see nothing of the meeting, so somebody inside has to. */
-export function WaitingNotice({ conference: { pendingCount, onOpenParticipants } }: MeetingProps) {
+export function WaitingNotice({ conference: { pendingCount, onShowRequests } }: MeetingProps) {
   if (pendingCount === 0) return null;
   return (
     <p className="waitingNotice" role="status">
       <PeopleGlyph size={16} />
       Ожидают входа: {pendingCount}
-      <TextButton aria-label="Открыть список ожидающих" onClick={() => onOpenParticipants()}>
+      <TextButton aria-label="Открыть список ожидающих" onClick={() => onShowRequests()}>
         Посмотреть
       </TextButton>
     </p>

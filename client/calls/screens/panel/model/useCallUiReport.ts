@@ -22,6 +22,7 @@ export function useCallUiReport({ props, room, stage, fullscreen, stoppedNoticeV
       screenShareFullscreen: fullscreen.target?.kind === "screen-share",
       mediaFailure: compactFailureText(room),
       joined: room.joined,
+      isInOtherTab: room.isInOtherTab,
       participantTiles: buildMiniParticipantTiles(stage.tiles),
     };
     if (isSameRecord(reported.current, state)) return;
