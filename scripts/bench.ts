@@ -28,6 +28,7 @@ import { measureSpacePage } from "./bench/spacePage.ts";
 import { measureSpeakerChange } from "./bench/speakerChange.ts";
 import { measureStall } from "./bench/stall.ts";
 import { measureStart } from "./bench/start.ts";
+import { measureTextBesideFiles } from "./bench/textBesideFiles.ts";
 import { measureTyping } from "./bench/typing.ts";
 import { measureTypingGrowth } from "./bench/typingGrowth.ts";
 import { measureTypingInCall } from "./bench/typingInCall.ts";
@@ -67,6 +68,7 @@ const BENCHMARKS: Record<string, Benchmark> = {
   typingInCall: { unit: "ms", goal: 1.2, measure: measureTypingInCall },
   drawing: { unit: "ms", goal: 1.3, measure: measureDrawing },
   remoteInput: { unit: "ms", goal: 2, measure: measureRemoteInput },
+  textBesideFiles: { unit: "ms", goal: 1.5, measure: measureTextBesideFiles },
   start: { unit: "ms", goal: 1.5, measure: measureStart },
   day: { unit: "", goal: 1.1, measure: measureDay },
   firstLoad: { unit: "kB", goal: 1, measure: measureFirstLoad },

@@ -223,6 +223,25 @@ describe("reading", () => {
   });
 });
 
+test("an answer that nobody ends goes after a gap, and an interrupted one when it is deleted", async () => {
+  const { app, server, open, openChat } = await withGroup(0);
+  await openChat(DIRECT);
+  const answers = () =>
+    mergeStreamMessages(app.slice(assistantStreams).get().aiStreams[DIRECT], open().openWindow.messages)
+      .map(({ id }) => id)
+      .filter((id) => id.startsWith("stream:"));
+  for (const state of ["running", "failed"]) {
+    const stream = { conversation_id: DIRECT, stream_id: state, sender_user_id: marina.id, state };
+    const payload = { ...stream, created_at: "2100-01-01T00:00:00.000Z" };
+    server.publish(pavel.id, { type: "message.stream.delta", conversation_id: DIRECT, payload });
+  }
+  await until(() => answers().length === 2);
+  app.do.realtime.scheduleRefresh();
+  await expect.poll(answers).toEqual(["stream:failed"]);
+  await app.do.messageActions.deleteMessageForMe("stream:failed");
+  expect(answers()).toEqual([]);
+});
+
 test("reactions come and go, a refused deletion brings the message back, and clearing leaves a ready thread", async () => {
   const { app, server, id, idOf, open, openChat, bodies, entry, errorText } = await withGroup(3);
   const actions = app.do.messageActions;

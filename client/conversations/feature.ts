@@ -1,6 +1,6 @@
 import { VIRTUALIZED_HISTORY_ENABLED } from "../core/config/buildSettings.ts";
 import type { AppRuntime, Feature } from "../runtime/runtime.ts";
-import { activityEvents, typingExpiryEffect } from "./events/activityEvents.ts";
+import { activityEvents, dropRunningStreams, typingExpiryEffect } from "./events/activityEvents.ts";
 import { conversationEvents } from "./events/conversationEvents.ts";
 import { messageEvents } from "./events/messageEvents.ts";
 import {
@@ -84,6 +84,7 @@ export const conversationsFeature: Feature = {
 
   catchUp(app, keys) {
     const all = keys.has("all");
+    if (all) dropRunningStreams(app);
     const openId = app.slice(openConversation).get().activeConversationId;
     return Promise.all([
       (all || keys.has("list")) && app.do.listLoading.refreshConversationListAnew(),

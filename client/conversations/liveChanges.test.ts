@@ -105,6 +105,21 @@ test("a message deleted for all leaves the thread, the list and the reply that w
   await expect.poll(entry).toMatchObject({ last_message_preview: "Сообщение 1", unread_count: 0 });
 });
 
+test("an edit takes the last mention and attachment away, whose empty lists the server leaves out", async () => {
+  const { app, server, id, idOf, open, openChat } = await withGroup(1);
+  await openChat(id);
+  const shown = () => open().openWindow.messages[0];
+  const attachments = [{ id: "photo", kind: "image" } as Attachment];
+  app.do.messages.patchMessage(idOf(1), id, {
+    attachments,
+    mentions: [{ user_id: pavel.id, label: "Павел", start: 0, end: 5 }],
+  });
+  const { mentions: _, attachments: __, ...payload } = { ...shown(), body: "Без них" };
+  server.publish(pavel.id, { type: "message.updated", conversation_id: id, payload });
+  await until(() => shown()?.body === "Без них");
+  expect(shown()).toMatchObject({ attachments: [], mentions: [] });
+});
+
 test("what one person has deleted for themselves, the next one on this device finds on an older page", async () => {
   const { app, id, idOf, openChat, bodies, signIn } = await withGroup(120);
   await openChat(id);

@@ -177,6 +177,8 @@ export interface Message {
   poll?: Poll;
   /** Never sent by the server: the poll of a message that is not sent yet. */
   pending_poll?: Record<string, unknown>;
+  /** Never sent by the server: an unsent message that could not arrive as it is. */
+  refused?: boolean;
   transcript_status?: string;
   transcript_text?: string;
   transcript_error_message?: string;

@@ -47,15 +47,15 @@ test("a reply with a mention is sent, then edited from the keyboard", async ({ s
 
 describe("a send that fails", () => {
   test.for(["Enter", "the message's button", "Enter after a reload"])(
-    "comes back, and goes out once by %s",
+    "comes back after a refusal, and goes out once by %s",
     async (way, { server, openPerson }) => {
       const { page } = await openPerson(PEOPLE.pavel);
       await openChat(page, DIRECT.title);
-      const outage = server.faults.drop(SEND);
-      await write(page, "Без связи");
+      const refusal = server.faults.refuse(SEND, { status: 400 });
+      await write(page, "Не принято");
       await resendButton(page).waitFor();
-      await fieldText(page).toBe("Без связи");
-      outage.remove();
+      await fieldText(page).toBe("Не принято");
+      refusal.remove();
 
       if (way === "Enter after a reload") {
         await page.reload();
@@ -65,9 +65,9 @@ describe("a send that fails", () => {
       if (way === "the message's button") await resendButton(page).click();
       else await page.keyboard.press("Enter");
 
-      await expect.poll(() => server.messages(DIRECT.id).filter(({ body }) => body === "Без связи")).toHaveLength(1);
+      await expect.poll(() => server.messages(DIRECT.id).filter(({ body }) => body === "Не принято")).toHaveLength(1);
       await page.locator("[data-message-id^=local-]").waitFor({ state: "detached" });
-      expect(await bubbles(page, "Без связи").count()).toBe(1);
+      expect(await bubbles(page, "Не принято").count()).toBe(1);
       await fieldText(page).toBe("");
     },
   );

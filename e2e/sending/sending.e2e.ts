@@ -70,6 +70,9 @@ test("a failed message shows in another tab and in its list, and leaves both whe
   const mark = chatRow(other, DIRECT.title).getByText("Не отправлено: Важные слова");
   await mark.waitFor();
 
+  await write(page, "Ещё слова");
+  await expect.poll(() => resendButton(other).allInnerTexts()).toEqual(Array(2).fill("Повторить все (2)"));
+  await chooseFor(page, "Ещё слова", "Удалить у меня");
   await chooseFor(page, "Важные слова", "Удалить у меня");
   await mark.waitFor({ state: "detached" });
 });

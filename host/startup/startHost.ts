@@ -48,6 +48,8 @@ function prepareHost({ appDir, env, platform, services }: Launch): HostState {
   configureUserAgent();
   app.commandLine.appendSwitch("lang", "ru");
   app.commandLine.appendSwitch("accept-lang", "ru-RU,ru");
+  // The pages reach the server through the bridge, and slow transfers would soon hold all six connections to it.
+  app.commandLine.appendSwitch("ignore-connections-limit", "127.0.0.1");
 
   const { isPackaged } = app;
   const config = loadRuntimeConfig([

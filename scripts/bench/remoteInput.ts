@@ -1,11 +1,9 @@
 // One participant's mouse button on its way to another's computer: sealed in the page, through the media room, the
 // sharer's page and the bridge, opened by the host and handed to the input program.
-import assert from "node:assert/strict";
 import { mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { setTimeout as delay } from "node:timers/promises";
-import { chromium, type Page } from "playwright";
+import type { Page } from "playwright";
 import { enterRoom, openBareCallPage } from "../../e2e/harness/bareCallPage.ts";
 import { openPerson } from "../../e2e/harness/browser.ts";
 import { INVOKE_CHANNELS } from "../../host/bridge/channels.ts";
@@ -18,6 +16,7 @@ import { type MessengerServer, startMessengerServer } from "../../platform/messe
 import { callerAs } from "../../platform/messenger/testClient.ts";
 import { buildHost } from "../buildHost.ts";
 import { hostEnvironment } from "../desktop.ts";
+import { findWindow, openMessenger, until } from "./desktopWindow.ts";
 import { type Figure, type Sampler, type Stage, takeTurns } from "./measurement.ts";
 
 declare global {
@@ -49,23 +48,7 @@ export async function measureRemoteInput(stage: Stage): Promise<Figure> {
 
   async function openHost(server: MessengerServer, name: string, env: Record<string, string> = {}) {
     const environment = { ...hostEnvironment(server.origin, join(scratch, name)), ...env };
-    const host = things.adopt(startHostUnderTest(main, environment), ({ stop }) => stop());
-    return {
-      controls: host.controls,
-      /** The window whose address has this text. */
-      async window(text: string): Promise<Page> {
-        const isThere = async () =>
-          (await host.controls.windows()).some(({ url, loading }) => !loading && url.includes(text));
-        await until(isThere);
-        const browser = await chromium.connectOverCDP(await host.controls.debuggingAddress(), { noDefaults: true });
-        const pages = browser.contexts().flatMap((context) => context.pages());
-        const page = pages.find((candidate) =>
-          candidate.url().includes(text.replace("app://renderer", "renderer.app")),
-        );
-        assert(page, `${text} is not shown`);
-        return page;
-      },
-    };
+    return things.adopt(startHostUnderTest(main, environment), ({ stop }) => stop());
   }
 
   const openServer = async () =>
@@ -76,33 +59,25 @@ export async function measureRemoteInput(stage: Stage): Promise<Figure> {
   const value = await pressInMessenger(stage, servers[0], await openHost(servers[0], "messenger"), arrivals);
   const plainPage = `${servers[1].origin}/.well-known/none`;
   const bareHost = await openHost(servers[1], "bare", { VELMO_DESKTOP_DEV_SERVER_URL: plainPage });
-  const floor = await sendBarely(stage, servers[1], bareHost, await bareHost.window(plainPage));
+  const floor = await sendBarely(stage, servers[1], bareHost, await findWindow(bareHost, plainPage));
   const figure = await takeTurns({ value, floor }, { warmUp: 20, counted: 101 });
   return { ...figure, note: "the floor ends at the host" };
 }
 
-type OpenedHost = Pick<HostUnderTest, "controls"> & { window(text: string): Promise<Page> };
-
 async function pressInMessenger(
   { browser }: Stage,
   server: MessengerServer,
-  host: OpenedHost,
+  host: HostUnderTest,
   arrivals: string,
 ): Promise<Sampler> {
-  const sharer = await host.window("app://renderer");
-  await sharer.getByLabel("Номер телефона", { exact: true }).waitFor();
-  await sharer.evaluate((session) => {
-    localStorage.setItem("velmo.device.id", session.currentDevice?.device_id ?? "");
-    velmoDesktop?.writeSession(session);
-  }, server.mintSession(pavel.id));
-  await sharer.reload();
+  const sharer = await openMessenger(host, server, pavel);
   await sharer.locator(".chatRow").filter({ hasText: CHATS.launch.title }).first().click();
   await sharer.getByRole("button", { name: "Начать конференцию" }).click();
   await sharer.getByText("1 в звонке", { exact: true }).waitFor();
   await sharer.locator(".callTitle .spinner").waitFor({ state: "detached" });
   await sharer.locator(".callStage").hover();
   await sharer.getByRole("button", { name: "Показ экрана" }).click();
-  const picker = await host.window(encodeURIComponent("Что показать?"));
+  const picker = await findWindow(host, encodeURIComponent("Что показать?"));
   await picker
     .getByRole("button", { name: "Экран 1" })
     .evaluate((button: HTMLElement) => setTimeout(() => button.click()));
@@ -110,7 +85,7 @@ async function pressInMessenger(
   const { page } = await openPerson(browser, server, marina, { viewport: { width: 1440, height: 900 } });
   await page.getByRole("alert").getByRole("button", { name: "Войти" }).click();
   await page.getByRole("button", { name: "Запросить управление" }).click({ timeout: WAIT_MS });
-  const question = await host.window(encodeURIComponent("Разрешить"));
+  const question = await findWindow(host, encodeURIComponent("Разрешить"));
   await question
     .getByRole("link", { name: "Разрешить" })
     .evaluate((link: HTMLElement) => setTimeout(() => link.click()));
@@ -134,7 +109,7 @@ async function pressInMessenger(
 async function sendBarely(
   { browser }: Stage,
   server: MessengerServer,
-  host: OpenedHost,
+  host: HostUnderTest,
   sharer: Page,
 ): Promise<Sampler> {
   const [his, hers] = [callerAs(server, pavel), callerAs(server, marina)];
@@ -170,12 +145,4 @@ async function sendBarely(
     await until(async () => (await host.controls.requestTimes()).length > before);
     return ((await host.controls.requestTimes()).at(-1) ?? NaN) - sentAt;
   };
-}
-
-async function until(isDone: () => Promise<boolean>): Promise<void> {
-  const deadline = Date.now() + WAIT_MS;
-  while (!(await isDone())) {
-    assert(Date.now() < deadline, "It did not come");
-    await delay(20);
-  }
 }

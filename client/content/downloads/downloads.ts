@@ -1,4 +1,5 @@
 import { isDesktop } from "../../core/desktop/bridge.ts";
+import { inTransferPlace } from "../../core/requests/transferPlaces.ts";
 
 const SCHEMES = ["http:", "https:", "blob:", "data:"];
 const ATTACHMENT_PATH = /^(\/api)?\/v1\/attachments\/[^/]+$/;
@@ -7,9 +8,12 @@ const RELEASE_AFTER_MS = 1000;
 /** On the desktop a link would leave for the system's browser, so the bytes are fetched first. */
 export async function downloadUrl(url: string, fileName: string, signal?: AbortSignal): Promise<void> {
   if (!isDesktop()) return anchorDownload(url, fileName);
-  const response = await fetch(url, { signal });
-  if (!response.ok) throw new Error(`HTTP ${response.status}`);
-  downloadBlob(await response.blob(), fileName);
+  const file = await inTransferPlace(async () => {
+    const response = await fetch(url, { signal });
+    if (!response.ok) throw new Error(`HTTP ${response.status}`);
+    return response.blob();
+  }, signal);
+  downloadBlob(file, fileName);
 }
 
 export function anchorDownload(url: string, fileName: string): void {

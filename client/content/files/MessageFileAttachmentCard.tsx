@@ -1,9 +1,8 @@
-import { useState } from "react";
 import { DownloadGlyph } from "../../look/icons/glyphs.ts";
 import { Spinner } from "../../look/status/Spinner.tsx";
 import type { Attachment } from "../../records/message.ts";
 import { decodeFileName, withFileSize } from "../contentTexts.ts";
-import { DOWNLOAD_FAILED_TEXT, downloadMessageAttachments } from "../downloads/downloadMessageAttachments.ts";
+import { useDownload } from "../viewer/useDownload.ts";
 import { attachmentKindLabel, isPdfAttachment, isSecureOfficeAttachment } from "./fileKinds.ts";
 import { SharedFileIcon } from "./SharedFileIcon.tsx";
 import { describeSecurePreviewState } from "./securePreviewTexts.ts";
@@ -17,15 +16,9 @@ interface CardProps {
 }
 
 export function MessageFileAttachmentCard({ attachment, accessToken, onOpen }: CardProps) {
-  const [download, setDownload] = useState<"idle" | "running" | "failed">("idle");
+  const download = useDownload(attachment, accessToken);
   const name = decodeFileName(attachment.filename);
   const details = withFileSize(cardLabel(attachment), attachment.size_bytes);
-
-  async function save() {
-    if (download === "running") return;
-    setDownload("running");
-    setDownload((await downloadMessageAttachments([attachment], accessToken)) ? "idle" : "failed");
-  }
 
   return (
     <button
@@ -33,14 +26,14 @@ export function MessageFileAttachmentCard({ attachment, accessToken, onOpen }: C
       className="messageAttachmentCard"
       title={`${name} · ${details}`}
       disabled={!attachment.url && !attachment.preview}
-      onClick={onOpen ?? save}
+      onClick={onOpen ?? download.start}
     >
       <SharedFileIcon filename={name} />
       <span>
         <strong>{name}</strong>
-        {download === "failed" ? <small role="alert">{DOWNLOAD_FAILED_TEXT}</small> : <small>{details}</small>}
+        {download.error ? <small role="alert">{download.error}</small> : <small>{details}</small>}
       </span>
-      {!onOpen && (download === "running" ? <Spinner /> : <DownloadGlyph size="small" label="Скачать" />)}
+      {download.busy ? <Spinner /> : !onOpen && <DownloadGlyph size="small" label="Скачать" />}
     </button>
   );
 }

@@ -1,7 +1,10 @@
 import type { CSSProperties, ReactNode, SyntheticEvent } from "react";
 import { ImageGlyph, PlayGlyph, VideoCameraGlyph } from "../../look/icons/glyphs.ts";
+import { Spinner } from "../../look/status/Spinner.tsx";
 import type { Attachment } from "../../records/message.ts";
+import { useSlice } from "../../runtime/context.ts";
 import { decodeFileName, withFileSize } from "../contentTexts.ts";
+import { runningDownloads } from "../downloads/downloadMessageAttachments.ts";
 import { useHeicImageUrl } from "./useHeicImageUrl.ts";
 import { useMediaAddress } from "./useMediaAddress.ts";
 import { videoPlaybackSource } from "./videoPlaybackSource.ts";
@@ -22,7 +25,8 @@ interface TileProps extends PictureProps {
 const FIRST_FRAME_SECONDS = 0.1;
 
 export function MessageMediaTile({ overflowCount, style, onOpen, ...picture }: TileProps) {
-  const { kind, filename, size_bytes } = picture.attachment;
+  const { id, kind, filename, size_bytes } = picture.attachment;
+  const isSaving = useSlice(runningDownloads, ({ ids }) => ids.includes(id));
   const name = decodeFileName(filename);
   return (
     <button
@@ -35,6 +39,11 @@ export function MessageMediaTile({ overflowCount, style, onOpen, ...picture }: T
     >
       {kind === "video" ? <VideoStill {...picture} /> : <Picture {...picture} />}
       {kind === "video" && <span className="mediaTileName">{name}</span>}
+      {isSaving && (
+        <span className="mediaPlayMark">
+          <Spinner />
+        </span>
+      )}
       {overflowCount > 0 && <span className="mediaTileOverflow">+{overflowCount}</span>}
     </button>
   );

@@ -10,7 +10,7 @@ import { useApp } from "../../runtime/context.ts";
 import { featuredStickerPacks, PACK_LINK_DOMAIN } from "./featuredStickerPacks.ts";
 import { describeStickerImportProgress } from "./importTexts.ts";
 import { importStickerPack } from "./packActions.ts";
-import { isInSpace, isMyPack, packRefOf, parseStickerPackRef } from "./packRules.ts";
+import { findAddedPack, parseStickerPackRef } from "./packRules.ts";
 import { stickerPicker, type RunningImport, type StickerPickerState } from "./stickerPicker.ts";
 import { filterFeaturedPacks } from "./stickerSearch.ts";
 import "../../look/laterParts.css";
@@ -36,8 +36,7 @@ export function PackImport({ state, spaceId = "" }: { state: StickerPickerState;
     void importStickerPack(app, reference, { scope, spaceId: spaceId || undefined });
 
   function isAdded(reference: string, scope: StickerScope): boolean {
-    const pack = packs.find((held) => packRefOf(held) === parseStickerPackRef(reference));
-    return pack !== undefined && (scope === "user" ? isMyPack(pack) : isInSpace(pack, spaceId));
+    return findAddedPack(packs, reference, { scope, spaceId }) !== undefined;
   }
 
   function submit(event: FormEvent) {

@@ -10,7 +10,7 @@ import type { StickerPack } from "../../records/stickerPack.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
 import { buildLargeEmojiPacks } from "./largeEmoji.ts";
-import { withOwnersOf, withoutSpace } from "./packRules.ts";
+import { findAddedPack, withOwnersOf, withoutSpace } from "./packRules.ts";
 import { stickerPicker, type StickerPickerState } from "./stickerPicker.ts";
 
 type Change = Partial<StickerPickerState>;
@@ -48,7 +48,17 @@ export async function importStickerPack(app: AppRuntime, reference: string, owne
     running: { runningImport: { packRef, scope: owner.scope, startedAt: Date.now() } },
     ended: { runningImport: null },
     failureText: "Не удалось импортировать пак",
-    request: (token) => apiImportStickerPack(token, packRef, owner),
+    async request(token) {
+      try {
+        return await apiImportStickerPack(token, packRef, owner);
+      } catch (error) {
+        // The server finishes a long import although nobody waits for its answer any more.
+        const { packs = [] } = await apiListStickerPacks(token, owner.spaceId).catch(() => ({ packs: [] }));
+        const pack = findAddedPack(packs, packRef, owner);
+        if (!pack) throw error;
+        return { pack };
+      }
+    },
     apply({ packs, importField }, { pack }) {
       const held = packs.find(({ id }) => id === pack.id);
       return {

@@ -1,4 +1,4 @@
-import type { StickerPack } from "../../records/stickerPack.ts";
+import type { StickerPack, StickerScope } from "../../records/stickerPack.ts";
 
 /** The short name of a pack in lower case, from its link, "@name" or the name itself. */
 export function parseStickerPackRef(text: string): string {
@@ -19,6 +19,16 @@ export function isMyPack({ scopes }: StickerPack): boolean {
 /** The scope "space" may stand for another space than this one. */
 export function isInSpace({ scopes, space_ids }: StickerPack, spaceId: string): boolean {
   return space_ids?.length ? space_ids.includes(spaceId) : (scopes?.includes("space") ?? false);
+}
+
+/** The pack of this reference, once it belongs to the user or to the space. */
+export function findAddedPack(
+  packs: readonly StickerPack[],
+  reference: string,
+  { scope, spaceId = "" }: { scope: StickerScope; spaceId?: string },
+): StickerPack | undefined {
+  const pack = packs.find((held) => packRefOf(held) === parseStickerPackRef(reference));
+  return pack && (scope === "user" ? isMyPack(pack) : isInSpace(pack, spaceId)) ? pack : undefined;
 }
 
 /** A pack with the owners of both records: an answer names only those that its request was about. */

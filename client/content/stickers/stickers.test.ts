@@ -69,6 +69,13 @@ test("the built-in pack outlasts a failed list and a removal; a second import jo
   expect(titles()).toEqual(["Большие эмодзи"]);
 });
 
+test("a long import that nobody has waited for is there all the same", async () => {
+  const { server, app, state, titles } = await withPicker();
+  server.faults.drop("POST /v1/stickers/import", { times: 1, lose: "answer" });
+  await importStickerPack(app, "altai_trip", { scope: "user" });
+  expect([titles()[0], state().message, state().runningImport]).toEqual(["Алтай", "", null]);
+});
+
 test("each failed import says why, changes nothing, and frees the buttons", async () => {
   const { app, state, load, titles } = await withPicker(PEOPLE.ilya.id);
   await load();

@@ -6,7 +6,7 @@ export function streamRecordToMessage(stream: MessageStream): Message {
   const failed = stream.state === "failed";
   const written = (stream.parts ?? []).map((part) => (part.type === "text" ? (part.text ?? "") : "")).join("");
   return {
-    id: `stream:${stream.stream_id}`,
+    id: streamRowId(stream),
     conversation_id: stream.conversation_id,
     sender_id: stream.sender_user_id,
     sender_is_virtual: true,
@@ -17,6 +17,10 @@ export function streamRecordToMessage(stream: MessageStream): Message {
     created_at: stream.created_at,
     delivery_status: failed ? "failed" : "pending",
   };
+}
+
+export function streamRowId({ stream_id }: MessageStream): string {
+  return `stream:${stream_id}`;
 }
 
 /** The messages with the answers still being written among them; the same list when there are none. */

@@ -91,7 +91,9 @@ export class ConversationDraftStore {
     const held = this.getConversation(id);
     if (draftsEqual(held, content)) return;
     const revision = (held?.revision ?? 0) + 1;
-    this.#drafts.set(id, content && { ...content, revision, updatedAt: new Date().toISOString() });
+    const correctedRequestId = correctedSend(held, content);
+    const updatedAt = new Date().toISOString();
+    this.#drafts.set(id, content && { ...content, correctedRequestId, revision, updatedAt });
     this.#unwritten.add(id);
     clearTimeout(this.#timers.get(id));
     this.#timers.set(
@@ -151,4 +153,10 @@ export class ConversationDraftStore {
     console.warn("[drafts] storage failed", error);
     this.#reports.onStorageError(STORAGE_ERROR);
   }
+}
+
+/** A text that has taken the place of the whole old one corrects nothing. */
+function correctedSend(held: ComposerDraft | null, next: DraftContent | null): string | undefined {
+  const isRelated = held?.body[0] === next?.body[0] || held?.body.at(-1) === next?.body.at(-1);
+  return isRelated && !next?.failedRequestId ? (held?.failedRequestId ?? held?.correctedRequestId) : undefined;
 }

@@ -176,6 +176,7 @@ function deserializeDraftRecord(record: unknown): [id: string, draft: LoadedDraf
       removedAttachmentIds: Array.isArray(removedAttachmentIds) ? removedAttachmentIds : undefined,
       forward: isStagedForward(forward) ? forward : undefined,
       failedRequestId: text("failedRequestId") || undefined,
+      correctedRequestId: text("correctedRequestId") || undefined,
       revision: typeof record.revision === "number" ? record.revision : 1,
       updatedAt: text("updatedAt") || new Date().toISOString(),
     },

@@ -21,6 +21,8 @@ export interface DraftContent extends ComposerSnapshot {
   forward?: StagedForward;
   /** The failed send that this draft is, as long as it is untouched. */
   failedRequestId?: string;
+  /** The failed send that it was before it was changed. */
+  correctedRequestId?: string;
 }
 
 /** Something that the user has written in a conversation and not sent. */

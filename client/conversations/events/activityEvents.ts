@@ -2,7 +2,7 @@ import type { MessageStream } from "../../records/message.ts";
 import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
 import type { RealtimeEventHandler } from "../../frame/contributions.ts";
 import { assistantStreams, typing, withValue, type Typist } from "../activity/conversationActivity.ts";
-import { hasArrived } from "../activity/streamMessages.ts";
+import { hasArrived, streamRowId } from "../activity/streamMessages.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { threadCache } from "../history/threadCache.ts";
 import { currentUserId } from "../../session/login.ts";
@@ -61,8 +61,18 @@ export const typingExpiryEffect: Effect = {
   },
 };
 
-export function dropFinishedStreams(app: AppRuntime, conversationId: string, messageId: string) {
-  changeStreams(app, conversationId, (held) => held.filter((stream) => stream.final_message_id !== messageId));
+/** The message is the finished answer, or the row in which its stream is shown. */
+export function dropStreamOf(app: AppRuntime, conversationId: string, messageId: string) {
+  changeStreams(app, conversationId, (held) =>
+    held.filter((stream) => stream.final_message_id !== messageId && streamRowId(stream) !== messageId),
+  );
+}
+
+/** After a gap nobody knows which of them have ended. Those that go on come back whole with their next event. */
+export function dropRunningStreams(app: AppRuntime) {
+  for (const conversationId of Object.keys(app.slice(assistantStreams).get().aiStreams)) {
+    changeStreams(app, conversationId, (held) => held.filter(({ state }) => state === "failed"));
+  }
 }
 
 /** Leaves another person who has begun typing since in place. */

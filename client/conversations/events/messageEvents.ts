@@ -10,7 +10,7 @@ import { openConversation } from "../history/openConversation.ts";
 import { threadCache } from "../history/threadCache.ts";
 import { conversationList, findConversation } from "../list/conversationList.ts";
 import { currentUserId } from "../../session/login.ts";
-import { dropFinishedStreams, stopTyping } from "./activityEvents.ts";
+import { dropStreamOf, stopTyping } from "./activityEvents.ts";
 import { conversationIdOf, payloadOf } from "../../frame/realtime/payloads.ts";
 
 declare module "../../runtime/runtime.ts" {
@@ -29,7 +29,7 @@ export const messageEvents: Record<string, RealtimeEventHandler> = {
   "message.created"(app, event) {
     const message = acceptMessage(event);
     const conversationId = message.conversation_id;
-    dropFinishedStreams(app, conversationId, message.id);
+    dropStreamOf(app, conversationId, message.id);
     stopTyping(app, conversationId, message.sender_id);
     detachOutdatedWindow(app, conversationId);
     if (isOwnMessage(message, currentUserId(app))) {

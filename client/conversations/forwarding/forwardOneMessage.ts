@@ -2,6 +2,7 @@ import { apiForwardMessages } from "../../core/endpoints/forwarding.ts";
 import { apiSendMessage } from "../../core/endpoints/messages.ts";
 import { fetchAttachmentAsFile } from "../../core/media/fetchAttachmentAsFile.ts";
 import { askToConfirm } from "../../look/overlays/questions.tsx";
+import { inTransferPlace } from "../../core/requests/transferPlaces.ts";
 import type { Message } from "../../records/message.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { loginSignal } from "../../session/login.ts";
@@ -32,7 +33,11 @@ export async function forwardOneMessage(app: AppRuntime, token: string, source: 
   );
   if (forwarded) return forwarded;
 
-  const files: File[] = [];
-  for (const attachment of source.attachments ?? []) files.push(await fetchAttachmentAsFile(attachment, token));
-  return apiSendMessage(token, targetId, { ...inputOf(copy), ...origin, files });
+  const { attachments = [] } = source;
+  async function sendAnew() {
+    const files: File[] = [];
+    for (const attachment of attachments) files.push(await fetchAttachmentAsFile(attachment, token));
+    return apiSendMessage(token, targetId, { ...inputOf(copy), ...origin, files });
+  }
+  return attachments.length > 0 ? inTransferPlace(sendAnew, signal) : sendAnew();
 }

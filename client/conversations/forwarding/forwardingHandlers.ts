@@ -6,6 +6,7 @@ import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { isConfirmedMessage, isVisibleMessage, type Message } from "../../records/message.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin, isConnected, type Login } from "../../session/login.ts";
+import { currentSession } from "../../session/sessionState.ts";
 import { type DraftContent, draftId, draftOf, type StagedForward } from "../drafts/composerDraft.ts";
 import { booksOf } from "../drafts/draftBinding.ts";
 import { draftStore } from "../drafts/draftStore.ts";
@@ -14,6 +15,8 @@ import { findConversation } from "../list/conversationList.ts";
 import { sortUniqueMessages } from "../messages/messageOrder.ts";
 import type { Outgoing, OutgoingContent } from "../sending/outgoing.ts";
 import { typingSignal } from "../sending/typingSignal.ts";
+import { buildOptimisticForward } from "./forwardCopy.ts";
+import { forwardOneMessage } from "./forwardOneMessage.ts";
 import { forwardPicker } from "./forwardPicker.ts";
 import { hasForwardTargets } from "./forwardTargets.ts";
 
@@ -28,6 +31,7 @@ export interface ForwardingHandlers {
 }
 
 const NOTE_FAILED = "Не удалось отправить комментарий.";
+const SESSION_ENDED = "The session has ended";
 const FORWARD_FAILED = "Не удалось переслать сообщения. Попробуйте ещё раз.";
 
 export function createForwardingHandlers(app: AppRuntime): ForwardingHandlers {
@@ -43,11 +47,12 @@ export function createForwardingHandlers(app: AppRuntime): ForwardingHandlers {
   }
 
   /** A poll that names its voters, or one for a single reader, goes as a link to where it is. */
-  async function contentOf(login: Login, source: Message, targetId: string): Promise<OutgoingContent> {
-    if (source.content_kind !== "poll") return { kind: "forward", source };
+  async function contentOf(login: Login, source: Message, copy: Message): Promise<OutgoingContent> {
+    const post = (accessToken: string) => forwardOneMessage(app, accessToken, source, copy);
+    if (source.content_kind !== "poll") return { kind: "forward", copy, post };
     const { anonymous } = await apiGetPoll(login.accessToken, source.conversation_id, source.id);
-    const type = findConversation(app, targetId)?.type;
-    if (anonymous && (type === "group" || type === "channel")) return { kind: "forward", source };
+    const type = findConversation(app, copy.conversation_id)?.type;
+    if (anonymous && (type === "group" || type === "channel")) return { kind: "forward", copy, post };
     return { kind: "text", body: messageShareUrl(source.conversation_id, source.id) };
   }
 
@@ -64,7 +69,7 @@ export function createForwardingHandlers(app: AppRuntime): ForwardingHandlers {
       await store(targetId, draft.forward?.queue.length ? draft : null);
     }
     async function send(outgoing: Outgoing) {
-      if (!login.isCurrent()) throw new Error("The session has ended");
+      if (!login.isCurrent()) throw new Error(SESSION_ENDED);
       const outcome = await app.do.sending.sendMessage(targetId, { ...outgoing, keptByCaller: true });
       if (!outcome.ok) throw outcome.error;
     }
@@ -79,7 +84,10 @@ export function createForwardingHandlers(app: AppRuntime): ForwardingHandlers {
       await advance({ ...EMPTY_SNAPSHOT, forward: { queue } });
       failureText = FORWARD_FAILED;
       for (const [index, { message, requestId: clientRequestId }] of queue.entries()) {
-        await send({ ...(await contentOf(login, message, targetId)), clientRequestId });
+        const user = currentSession(app)?.user;
+        if (!user) throw new Error(SESSION_ENDED);
+        const copy = buildOptimisticForward(user, targetId, message, clientRequestId);
+        await send({ ...(await contentOf(login, message, copy)), clientRequestId });
         await advance({ forward: { queue: queue.slice(index + 1) } });
       }
       return "";

@@ -9,6 +9,7 @@ import {
 import { messageShareUrl } from "../../core/links/appLinks.ts";
 import { isConfirmedMessageId, type Message } from "../../records/message.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
+import { dropStreamOf } from "../events/activityEvents.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { hiddenMessageIdsOf, setHiddenMessageIds } from "../localChatState.ts";
 import { findConversation } from "../list/conversationList.ts";
@@ -77,7 +78,10 @@ export function createMessageActions(app: AppRuntime): MessageActions {
       const { conversationId, messages } = open.get().openWindow;
       if (!messageIds.every(isConfirmedMessageId)) {
         // The server has never heard of it, but the list may be showing it as the chat's last message.
-        for (const id of messageIds) app.do.messages.removeMessageLocally(id, conversationId);
+        for (const id of messageIds) {
+          app.do.messages.removeMessageLocally(id, conversationId);
+          dropStreamOf(app, conversationId, id);
+        }
         return app.do.listLoading.refreshConversationList();
       }
       app.do.messages.hideMessagesLocally(conversationId, messageIds);

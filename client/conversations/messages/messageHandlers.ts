@@ -105,7 +105,7 @@ export function createMessageHandlers(app: AppRuntime): MessageHandlers {
   }
 
   function takeChangedMessage(changed: Message) {
-    // An empty list is left out on the wire, and a merge would then keep what was last in it for ever.
+    // An empty list is left out on the wire, and a merge would then keep what has gone for ever.
     const { mentions = [], attachments = [] } = changed;
     const reactions = (isVisibleMessage(changed) && changed.reactions) || [];
     handlers.upsertMessage({ ...changed, mentions, attachments, reactions }, true);
@@ -200,10 +200,14 @@ export function createMessageHandlers(app: AppRuntime): MessageHandlers {
     },
 
     showOptimisticMessage(message, keeping = {}) {
+      const unsent = app.resource(outbox);
       const chat = findConversation(app, message.conversation_id);
-      const newest = { ...message, created_at: timeAfter(message.created_at, chat?.last_message_at) };
+      // Those written before it may have been moved behind a message of the server's.
+      const previous = unsent.messagesOf(message.conversation_id).at(-1)?.created_at;
+      const created_at = timeAfter(timeAfter(message.created_at, chat?.last_message_at), previous);
+      const newest = { ...message, created_at };
       const pending = handlers.registerPendingSend(newest);
-      app.resource(outbox).keep(newest, keeping);
+      unsent.keep(newest, keeping);
       if (open.get().activeConversationId === message.conversation_id) app.do.history.jumpToBottom();
       handlers.upsertMessage(newest);
       app.do.conversations.updateOwnLastMessage(newest, { moveToTop: true });

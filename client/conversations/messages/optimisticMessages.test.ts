@@ -2,12 +2,8 @@ import { expect, test } from "vitest";
 import { ApiRequestError } from "../../core/requests/ApiRequestError.ts";
 import type { Message } from "../../records/message.ts";
 import { message } from "../testing/sampleRecords.ts";
-import {
-  buildOptimisticForward,
-  buildOptimisticMessage,
-  fileTooLargeMessage,
-  type OutgoingMessage,
-} from "./optimisticMessages.ts";
+import { buildOptimisticForward } from "../forwarding/forwardCopy.ts";
+import { buildOptimisticMessage, fileTooLargeMessage, type OutgoingMessage } from "./optimisticMessages.ts";
 
 const ME = { id: "me" };
 const photo = new File(["ab"], "a.png", { type: "image/png" });

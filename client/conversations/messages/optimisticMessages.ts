@@ -58,27 +58,6 @@ export function buildOptimisticMessage(user: MessageAuthor, conversationId: stri
   return attachReplyPreview(message, request.replyTarget);
 }
 
-export function buildOptimisticForward(
-  user: MessageAuthor,
-  conversationId: string,
-  source: Message,
-  clientRequestId: string,
-): Message {
-  // A forwarded poll travels as its text.
-  const isText = source.content_kind === "message" || source.content_kind === "poll";
-  return {
-    ...pendingCopy(user, conversationId, clientRequestId),
-    content_kind: ["voice", "sticker", "gif"].includes(source.content_kind) ? source.content_kind : "message",
-    body: isText ? source.body : "",
-    attachments: (source.attachments ?? []).map((attachment) => ({ ...attachment })),
-    sticker: source.sticker,
-    gif: source.gif,
-    voice: source.voice,
-    forwarded_from_message_id: source.id,
-    forward_preview: quotedAuthor(source),
-  };
-}
-
 /** Stands for a picked file until the server has stored it. */
 export function buildLocalAttachment(messageId: string, file: File, index: number): Attachment {
   const type = getFileEditMeta(file)?.asFile ? "" : file.type;
@@ -134,7 +113,7 @@ export function fileTooLargeMessage(error: unknown): string {
   return tooLarge ? "Файл слишком большой для отправки. Выберите файл поменьше и попробуйте снова." : "";
 }
 
-function pendingCopy(user: MessageAuthor, conversationId: string, clientRequestId: string): Message {
+export function pendingCopy(user: MessageAuthor, conversationId: string, clientRequestId: string): Message {
   return {
     id: `local-${clientRequestId}`,
     conversation_id: conversationId,
@@ -164,7 +143,7 @@ function specialContent(request: OutgoingMessage, audio: Attachment | undefined)
   };
 }
 
-function quotedAuthor(message: Message): MessagePreview {
+export function quotedAuthor(message: Message): MessagePreview {
   const { id, sender_id, sender_label, display_author } = message;
   if (isSignedByChannel(message)) return { message_id: id, sender_label: display_author?.label };
   return { message_id: id, sender_id, sender_label };

@@ -7,6 +7,9 @@ vi.mock("../../core/requests/authRuntime.ts", async () => {
   return (await import("../testing/seededRun/pages.ts")).authRuntimeByPage;
 });
 
+/** The run types faster than anybody, so nothing would ever come back to be corrected. */
+vi.mock("./typingSignal.ts", async (original) => ({ ...(await original<object>()), pauseOfTyping: async () => {} }));
+
 /** `SENDING_SEEDS=1,2,3` tries others. */
 const SEEDS = (process.env.SENDING_SEEDS ?? "8,2026").split(",").map(Number);
 const PATIENCE_MS = 120_000;
@@ -39,6 +42,11 @@ test.each<[string, Breakage, RegExp]>([
         return { ...request, body: isRepeat ? body.replace('"client_request_id":"', "$&again-") : body };
       };
     },
+    /arrived twice/,
+  ],
+  [
+    "leaves a refused text behind when it is corrected",
+    (_page, app) => void (app.do.messages.removeMessageLocally = () => {}),
     /arrived twice/,
   ],
   [

@@ -1,4 +1,5 @@
 import { apiSendMessage, type SendMessageInput } from "../../core/endpoints/messages.ts";
+import { UnsendableError } from "../../core/requests/UnsendableError.ts";
 import { createKeyedSerialQueue } from "../../core/scheduling/serialQueue.ts";
 import { isUnsentMessage, type Message } from "../../records/message.ts";
 import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
@@ -7,11 +8,13 @@ import { snapshotOfMessage } from "../drafts/composerDraft.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { requestIdOf } from "../messages/messageMerge.ts";
 import { type Keeping, outbox } from "./outbox.ts";
-import type { SendOutcome } from "./outgoing.ts";
+import { isRefusal, type SendOutcome } from "./outgoing.ts";
 
 export interface Delivery extends Keeping {
   /** For what cannot be posted from its copy alone. */
   post?(accessToken: string): Promise<Message>;
+  /** What it waits for in place of its turn. When that finds no way to the server, this doesn't look for one. */
+  after?: Promise<SendOutcome>;
 }
 
 /** By chat: a message leaves when the one before it has arrived or failed. */
@@ -27,6 +30,7 @@ export async function deliver(app: AppRuntime, message: Message, delivery: Deliv
     ...message,
     created_at: new Date().toISOString(),
     delivery_status: "pending",
+    refused: undefined,
     upload_progress: isUpload ? { loaded: 0, total } : undefined,
   };
   const pending = app.do.messages.showOptimisticMessage(copy, delivery);
@@ -34,31 +38,31 @@ export async function deliver(app: AppRuntime, message: Message, delivery: Deliv
   const signal = unsent.get(requestId)?.withdrawal.signal;
 
   async function post(): Promise<Message> {
+    const before = await delivery.after;
+    if (before?.ok === false && !isRefusal(before.error)) throw before.error;
     signal?.throwIfAborted();
     const login = app.account === account && currentLogin(app);
     if (!login) throw new Error("Требуется вход в аккаунт.");
     if (delivery.post) return delivery.post(login.accessToken);
+    if (copy.content_kind === "poll" && !copy.pending_poll) {
+      throw new UnsendableError("Не удалось восстановить опрос. Откройте черновик опроса в меню вложений.");
+    }
     if (!isUpload) return apiSendMessage(login.accessToken, copy.conversation_id, inputOf(copy));
-    const files = await unsent.filesOf(requestId);
-    const { uploadTransport } = await import("../../core/requests/uploadTransport.ts");
-    const transport = uploadTransport((percent) => {
-      const upload_progress = { loaded: Math.round((total * percent) / 100), total, percent };
-      if (app.account === account) app.quietly(() => unsent.patch(requestId, { upload_progress }));
-    });
-    const input = { ...inputOf(copy), files };
-    return apiSendMessage(login.accessToken, copy.conversation_id, input, { signal, transport });
+    const { uploadMessage } = await import("./uploadMessage.ts");
+    return uploadMessage(app, copy, login.accessToken, signal);
   }
 
   /** Null when the message's event is quicker than the answer, for which the next message need not wait. */
   function postUntilConfirmed(): Promise<Message | null> {
     return new Promise((resolve, reject) => {
       if (pending) pending.onConfirmed = () => resolve(null);
+      signal?.addEventListener("abort", () => reject(signal.reason as Error));
       post().then(resolve, reject);
     });
   }
 
   try {
-    const waitsItsTurn = !isUpload && !delivery.post;
+    const waitsItsTurn = !isUpload && !delivery.post && !delivery.after;
     const sent = await (waitsItsTurn
       ? app.resource(sendingQueues).run(copy.conversation_id, postUntilConfirmed)
       : postUntilConfirmed());
@@ -71,7 +75,7 @@ export async function deliver(app: AppRuntime, message: Message, delivery: Deliv
     if (app.account !== account) return { ok: false, error };
     // Taken back by the user, or come with a page of history while the answer was lost: nothing is left to do.
     if (pending?.confirmed || !unsent.get(requestId) || hasArrived(app, requestId)) return { ok: true };
-    unsent.patch(requestId, { delivery_status: "failed", upload_progress: undefined });
+    unsent.patch(requestId, { delivery_status: "failed", refused: isRefusal(error), upload_progress: undefined });
     return { ok: false, error };
   } finally {
     if (app.account === account) app.do.messages.dropPendingSend(requestId);

@@ -2,7 +2,7 @@
 export function fetchUploadCode(): void {
   const code = [
     import("../drafts/attachmentRecords.ts"),
-    import("../../core/requests/uploadTransport.ts"),
+    import("./uploadMessage.ts"),
     import("../../core/media/uploadFiles.ts"),
   ];
   // Who uses it asks again, and tells the user.

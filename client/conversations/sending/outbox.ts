@@ -35,10 +35,17 @@ const NOT_STORED = "На устройстве нет места: неотпра�
  */
 export const outbox = defineResource("outbox", "account", (app) => new Outbox(app));
 
-/** By chat, the latest message that has failed. */
+/** By chat. */
 export const failedSends = defineSlice("failedSends", "account", () => ({
   latest: {} as Partial<Record<string, Message>>,
+  /** Sending one of them again sends all. */
+  waiting: {} as Partial<Record<string, readonly Message[]>>,
 }));
+
+/** It only found no way to the server, and can go as it is. */
+export function isWaiting({ delivery_status, refused }: Message): boolean {
+  return delivery_status === "failed" && !refused;
+}
 
 class Outbox {
   readonly #app: AppRuntime;
@@ -105,16 +112,14 @@ class Outbox {
     this.#publish();
   }
 
-  /** After a restart they are read from the device. Rejects unless all of them are still there. */
-  async filesOf(requestId: string): Promise<readonly File[]> {
+  /** After a restart they are read from the device. Null unless all of them are still there. */
+  async filesOf(requestId: string): Promise<readonly File[] | null> {
     const unsent = this.get(requestId);
     const count = unsent?.message.attachments?.length;
     if (!unsent || !count || unsent.files || unsent.inMemoryOnly) return unsent?.files ?? [];
     const repository = this.#app.resource(draftRepository);
     const files = await repository.loadFiles(this.#userId, filesOwner(requestId)).catch(warnOfFiles);
-    if (files?.length !== count) {
-      throw new Error("Не удалось восстановить вложения. Прикрепите файлы заново и отправьте сообщение.");
-    }
+    if (files?.length !== count) return null;
     if (!unsent.files && this.#app.resource(outbox) === this) {
       unsent.files = files;
       this.patch(requestId, localMedia(unsent.message, files));
@@ -150,7 +155,7 @@ class Outbox {
     for (const message of others) this.settle(message);
     const unsent = this.messagesOf(conversationId);
     // Brings their pictures back. What is missing is said when the user sends the message again.
-    for (const message of unsent) this.filesOf(requestIdOf(message)).catch(warnOfFiles);
+    for (const message of unsent) void this.filesOf(requestIdOf(message));
     return unsent.length === 0 && others.length === cached.length ? cached : sortUniqueMessages([...others, ...unsent]);
   }
 
@@ -180,11 +185,11 @@ class Outbox {
   }
 
   #publish() {
-    const failed = Array.from(this.#unsent.values(), ({ message }) => message).filter(
-      ({ delivery_status }) => delivery_status === "failed",
-    );
-    const latest = Object.fromEntries(sortUniqueMessages(failed).map((message) => [message.conversation_id, message]));
-    this.#app.slice(failedSends).set({ latest });
+    const unsent = Array.from(this.#unsent.values(), ({ message }) => message);
+    const failed = sortUniqueMessages(unsent.filter(({ delivery_status }) => delivery_status === "failed"));
+    const latest = Object.fromEntries(failed.map((message) => [message.conversation_id, message]));
+    const waiting = Object.groupBy(failed.filter(isWaiting), (message) => message.conversation_id);
+    this.#app.slice(failedSends).set({ latest, waiting });
   }
 
   #forget(message: Message) {

@@ -1,3 +1,5 @@
+import { ApiRequestError, hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
+import { UnsendableError } from "../../core/requests/UnsendableError.ts";
 import type { Mention, Message, MessageGif, MessagePart, Sticker } from "../../records/message.ts";
 
 /** A poll as its author wrote it. Its settings travel along unread. */
@@ -12,7 +14,7 @@ export type OutgoingContent =
   | { kind: "sticker"; sticker: Sticker }
   | { kind: "gif"; gif: MessageGif }
   | { kind: "poll"; poll: OutgoingPoll }
-  | { kind: "forward"; source: Message };
+  | { kind: "forward"; copy: Message; post(accessToken: string): Promise<Message> };
 
 export type Outgoing = OutgoingContent & {
   /** Left out, a voice note, a sticker, a GIF and a poll answer what the composer was about to answer. */
@@ -24,3 +26,9 @@ export type Outgoing = OutgoingContent & {
 };
 
 export type SendOutcome = { ok: true } | { ok: false; error: unknown };
+
+/** What was sent has to change before it can arrive. Any other failure happened on the way, or to the login. */
+export function isRefusal(error: unknown): boolean {
+  if (error instanceof ApiRequestError) return !hasErrorStatus(error, 401, 502, 503, 504);
+  return error instanceof UnsendableError;
+}

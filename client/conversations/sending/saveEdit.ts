@@ -8,7 +8,8 @@ import { booksOf, findOpenMessage, writableConversationId } from "../drafts/draf
 import { draftStore } from "../drafts/draftStore.ts";
 import { findConversation } from "../list/conversationList.ts";
 import { sendingQueues } from "./delivery.ts";
-import { typingSignal } from "./typingSignal.ts";
+import { isRefusal } from "./outgoing.ts";
+import { pauseOfTyping, typingSignal } from "./typingSignal.ts";
 
 /** For each file that has been tried, the attachments which its message had before that. */
 const attachedBefore = new WeakMap<File, string[]>();
@@ -56,7 +57,9 @@ export async function saveEdit(app: AppRuntime): Promise<boolean> {
     // Two quick corrections of one message must not swap.
     await app.resource(sendingQueues).run(id, async () => {
       const applyAnswer = app.do.messages.expectChangedMessage();
-      const edited = await apiEditMessage(login.accessToken, conversationId, message.id, input, account?.signal);
+      const save = () => apiEditMessage(login.accessToken, conversationId, message.id, input, account?.signal);
+      const places = files.length > 0 && (await import("../../core/requests/transferPlaces.ts"));
+      const edited = await (places ? places.inTransferPlace(save, account?.signal) : save());
       if (app.account === account) applyAnswer(edited);
     });
     if (isWaiting()) void drafts.replaceDraft(id, null);
@@ -68,8 +71,10 @@ export async function saveEdit(app: AppRuntime): Promise<boolean> {
     drafts.reconcileWithOpenWindow();
     // Its event has come, and only the answer was lost.
     if (wasWaiting && !isWaiting()) return true;
-    if (wasWaiting && isUntouched()) drafts.resumeCorrection(conversationId, message.id);
     app.do.status.showFailedAction(error, "Не удалось изменить сообщение");
+    if (!wasWaiting || !isRefusal(error)) return false;
+    await pauseOfTyping();
+    if (isWaiting() && isUntouched()) drafts.resumeCorrection(conversationId, message.id);
     return false;
   }
 }

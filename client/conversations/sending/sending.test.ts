@@ -150,6 +150,19 @@ describe("an unsent message", () => {
     expect([posted().length, textIn(app), (await restart()).bodies().slice(2)]).toEqual([1, "", ["Первое"]]);
   });
 
+  test("that has lost its poll says where it is, and never goes as a text", async () => {
+    const { app, server, id, stored, posted, restart } = await writing();
+    server.faults.drop(SEND, { times: 1 });
+    await app.do.sending.sendMessage(id, { kind: "poll", poll });
+    for (const [key, value] of stored) {
+      if (key.includes("unsent")) stored.set(key, value.replace('"pending_poll"', '"lost"'));
+    }
+    const restarted = await restart();
+    await restarted.app.do.sending.resendFailedMessage(restarted.open().openWindow.messages.at(-1)?.id ?? "");
+    expect(restarted.app.slice(statusLine).get().errorText).toMatch(/^Не удалось восстановить опрос/);
+    expect(posted()).toEqual([]);
+  });
+
   test("whose files are gone says so, and never goes without them", async () => {
     const { app, server, id, drafts, posted, restart } = await writing();
     server.faults.drop(SEND, { times: 1 });
@@ -160,6 +173,53 @@ describe("an unsent message", () => {
     await restarted.app.do.sending.resendFailedMessage(restarted.open().openWindow.messages.at(-1)?.id ?? "");
     expect(restarted.app.slice(statusLine).get().errorText).toMatch(/^Не удалось восстановить вложения/);
     expect(posted()).toEqual([]);
+  });
+});
+
+describe("what has failed", () => {
+  const resend = (app: AppRuntime, id = "") => app.do.sending.resendFailedMessage(id);
+
+  test("for want of a way to the server stays out of the field, and one press sends all of it in its order", async () => {
+    const { app, server, id, send, posted, restart } = await writing();
+    server.faults.refuse(SEND, { status: 403, times: 1 });
+    await send("Отклонено");
+    const outage = server.faults.drop(SEND);
+    await send("Раз");
+    await app.do.sending.sendMessage(id, { kind: "text", body: "Два", files: [file("а.txt")] });
+    expect(textIn(app)).toBe("");
+    outage.remove();
+    server.faults.refuse(SEND, { status: 502, times: 2 });
+    await send("Три");
+
+    const { app: again, open } = await restart();
+    const last = () => open().openWindow.messages.at(-1)?.id;
+    expect([await resend(again, last()), posted()]).toEqual([false, []]);
+    await Promise.all([resend(again, last()), resend(again, last())]);
+    expect(posted().map(({ body }) => body)).toEqual(["Раз", "Два", "Три"]);
+    expect(open().openWindow.messages.map(({ delivery_status }) => delivery_status)).toContain("failed");
+  });
+
+  test.each([
+    ["a correction of it", "Встреча в 16:00", ["Встреча в 16:00"]],
+    ["another text", "Ладно, потом", ["Встреча в 15:00", "Ладно, потом"]],
+  ])("after a refusal gives way to %s", async (_what, next, left) => {
+    const { server, send, restart } = await writing();
+    server.faults.refuse(SEND, { status: 403, times: 1 });
+    await send("Встреча в 15:00");
+    const again = await restart();
+    expect(textIn(again.app)).toBe("Встреча в 15:00");
+    await again.send(next);
+    expect(again.bodies().slice(2)).toEqual(left);
+  });
+
+  test("and arrives after all stays beside its correction", async () => {
+    const { app, server, open, send, posted } = await writing();
+    server.faults.refuse(SEND, { status: 403, times: 1 });
+    await send("Встреча в 15:00");
+    type(app, "Встреча в 16:00");
+    await resend(app, open().openWindow.messages.at(-1)?.id);
+    await app.do.sending.sendComposerMessage();
+    expect(posted().map(({ body }) => body)).toEqual(["Встреча в 15:00", "Встреча в 16:00"]);
   });
 });
 
@@ -191,6 +251,27 @@ describe("texts of one chat", () => {
     expect(bodies().slice(2)).toEqual(["Раз", "Два", "Три"]);
     await Promise.all(sent);
     expect(posted().map(({ body }) => body)).toEqual(["Раз", "Два", "Три"]);
+  });
+
+  test("have connections left beside any number of slow uploads", async () => {
+    const { app, server, id, send, open, posted } = await writing();
+    const answers = server.faults.hold(SEND, { times: 4 });
+    const uploads = ["1", "2", "3", "4", "5", "6"].map((body) =>
+      app.do.sending.sendMessage(id, { kind: "text", body, files: [file(`${body}.txt`)] }),
+    );
+    await until(() => posted().length === 4);
+    expect(await send("Текст")).toBe(true);
+    await app.do.messageActions.deleteMessageForMe(
+      open().openWindow.messages.find(({ body }) => body === "5")?.id ?? "",
+    );
+    expect(posted()).toHaveLength(5);
+    answers.remove();
+    await Promise.all(uploads);
+    expect(
+      posted()
+        .map(({ body }) => body)
+        .sort(),
+    ).toEqual(["1", "2", "3", "4", "6", "Текст"]);
   });
 
   test("wait neither for an upload nor for a failed one", async () => {
@@ -252,6 +333,8 @@ describe("an edit", () => {
     await app.do.draftMedia.addComposerAttachments([file("а.txt")], id);
     expect(await app.do.sending.editMessage()).toBe(false);
     await until(() => open().openWindow.messages.at(-1)?.attachments?.length);
+    expect(textIn(app)).toBe("");
+    app.do.drafts.resumeCorrection(id, own.id);
     expect(await app.do.sending.editMessage()).toBe(true);
     expect(server.messages(id).at(-1)?.attachments).toMatchObject([{ name: "а.txt" }]);
   });
@@ -304,7 +387,7 @@ describe("the composer", () => {
 
   test("gets its sticker back for one more try, and drops it for a text that is typed", async () => {
     const { app, server, statuses } = await writing();
-    server.faults.refuse(SEND);
+    server.faults.refuse(SEND, { status: 429 });
     app.do.drafts.setStickerDraft({ id: "s1" });
     const sent = app.do.sending.sendComposerMessage();
     expect(composerOf(app).composerSticker).toBe(null);

@@ -1,6 +1,6 @@
 import { getFileEditMeta } from "../../core/media/fileEditMeta.ts";
 import { newClientRequestId } from "../../core/requests/clientRequestId.ts";
-import type { Message } from "../../records/message.ts";
+import { abortableDelay } from "../../core/scheduling/abortableDelay.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentSession } from "../../session/sessionState.ts";
 import type { DraftContent } from "../drafts/composerDraft.ts";
@@ -9,13 +9,13 @@ import { composerMode, findOpenMessage, writableConversationId } from "../drafts
 import { draftStore } from "../drafts/draftStore.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { requestIdOf } from "../messages/messageMerge.ts";
-import { buildOptimisticForward, buildOptimisticMessage, fileTooLargeMessage } from "../messages/optimisticMessages.ts";
-import { deliver } from "./delivery.ts";
-import { outbox } from "./outbox.ts";
-import type { Outgoing, SendOutcome } from "./outgoing.ts";
+import { buildOptimisticMessage, fileTooLargeMessage } from "../messages/optimisticMessages.ts";
+import { deliver, sendingQueues } from "./delivery.ts";
+import { isWaiting, outbox } from "./outbox.ts";
+import { isRefusal, type Outgoing, type SendOutcome } from "./outgoing.ts";
 import { insertReplyLinks } from "./replyLinks.ts";
 import { saveEdit } from "./saveEdit.ts";
-import { typingSignal } from "./typingSignal.ts";
+import { pauseOfTyping, typingSignal } from "./typingSignal.ts";
 
 /** None of them rejects. Failures are shown here, and what was written is given back here. */
 export interface SendingHandlers {
@@ -23,6 +23,7 @@ export interface SendingHandlers {
   sendMessage(conversationId: string, outgoing: Outgoing): Promise<SendOutcome>;
   /** Sends what the composer holds: a forward with its note, else text and files, else a sticker. */
   sendComposerMessage(): Promise<boolean>;
+  /** With it go all of the chat that found no way to the server, in the order in which they were written. */
   resendFailedMessage(messageId: string): Promise<boolean>;
   /** Saves what the composer holds as the content of the message being edited. */
   editMessage(): Promise<boolean>;
@@ -42,6 +43,9 @@ const FAILURE_TEXTS: Partial<Record<Outgoing["kind"], string>> = {
   gif: "Не удалось отправить GIF",
 };
 
+/** Texts that are typed while failed messages go out again come after those, but don't wait for a large file. */
+const FILES_PATIENCE_MS = 3000;
+
 export function createSendingHandlers(app: AppRuntime): SendingHandlers {
   const composer = app.slice(composerState);
 
@@ -60,43 +64,22 @@ export function createSendingHandlers(app: AppRuntime): SendingHandlers {
     return outcome;
   }
 
-  /** Sending again what has failed means "once more", not a second message beside the failed one. */
-  function requestIdFor(conversationId: string, outgoing: Outgoing, replyId = outgoing.replyTarget?.id): string {
-    const isTwin = ({ delivery_status, reply_to_message_id, sticker, body, attachments = [] }: Message) => {
-      if (delivery_status !== "failed" || (reply_to_message_id || "") !== (replyId || "")) return false;
-      if (outgoing.kind === "sticker") return sticker?.id === outgoing.sticker.id;
-      if (outgoing.kind !== "text" || outgoing.keptByCaller || body !== outgoing.body) return false;
-      const files = (outgoing.files ?? []).map(({ name, size }) => [name, size]);
-      return files.join() === attachments.map(({ filename, size_bytes }) => [filename, size_bytes]).join();
-    };
-    const twin = app.resource(outbox).messagesOf(conversationId).findLast(isTwin);
-    return outgoing.clientRequestId || twin?.client_request_id || newClientRequestId();
-  }
-
   /** `replyId` is for a draft that answers a message which is not loaded. */
   async function send(conversationId: string, outgoing: Outgoing, replyId?: string): Promise<SendOutcome> {
     const { account } = app;
     const user = currentSession(app)?.user;
     if (!user || !conversationId) return { ok: false, error: new Error("Нет активного чата") };
-    const { kind, keptByCaller } = outgoing;
-    const clientRequestId = requestIdFor(conversationId, outgoing, replyId);
+    const { kind, keptByCaller, clientRequestId = newClientRequestId() } = outgoing;
     const files = kind === "voice" ? [outgoing.file] : kind === "text" ? outgoing.files : undefined;
     const voiceDurationMs = kind === "voice" ? outgoing.durationMs : undefined;
     const copy =
       kind === "forward"
-        ? buildOptimisticForward(user, conversationId, outgoing.source, clientRequestId)
+        ? outgoing.copy
         : buildOptimisticMessage(user, conversationId, { ...outgoing, clientRequestId, files, voiceDurationMs });
     if (replyId) copy.reply_to_message_id = replyId;
-    const post =
-      kind === "forward"
-        ? async (accessToken: string) => {
-            const { forwardOneMessage } = await import("../forwarding/forwardOneMessage.ts");
-            return forwardOneMessage(app, accessToken, outgoing.source, copy);
-          }
-        : undefined;
-
     clearStatus();
     const inMemoryOnly = keptByCaller || kind === "forward";
+    const post = kind === "forward" ? outgoing.post : undefined;
     const delivery = deliver(app, copy, { files, post, inMemoryOnly });
     const outcome = await reported(delivery, inMemoryOnly ? undefined : FAILURE_TEXTS[kind]);
     if (!outcome.ok && inMemoryOnly && app.account === account) {
@@ -113,13 +96,20 @@ export function createSendingHandlers(app: AppRuntime): SendingHandlers {
     return awaits;
   }
 
-  /** The draft goes only now that its message is kept. It comes back after a failure, unless the user has written since. */
+  /**
+   * The draft goes only now that its message is kept. It comes back to be changed, unless the user has written since.
+   * What found no way to the server waits in its bubble: back in the field it would run into the next message.
+   */
   async function takeDraft(conversationId: string, sent: Promise<SendOutcome>, draft: DraftContent) {
     app.resource(typingSignal).stop(conversationId);
     void app.do.drafts.replaceDraft(conversationId, null);
     const isUntouched = app.do.drafts.watchComposer(conversationId);
     const { ok } = await sent;
-    if (!ok && isUntouched()) void app.do.drafts.replaceDraft(conversationId, draft);
+    const isRefused = () => app.resource(outbox).get(draft.failedRequestId ?? "")?.message.refused;
+    if (isRefused()) {
+      await pauseOfTyping();
+      if (isRefused() && isUntouched()) void app.do.drafts.replaceDraft(conversationId, draft);
+    }
     return ok;
   }
 
@@ -134,7 +124,9 @@ export function createSendingHandlers(app: AppRuntime): SendingHandlers {
       app.do.drafts.clearReplyTarget();
       const isUntouched = app.do.drafts.watchComposer(conversationId);
       const outcome = await sent;
-      if (!outcome.ok && isOpen() && isUntouched()) app.do.drafts.selectReplyTarget(replyTarget.id, replyTarget);
+      // Who has named the request will make it again, and needs the reply for it.
+      const comesBack = !outcome.ok && (outgoing.clientRequestId || isRefusal(outcome.error));
+      if (comesBack && isOpen() && isUntouched()) app.do.drafts.selectReplyTarget(replyTarget.id, replyTarget);
       return outcome;
     },
 
@@ -153,26 +145,45 @@ export function createSendingHandlers(app: AppRuntime): SendingHandlers {
       if (isBlank && !sticker) return false;
 
       const body = insertReplyLinks(draft.body, app.resource(composerContent).quoteSources);
+      const unsent = app.resource(outbox);
+      const { failedRequestId, correctedRequestId = "" } =
+        app.resource(draftStore).getConversation(conversationId) ?? {};
+      // Unchanged, it is the same request once more.
+      const clientRequestId = failedRequestId ?? newClientRequestId();
       const outgoing: Outgoing = {
         ...(isBlank && sticker ? { kind: "sticker", sticker } : { kind: "text", body, mentions, files }),
         replyTarget: composer.get().composerReplyTarget,
-        clientRequestId: app.resource(draftStore).getConversation(conversationId)?.failedRequestId,
+        clientRequestId,
       };
-      const clientRequestId = requestIdFor(conversationId, outgoing, replyToMessageId);
-      const sent = send(conversationId, { ...outgoing, clientRequestId }, replyToMessageId);
+      const sent = send(conversationId, outgoing, replyToMessageId);
+      const corrected = unsent.get(correctedRequestId)?.message;
+      if (corrected?.delivery_status === "failed") app.do.messages.removeMessageLocally(corrected.id, conversationId);
       return takeDraft(conversationId, sent, { ...draft, body, failedRequestId: clientRequestId });
     },
 
     async resendFailedMessage(messageId) {
       const conversationId = app.slice(openConversation).get().activeConversationId;
       const shown = findOpenMessage(app, conversationId, messageId);
-      const message = shown && app.resource(outbox).get(requestIdOf(shown))?.message;
+      const unsent = app.resource(outbox);
+      const message = shown && unsent.get(requestIdOf(shown))?.message;
       if (!currentSession(app) || message?.delivery_status !== "failed") return false;
 
       clearStatus();
-      const sent = reported(deliver(app, message, {}), "Не удалось повторно отправить сообщение");
+      const together = isWaiting(message) ? unsent.messagesOf(conversationId).filter(isWaiting) : [message];
+      const turn = Promise.withResolvers<SendOutcome>();
+      let after = turn.promise;
+      const sent = together.map((one) => {
+        const delivery = deliver(app, one, { after });
+        return (after = reported(delivery, "Не удалось повторно отправить сообщение"));
+      });
+      const hasFiles = together.some(({ attachments }) => attachments?.length);
+      void app.resource(sendingQueues).run(conversationId, () => {
+        turn.resolve({ ok: true });
+        return Promise.race([after, ...(hasFiles ? [abortableDelay(FILES_PATIENCE_MS)] : [])]);
+      });
       const draft = app.resource(draftStore).getConversation(conversationId);
-      return draft?.failedRequestId === requestIdOf(message) ? takeDraft(conversationId, sent, draft) : (await sent).ok;
+      if (draft?.failedRequestId === requestIdOf(message)) return takeDraft(conversationId, after, draft);
+      return (await Promise.all(sent)).every(({ ok }) => ok);
     },
 
     async editMessage() {

@@ -1,4 +1,5 @@
 import { apiSendTyping } from "../../core/endpoints/messages.ts";
+import { abortableDelay } from "../../core/scheduling/abortableDelay.ts";
 import { defineResource } from "../../runtime/runtime.ts";
 import { currentSession } from "../../session/sessionState.ts";
 import { findConversation } from "../list/conversationList.ts";
@@ -33,3 +34,9 @@ export const typingSignal = defineResource("typingSignal", "account", (app) => {
     },
   };
 });
+
+/**
+ * What has been refused comes back into the field only after it. Whoever writes on has touched the field by then, and
+ * the two texts don't run into one another.
+ */
+export const pauseOfTyping = () => abortableDelay(1000);

@@ -1,6 +1,6 @@
 import type { StickerPack, StickerScope } from "../../records/stickerPack.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
-import { query } from "./wire.ts";
+import { FILE_UPLOAD_TIMEOUT_MS, query } from "./wire.ts";
 
 /** Whose collection changes: the user's own, or that of a space. */
 export interface StickerOwner {
@@ -17,7 +17,9 @@ export function apiListStickerPacks(token: string, spaceId?: string) {
 
 export function apiImportStickerPack(token: string, packRef: string, { scope, spaceId }: StickerOwner) {
   const body = { pack_ref: packRef, scope, space_id: spaceId };
-  return apiRequest<{ pack: StickerPack }>("/v1/stickers/import", { method: "POST", token, body });
+  // The server fetches and converts every sticker before it answers.
+  const timeoutMs = FILE_UPLOAD_TIMEOUT_MS;
+  return apiRequest<{ pack: StickerPack }>("/v1/stickers/import", { method: "POST", token, body, timeoutMs });
 }
 
 export function apiAddStickerPack(token: string, packId: string, { scope, spaceId }: StickerOwner) {

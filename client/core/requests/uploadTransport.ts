@@ -1,5 +1,6 @@
 import { requestsGoThroughHost } from "./apiBaseUrl.ts";
 import type { Transport } from "./apiRequest.ts";
+import { UnsendableError } from "./UnsendableError.ts";
 
 /**
  * Does what `fetch` does for an upload, and tells of each whole percent that has left, which `fetch` cannot. The host
@@ -33,7 +34,7 @@ async function causeOfFailure(body: unknown): Promise<Error> {
     try {
       await file.slice(0, 1).arrayBuffer();
     } catch (cause) {
-      return new Error(`Файл «${file.name}» изменён или удалён. Прикрепите его заново.`, { cause });
+      return new UnsendableError(`Файл «${file.name}» изменён или удалён. Прикрепите его заново.`, { cause });
     }
   }
   // The words by which a lost connection is known everywhere else.

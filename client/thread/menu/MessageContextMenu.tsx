@@ -2,6 +2,7 @@ import { Fragment, useState } from "react";
 import { Menu, MenuItem, MenuSeparator } from "../../look/overlays/Menu.tsx";
 import { Popover } from "../../look/overlays/Popover.tsx";
 import { useApp } from "../../runtime/context.ts";
+import { useResendLabel } from "../message/ResendLabel.tsx";
 import { ReactionUsersList } from "../readers/ReactionUsersList.tsx";
 import { ThreadHistoryContext, ThreadSubjectContext, useThreadInput } from "../threadInputs.ts";
 import { offeredCommands } from "./messageCommands.ts";
@@ -17,7 +18,8 @@ export function MessageContextMenu({ menu, onClose }: { menu: MessageMenuState; 
   const app = useApp();
   const { messageId, selectedText } = menu;
   const message = useThreadInput(ThreadHistoryContext).messages.findLast(({ id }) => id === messageId);
-  const facts = { ...useThreadInput(ThreadSubjectContext), messageId, message, selectedText };
+  const resendLabel = useResendLabel(message);
+  const facts = { ...useThreadInput(ThreadSubjectContext), messageId, message, selectedText, resendLabel };
   const reaction = message?.reactions?.find(({ emoji }) => emoji === menu.reaction);
   const [listsPeople] = useState((reaction?.users?.length ?? 0) > MOST_FACES);
 

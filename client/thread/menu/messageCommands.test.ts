@@ -15,6 +15,7 @@ function labels(changes: Partial<MessageFacts>): string[] {
     messageId: "m1",
     message: message(1),
     selectedText: "",
+    resendLabel: "Повторить",
     ...changes,
   };
   return offeredCommands(facts).flatMap((group) =>

@@ -3,6 +3,7 @@ import { route } from "../../../core/endpoints/wire.ts";
 import { recoveryGuard, subscribeSessionRecovery } from "../../../core/recovery/sessionRecovery.ts";
 import { getApiBaseUrl } from "../../../core/requests/apiBaseUrl.ts";
 import { mediaTypeOf } from "../../../core/requests/appIndexPage.ts";
+import { inTransferPlace } from "../../../core/requests/transferPlaces.ts";
 import { readSessionForToken, watchSessionEnd } from "../../../session/record/sessionStore.ts";
 import { downloadBlob } from "../../downloads/downloads.ts";
 
@@ -32,7 +33,10 @@ export async function downloadOfficeOriginal(
   }
 
   try {
-    const file = await readOriginal(await requestOriginal(currentToken(), attachmentId, warned, signal), signal);
+    const file = await inTransferPlace(
+      async () => readOriginal(await requestOriginal(currentToken(), attachmentId, warned, signal), signal),
+      signal,
+    );
     if (file.size === 0 || (expectedBytes && file.size !== expectedBytes))
       throw new Error("Incomplete original document");
     const bridge = desktopBridge();

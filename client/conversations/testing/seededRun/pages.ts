@@ -13,6 +13,8 @@ export interface Page {
   isAlive: boolean;
   /** Its socket seems open, but nothing comes through. */
   isDeaf?: boolean;
+  /** No request gets through. */
+  isOffline?: boolean;
   mishaps: Mishap[];
   writes: Promise<unknown>[];
   auth?: AuthRuntimeHandlers | null;
@@ -79,11 +81,12 @@ export function separatePages() {
 }
 
 async function fetchFor(page: Page, post: () => Promise<Response>, mishap: Mishap | undefined) {
+  if (page.isOffline) throw new TypeError("Failed to fetch");
   if (mishap === "slow request") await beOvertaken(page);
   if (mishap === "never sent") return new Promise<never>(() => {});
   // A dead page's requests fail rather than hang, or it would keep the locks that all pages of this process share.
   if (!page.isAlive || mishap === "lost request") throw new TypeError("Failed to fetch");
-  if (mishap === "refused") return Response.json({ code: "unavailable", message: "Сервер занят." }, { status: 503 });
+  if (mishap === "refused") return Response.json({ code: "unavailable", message: "Сервер занят." }, { status: 422 });
   const answer = await post();
   if (mishap === "slow answer") await sleep(SLOW_MS);
   if (!page.isAlive || mishap === "lost answer") throw new TypeError("Failed to fetch");

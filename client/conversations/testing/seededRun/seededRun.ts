@@ -35,8 +35,8 @@ class Run {
   #marks = 0;
   /** What must not get lost. Whatever its own writer deletes or overwrites leaves it. */
   readonly #written = new Set<Written & { editedId?: string }>();
-  /** Pairs of texts that were sent back to back and both got through. */
-  readonly #pairs: { chatId: string; marks: string[] }[] = [];
+  /** Texts that were written back to back and all got through. */
+  readonly #rows: { chatId: string; marks: string[] }[] = [];
   readonly #forwardedIds = new Set<string>();
   readonly #deletedIds = new Set<string>();
 
@@ -58,6 +58,7 @@ class Run {
     const actions = [
       ...Object.values(KINDS).flatMap((kind) => times(2, () => this.#write(writer, kind))),
       ...times(2, () => void this.#writeTwo(writer)),
+      ...times(2, () => this.#writeOffline(writer)),
       ...times(4, () => this.#edit(writer)),
       ...times(3, () => this.#forward(writer)),
       ...times(3, () => void this.#resend(writer)),
@@ -83,12 +84,17 @@ class Run {
       await writer.act(async () => {
         while (!this.#clearComposer(writer)) await this.#rest(writer);
         await this.#rest(writer);
+        await this.#writeOffline(writer);
+        await this.#rest(writer);
+        writer.page.mishaps.push("refused");
+        await writer.client.send(this.#mark(writer));
+        await this.#correct(writer);
         writer.page.mishaps.push("slow request");
         await this.#writeTwo(writer);
         writer.page.isDeaf = true;
         writer.page.mishaps.push("lost answer");
         await writer.client.send(this.#mark(writer));
-        await writer.app.do.sending.sendComposerMessage();
+        await this.#resendLast(writer);
         writer.page.mishaps.push("never sent");
         void writer.client.send(this.#mark(writer));
       });
@@ -104,17 +110,17 @@ class Run {
         await writer.open(chatId);
         await expectSameAsServer(this.#server, writer);
         for (const fault of faultsOf(this.#server, writer, this.#written)) faults.add(fault);
-        for (const { id } of this.#failed(writer)) {
-          if (!(await writer.act(() => writer.app.do.sending.resendFailedMessage(id)))) faults.add(`${id} is stuck`);
-        }
+        while (this.#failed(writer).length > 0 && (await writer.act(() => this.#resendLast(writer))));
+        for (const { id } of this.#failed(writer)) faults.add(`${id} is stuck`);
         await expectSameAsServer(this.#server, writer);
         for (const fault of faultsOf(this.#server, writer, this.#written)) faults.add(fault);
       }
     }
-    for (const { chatId, marks } of this.#pairs) {
+    for (const { chatId, marks } of this.#rows) {
       const texts = textsOnServer(this.#server, chatId);
-      const [first = -1, second = -1] = marks.map((mark) => texts.findIndex((text) => text.includes(mark)));
-      if (second >= 0 && first > second) faults.add(`${marks.join(" and ")} swapped`);
+      const places = marks.map((mark) => texts.findIndex((text) => text.includes(mark))).filter((place) => place >= 0);
+      const isNext = (place: number, index: number) => place > (places[index - 1] ?? -1);
+      if (!places.every(isNext)) faults.add(`${marks.join(", ")} swapped or glued`);
     }
     return [...faults];
   }
@@ -127,7 +133,28 @@ class Run {
     if (!this.#clearComposer(writer)) return;
     const { chatId, client } = writer;
     const marks = [this.#mark(writer), this.#mark(writer)];
-    if ((await Promise.all(marks.map(client.send))).every(Boolean)) this.#pairs.push({ chatId, marks });
+    if ((await Promise.all(marks.map(client.send))).every(Boolean)) this.#rows.push({ chatId, marks });
+  }
+
+  /** Each text is typed behind whatever the field holds. Then one press sends them all. */
+  async #writeOffline(writer: Writer) {
+    if (!this.#clearComposer(writer)) return;
+    const { chatId, client, page, app } = writer;
+    const marks = [this.#mark(writer), this.#mark(writer), this.#mark(writer)];
+    page.isOffline = true;
+    for (const mark of marks) await client.send(app.resource(composerContent).snapshot.body + mark);
+    page.isOffline = false;
+    void this.#resendLast(writer).then((allLeft) => allLeft && this.#rows.push({ chatId, marks }));
+  }
+
+  #resendLast(writer: Writer): Promise<boolean> {
+    return writer.app.do.sending.resendFailedMessage(this.#failed(writer).at(-1)?.id ?? "");
+  }
+
+  /** Adds to a text that was refused and has come back. */
+  #correct(writer: Writer) {
+    const { body } = writer.app.resource(composerContent).snapshot;
+    return writer.client.send(`${body} ${this.#mark(writer)}`);
   }
 
   /** Over whatever the composer holds, which has to come back. */
@@ -180,12 +207,14 @@ class Run {
     void writer.app.do.messageActions.deleteOpenChatMessageForAll(message.id);
   }
 
-  /** Presses Enter on what is there, or wipes a text that has come back after a failure. Tells whether it is empty. */
-  #clearComposer({ app, chatId }: Writer): boolean {
+  /** Presses Enter on what is there; corrects or wipes what has come back after a refusal. Tells whether it is empty. */
+  #clearComposer(writer: Writer): boolean {
+    const { app, chatId } = writer;
     const { drafts, sending } = app.do;
-    const hasFailed = app.resource(draftStore).shownDraft(chatId)?.failedRequestId;
+    const choice = app.resource(draftStore).shownDraft(chatId)?.failedRequestId ? this.#random() : 1;
     if (composerMode(app) === "edit") void sending.editMessage();
-    else if (hasFailed && this.#random() < 0.5) void drafts.replaceDraft(chatId, null);
+    else if (choice < 0.3) void drafts.replaceDraft(chatId, null);
+    else if (choice < 0.7) void this.#correct(writer);
     else void sending.sendComposerMessage();
     return drafts.composerDraftSnapshot() === null;
   }

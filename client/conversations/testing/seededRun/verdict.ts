@@ -44,7 +44,8 @@ export async function expectSameAsServer(server: LocalServer, writer: Writer) {
         reactions: reactions.length,
       }));
   async function compare() {
-    await writer.act(() => writer.app.do.paging.loadOlderMessages());
+    const { paging } = writer.app.do;
+    await writer.act(() => Promise.all([paging.loadOlderMessages(), paging.loadNewerMessages()]));
     expect(shown()).toEqual(held());
   }
   await vi.waitFor(compare, { interval: 10, timeout: 30_000 });

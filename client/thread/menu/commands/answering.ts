@@ -7,7 +7,7 @@ import { isKnownToServer, type MessageCommand } from "../messageFacts.ts";
 
 export const resend: MessageCommand = {
   icon: RefreshGlyph,
-  label: () => "Повторить",
+  label: ({ resendLabel }) => resendLabel,
   isOffered: ({ message, currentUserId }) =>
     message?.delivery_status === "failed" && isOwnMessage(message, currentUserId),
   run: (app, { messageId }) => app.do.sending.resendFailedMessage(messageId),

@@ -12,7 +12,7 @@ export const download: MessageCommand = {
     message?.attachments?.filter(isDownloadable).length === 1 ? "Скачать вложение" : "Скачать вложения",
   isOffered: ({ message }) => Boolean(message?.attachments?.some(isDownloadable)),
   async run(app, { message, assetToken }) {
-    if (!(await downloadMessageAttachments(message?.attachments ?? [], assetToken))) {
+    if (!(await downloadMessageAttachments(app, message?.attachments ?? [], assetToken))) {
       app.do.status.setErrorText(`${DOWNLOAD_FAILED_TEXT} Проверьте соединение и попробуйте снова.`);
     }
   },

@@ -1,0 +1,27 @@
+import { apiSendMessage } from "../../core/endpoints/messages.ts";
+import { inTransferPlace } from "../../core/requests/transferPlaces.ts";
+import { UnsendableError } from "../../core/requests/UnsendableError.ts";
+import { uploadTransport } from "../../core/requests/uploadTransport.ts";
+import type { Message } from "../../records/message.ts";
+import type { AppRuntime } from "../../runtime/runtime.ts";
+import { requestIdOf } from "../messages/messageMerge.ts";
+import { inputOf } from "./delivery.ts";
+import { outbox } from "./outbox.ts";
+
+/** Posts an unsent message with its files, and has its bubble show how much of them has left. */
+export async function uploadMessage(app: AppRuntime, copy: Message, accessToken: string, signal?: AbortSignal) {
+  const { account } = app;
+  const unsent = app.resource(outbox);
+  const requestId = requestIdOf(copy);
+  const files = await unsent.filesOf(requestId);
+  if (!files) {
+    throw new UnsendableError("Не удалось восстановить вложения. Прикрепите файлы заново и отправьте сообщение.");
+  }
+  const total = copy.upload_progress?.total ?? 0;
+  const transport = uploadTransport((percent) => {
+    const upload_progress = { loaded: Math.round((total * percent) / 100), total, percent };
+    if (app.account === account) app.quietly(() => unsent.patch(requestId, { upload_progress }));
+  });
+  const input = { ...inputOf(copy), files };
+  return inTransferPlace(() => apiSendMessage(accessToken, copy.conversation_id, input, { signal, transport }), signal);
+}
