@@ -101,7 +101,8 @@ function enter(event: KeyboardEvent, composer: ComposerController): boolean {
     composer.syncSelection();
     return composer.tryRule(() => newListItemOnEnter() || exitQuoteWithParagraph(false) || exitCodeBlockOnBlankLines());
   }
-  if (canSubmit) onSubmit();
+  // A held key would go on with the next text in the field, such as the draft that comes back after an edit.
+  if (canSubmit && !event.repeat) onSubmit();
   return canSubmit;
 }
 

@@ -1,6 +1,8 @@
 import { conversationList } from "../conversations/list/conversationList.ts";
-import type { Feature } from "../runtime/runtime.ts";
+import type { AppRuntime, Feature } from "../runtime/runtime.ts";
+import type { JobOwner } from "./ai/jobs/imageEditOperations.ts";
 import { loadEditorCode } from "./editorLoading.ts";
+import { closeVoiceNote } from "./voice/voiceNotes.ts";
 
 const IDLE_TIMEOUT_MS = 1000;
 
@@ -20,17 +22,25 @@ export const composerFeature: Feature = {
 
   hears: {
     draftRemoved(app, { conversationId, mode }) {
-      if (!app.account || mode === "forward") return;
-      clearImageJobs(app.account.userId, { conversationId, isEdit: mode === "edit" }).catch((error: unknown) =>
-        console.warn("[composer] the image jobs of a draft were not deleted", error),
-      );
+      if (mode !== "forward") dropImageJobs(app, { conversationId, isEdit: mode === "edit" });
+    },
+    conversationRemoved(app, { conversationId }) {
+      closeVoiceNote(app, conversationId);
+      dropImageJobs(app, { conversationId });
     },
   },
 
   forgetUser: (_app, userId) => clearImageJobs(userId),
 };
 
-async function clearImageJobs(userId: string, draft?: { conversationId: string; isEdit: boolean }): Promise<void> {
+function dropImageJobs(app: AppRuntime, of: JobOwner): void {
+  if (!app.account) return;
+  clearImageJobs(app.account.userId, of).catch((error: unknown) =>
+    console.warn("[composer] image jobs that are over were not deleted", error),
+  );
+}
+
+async function clearImageJobs(userId: string, of?: JobOwner): Promise<void> {
   if (typeof indexedDB === "undefined") return;
-  await (await import("./ai/jobs/imageEditOperations.ts")).clearImageEditOperations(userId, draft);
+  await (await import("./ai/jobs/imageEditOperations.ts")).clearImageEditOperations(userId, of);
 }

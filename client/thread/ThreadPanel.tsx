@@ -1,4 +1,5 @@
 import { memo, useMemo, useRef, type ComponentType } from "react";
+import { useVoiceNote } from "../composer/voice/voiceNotes.ts";
 import { openConversation } from "../conversations/history/openConversation.ts";
 import { lineFailure } from "../frame/layout/FailureBoundary.tsx";
 import { lazyView } from "../frame/layout/lazyView.tsx";
@@ -7,7 +8,6 @@ import { EmptyState } from "../look/status/EmptyState.tsx";
 import { useSlice } from "../runtime/context.ts";
 import { ThreadBody, type ThreadBodyHandle } from "./body/ThreadBody.tsx";
 import { boundedHistoryViews } from "./boundedHistory/boundedHistoryViews.ts";
-import { composerView } from "./composerArea/composerView.ts";
 import { CommentMentionsBar } from "./discussion/discussionParts.tsx";
 import { ThreadHeader } from "./header/ThreadHeader.tsx";
 import { PinnedBar } from "./pinned/PinnedBar.tsx";
@@ -41,7 +41,7 @@ export const ThreadPanel = memo(function ThreadPanel({
   const { activeConversation, threadConversationId, threadRevision } = useThreadInput(ThreadSubjectContext);
   const conversationKey = `${threadConversationId}:${threadRevision}`;
   // An open microphone is never out of sight.
-  const isRecording = useSlice(composerView, (view) => view.isRecording);
+  const isRecording = useVoiceNote(threadConversationId) !== undefined;
   const selecting = useSlice(openConversation, (open) => open.selectedMessages.length > 0);
   const searching = useSlice(openConversation, (open) => open.threadSearchOpen);
   const body = useRef<ThreadBodyHandle>(null);

@@ -1,6 +1,7 @@
 import { openConversation } from "../conversations/history/openConversation.ts";
 import { threadCache } from "../conversations/history/threadCache.ts";
 import { conversationList } from "../conversations/list/conversationList.ts";
+import { later } from "../runtime/later.ts";
 import type { AppRuntime, Effect, Feature } from "../runtime/runtime.ts";
 import { forgetRecentEmojis } from "../content/emoji/emojiPicks.ts";
 import { messageMarkdownCache } from "../content/markdown/messageMarkdown.ts";
@@ -36,6 +37,7 @@ const closeViewerWithChat: Effect = {
 };
 
 export const threadFeature: Feature = {
+  handlers: { edits: later(async () => (await import("./composerArea/editHandlers.ts")).createEditHandlers) },
   effects: [closeViewerWithChat, parseLikelyNextChats],
   forgetUser: forgetRecentEmojis,
 };

@@ -60,7 +60,7 @@ test("a cover is paid for once through a double press, a second tab and a reload
 
   await page.reload();
   await openCoverTab(page);
-  await named(page, "Использовать готовое изображение").click();
+  await page.getByAltText("Обложка поста").waitFor();
   await named(page, "Перейти к тексту").click();
   await page.getByRole("textbox", { name: "Ваш запрос" }).fill("тираж первого июня");
   await named(page, "Стиль").click();
@@ -169,6 +169,12 @@ test("the picture of a sent message takes a result only while it is the one that
       .getByRole("button", { name: /Изменить|Редактировать/ })
       .click();
   await openEditor();
+  await named(page, "Повернуть").click();
+  await orderEdit(page);
+  await named(page, "Не применять и вернуться").click();
+  await named(page, "Отменить изменения фото").click();
+  await openEditor();
+  expect(await named(page, "Отменить правку").isDisabled()).toBe(true);
   await orderEdit(page);
   await named(page, "Создать ещё").waitFor();
   await page.keyboard.press("Escape");

@@ -56,6 +56,34 @@ test("a text is corrected, translated and taken, and the composer's undo brings 
     .toBe("Colleagues, the report is ready. [Link](https://example.ru/a%20%281%29)");
 });
 
+test("a post that is being written waits in its chat, whatever else is read or sent", async ({
+  server,
+  openPerson,
+}) => {
+  const { page } = await openPerson(PEOPLE.pavel);
+  const post = page.getByRole("textbox", { name: "Текст поста" });
+  await openChat(page, CHATS.launch.title);
+  await named(page, "Создать пост с ИИ").click();
+  await page.getByRole("textbox", { name: "Ваш запрос" }).fill("тираж первого июня");
+  const answers = server.faults.hold(CORRECT, { times: 1 });
+  await named(page, "Создать текст").click();
+  const answer = await answers.next();
+  await openChat(page, CHATS.pavelMarina.title);
+  answer.release();
+  await openChat(page, CHATS.launch.title);
+  await post.getByText("Тираж первого июня").waitFor();
+
+  await composer(page).click();
+  await write(page, "Скоро будет пост");
+  await bubbles(page, "Скоро будет пост").waitFor();
+  await named(page, "Добавить в черновик").click();
+  await composer(page).getByText("Тираж первого июня").waitFor();
+  await composer(page).press("Enter");
+  await textOf(composer(page)).toBe("");
+  await named(page, "Создать пост с ИИ").click();
+  expect(await page.getByRole("textbox", { name: "Ваш запрос" }).inputValue()).toBe("");
+});
+
 test("an edit is corrected too, but never by the answer to a text that has changed since", async ({
   server,
   openPerson,

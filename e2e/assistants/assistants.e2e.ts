@@ -30,7 +30,7 @@ test("a tool is connected in a window, or in a frame when none may open, and the
   await write(page, "Исследуй вклады");
   const connect = bubbles(page, "Начну, как только выберете").getByRole("button", { name: "Подключить" });
   await connect.click();
-  await button(page, "Закрыть").click();
+  await button(page, "Закрыть окно авторизации").click();
   await connect.click();
   await page.frameLocator("dialog iframe").getByRole("button", { name: "Разрешить" }).click();
   await bubbles(page, "В ваших сделках").waitFor();

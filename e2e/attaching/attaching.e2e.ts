@@ -5,7 +5,7 @@ import type { Page } from "playwright";
 import { expect } from "vitest";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import type { MessengerServer } from "../../platform/messenger/server.ts";
-import { field, fieldText, openChat, resendButton } from "../harness/chatPage.ts";
+import { chatRow, field, fieldText, openChat, resendButton } from "../harness/chatPage.ts";
 import { test } from "../harness/fixtures.ts";
 import { dragged, dragOverPhoto, named, photo, pick, plugMicrophone, textFile } from "./attachingPage.ts";
 
@@ -25,14 +25,15 @@ test("an edited album survives a reload and is sent; later one of its pictures i
   await page.keyboard.type("Кадры");
   const heic = { name: "Зима.HEIC", mimeType: "", buffer: readFileSync(HEIC) };
   await pick(page, "Изображение", [photo("Рассвет.jpeg", 200, 3000, 2000), heic]);
+  // At once, while the editor is still on its way.
+  await page.keyboard.type(" для слайда");
   await named(page, "Обрезать").click();
   await named(page, "1:1").click();
   await named(page, "Применить").click();
   await named(page, "Рисовать").click();
   await dragOverPhoto(page, [0.2, 0.2], [0.8, 0.8]);
   await named(page, "Применить").click();
-  await page.getByRole("textbox", { name: "Добавить подпись…" }).click();
-  await page.keyboard.type(" для слайда");
+  await page.getByRole("button", { name: "Рисовать", disabled: false }).waitFor();
   await page.keyboard.press("Escape");
   await page.locator(".composerBar .composerRichInput:focus").waitFor();
   await fieldText(page).toBe("Кадры для слайда");
@@ -123,7 +124,7 @@ test("a dropped folder is named; a file that has left the disk still goes, unles
   await lastMessage(server).toMatchObject({ attachments: [{ name: "Смета.txt", size: 3 }] });
 });
 
-test("a voice note is sent, and every other end of a recording only frees the microphone", async ({
+test("the microphone opens only when it is meant to, and is freed when a recording is given up or its session ends", async ({
   server,
   openPerson,
 }) => {
@@ -138,24 +139,53 @@ test("a voice note is sent, and every other end of a recording only frees the mi
   await page.locator(".composerRichInput:focus").waitFor();
 
   await plugMicrophone(page);
+  await page.keyboard.insertText("Привет");
+  // The microphone comes into the place of the button, and is not meant.
+  await named(page, "Отправить").dblclick();
+  await page.keyboard.insertText("Ещё");
+  await fieldText(page).toBe("Ещё");
+  await field(page).fill("");
+
   await named(page, "Записать голосовое").click();
   await page.getByRole("timer").filter({ hasNotText: "0:00" }).waitFor();
-  await page.keyboard.press("Enter");
-  await lastMessage(server).toMatchObject({ attachments: [{ type: "audio/wav" }] });
+  await named(page, "Отмена").click();
   await isListening(page).toBe(false);
-
-  for (const end of [
-    () => named(page, "Отмена").click(),
-    () => openChat(page, CHATS.launch.title),
-    () => server.revokeSessions(PEOPLE.pavel.id),
-  ]) {
-    await named(page, "Записать голосовое").click();
-    await isListening(page).toBe(true);
-    await end();
-    await isListening(page).toBe(false);
-  }
+  await named(page, "Записать голосовое").click();
+  await isListening(page).toBe(true);
+  server.revokeSessions(PEOPLE.pavel.id);
+  await isListening(page).toBe(false);
   expect(server.messages(DIRECT.id)).toHaveLength(before + 1);
-  expect(server.requests("POST /v1/conversations/:id/messages")).toHaveLength(1);
+});
+
+test("a recording goes on under whatever covers its chat, and waits there when the user goes to another", async ({
+  server,
+  openPerson,
+}) => {
+  const { page } = await openPerson(PEOPLE.pavel);
+  await openChat(page, DIRECT.title);
+  await plugMicrophone(page);
+  await named(page, "Записать голосовое").click();
+  const dock = page.getByRole("region", { name: "Запись голосового" });
+  for (const cover of [
+    () => named(page, "Открыть профиль").click(),
+    () => page.setViewportSize({ width: 390, height: 780 }),
+    () => page.setViewportSize({ width: 1280, height: 800 }),
+  ]) {
+    await cover();
+    await dock.waitFor();
+  }
+  await chatRow(page, DIRECT.title).click();
+  await dock.waitFor({ state: "detached" });
+  await chatRow(page, DIRECT.title).click();
+  await isListening(page).toBe(true);
+
+  await openChat(page, CHATS.launch.title);
+  await page.getByText(`Голосовое ждёт отправки в чате «${DIRECT.title}».`).waitFor();
+  await isListening(page).toBe(false);
+  await chatRow(page, DIRECT.title).click();
+  await page.getByText("Запись остановлена").waitFor();
+  await named(page, "Отправить").click();
+  await lastMessage(server).toMatchObject({ attachments: [{ type: "audio/wav" }] });
 });
 
 test("a voice note outlives both the network and the page that it was recorded in", async ({ server, openPerson }) => {

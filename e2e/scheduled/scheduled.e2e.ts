@@ -31,12 +31,24 @@ test("a text is scheduled, changed and cancelled, and one from another device ar
   await field(page).fill("Другой черновик");
   await opener.click();
   await named("Изменить").click();
-  await named("Заменить").click();
   await fieldText(page).toBe("Планёрка");
   await field(page).fill("Планёрка в переговорной");
+  await page.keyboard.press("Enter");
+  await fieldText(page).toBe("Другой черновик");
   await opener.click();
+  await queued(/в переговорной.*Каждую неделю.*10:30/).waitFor();
+  expect(server.messages(CHAT.id).at(-1)?.body).not.toContain("Планёрка");
+
+  await named("Изменить").click();
+  await field(page).press("End");
+  await page.keyboard.type(" на пятом");
+  // A slip of the hand costs no word.
+  await page.keyboard.press("Escape");
+  await named("Открыть").click();
+  await opener.click();
+  await page.getByLabel("Повтор").selectOption("daily");
   await named("Сохранить").click();
-  await queued(/в переговорной.*Каждую неделю/).waitFor();
+  await queued(/в переговорной на пятом.*Каждый день.*10:30/).waitFor();
 
   const schedule = (body: string, inMs: number) =>
     server.request(pavel.id, `POST /v1/conversations/${CHAT.id}/scheduled-messages`, {

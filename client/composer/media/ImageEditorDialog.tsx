@@ -1,10 +1,11 @@
 import { useState } from "react";
+import { editHistoryOf, editStateKey } from "../../core/media/editHistory.ts";
 import { fileEditSignature } from "../../core/media/fileEditMeta.ts";
 import type { AiContext } from "../ai/aiContext.ts";
 import { MediaComposerDialog } from "./MediaComposerDialog.tsx";
 
 interface ImageEditorDialogProps {
-  /** With its edit record. */
+  /** With its edit record, as the draft has it. */
   file: File;
   title: string;
   aiContext?: AiContext;
@@ -23,5 +24,18 @@ export function ImageEditorDialog({ file, onApply, onClose, ...dialog }: ImageEd
     onClose();
   }
 
-  return <MediaComposerDialog files={files} {...dialog} onChange={setFiles} onSend={finish} onClose={onClose} />;
+  return (
+    <MediaComposerDialog
+      files={files}
+      hasUnkeptEdits={files.some((edited) => stateOf(edited) !== stateOf(file))}
+      {...dialog}
+      onChange={setFiles}
+      onSend={finish}
+      onClose={onClose}
+    />
+  );
+}
+
+function stateOf(file: File): string {
+  return editStateKey(editHistoryOf(file).present);
 }

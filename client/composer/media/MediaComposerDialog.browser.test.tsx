@@ -13,6 +13,14 @@ const canvas = page.getByRole("img", { name: "Изображение целик�
 const order = () =>
   expect.poll(() => [...document.querySelectorAll(".albumStrip > *")].map((frame) => frame.ariaLabel));
 
+function dragOverStage() {
+  const stage = page.elementLocator(document.querySelector(".photoStage") ?? expect.unreachable());
+  return userEvent.dragAndDrop(stage, stage, {
+    sourcePosition: { x: 300, y: 200 },
+    targetPosition: { x: 200, y: 200 },
+  });
+}
+
 beforeEach(() => page.viewport(1000, 760));
 
 async function photo(name: string): Promise<File> {
@@ -21,20 +29,24 @@ async function photo(name: string): Promise<File> {
   return ensureFileEditMeta(new File([await blank.convertToBlob()], name, { type: "image/png" }));
 }
 
-async function mount(initial: File[]) {
+async function mount(initial: File[], firstButton = "Обрезать") {
   const host = { onSend: vi.fn<(files: File[]) => void>(), onClose: vi.fn() };
-  const draft = { caption: () => null, intake: null, onAdd() {}, onDiscard() {} };
+  const draft = { caption: () => null, onTyping() {}, intake: null, onAdd() {}, onDiscard() {} };
   function Host() {
     const [files, setFiles] = useState(initial);
     return <MediaComposerDialog files={files} title="Чат" draft={draft} onChange={setFiles} {...host} />;
   }
-  await render(
+  const { unmount } = await render(
     <StrictMode>
       <Host />
     </StrictMode>,
   );
-  await expect.element(button("Обрезать")).toBeEnabled();
-  return { ...host, sent: () => vi.waitFor(() => host.onSend.mock.lastCall?.[0] ?? expect.unreachable()) };
+  await expect.element(button(firstButton)).toBeEnabled();
+  return {
+    ...host,
+    unmount,
+    sent: () => vi.waitFor(() => host.onSend.mock.lastCall?.[0] ?? expect.unreachable(), 20_000),
+  };
 }
 
 test("the order changes by drag and by menu, and a removal shows the neighbour", async () => {
@@ -51,7 +63,8 @@ test("the order changes by drag and by menu, and a removal shows the neighbour",
 
 test("the keys go on working through edits, and send once", async () => {
   const { onSend, sent } = await mount([await photo("a")]);
-  await expect.element(button("Отправить · 1")).toHaveFocus();
+  // It is meant for the caption.
+  await userEvent.keyboard(" ");
   await button("Повернуть").click();
   await expect.element(button("Отменить правку")).toBeEnabled();
   await userEvent.keyboard("{Enter}");
@@ -66,6 +79,24 @@ test("the keys go on working through edits, and send once", async () => {
   await userEvent.keyboard("{Enter}");
   expect((await sent()).map((file) => getFileEditMeta(file)?.recipe.rotation)).toEqual([90]);
   expect(onSend).toHaveBeenCalledOnce();
+});
+
+test("what is drawn but not applied is asked about, and is there again when the dialog was taken away", async () => {
+  const files = await Promise.all(["a", "b"].map(photo));
+  const first = await mount(files);
+  await button("2. b").click();
+  await button("Рисовать").click();
+  await dragOverStage();
+  await userEvent.keyboard("{Escape}");
+  await page.getByRole("alertdialog").getByRole("button", { name: "Отмена" }).click();
+  expect(first.onClose).not.toHaveBeenCalled();
+  // As when a notification has led to another chat.
+  await first.unmount();
+
+  const { sent } = await mount(files, "Применить");
+  await button("Применить").click();
+  await button("Отправить · 2").click();
+  expect((await sent()).map((file) => getFileEditMeta(file)?.recipe.strokes.length)).toEqual([0, 1]);
 });
 
 test("a broken picture is pointed out when sending, and can still go as a file", async () => {
@@ -95,15 +126,12 @@ test("zooming keeps the spot under the pointer, and the space bar moves the pict
   const zoomed = canvas.element().getBoundingClientRect();
   expect(spotOf(zoomed)).toBeCloseTo(spotOf(before));
 
-  const stage = page.elementLocator(document.querySelector(".photoStage") ?? expect.unreachable());
-  const drag = () =>
-    userEvent.dragAndDrop(stage, stage, { sourcePosition: { x: 300, y: 200 }, targetPosition: { x: 200, y: 200 } });
   await userEvent.keyboard("{Space>}");
-  await drag();
+  await dragOverStage();
   await userEvent.keyboard("{/Space}");
   expect(canvas.element().getBoundingClientRect().x).toBeCloseTo(zoomed.x - 100, -1);
   await expect.element(button("Убрать последний штрих")).toBeDisabled();
-  await drag();
+  await dragOverStage();
   await expect.element(button("Убрать последний штрих")).toBeEnabled();
 });
 

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef } from "react";
+import { type KeyboardEvent, type ReactNode, useEffect, useLayoutEffect, useRef } from "react";
 import { isImageFile, isSentAsFile } from "../../core/media/attachedFiles.ts";
 import { editHistoryOf, isRecipeEdited } from "../../core/media/editHistory.ts";
 import { defaultEditRecipe, type ImageEditRecipe, ORIGINAL_SOURCE } from "../../core/media/editRecipe.ts";
@@ -9,6 +9,7 @@ import { IconButton } from "../../look/controls/IconButton.tsx";
 import { Segments } from "../../look/controls/Segments.tsx";
 import { ArrowLeftGlyph, CloseGlyph, DocumentGlyph, PencilGlyph, ReplyGlyph } from "../../look/icons/glyphs.ts";
 import { Modal } from "../../look/overlays/Modal.tsx";
+import { askToConfirm } from "../../look/overlays/questions.tsx";
 import { Badge } from "../../look/status/Badge.tsx";
 import { Banner } from "../../look/status/Banner.tsx";
 import { Chip } from "../../look/status/Chip.tsx";
@@ -31,6 +32,8 @@ import "./MediaComposerDialog.css";
 /** What the attachments of a draft have, and the one picture of a sent message has not. */
 interface DraftHost {
   caption(submit: () => void): ReactNode;
+  /** A letter comes while the focus is on no field: the caption should have it. */
+  onTyping(): void;
   reply?: string;
   /** The host's own parts for files that arrive: a drop zone, and word of those it refused. */
   intake: ReactNode;
@@ -41,6 +44,8 @@ interface DraftHost {
 interface MediaComposerDialogProps extends AlbumHost {
   title: string;
   draft?: DraftHost;
+  /** Closing would lose edits that were applied here. */
+  hasUnkeptEdits?: boolean;
   /** With it, photos can be edited by the AI. It stays the same while the dialog is open. */
   aiContext?: AiContext;
   onClose(): void;
@@ -50,11 +55,13 @@ const DELIVERY_MODES = [
   { value: "photo", label: "Фото", name: "Фотографии" },
   { value: "file", label: "Оригиналы", name: "Оригинальные файлы" },
 ];
+const FIELDS = "input:not([type=radio]), textarea, select, [contenteditable], .menu";
 const CONTROLS = "button, input, textarea, select, summary, a, [contenteditable]";
 const COMPOSING_KEY_CODE = 229;
 
 /** Attachments before they are sent. It owns no draft: every change of the list goes back to the host. */
-export function MediaComposerDialog({ title, draft, aiContext, onClose, ...host }: MediaComposerDialogProps) {
+export function MediaComposerDialog(props: MediaComposerDialogProps) {
+  const { title, draft, hasUnkeptEdits = false, aiContext, onClose, ...host } = props;
   const { files } = host;
   const album = useAlbum(host);
   const { attachment, working } = album;
@@ -65,6 +72,8 @@ export function MediaComposerDialog({ title, draft, aiContext, onClose, ...host 
   const tools = usePhotoTools(source);
   const { work } = tools;
   const focus = useKeptFocus(working);
+  const isUnfinished = tools.isTouched || hasUnkeptEdits;
+  const mayLose = useLossQuestion(isUnfinished);
 
   const history = editHistoryOf(attachment);
   const asFile = isSentAsFile(attachment);
@@ -76,8 +85,17 @@ export function MediaComposerDialog({ title, draft, aiContext, onClose, ...host 
   const kind = files.every(isImageFile) ? "фото" : "вложения";
   const heading = work ? toolTitles[work.tool] : draft ? `Отправить ${kind}` : "Изменить фото";
 
-  const close = () => working || onClose();
   const send = () => void (canSend && !work && album.send());
+
+  async function dismiss() {
+    if (working || !(await mayLose(isUnfinished))) return;
+    tools.close();
+    onClose();
+  }
+
+  async function putToolDown() {
+    if (await mayLose(tools.isTouched)) tools.close();
+  }
 
   async function apply(changed: ImageEditRecipe) {
     if (await album.edit({ type: "apply", value: { ...history.present, recipe: changed } })) tools.close();
@@ -85,13 +103,15 @@ export function MediaComposerDialog({ title, draft, aiContext, onClose, ...host 
 
   function handleKey(event: KeyboardEvent) {
     const { key, target, nativeEvent } = event;
+    const isLetter = key.length === 1 && key !== " " && !event.ctrlKey && !event.metaKey && !event.altKey;
+    if (isLetter && draft && !work && !ai.isOpen && !(target as Element).closest(FIELDS)) draft.onTyping();
     if ((key !== "Enter" && key !== "Escape") || !(target instanceof Element) || target.closest(".menu")) return;
     if (nativeEvent.isComposing || nativeEvent.keyCode === COMPOSING_KEY_CODE) return event.stopPropagation();
     const isBareEnter = !event.shiftKey && !event.altKey && draft && !work && !target.closest(CONTROLS);
     if (key === "Enter" && !event.repeat && !event.ctrlKey && !event.metaKey && !isBareEnter) return;
     event.preventDefault();
     event.stopPropagation();
-    if (key === "Escape") close();
+    if (key === "Escape") void dismiss();
     else if (!event.repeat) send();
   }
 
@@ -101,7 +121,7 @@ export function MediaComposerDialog({ title, draft, aiContext, onClose, ...host 
       aria-label={heading}
       tabIndex={-1}
       onKeyDownCapture={handleKey}
-      onDismiss={close}
+      onDismiss={() => void dismiss()}
       {...focus}
     >
       <header>
@@ -111,7 +131,7 @@ export function MediaComposerDialog({ title, draft, aiContext, onClose, ...host 
             label="Вернуться к фотографиям"
             title="Отменить текущую правку"
             disabled={working}
-            onClick={tools.close}
+            onClick={putToolDown}
           />
         )}
         <div className="mediaComposerTitle">
@@ -147,7 +167,7 @@ export function MediaComposerDialog({ title, draft, aiContext, onClose, ...host 
           icon={CloseGlyph}
           disabled={working}
           {...(work
-            ? { label: "Отменить текущую правку", onClick: tools.close }
+            ? { label: "Отменить текущую правку", onClick: putToolDown }
             : draft
               ? { label: "Закрыть и сохранить черновик", title: "Закрыть · черновик сохранится", onClick: onClose }
               : { label: "Отменить изменения фото", onClick: onClose })}
@@ -218,11 +238,11 @@ export function MediaComposerDialog({ title, draft, aiContext, onClose, ...host 
             </p>
           )}
           {draft ? (
-            <footer className="mediaCaption" role="group" aria-label="Подпись к альбому">
+            // The focus rests here where the caption does not take it: a blank must not send a bare photo.
+            <footer className="mediaCaption" role="group" aria-label="Подпись к альбому" tabIndex={-1} data-autofocus>
               {draft.caption(send)}
               <Button
                 variant="speak"
-                data-autofocus
                 aria-label={working ? "Подготовка…" : `Отправить · ${files.length}`}
                 title="Отправить · Enter"
                 aria-keyshortcuts="Enter Control+Enter Meta+Enter"
@@ -255,14 +275,44 @@ export function MediaComposerDialog({ title, draft, aiContext, onClose, ...host 
 function useKeptFocus(working: boolean) {
   const ref = useRef<HTMLDialogElement>(null);
   const lastFocused = useRef<HTMLElement>(null);
+  const isParked = useRef(false);
   useLayoutEffect(() => {
     const dialog = ref.current;
     const focused = document.activeElement;
-    if (working || !dialog || (focused !== document.body && !focused?.matches(":disabled"))) return;
+    const isParkedHere = isParked.current && focused === dialog;
+    if (!dialog || (focused !== document.body && !focused?.matches(":disabled") && !isParkedHere)) return;
     const last = lastFocused.current;
-    (last?.isConnected && !last.matches(":disabled") ? last : dialog).focus({ preventScroll: true });
+    isParked.current = working;
+    (!working && last?.isConnected && !last.matches(":disabled") ? last : dialog).focus({ preventScroll: true });
   });
-  return { ref, onFocus: (event: { target: HTMLElement }) => void (lastFocused.current = event.target) };
+  const onFocus = ({ target }: { target: HTMLElement }) => {
+    if (target !== ref.current) lastFocused.current = target;
+  };
+  return { ref, onFocus };
+}
+
+/** Answers true at once when nothing is lost. The question goes with the dialog, whoever takes that away. */
+function useLossQuestion(isUnfinished: boolean) {
+  const open = useRef<AbortController>(null);
+  useEffect(() => {
+    if (!isUnfinished) return;
+    const askFirst = (event: Event) => event.preventDefault();
+    addEventListener("beforeunload", askFirst);
+    return () => removeEventListener("beforeunload", askFirst);
+  }, [isUnfinished]);
+  useEffect(() => {
+    const controller = (open.current = new AbortController());
+    return () => controller.abort();
+  }, []);
+  return async (isLost: boolean) =>
+    !isLost ||
+    askToConfirm({
+      title: "Закрыть без сохранения?",
+      text: "Последние правки фото ещё не применены.",
+      confirmLabel: "Не сохранять",
+      danger: true,
+      signal: open.current?.signal,
+    });
 }
 
 function hasEdits(file: File): boolean {

@@ -3,63 +3,68 @@ import { fetchUploadCode } from "../../conversations/sending/fetchUploadCode.ts"
 import { formatElapsed } from "../../core/dates/durationTexts.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { useApp } from "../../runtime/context.ts";
-import { loginSignal } from "../../session/login.ts";
-import { microphoneFailureText, startVoiceRecorder, type VoiceNote, type VoiceRecorder } from "./voiceRecorder.ts";
+import { findRecording, startRecording } from "./recordings.ts";
+import { closeVoiceNote, type OpenVoiceNote } from "./voiceNotes.ts";
+import { microphoneFailureText } from "./voiceRecorder.ts";
 import "./RecordingBar.css";
 
 interface RecordingBarProps {
-  onSend(note: VoiceNote): void;
-  onClose(): void;
-  onFailure(text: string): void;
+  note: OpenVoiceNote;
+  onSent?(): void;
+  /** Without it, the page tells of a microphone that was refused. */
+  onFailure?(text: string): void;
 }
 
 const TICK_MS = 250;
+const STATE_TEXTS = { live: "Запись голосового", stopped: "Запись остановлена", cutOff: "Микрофон отключился" };
 
-/** The microphone is open for exactly as long as this is mounted, so nothing can leave it on unseen. */
-export function RecordingBar({ onSend, onClose, onFailure }: RecordingBarProps) {
+/** Shows a voice note, and starts its recording if it is new. It goes on when this is taken away. */
+export function RecordingBar({ note, onSent, onFailure }: RecordingBarProps) {
   const app = useApp();
-  const [recorder, setRecorder] = useState<VoiceRecorder | null>(null);
-  const [elapsed, setElapsed] = useState("0:00");
-  const [isCutOff, setCutOff] = useState(false);
-  const fail = useEffectEvent((failure: unknown) => onFailure(microphoneFailureText(failure)));
+  const tell = onFailure ?? app.do.status.setErrorText;
+  const { conversationId } = note;
+  // Who comes back to a chat may be about to write, and Enter must not send what waits there.
+  const [isNew] = useState(() => !findRecording(note));
+  const [recorder, setRecorder] = useState(() => findRecording(note)?.recorder ?? null);
+  const state = recorder?.state();
+  useTicks(recorder !== null);
+  const fail = useEffectEvent((failure: unknown) => {
+    closeVoiceNote(app, conversationId);
+    const isGivenUp = failure instanceof DOMException && failure.name === "AbortError";
+    if (!isGivenUp) tell(microphoneFailureText(failure));
+  });
 
   useEffect(() => {
     fetchUploadCode();
-    const mounted = new AbortController();
-    // A sign-out may wait long for the server, with the page still there.
-    const wanted = AbortSignal.any([mounted.signal, loginSignal(app)]);
-    startVoiceRecorder(wanted).then(setRecorder, (failure: unknown) => wanted.aborted || fail(failure));
-    return () => mounted.abort();
-  }, [app]);
-
-  useEffect(() => {
-    if (!recorder) return;
-    const timer = setInterval(() => {
-      setElapsed(formatElapsed(recorder.elapsedMs()));
-      setCutOff(recorder.isCutOff());
-    }, TICK_MS);
-    return () => clearInterval(timer);
-  }, [recorder]);
+    let isShown = true;
+    const { started } = findRecording(note) ?? startRecording(app, note);
+    started.then(
+      (granted) => isShown && setRecorder(granted),
+      (failure: unknown) => isShown && fail(failure),
+    );
+    return () => void (isShown = false);
+  }, [app, note]);
 
   function send() {
-    const note = recorder?.take();
-    if (note) onSend(note);
+    const taken = recorder?.take();
+    if (!taken) return;
+    void app.do.sending.sendMessage(conversationId, { kind: "voice", ...taken });
+    closeVoiceNote(app, conversationId);
+    onSent?.();
   }
 
   return (
-    <div className="recordingBar" data-live={(recorder && !isCutOff) || undefined}>
+    <div className="recordingBar" data-live={state === "live" || undefined}>
       <i />
-      <span role="status">
-        {isCutOff ? "Микрофон отключился" : recorder ? "Запись голосового" : "Включаем микрофон…"}
-      </span>
-      {recorder && <span role="timer">{elapsed}</span>}
-      <Button variant="quiet" onClick={onClose}>
+      <span role="status">{state ? STATE_TEXTS[state] : "Включаем микрофон…"}</span>
+      {recorder && <span role="timer">{formatElapsed(recorder.elapsedMs())}</span>}
+      <Button variant="quiet" onClick={() => closeVoiceNote(app, conversationId)}>
         Отмена
       </Button>
       {/* It lies where the microphone button was, and neither a double click nor a held key is a wish to send. */}
       <Button
         variant="speak"
-        autoFocus
+        autoFocus={isNew}
         aria-disabled={!recorder}
         onKeyDown={(event) => event.repeat && event.key === "Enter" && event.preventDefault()}
         onClick={(event) => event.detail < 2 && send()}
@@ -68,4 +73,13 @@ export function RecordingBar({ onSend, onClose, onFailure }: RecordingBarProps) 
       </Button>
     </div>
   );
+}
+
+function useTicks(running: boolean) {
+  const [, redraw] = useState(0);
+  useEffect(() => {
+    if (!running) return;
+    const timer = setInterval(() => redraw((count) => count + 1), TICK_MS);
+    return () => clearInterval(timer);
+  }, [running]);
 }

@@ -7,8 +7,8 @@ export interface VoiceNote {
 
 export interface VoiceRecorder {
   elapsedMs(): number;
-  /** The microphone has gone away; what was said until then can still be taken. */
-  isCutOff(): boolean;
+  /** "stopped" by its signal, or "cutOff" with the microphone. What was said until then can still be taken. */
+  state(): "live" | "stopped" | "cutOff";
   /** Null while nothing has been heard yet. */
   take(): VoiceNote | null;
 }
@@ -27,9 +27,9 @@ export async function startVoiceRecorder(signal: AbortSignal): Promise<VoiceReco
   const context = new AudioContext();
   signal.addEventListener("abort", () => void context.close());
   const chunks: PcmChunk[] = [];
-  const isCutOff = () => tracks.every((track) => track.readyState === "ended");
+  const isOver = () => tracks.every((track) => track.readyState === "ended");
   const processor = context.createScriptProcessor(BUFFER_FRAMES, 1, 1);
-  processor.onaudioprocess = ({ inputBuffer }) => isCutOff() || chunks.push(toPcmChunk(inputBuffer.getChannelData(0)));
+  processor.onaudioprocess = ({ inputBuffer }) => isOver() || chunks.push(toPcmChunk(inputBuffer.getChannelData(0)));
   // A processor runs only while it leads to the output, to which it gives silence.
   context.createMediaStreamSource(stream).connect(processor).connect(context.destination);
 
@@ -37,7 +37,7 @@ export async function startVoiceRecorder(signal: AbortSignal): Promise<VoiceReco
   const elapsedMs = () => Math.round((chunks.length * BUFFER_FRAMES * 1000) / context.sampleRate);
   return {
     elapsedMs,
-    isCutOff,
+    state: () => (signal.aborted ? "stopped" : isOver() ? "cutOff" : "live"),
     take: () =>
       chunks.length > 0
         ? { file: wavFile(`voice-${Date.now()}.wav`, chunks, context.sampleRate), durationMs: elapsedMs() }

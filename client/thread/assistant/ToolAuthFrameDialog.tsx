@@ -28,7 +28,13 @@ function ToolAuthFrameDialog({ url, title, ref, onClose }: ToolAuthFrameProps) {
   // A sign-in needs its cookies, but a page of our own origin could reach into the client with them.
   const keepsOrigin = new URL(url).origin !== location.origin;
   return (
-    <Dialog wide className="toolAuthDialog dialog-fullOnPhone" title={title} closeLabel="Закрыть" onClose={onClose}>
+    <Dialog
+      wide
+      className="toolAuthDialog dialog-fullOnPhone"
+      title={title}
+      closeLabel="Закрыть окно авторизации"
+      onClose={onClose}
+    >
       <iframe
         ref={ref}
         src={url}

@@ -2,7 +2,7 @@ import { Button, TextButton } from "../../look/controls/Button.tsx";
 import { AlertGlyph, ChatGlyph, RefreshGlyph } from "../../look/icons/firstGlyphs.ts";
 import { EmptyState } from "../../look/status/EmptyState.tsx";
 import { Spinner } from "../../look/status/Spinner.tsx";
-import type { ThreadHistory } from "../threadInputs.ts";
+import { type ThreadHistory, ThreadSubjectContext, useThreadInput } from "../threadInputs.ts";
 
 interface NoticeProps {
   history: ThreadHistory;
@@ -19,13 +19,14 @@ const FAILURES = {
 };
 
 export function EmptyHistory({ history: { initialHistoryState: state, loadingMessages }, onRetry }: NoticeProps) {
+  const { composerEnabled } = useThreadInput(ThreadSubjectContext);
   if (state === "ready") {
     return (
       <EmptyState
         className="threadEmpty"
         icon={ChatGlyph}
         title="Переписка началась"
-        text="Здесь будут появляться новые сообщения. Отправьте первое сообщение ниже."
+        text={`Здесь будут появляться новые сообщения.${composerEnabled ? " Отправьте первое сообщение ниже." : ""}`}
       />
     );
   }

@@ -143,7 +143,7 @@ export const ThreadBody = memo(function ThreadBody({ ref }: { ref: Ref<ThreadBod
           unreadCount={unread.shownCount}
           mentionCount={mentionTargetId ? readState.unreadMentionsCount : 0}
           onJumpToBottom={() => view.jumpToBottom()}
-          onJumpToMention={() => view.position.jumpToMessageReference(mentionTargetId)}
+          onJumpToMention={() => view.jumpToMessageReference(mentionTargetId)}
           onPassFocus={() => view.body.current?.focus({ preventScroll: true })}
         />
       )}

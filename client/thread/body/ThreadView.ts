@@ -54,8 +54,11 @@ export class ThreadView {
     this.reports.checkSoon();
   }
 
+  /** Likewise: where the message is on screen already, nothing else would ask again whether it has been read. */
   jumpToMessageReference(messageId: string): void {
+    this.reports.onGesture();
     this.position.jumpToMessageReference(messageId);
+    this.reports.checkSoon();
   }
 
   #onScroll(): void {

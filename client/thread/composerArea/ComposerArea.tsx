@@ -1,4 +1,5 @@
 import { memo, useLayoutEffect } from "react";
+import { closeVoiceNote, useVoiceNote } from "../../composer/voice/voiceNotes.ts";
 import { canSendInConversation } from "../../conversations/display/conversationTexts.ts";
 import { composerState } from "../../conversations/drafts/composerState.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
@@ -7,23 +8,20 @@ import { lineFailure } from "../../frame/layout/FailureBoundary.tsx";
 import { lazyMenu } from "../../frame/layout/lazyMenu.tsx";
 import { lazyView } from "../../frame/layout/lazyView.tsx";
 import { classNames } from "../../look/classNames.ts";
-import { TextButton } from "../../look/controls/Button.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { CheckGlyph, SendGlyph } from "../../look/icons/firstGlyphs.ts";
-import { Banner } from "../../look/status/Banner.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { useHasBots } from "../bots/useHasBots.ts";
+import { editedScheduleId } from "../scheduled/scheduledEdit.ts";
 import type { ComposerSlotProps } from "../ThreadPanel.tsx";
 import { AiButton } from "./ai/AiButton.tsx";
 import { BarButtons } from "./BarButtons.tsx";
-import { EditBar, ReplyBar } from "./ComposerBars.tsx";
 import { buttonsAfterField, buttonsBeforeField } from "./composerButtons.ts";
 import type { ComposerFacts } from "./composerFacts.ts";
 import { ComposerInput } from "./ComposerInput.tsx";
-import { ComposerProblem } from "./ComposerProblem.tsx";
 import { composerView, RESTING_COMPOSER } from "./composerView.ts";
 import { DropZone } from "./files/DropZone.tsx";
-import { UnsavedEdits } from "./UnsavedEdits.tsx";
+import { DraftMediaComposer } from "./files/mediaComposer.ts";
 import "./ComposerArea.css";
 
 // Most such chats have no keyboard, so a failure to ask for one is not shown.
@@ -33,11 +31,15 @@ const BotComposer = lazyView(
   () => null,
 );
 const DraftCargo = lazyView(async () => (await import("./DraftCargo.tsx")).DraftCargo, null, lineFailure);
-const DraftMediaComposer = lazyMenu(
-  async () => (await import("./files/DraftMediaComposer.tsx")).DraftMediaComposer,
-  "Не удалось открыть редактор",
+const ComposerNotices = lazyView(
+  async () => (await import("./ComposerNotices.tsx")).ComposerNotices,
+  null,
+  lineFailure,
 );
-const DraftAiEditor = lazyMenu<{ facts: ComposerFacts; source: string; onClose(): void }>(
+const barRoom = <div className="composerReply" />;
+const EditBar = lazyView(async () => (await import("./ComposerBars.tsx")).EditBar, barRoom, lineFailure);
+const ReplyBar = lazyView(async () => (await import("./ComposerBars.tsx")).ReplyBar, barRoom, lineFailure);
+const DraftAiEditor = lazyMenu(
   async () => (await import("./ai/DraftAiEditor.tsx")).DraftAiEditor,
   "Не удалось открыть ИИ-редактор",
 );
@@ -53,13 +55,12 @@ const VoiceRecording = lazyMenu(
 /** The writing end of the thread. */
 export const ComposerArea = memo(function ComposerArea({ followAfterSend, onJumpToMessage }: ComposerSlotProps) {
   const app = useApp();
-  const { drafts, sending } = app.do;
+  const { drafts, edits, sending } = app.do;
   const view = app.slice(composerView);
-  const { isRecording, isMediaComposerOpen, isPollComposerOpen, hasUnreadablePhoto, botPlaceholder } = useSlice(
+  const { ai, isMediaComposerOpen, isPollComposerOpen, composerProblem, needsReview, botPlaceholder } = useSlice(
     composerView,
     (state) => state,
   );
-  const aiSource = useSlice(composerView, (state) => state.aiSource);
   const conversation = useOpenConversation();
   const hasBots = useHasBots(conversation);
   const draft = useSlice(composerState, (state) => state);
@@ -71,17 +72,25 @@ export const ComposerArea = memo(function ComposerArea({ followAfterSend, onJump
 
   const hasAttachments = composerFiles.length > 0 || draft.composerExistingAttachments.length > 0;
   const hasCargo = hasAttachments || draft.composerSticker !== null || pendingForwardDraft !== null;
+  const conversationId = draft.composerDraftConversationId;
+  const heldNote = useVoiceNote(conversationId);
+  const mode = pendingForwardDraft ? "forward" : isEditing ? "edit" : "compose";
   const facts: ComposerFacts = {
     conversation,
-    conversationId: draft.composerDraftConversationId,
+    conversationId,
     enabled: canSendInConversation(conversation),
-    mode: pendingForwardDraft ? "forward" : isEditing ? "edit" : "compose",
+    mode,
+    isScheduled: editedScheduleId(composerEditingMessageId) !== "",
     hasContent: draft.composerHasText || hasCargo,
+    // An edit and a forward need the field, and the note is there again afterwards.
+    voiceNote: mode === "compose" ? heldNote : undefined,
   };
-  const { conversationId, enabled, mode, hasContent } = facts;
+  const { enabled, isScheduled, hasContent, voiceNote } = facts;
   const isChannelReader = !enabled && conversation?.type === "channel";
   const takesFiles = enabled && mode === "compose";
   const showsMediaComposer = isMediaComposerOpen && takesFiles && composerFiles.length > 0;
+  const hasNotice =
+    draft.draftStorageError || draft.draftStorageWarning || composerProblem || draft.unsavedEditIds.length > 0;
   const canSend = enabled && hasContent && !pendingForwardDraft?.sending;
   useResets(facts, isMediaComposerOpen && !showsMediaComposer);
 
@@ -93,38 +102,23 @@ export const ComposerArea = memo(function ComposerArea({ followAfterSend, onJump
   function submitComposer() {
     if (!canSend) return;
     view.set({ composerProblem: "" });
-    if (isEditing) void sending.editMessage();
-    // There the photo can be taken out, or sent as a file.
-    else if (hasUnreadablePhoto) view.set({ isMediaComposerOpen: true });
+    if (isScheduled) void edits.saveScheduleEdit();
+    else if (isEditing) void sending.editMessage();
+    // There an unreadable photo can be taken out, or sent as a file.
+    else if (needsReview) view.set({ isMediaComposerOpen: true });
     else send();
   }
 
   return (
     <>
-      <div className="composerNotices">
-        {draft.draftStorageError && (
-          <Banner
-            variant="warning"
-            action={<TextButton onClick={() => void drafts.retryDraftStorage()}>Повторить</TextButton>}
-          >
-            {draft.draftStorageError}
-          </Banner>
-        )}
-        {draft.draftStorageWarning && (
-          <Banner
-            variant="warning"
-            action={
-              <TextButton onClick={() => app.slice(composerState).set({ draftStorageWarning: "" })}>Понятно</TextButton>
-            }
-          >
-            {draft.draftStorageWarning}
-          </Banner>
-        )}
-        <UnsavedEdits />
-        {!showsMediaComposer && <ComposerProblem />}
-      </div>
-      {aiSource !== null && (
-        <DraftAiEditor facts={facts} source={aiSource} onClose={() => view.set({ aiSource: null, isAiOpen: false })} />
+      {hasNotice && <ComposerNotices isReviewing={showsMediaComposer} />}
+      {ai && ai.conversationId === conversationId && (
+        <DraftAiEditor
+          key={`${conversationId} ${ai.source}`}
+          facts={facts}
+          source={ai.source}
+          onClose={() => view.set({ ai: null })}
+        />
       )}
       {isChannelReader && (
         <p className="composer composer-off composerNote">Подписчики читают канал без права публикации</p>
@@ -139,29 +133,33 @@ export const ComposerArea = memo(function ComposerArea({ followAfterSend, onJump
         hidden={isChannelReader}
       >
         {isEditing && (
-          <EditBar message={editedMessage} onJumpToMessage={onJumpToMessage}>
-            {draft.composerHasText && <AiButton facts={facts} />}
-          </EditBar>
+          <EditBar
+            facts={facts}
+            hasText={draft.composerHasText}
+            message={editedMessage}
+            onJumpToMessage={onJumpToMessage}
+          />
         )}
         {composerReplyTarget && <ReplyBar target={composerReplyTarget} onJumpToMessage={onJumpToMessage} />}
         {hasCargo && <DraftCargo editedMessage={editedMessage} />}
-        {isRecording && (
+        {voiceNote && (
           <div className="composerBar">
             <VoiceRecording
-              conversationId={conversationId}
+              note={voiceNote}
               onSent={followAfterSend}
-              onClose={() => view.set({ isRecording: false })}
+              onClose={() => closeVoiceNote(app, conversationId)}
             />
           </div>
         )}
-        <div className="composerBar" hidden={isRecording}>
+        <div className="composerBar" hidden={voiceNote !== undefined}>
           <BarButtons buttons={buttonsBeforeField} facts={facts} onSent={followAfterSend} />
           {showsMediaComposer ? (
             <div className="composerField" />
           ) : (
             <ComposerInput
               facts={facts}
-              hasBots={hasBots}
+              // Of a large group only some members are known, and a silent bot may be among the others.
+              hasBots={hasBots || conversation?.type === "group"}
               placeholder={composerPlaceholder(mode, hasAttachments, botPlaceholder)}
               onSubmit={submitComposer}
             />
@@ -178,8 +176,9 @@ export const ComposerArea = memo(function ComposerArea({ followAfterSend, onJump
               disabled={!canSend}
               // The focus, and with it a phone's keyboard, stays in the field.
               onMouseDown={(event) => event.preventDefault()}
-              onClick={() => {
-                submitComposer();
+              // The second half of a double press would send what has come into the field since: the former draft, say.
+              onClick={({ detail }) => {
+                if (detail < 2) submitComposer();
                 drafts.focusComposer();
               }}
             />
@@ -197,7 +196,7 @@ export const ComposerArea = memo(function ComposerArea({ followAfterSend, onJump
       )}
       {isPollComposerOpen && (
         <PollComposerDialog
-          key={conversationId}
+          key={`poll ${conversationId}`}
           conversationId={conversationId}
           onSent={followAfterSend}
           onClose={() => view.set({ isPollComposerOpen: false })}
@@ -213,14 +212,14 @@ function composerPlaceholder(mode: ComposerFacts["mode"], hasAttachments: boolea
   return mode === "edit" && hasAttachments ? "Подпись к вложениям…" : botPlaceholder || "Напишите сообщение";
 }
 
-/** The composer stays mounted from chat to chat, but what is open in it does not. A recording is discarded. */
-function useResets({ conversationId, enabled, mode }: ComposerFacts, hasNothingToReview: boolean) {
+/** The composer stays mounted from chat to chat, but what is open in it does not. */
+function useResets({ conversationId, enabled, mode, isScheduled }: ComposerFacts, hasNothingToReview: boolean) {
   const view = useApp().slice(composerView);
   const opening = useSlice(openConversation, (state) => state.openWindow.generation);
   useLayoutEffect(() => () => view.set(RESTING_COMPOSER), [view, conversationId, enabled]);
-  // Opening the same chat again, as a notification does, must not cost a post that is being drafted.
-  useLayoutEffect(() => () => view.set({ openPanel: "", isRecording: false }), [view, opening]);
-  useLayoutEffect(() => () => view.set({ openPanel: "" }), [view, mode]);
+  // The window of scheduled messages leads into such an edit and out of it.
+  const work = isScheduled ? "compose" : mode;
+  useLayoutEffect(() => () => view.set({ openPanel: "" }), [view, opening, work]);
   useLayoutEffect(() => {
     if (hasNothingToReview) view.set({ isMediaComposerOpen: false });
   }, [view, hasNothingToReview]);

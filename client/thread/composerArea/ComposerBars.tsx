@@ -1,4 +1,3 @@
-import type { ReactNode } from "react";
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { formatMessageSender } from "../../conversations/display/conversationTexts.ts";
 import { useOpenConversation } from "../../conversations/list/listViews.ts";
@@ -6,10 +5,14 @@ import { buildReplyPreview } from "../../conversations/messages/optimisticMessag
 import { avatarTone } from "../../core/avatars/avatarLookRules.ts";
 import { TextButton } from "../../look/controls/Button.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
-import { CloseGlyph, PencilGlyph } from "../../look/icons/firstGlyphs.ts";
+import { ClockGlyph, CloseGlyph, PencilGlyph } from "../../look/icons/firstGlyphs.ts";
 import type { Message } from "../../records/message.ts";
-import { useApp } from "../../runtime/context.ts";
+import { useApp, useSlice } from "../../runtime/context.ts";
 import { replyPreviewText } from "../message/replyPreview.ts";
+import { schedulePlanner } from "../scheduled/schedulePlanner.ts";
+import { ScheduledTime } from "../scheduled/ScheduledTime.tsx";
+import { AiButton } from "./ai/AiButton.tsx";
+import type { ComposerFacts } from "./composerFacts.ts";
 import "../message/quote.css";
 
 // The bars above the field that say what the next send will be.
@@ -46,18 +49,24 @@ export function ReplyBar({ target, onJumpToMessage }: BarProps & { target: Messa
   );
 }
 
-/** `message` is null while the edited message is not among the loaded ones. */
-export function EditBar({
-  message,
-  onJumpToMessage,
-  children,
-}: BarProps & { message: Message | null; children: ReactNode }) {
+interface EditBarProps extends BarProps {
+  facts: ComposerFacts;
+  /** Null for a scheduled message, and while the edited one is not among the loaded ones. */
+  message: Message | null;
+  hasText: boolean;
+}
+
+export function EditBar({ facts, message, hasText, onJumpToMessage }: EditBarProps) {
   const { drafts } = useApp().do;
+  const isSaving = useSlice(schedulePlanner, (planner) => planner.isChanging);
+  const Mark = facts.isScheduled ? ClockGlyph : PencilGlyph;
+  const title = facts.isScheduled ? "Редактирование запланированного сообщения" : "Редактирование сообщения";
   return (
     <div className="composerReply">
       <div className="composerEdit">
-        <PencilGlyph size="small" />
-        <strong>Редактирование сообщения</strong>
+        <Mark size="small" />
+        <strong>{facts.isScheduled && isSaving ? "Сохраняем…" : title}</strong>
+        {facts.isScheduled && <ScheduledTime conversationId={facts.conversationId} />}
         {message && (
           <TextButton
             aria-label="Перейти к исходному сообщению"
@@ -68,7 +77,7 @@ export function EditBar({
           </TextButton>
         )}
       </div>
-      {children}
+      {hasText && <AiButton facts={facts} />}
       <IconButton icon={CloseGlyph} label="Отменить редактирование" title="Отмена" onClick={drafts.cancelMessageEdit} />
     </div>
   );

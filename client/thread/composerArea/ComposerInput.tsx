@@ -35,19 +35,18 @@ const BotCommandMenu = lazyMenu(async () => (await import("../bots/botViews.ts")
 export function ComposerInput({ facts, placeholder, isCaption, hasBots, onSubmit }: ComposerInputProps) {
   const app = useApp();
   const { drafts, mentions } = app.do;
-  const { conversationId, enabled, mode } = facts;
+  const { conversationId, enabled, mode, voiceNote } = facts;
   const syncKey = useSlice(composerState, (state) => state.composerSyncKey);
   const isEditing = mode === "edit";
   const isForwarding = useSlice(composerState, (state) => Boolean(state.pendingForwardDraft?.sending));
   const hasCargo = useSlice(composerState, (state) => state.composerFiles.length > 0 || state.composerSticker !== null);
   const isReplying = useSlice(composerState, (state) => state.composerReplyTarget !== null);
   const isPhone = useSlice(layout, (state) => state.layoutMode === "phone");
-  const isRecording = useSlice(composerView, (view) => view.isRecording);
   const { RichComposer } = useSlice(editorCode, (state) => state);
   const search = useMentionSearch();
   // Only typing opens the menu, and a text that is loaded over what was typed closes it.
   const [command, setCommand] = useState("");
-  const field = useComposerField(conversationId, enabled && !isPhone && !isCaption && !isRecording);
+  const field = useComposerField(conversationId, enabled && !isPhone && !isCaption && !voiceNote);
 
   useEffect(() => void loadEditorCode(app), [app, syncKey]);
 
@@ -77,7 +76,7 @@ export function ComposerInput({ facts, placeholder, isCaption, hasBots, onSubmit
           setCommand(typedCommand(changed.body));
         }}
         onSubmit={onSubmit}
-        onCancelEdit={isEditing ? drafts.cancelMessageEdit : drafts.clearReplyTarget}
+        onCancelEdit={isEditing ? () => void app.do.edits.leaveEdit() : drafts.clearReplyTarget}
         onRequestEditLast={drafts.editLastMessage}
         onPasteFiles={mode === "compose" ? (files) => attachFiles(app, files, conversationId) : undefined}
         onPasteFilesError={(composerProblem) => app.slice(composerView).set({ composerProblem })}

@@ -3,6 +3,7 @@ import { composerState } from "../../conversations/drafts/composerState.ts";
 import { TextButton } from "../../look/controls/Button.tsx";
 import { Banner } from "../../look/status/Banner.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
+import { editedScheduleId } from "../scheduled/scheduledEdit.ts";
 
 /** A correction that the server has not taken waits here, so that it never pushes aside what is being typed. */
 export function UnsavedEdits() {
@@ -13,7 +14,7 @@ export function UnsavedEdits() {
 
   const resume = () => {
     drafts.resumeCorrection(conversationId, messageId);
-    history.focusMessage(messageId);
+    if (!editedScheduleId(messageId)) history.focusMessage(messageId);
     drafts.focusComposer();
   };
   const discard = () => {

@@ -1,4 +1,5 @@
 import type { ComponentType } from "react";
+import type { OpenVoiceNote } from "../../composer/voice/voiceNotes.ts";
 import type { Command } from "../../frame/Command.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 
@@ -10,8 +11,12 @@ export interface ComposerFacts {
   /** The user may write here. */
   readonly enabled: boolean;
   readonly mode: "compose" | "edit" | "forward";
+  /** The edit is that of a scheduled message. */
+  readonly isScheduled: boolean;
   /** There is something to send: text, attachments, a sticker or a forward. */
   readonly hasContent: boolean;
+  /** It stands in the field's place. */
+  readonly voiceNote: OpenVoiceNote | undefined;
 }
 
 export type ComposerCommand = Command<ComposerFacts>;

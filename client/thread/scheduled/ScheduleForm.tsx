@@ -7,20 +7,16 @@ import { SelectField, TextField } from "../../look/controls/Field.tsx";
 import { Banner } from "../../look/status/Banner.tsx";
 import type { ScheduleFrequency } from "../../records/scheduledMessage.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
-import {
-  localTimeZone,
-  resetScheduleForm,
-  saveScheduledMessage,
-  scheduleBlockReason,
-  schedulePlanner,
-} from "./schedulePlanner.ts";
+import { useEditedScheduleId } from "./scheduledEdit.ts";
+import { localTimeZone, saveScheduledMessage, scheduleBlockReason, schedulePlanner } from "./schedulePlanner.ts";
 import { FREQUENCY_LABELS, scheduleTimeLabel } from "./scheduleTexts.ts";
 
 /** The text is the composer's: here it is only shown. */
 export function ScheduleForm() {
   const app = useApp();
   const planner = app.slice(schedulePlanner);
-  const { sendAt, frequency, editingId, isChanging } = useSlice(schedulePlanner, (all) => all);
+  const { sendAt, frequency, isChanging } = useSlice(schedulePlanner, (all) => all);
+  const editingId = useEditedScheduleId();
   const text = useSlice(composerState, () => app.resource(composerContent).snapshot.body.trim());
   const blockReason = useSlice(composerState, () => scheduleBlockReason(app));
 
@@ -65,7 +61,7 @@ export function ScheduleForm() {
       )}
       <footer>
         {editingId && (
-          <Button variant="quiet" disabled={isChanging} onClick={() => resetScheduleForm(app)}>
+          <Button variant="quiet" disabled={isChanging} onClick={() => void app.do.edits.leaveEdit()}>
             Новое сообщение
           </Button>
         )}

@@ -1,15 +1,12 @@
-import { composerContent } from "../../conversations/drafts/composerState.ts";
-import { writableConversationId } from "../../conversations/drafts/draftBinding.ts";
 import { markdownPlainText } from "../../core/messageText/plainTextRules.ts";
 import { TextButton } from "../../look/controls/Button.tsx";
 import { ClockGlyph } from "../../look/icons/glyphs.ts";
-import { askToConfirm } from "../../look/overlays/questions.tsx";
 import { Banner } from "../../look/status/Banner.tsx";
 import { RetryBanner } from "../../look/status/RetryBanner.tsx";
 import { EmptyState } from "../../look/status/EmptyState.tsx";
 import type { ScheduledMessage } from "../../records/scheduledMessage.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
-import { loginSignal } from "../../session/login.ts";
+import { useEditedScheduleId } from "./scheduledEdit.ts";
 import {
   cancelScheduledMessage,
   loadScheduledMessages,
@@ -20,18 +17,13 @@ import { scheduledMessageLabel } from "./scheduleTexts.ts";
 
 export function ScheduleQueue({ onEditStarted }: { onEditStarted(): void }) {
   const app = useApp();
-  const { queue, isChanging, loadError, error, editingId, conversationId } = useSlice(schedulePlanner, (all) => all);
+  const { queue, isChanging, loadError, error } = useSlice(schedulePlanner, (all) => all);
+  const editedId = useEditedScheduleId();
 
-  async function edit(scheduled: ScheduledMessage) {
-    const typed = app.resource(composerContent).snapshot.body.trim();
-    const losesText = typed !== "" && !queue?.some(({ body }) => body === typed);
-    if (losesText && !(await mayReplaceDraft(loginSignal(app)))) return;
-    // A notification may have opened another chat behind the question.
-    if (conversationId !== writableConversationId(app)) return;
+  function edit(scheduled: ScheduledMessage) {
     startScheduleEdit(app, scheduled);
     onEditStarted();
     app.do.drafts.focusComposer();
-    app.do.status.setNotice("Измените текст и снова откройте «Запланированные сообщения», чтобы сохранить.");
   }
 
   return (
@@ -53,12 +45,12 @@ export function ScheduleQueue({ onEditStarted }: { onEditStarted(): void }) {
       {Boolean(queue?.length) && (
         <ul className="scrolls">
           {queue?.map((scheduled) => (
-            <li key={scheduled.id} aria-current={scheduled.id === editingId}>
+            <li key={scheduled.id} aria-current={scheduled.id === editedId}>
               <strong>{scheduled.creator?.display_name || scheduled.creator?.first_name || "Пользователь"}</strong>
               <p className="scheduleText">{markdownPlainText(scheduled.body)}</p>
               <small>{scheduledMessageLabel(scheduled)}</small>
               <div>
-                <TextButton disabled={isChanging} onClick={() => void edit(scheduled)}>
+                <TextButton disabled={isChanging} onClick={() => edit(scheduled)}>
                   Изменить
                 </TextButton>
                 <TextButton
@@ -75,14 +67,4 @@ export function ScheduleQueue({ onEditStarted }: { onEditStarted(): void }) {
       )}
     </section>
   );
-}
-
-function mayReplaceDraft(signal: AbortSignal): Promise<boolean> {
-  return askToConfirm({
-    title: "Заменить черновик?",
-    text: "Текст запланированного сообщения займёт место того, что вы написали в поле ввода.",
-    confirmLabel: "Заменить",
-    danger: true,
-    signal,
-  });
 }

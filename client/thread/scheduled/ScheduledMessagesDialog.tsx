@@ -5,6 +5,7 @@ import { useApp, useSlice } from "../../runtime/context.ts";
 import type { ComposerPanelProps } from "../composerArea/composerFacts.ts";
 import { scheduledMessagesRevision } from "./feature.ts";
 import { ScheduleForm } from "./ScheduleForm.tsx";
+import { useEditedScheduleId } from "./scheduledEdit.ts";
 import { loadScheduledMessages, openSchedulePlanner, schedulePlanner } from "./schedulePlanner.ts";
 import { ScheduleQueue } from "./ScheduleQueue.tsx";
 import "./ScheduledMessagesDialog.css";
@@ -17,7 +18,8 @@ export function ScheduledMessagesDialog({ facts: { conversationId }, onClose }: 
   const count = useSlice(schedulePlanner, ({ queue }) => queue?.length ?? 0);
   // A failure is told here, so the dialog stays until the answer has come.
   const isChanging = useSlice(schedulePlanner, (planner) => planner.isChanging);
-  useLayoutEffect(() => openSchedulePlanner(app, conversationId), [app, conversationId]);
+  const editedId = useEditedScheduleId();
+  useLayoutEffect(() => openSchedulePlanner(app, conversationId), [app, conversationId, editedId]);
   useEffect(() => void loadScheduledMessages(app), [app, conversationId, revision]);
 
   return (

@@ -1,11 +1,14 @@
-import { expect, test } from "vitest";
-import { CHATS } from "../../../platform/messenger/sample/facts.ts";
+import { describe, expect, test } from "vitest";
+import { CHATS, PEOPLE } from "../../../platform/messenger/sample/facts.ts";
 import { composerContent } from "../../conversations/drafts/composerState.ts";
 import { startClient, startServer } from "../../conversations/testing/runningClient.ts";
+import { schedule } from "../composerArea/commands/schedule.ts";
+import { composerView } from "../composerArea/composerView.ts";
 import {
   cancelScheduledMessage,
   openSchedulePlanner,
   saveScheduledMessage,
+  saveScheduleEdit,
   schedulePlanner,
   startScheduleEdit,
 } from "./schedulePlanner.ts";
@@ -23,6 +26,7 @@ async function withPlanner() {
     openSchedulePlanner(app, id);
   }
   await visit(CHATS.launch.id);
+  app.slice(composerView).set({ openPanel: schedule.id });
   type("Планёрка");
   const planner = () => app.slice(schedulePlanner).get();
   return { server, app, type, visit, planner, typed: () => app.resource(composerContent).snapshot.body };
@@ -67,17 +71,54 @@ test.each(["at once", "only later"])(
   },
 );
 
-test("an edit ends with its cancelled message and with the visit to its chat", async () => {
-  const { app, visit, planner } = await withPlanner();
-  await saveScheduledMessage(app);
-  const [scheduled] = planner().queue ?? [];
-  if (!scheduled) return expect.unreachable();
-  startScheduleEdit(app, scheduled);
-  await visit(CHATS.duty.id);
-  expect(planner().editingId).toBe("");
+describe("a scheduled message that is being changed", () => {
+  async function withEdit() {
+    const all = await withPlanner();
+    const { app, type, planner } = all;
+    const mention = { user_id: PEOPLE.marina.id, label: "Марина", start: 10, end: 17 };
+    app.do.drafts.setComposerText("Планёрка, @Марина", [mention]);
+    app.slice(schedulePlanner).set({ sendAt: "2099-01-01T10:30", frequency: "weekly" });
+    await saveScheduledMessage(app);
+    type("Черновик");
+    const scheduled = planner().queue?.[0] ?? expect.unreachable();
+    startScheduleEdit(app, scheduled);
+    const change = () => app.do.drafts.setComposerText("Новая планёрка, @Марина", [{ ...mention, start: 16, end: 23 }]);
+    return { ...all, scheduled, change };
+  }
 
-  await visit(CHATS.launch.id);
-  startScheduleEdit(app, scheduled);
-  await cancelScheduledMessage(app, scheduled.id);
-  expect(planner()).toMatchObject({ editingId: "", queue: [] });
+  test("is saved at its time with its mentions by Enter, and the former draft comes back", async () => {
+    const { app, visit, planner, typed, scheduled, change } = await withEdit();
+    change();
+    // Neither another chat nor a new planner costs it.
+    await visit(CHATS.duty.id);
+    await visit(CHATS.launch.id);
+    expect(typed()).toBe("Новая планёрка, @Марина");
+    await saveScheduleEdit(app);
+    expect(typed()).toBe("Черновик");
+    expect(planner().queue).toEqual([
+      { ...scheduled, body: "Новая планёрка, @Марина", mentions: [expect.objectContaining({ start: 16, end: 23 })] },
+    ]);
+  });
+
+  test.each(["goes out or is cancelled elsewhere", "is cancelled here"])(
+    "leaves a text behind when it %s, and an untouched one goes",
+    async (end) => {
+      const { server, app, planner, typed, scheduled, change } = await withEdit();
+      const path = `DELETE /v1/conversations/${CHATS.launch.id}/scheduled-messages/`;
+      const remove = async (id: string) => {
+        if (end === "is cancelled here") return cancelScheduledMessage(app, id);
+        await server.request(PEOPLE.pavel.id, path + id);
+        await saveScheduleEdit(app);
+      };
+      change();
+      await remove(scheduled.id);
+      expect([typed(), planner().queue]).toEqual(["Черновик\n\nНовая планёрка, @Марина", []]);
+      expect(app.resource(composerContent).snapshot.mentions).toMatchObject([{ start: 26, end: 33 }]);
+
+      await saveScheduledMessage(app);
+      startScheduleEdit(app, planner().queue?.[0] ?? expect.unreachable());
+      await remove(planner().queue?.[0]?.id ?? "");
+      expect([typed(), planner().queue]).toEqual(["", []]);
+    },
+  );
 });

@@ -1,4 +1,6 @@
+import { correctionId, draftId, draftOf } from "../../conversations/drafts/composerDraft.ts";
 import { composerContent, composerState } from "../../conversations/drafts/composerState.ts";
+import { draftStore } from "../../conversations/drafts/draftStore.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import {
   apiCreateScheduledMessage,
@@ -8,11 +10,15 @@ import {
   type ScheduledMessageInput,
 } from "../../core/endpoints/scheduledMessages.ts";
 import type { ComposerSnapshot } from "../../core/messageText/composerSnapshot.ts";
+import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import type { ScheduledMessage, ScheduleFrequency } from "../../records/scheduledMessage.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
 import { currentLogin } from "../../session/login.ts";
+import { schedule } from "../composerArea/commands/schedule.ts";
+import { composerView } from "../composerArea/composerView.ts";
+import { editedScheduleId, scheduledEditId } from "./scheduledEdit.ts";
 import { toDateTimeLocalValue } from "./scheduleTexts.ts";
 
 const HOUR_MS = 3_600_000;
@@ -30,12 +36,14 @@ const blankPlanner = () => ({
   isInDoubt: false,
   loadError: "",
   error: "",
+  /** Whose time the form holds; empty for a new message. */
+  formFor: "",
+  /** Empty as long as the time of an edited message is not known. */
   sendAt: "",
   frequency: "once" as ScheduleFrequency,
-  editingId: "",
 });
 
-/** The queue of the open chat, and the form. The form outlives its dialog: a text is changed in the composer. */
+/** The queue of the open chat, and the form's time. The text is the composer's, where a scheduled one is edited too. */
 export const schedulePlanner = defineSlice("schedulePlanner", "account", blankPlanner);
 
 export function localTimeZone(): string {
@@ -52,13 +60,23 @@ export function openSchedulePlanner(app: AppRuntime, conversationId: string): vo
   const planner = app.slice(schedulePlanner);
   const visit = `${conversationId} ${app.slice(openConversation).get().openWindow.generation}`;
   planner.set(planner.get().visit === visit ? { error: "" } : { ...blankPlanner(), visit, conversationId });
-  const { editingId, sendAt } = planner.get();
-  if (!editingId && !(Date.parse(sendAt) > Date.now())) resetScheduleForm(app);
+  fillScheduleForm(app);
 }
 
-export function resetScheduleForm(app: AppRuntime): void {
-  const sendAt = toDateTimeLocalValue(new Date(Date.now() + HOUR_MS));
-  app.slice(schedulePlanner).set({ editingId: "", frequency: "once", sendAt });
+/** What the user has chosen stays, until its time has passed or the composer holds another message. */
+function fillScheduleForm(app: AppRuntime): void {
+  const planner = app.slice(schedulePlanner);
+  const { formFor: held, sendAt, queue } = planner.get();
+  const formFor = editedId(app);
+  if (formFor === held && Date.parse(sendAt) > Date.now()) return;
+  const edited = queue?.find(({ id }) => id === formFor);
+  const time = edited ? new Date(edited.next_send_at) : new Date(Date.now() + HOUR_MS);
+  const isUnknown = formFor !== "" && !edited;
+  planner.set({
+    formFor,
+    frequency: edited?.frequency ?? "once",
+    sendAt: isUnknown ? "" : toDateTimeLocalValue(time),
+  });
 }
 
 export async function loadScheduledMessages(app: AppRuntime): Promise<void> {
@@ -71,32 +89,49 @@ export async function loadScheduledMessages(app: AppRuntime): Promise<void> {
   try {
     const queue = (await apiListScheduledMessages(login.accessToken, conversationId)).messages ?? [];
     if (!isWanted()) return;
+    const edited = editedId(app);
+    if (edited && !queue.some(({ id }) => id === edited)) {
+      const rest = endScheduleEdit(app) ? " Ваш текст остался в поле ввода." : "";
+      app.do.status.setNotice(`Запланированное сообщение уже отправлено или отменено.${rest}`);
+    }
     planner.set({ queue });
-    // What was being changed has been cancelled, or has gone out.
-    const { editingId } = planner.get();
-    if (editingId && !queue.some(({ id }) => id === editingId)) resetScheduleForm(app);
+    fillScheduleForm(app);
   } catch (error) {
     if (isWanted())
       planner.set({ loadError: describeFailure(error, "Не удалось загрузить запланированные сообщения") });
   }
 }
 
-export function startScheduleEdit(app: AppRuntime, scheduled: ScheduledMessage): void {
-  const { id: editingId, frequency, next_send_at, body, mentions } = scheduled;
-  app.slice(schedulePlanner).set({ editingId, frequency, sendAt: toDateTimeLocalValue(new Date(next_send_at)) });
-  app.do.drafts.setComposerText(body, mentions ?? []);
+/** The chat's draft waits below the edit, and comes back with its end. */
+export function startScheduleEdit(app: AppRuntime, { id, body, mentions = [] }: ScheduledMessage): void {
+  const { conversationId } = app.slice(schedulePlanner).get();
+  const { drafts } = app.do;
+  const editId = scheduledEditId(id);
+  if (editedId(app) === id) return;
+  // Another one that was only looked at is no correction to keep.
+  if (editedId(app) && !isEditChanged(app)) void drafts.replaceDraft(draftId(conversationId, "edit"), null);
+  const correction = correctionId(conversationId, editId);
+  if (!app.resource(draftStore).getConversation(correction)) {
+    void drafts.replaceDraft(correction, draftOf({ body, mentions }, { mode: "edit", editingMessageId: editId }));
+  }
+  drafts.resumeCorrection(conversationId, editId);
 }
 
-export async function saveScheduledMessage(app: AppRuntime): Promise<void> {
+/** Tells whether the message is on the server as the composer and the form have it. */
+export async function saveScheduledMessage(app: AppRuntime): Promise<boolean> {
   const planner = app.slice(schedulePlanner);
-  const { conversationId, editingId, sendAt, frequency, isInDoubt } = planner.get();
+  const { conversationId, sendAt, frequency, isInDoubt, queue } = planner.get();
+  const editingId = editedId(app);
+  const edited = queue?.find(({ id }) => id === editingId);
   const text = trimmed(app.resource(composerContent).snapshot);
-  const time = new Date(sendAt).toJSON();
-  if (!text.body || !time || scheduleBlockReason(app)) return;
+  // The form knows no seconds.
+  const isTimeKept = edited && sendAt === toDateTimeLocalValue(new Date(edited.next_send_at));
+  const time = isTimeKept ? edited.next_send_at : new Date(sendAt).toJSON();
+  if (!text.body || !time || scheduleBlockReason(app)) return false;
   const input = { ...text, frequency, sendAt: time, timezone: localTimeZone() };
   const isUntouched = app.do.drafts.watchComposer(conversationId);
 
-  await changeQueue(app, "Не удалось сохранить запланированное сообщение", async (token, isSameVisit) => {
+  return changeQueue(app, "Не удалось сохранить запланированное сообщение", async (token, isSameVisit) => {
     // The server knows no request ids here, so only the queue tells whether a try without an answer has worked.
     const hasArrived = () => isQueued(token, conversationId, input);
     if (editingId) await apiUpdateScheduledMessage(token, conversationId, editingId, input);
@@ -107,17 +142,63 @@ export async function saveScheduledMessage(app: AppRuntime): Promise<void> {
       });
     }
     // By now the composer may hold new words, or the draft of another chat.
-    if (isUntouched()) void app.do.drafts.replaceDraft(conversationId, null);
-    if (isSameVisit()) resetScheduleForm(app);
+    const draft = draftId(conversationId, editingId ? "edit" : "compose");
+    if (isUntouched()) void app.do.drafts.replaceDraft(draft, null);
+    if (!isSameVisit() || editedId(app)) return;
+    planner.set({ sendAt: "" });
+    fillScheduleForm(app);
   });
 }
 
-export function cancelScheduledMessage(app: AppRuntime, id: string): Promise<void> {
+/** Enter in the composer saves an edit, at the time that the message has. */
+export async function saveScheduleEdit(app: AppRuntime): Promise<void> {
   const planner = app.slice(schedulePlanner);
-  return changeQueue(app, "Не удалось отменить сообщение", async (token, isSameVisit) => {
-    await apiDeleteScheduledMessage(token, planner.get().conversationId, id);
-    if (isSameVisit() && planner.get().editingId === id) resetScheduleForm(app);
+  app.do.status.setErrorText("");
+  openSchedulePlanner(app, app.slice(composerState).get().composerDraftConversationId);
+  if (!planner.get().queue) await loadScheduledMessages(app);
+  const { loadError } = planner.get();
+  if (loadError) return app.do.status.showFailedAction(new Error(loadError), "Не удалось сохранить изменения");
+  if (!editedId(app) || !(await saveScheduledMessage(app)) || editedId(app)) return;
+  app.do.status.setNotice("Изменения сохранены. Сообщение уйдёт по расписанию.");
+}
+
+export async function cancelScheduledMessage(app: AppRuntime, id: string): Promise<void> {
+  const { conversationId } = app.slice(schedulePlanner).get();
+  await changeQueue(app, "Не удалось отменить сообщение", async (token, isSameVisit) => {
+    await apiDeleteScheduledMessage(token, conversationId, id);
+    if (isSameVisit() && editedId(app) === id) endScheduleEdit(app);
   });
+}
+
+/** Its message is gone. What was changed in it joins the chat's draft; tells whether there is such a text. */
+function endScheduleEdit(app: AppRuntime): boolean {
+  const { drafts } = app.do;
+  const { conversationId } = app.slice(schedulePlanner).get();
+  const edit = isEditChanged(app) && drafts.composerDraftSnapshot();
+  if (edit) {
+    const held = app.resource(draftStore).getConversation(conversationId);
+    const above = held?.body.trim() ? `${held.body}\n\n` : "";
+    const mentions = [...(held?.mentions ?? []), ...shifted(edit.mentions, above.length)];
+    void drafts.replaceDraft(conversationId, draftOf({ body: above + edit.body, mentions }, held ?? {}));
+  }
+  void drafts.replaceDraft(draftId(conversationId, "edit"), null);
+  return Boolean(edit);
+}
+
+/** Also when nobody knows any more how the message was. */
+function isEditChanged(app: AppRuntime): boolean {
+  const edited = app
+    .slice(schedulePlanner)
+    .get()
+    .queue?.find(({ id }) => id === editedId(app));
+  return app.resource(composerContent).snapshot.body.trim() !== edited?.body;
+}
+
+/** Empty also when the composer has gone on to another chat. */
+function editedId(app: AppRuntime): string {
+  const { composerDraftConversationId, composerEditingMessageId } = app.slice(composerState).get();
+  const isOfPlanner = composerDraftConversationId === app.slice(schedulePlanner).get().conversationId;
+  return isOfPlanner ? editedScheduleId(composerEditingMessageId) : "";
 }
 
 /** One change at a time, so that a double press schedules once. */
@@ -125,20 +206,25 @@ async function changeQueue(
   app: AppRuntime,
   failureText: string,
   change: (token: string, isSameVisit: () => boolean) => Promise<void>,
-): Promise<void> {
+): Promise<boolean> {
   const planner = app.slice(schedulePlanner);
   const { visit, isChanging } = planner.get();
   const { account } = app;
   const login = currentLogin(app);
-  if (!login || isChanging) return;
+  if (!login || isChanging) return false;
   const isSameVisit = () => app.account === account && planner.get().visit === visit;
   planner.set({ isChanging: true, error: "" });
   try {
     await change(login.accessToken, isSameVisit);
     if (isSameVisit()) await loadScheduledMessages(app);
+    return true;
   } catch (error) {
-    if (isSameVisit()) planner.set({ error: describeFailure(error, failureText) });
+    // It has gone out or was cancelled meanwhile, which the queue tells better.
+    if (isSameVisit() && hasErrorStatus(error, 404)) await loadScheduledMessages(app);
+    else if (isSameVisit() && app.slice(composerView).get().openPanel === schedule.id)
+      planner.set({ error: describeFailure(error, failureText) });
     else if (login.isCurrent()) app.do.status.showFailedAction(error, failureText);
+    return false;
   } finally {
     if (isSameVisit()) planner.set({ isChanging: false });
   }
@@ -157,6 +243,10 @@ function trimmed({ body, mentions }: ComposerSnapshot): ComposerSnapshot {
   const cut = body.length - body.trimStart().length;
   return {
     body: body.trim(),
-    mentions: mentions.map((mention) => ({ ...mention, start: mention.start - cut, end: mention.end - cut })),
+    mentions: shifted(mentions, -cut),
   };
+}
+
+function shifted(mentions: ComposerSnapshot["mentions"], by: number) {
+  return mentions.map((mention) => ({ ...mention, start: mention.start + by, end: mention.end + by }));
 }

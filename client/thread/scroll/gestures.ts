@@ -15,9 +15,11 @@ export function watchGestures(body: HTMLElement, listener: GestureListener, sign
   // A press whose target is the body itself is a press on its scroll bar.
   body.addEventListener("pointerdown", (event) => listener.onGesture(event.target === body), options);
   body.addEventListener("pointerup", (event) => event.target === body && listener.onRelease(), options);
+  // Inside, a row, a slider or a menu takes the key. Where one scrolls the thread all the same, the scrolling tells.
+  const isTowardsHistory = ({ key, shiftKey }: KeyboardEvent) => HISTORY_KEYS.has(key) || (key === " " && shiftKey);
   body.addEventListener(
     "keydown",
-    (event) => listener.onGesture(HISTORY_KEYS.has(event.key) || (event.key === " " && event.shiftKey)),
+    (event) => listener.onGesture(event.target === body && isTowardsHistory(event)),
     options,
   );
 }

@@ -60,9 +60,11 @@ describe("following", () => {
     expect(thread.gap()).toBe(0);
   });
 
-  test("a tap does not stop it, but find in page does; sending brings it back", async () => {
+  test("neither a tap nor a key inside a message stops it, but find in page does; sending brings it back", async () => {
     const thread = await mountThread({ messages: messages(1, 20) });
     for (const type of ["touchstart", "touchend"]) thread.body().dispatchEvent(new Event(type));
+    const arrowUp = new KeyboardEvent("keydown", { key: "ArrowUp", bubbles: true });
+    thread.row("m20")?.firstElementChild?.dispatchEvent(arrowUp);
     await thread.set({ messages: messages(1, 24) });
     expect(thread.gap()).toBe(0);
 
@@ -349,8 +351,11 @@ describe("read reports", () => {
     });
     expect(thread.actions.onMarkMentionsRead).not.toHaveBeenCalled();
     expect(thread.actions.onReactionNotificationsVisible).not.toHaveBeenCalled();
-    await userEvent.click(page.getByRole("button", { name: /К упоминанию/ }));
+    const jump = () => userEvent.click(page.getByRole("button", { name: /К упоминанию/ }));
+    await jump();
     await expect.poll(() => thread.actions.onMarkMentionsRead).toHaveBeenCalledWith(["m2"]);
+    // The server did not hear of it. The message is on screen already, and the next press reports it again.
+    await expect.poll(() => jump().then(() => thread.actions.onMarkMentionsRead.mock.calls.length)).toBe(2);
     expect(thread.actions.onReactionNotificationsVisible).toHaveBeenCalledWith(["n1"]);
     await expect.poll(() => thread.actions.onReactionAnimationsPlayed).toHaveBeenCalledWith(["n1", "n2"]);
   });

@@ -21,6 +21,7 @@ export function DeleteMessagesDialog({ facts, onClose }: { facts: SelectionFacts
   return (
     <Dialog
       title="Удалить сообщения?"
+      label="Подтверждение удаления сообщений"
       onClose={onClose}
       footer={
         <>

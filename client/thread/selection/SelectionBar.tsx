@@ -7,7 +7,8 @@ import { countOf } from "../../look/plural.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { ThreadHistoryContext, ThreadSubjectContext, useThreadInput } from "../threadInputs.ts";
 import { DeleteMessagesDialog } from "./DeleteMessagesDialog.tsx";
-import { SELECTION_COMMANDS } from "./selectionCommands.ts";
+import { COMMANDS_AFTER_COUNT, COMMANDS_BEFORE_COUNT } from "./selectionCommands.ts";
+import type { SelectionCommand, SelectionFacts } from "./selectionFacts.ts";
 import { watchSelectionPresses } from "./selectionPresses.ts";
 import "./selection.css";
 
@@ -38,26 +39,32 @@ export function SelectionBar() {
 
   return (
     <div ref={bar} className="selectionBar" role="group" aria-label="Выбранные сообщения">
+      <Commands commands={COMMANDS_BEFORE_COUNT} facts={facts} />
       <Button variant="danger" size="small" icon={TrashGlyph} onClick={() => setDeleting(true)}>
         Удалить
       </Button>
       <p role="status">{countOf(messages.length, ["сообщение", "сообщения", "сообщений"])} выбрано</p>
-      {SELECTION_COMMANDS.map(
-        (command, place) =>
-          command.isOffered(facts) && (
-            <Button
-              key={place}
-              variant="quiet"
-              size="small"
-              icon={command.icon}
-              disabled={command.isDisabled?.(app, facts)}
-              onClick={() => command.run(app, facts)}
-            >
-              {command.label(facts)}
-            </Button>
-          ),
-      )}
+      <Commands commands={COMMANDS_AFTER_COUNT} facts={facts} />
       {deleting && <DeleteMessagesDialog facts={facts} onClose={() => setDeleting(false)} />}
     </div>
+  );
+}
+
+function Commands({ commands, facts }: { commands: readonly SelectionCommand[]; facts: SelectionFacts }) {
+  const app = useApp();
+  return commands.map(
+    (command, place) =>
+      command.isOffered(facts) && (
+        <Button
+          key={place}
+          variant="quiet"
+          size="small"
+          icon={command.icon}
+          disabled={command.isDisabled?.(app, facts)}
+          onClick={() => command.run(app, facts)}
+        >
+          {command.label(facts)}
+        </Button>
+      ),
   );
 }

@@ -121,6 +121,17 @@ export class ImageJob {
     });
   }
 
+  /** Remembers whether a cover is wanted. */
+  async exclude(isExcluded: boolean): Promise<void> {
+    const { operation } = this.view.getState();
+    if (!operation) return;
+    const noted = { ...operation, isExcluded };
+    this.view.setState({ operation: noted });
+    await this.#write(noted, (stored) => stored === operation.pending.requestId).catch((failure: unknown) =>
+      console.warn("[composer] a cover's choice was not stored", failure),
+    );
+  }
+
   async #load(signal: AbortSignal): Promise<void> {
     const { conversationId, messageId } = this.#place;
     const token = this.#host.login()?.accessToken;

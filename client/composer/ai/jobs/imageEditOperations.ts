@@ -10,6 +10,12 @@ export interface JobPlace {
   readonly attachmentId: string;
 }
 
+/** A chat, or one of its drafts. A cover is in none: a message that is sent before its post must not cost it. */
+export interface JobOwner {
+  readonly conversationId: string;
+  readonly isEdit?: boolean;
+}
+
 interface StoredPicture {
   bytes: ArrayBuffer;
   name: string;
@@ -20,6 +26,9 @@ type StoredOperation = Omit<ImageEditOperation, "before" | "result"> & {
   before?: StoredPicture;
   result?: StoredPicture;
 };
+
+/** In the place of a photo's key. */
+export const POST_COVER_ID = "composer-post";
 
 const STORE = "operations";
 
@@ -57,13 +66,14 @@ export async function writeImageEditOperation(
   });
 }
 
-/** All of an account, or those of one draft: a chat's new message and its edit are drafts of their own. */
-export function clearImageEditOperations(accountId: string, draft?: { conversationId: string; isEdit: boolean }) {
+/** Without one, all of an account. */
+export function clearImageEditOperations(accountId: string, owner?: JobOwner) {
   return withDatabase(async (database) => {
     const keys = (await database.getAllKeys(STORE)).filter((key) => {
-      const [account, conversation, message] = JSON.parse(String(key)) as string[];
-      const isOfDraft = !draft || (conversation === draft.conversationId && Boolean(message) === draft.isEdit);
-      return account === accountId && isOfDraft;
+      const [account, conversation, message, attachment] = JSON.parse(String(key)) as string[];
+      if (account !== accountId || !owner) return account === accountId;
+      const isOfDraft = Boolean(message) === owner.isEdit && attachment !== POST_COVER_ID;
+      return conversation === owner.conversationId && (owner.isEdit === undefined || isOfDraft);
     });
     await Promise.all(keys.map((key) => database.delete(STORE, key)));
   });

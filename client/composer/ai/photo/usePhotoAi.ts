@@ -30,6 +30,9 @@ export interface PhotoAi extends ImageJobState, Required<Choices> {
 
 const CLOSED: Choices = { isOpen: false, showsResult: true };
 
+/** By photo: what was asked for outlives the dialog. */
+const lastChoices = new WeakMap<File, Choices>();
+
 /** The AI tool of the photo on view. It follows that photo's job whether the tool is open or not. */
 export function usePhotoAi(context: AiContext | undefined, album: Album): PhotoAi {
   const { attachment } = album;
@@ -49,7 +52,9 @@ export function usePhotoAi(context: AiContext | undefined, album: Album): PhotoA
   const compared = operation?.result && (choices.showsResult ? operation.result : operation.before);
 
   function choose(changes: Partial<Choices>) {
-    setTool((held) => (held.job === job ? { ...held, choices: { ...held.choices, ...changes } } : held));
+    const chosen = { ...choices, ...changes };
+    lastChoices.set(originalOf(attachment), chosen);
+    setTool((held) => (held.job === job ? { ...held, choices: chosen } : held));
   }
 
   async function before() {
@@ -97,7 +102,11 @@ function newTool(context: AiContext | undefined, { attachment, find, setPendingA
       },
     },
   );
-  return { key, job, choices: CLOSED };
+  return { key, job, choices: { ...lastChoices.get(originalOf(attachment)), ...CLOSED } };
+}
+
+function originalOf(attachment: File): File {
+  return getFileEditMeta(attachment)?.original ?? attachment;
 }
 
 function revisionOf(photo: File): string {

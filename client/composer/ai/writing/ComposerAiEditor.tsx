@@ -4,14 +4,14 @@ import { classNames } from "../../../look/classNames.ts";
 import { Button } from "../../../look/controls/Button.tsx";
 import { IconButton } from "../../../look/controls/IconButton.tsx";
 import { CloseGlyph, SparkleGlyph } from "../../../look/icons/glyphs.ts";
-import type { AiContext } from "../aiContext.ts";
 import { AiFooter } from "./AiFooter.tsx";
 import { AiSettings, InstructionForm } from "./AiSettings.tsx";
 import { PostForm } from "./PostForm.tsx";
 import { type PostPlace, PostPreview } from "./PostPreview.tsx";
 import { ResultEditor } from "./ResultEditor.tsx";
+import type { Writing } from "./keptWriting.ts";
 import { usePostCover } from "./usePostCover.ts";
-import { type AiMode, isStale, WritingAssistant } from "./WritingAssistant.ts";
+import { type AiMode, isStale } from "./WritingAssistant.ts";
 import "./ComposerAiEditor.css";
 
 export interface AiResult {
@@ -23,13 +23,9 @@ export interface AiResult {
 }
 
 interface ComposerAiEditorProps {
-  /** Hidden, it keeps its variants, and a cover goes on being made. */
-  open: boolean;
-  context: AiContext;
+  /** It is there again at the next opening. For another one the host mounts another editor. */
+  writing: Writing;
   place: PostPlace;
-  /** For another text the host mounts another editor. */
-  initialText: string;
-  initialMode: AiMode;
   composerText: string;
   canCreatePost: boolean;
   applyDisabled: boolean;
@@ -40,33 +36,24 @@ interface ComposerAiEditorProps {
 
 /** The sheet above the composer in which the AI rewrites its text or drafts a post. It sends nothing to the chat. */
 export function ComposerAiEditor(props: ComposerAiEditorProps) {
-  const { open, context, place, initialText, initialMode, composerText, canCreatePost, onApply, onClose } = props;
-  const [assistant] = useState(() => new WritingAssistant(context, initialText, initialMode));
+  const { writing, place, composerText, canCreatePost, onApply, onClose } = props;
+  const { assistant } = writing;
   const state = useStore(assistant.view);
-  const cover = usePostCover(context, canCreatePost);
+  const cover = usePostCover(writing.cover, canCreatePost);
   const [showsImageTab, setShowsImageTab] = useState(false);
   const section = useRef<HTMLElement>(null);
   const body = useRef<HTMLDivElement>(null);
   const instructionField = useRef<HTMLInputElement>(null);
-  const runsByItself = useRef(initialMode === "text");
   const { mode, applying } = state;
 
   useLayoutEffect(() => assistant.followComposer(composerText), [assistant, composerText]);
   useLayoutEffect(() => void body.current?.scrollTo(0, 0), [mode, showsImageTab]);
   useEffect(() => {
-    if (!open) return;
     section.current?.focus({ preventScroll: true });
-    const firstRun = setTimeout(() => {
-      if (runsByItself.current) void assistant.runAiCorrection();
-      runsByItself.current = false;
-    });
-    return () => {
-      clearTimeout(firstRun);
-      assistant.cancel();
-    };
-  }, [assistant, open]);
-
-  if (!open) return null;
+    // No clean-up cancels it: its answer is paid for, and is there when the user comes back.
+    const firstRun = setTimeout(() => assistant.begin());
+    return () => clearTimeout(firstRun);
+  }, [assistant]);
 
   const isPost = mode === "post";
   const title = isPost ? "Черновик поста" : "Вариант сообщения";
@@ -84,7 +71,9 @@ export function ComposerAiEditor(props: ComposerAiEditorProps) {
     const taken = await assistant.applyAiResult(({ result, baseComposerText }) =>
       onApply({ text: result, mode, cover: hasCover ? cover.image : undefined, baseComposerText }),
     );
-    if (taken && section.current) onClose();
+    if (!taken) return;
+    if (hasCover) cover.finish();
+    if (section.current) onClose();
   }
 
   /** Its button goes with the run, and the focus must not go with the button. */

@@ -107,12 +107,7 @@ function CoverForm({ assistant, cover, chatTitle }: CoverFormProps) {
           Загрузить изображение
         </Button>
         {(cover.isIncluded || cover.image) && (
-          <Button
-            variant="quiet"
-            size="small"
-            disabled={applying}
-            onClick={() => cover.choose({ isIncluded: !cover.isIncluded })}
-          >
+          <Button variant="quiet" size="small" disabled={applying} onClick={() => cover.include(!cover.isIncluded)}>
             {cover.isIncluded ? "Убрать изображение" : "Использовать готовое изображение"}
           </Button>
         )}

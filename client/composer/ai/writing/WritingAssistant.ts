@@ -33,6 +33,8 @@ export interface AiAssistantDraft extends PostChoices {
 export interface AssistantState {
   readonly mode: AiMode;
   readonly drafts: Readonly<Record<AiMode, AiAssistantDraft>>;
+  /** While one is being put into the result. */
+  readonly link: { readonly text: string; readonly address: string } | null;
   readonly composerText: string;
   readonly recentLanguages: readonly string[];
   readonly running: boolean;
@@ -44,10 +46,14 @@ export interface AssistantState {
 export class WritingAssistant {
   readonly view;
   readonly #context: AiContext;
+  readonly #openedFor: string;
   #run: AbortController | undefined;
+  #hasBegun = false;
 
-  constructor(context: AiContext, text: string, mode: AiMode) {
+  /** `post` is one that was left unfinished. */
+  constructor(context: AiContext, text: string, post?: AiAssistantDraft) {
     this.#context = context;
+    this.#openedFor = text;
     const settings = {
       tone: "",
       shorten: false,
@@ -59,14 +65,27 @@ export class WritingAssistant {
     };
     const draft = { ...settings, source: text, baseComposerText: text, result: "", revision: 0, dirty: false };
     this.view = createStore<AssistantState>(() => ({
-      mode,
-      drafts: { text: draft, post: draft },
+      mode: text.trim() ? "text" : "post",
+      drafts: { text: draft, post: post ?? draft },
+      link: null,
       composerText: text,
       recentLanguages: loadRecentAiLanguages(context.accountId),
       running: false,
       applying: false,
       error: "",
     }));
+  }
+
+  /** Undefined when nothing was asked for. */
+  unfinishedPost(): AiAssistantDraft | undefined {
+    const { post } = this.view.getState().drafts;
+    return post.result || post.source !== this.#openedFor ? post : undefined;
+  }
+
+  /** A text is corrected at once, a post only when it is asked for. */
+  begin(): void {
+    if (!this.#hasBegun && this.view.getState().mode === "text") void this.runAiCorrection();
+    this.#hasBegun = true;
   }
 
   followComposer(composerText: string): void {

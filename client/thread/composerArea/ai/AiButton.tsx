@@ -8,7 +8,8 @@ import { useAiAccess } from "./useAiAccess.ts";
 
 export function AiButton({ facts }: { facts: ComposerFacts }) {
   const app = useApp();
-  const isOpen = useSlice(composerView, (view) => view.isAiOpen);
+  const { conversationId } = facts;
+  const isOpen = useSlice(composerView, (view) => view.ai?.conversationId === conversationId);
   const { obstacle, canCreatePost, hasText } = useAiAccess(facts);
   const blockReason = obstacle || (hasText || canCreatePost ? "" : "Введите текст для исправления.");
   const label = !hasText && canCreatePost ? "Создать пост с ИИ" : "Исправить текст";
@@ -21,7 +22,7 @@ export function AiButton({ facts }: { facts: ComposerFacts }) {
       aria-expanded={isOpen}
       disabled={blockReason !== ""}
       onClick={() =>
-        app.slice(composerView).set({ aiSource: app.resource(composerContent).snapshot.body, isAiOpen: true })
+        app.slice(composerView).set({ ai: { conversationId, source: app.resource(composerContent).snapshot.body } })
       }
     />
   );

@@ -1,23 +1,30 @@
-import { useCallback, useSyncExternalStore } from "react";
-import { aiContextOf } from "../../../composer/ai/aiContext.ts";
+import { useCallback, useState, useSyncExternalStore } from "react";
 import { type AiResult, ComposerAiEditor } from "../../../composer/ai/writing/ComposerAiEditor.tsx";
+import { notePostTaken, writingFor } from "../../../composer/ai/writing/keptWriting.ts";
 import { conversationAvatarSrc } from "../../../conversations/display/conversationAvatars.ts";
 import { useViewer } from "../../../conversations/display/viewer.ts";
 import { composerContent, composerField } from "../../../conversations/drafts/composerState.ts";
 import { writableConversationId } from "../../../conversations/drafts/draftBinding.ts";
-import { useApp, useSlice } from "../../../runtime/context.ts";
+import { useApp } from "../../../runtime/context.ts";
 import type { ComposerFacts } from "../composerFacts.ts";
 import { composerView } from "../composerView.ts";
 import { useChatTitle } from "../files/useChatTitle.ts";
 import { useAiAccess } from "./useAiAccess.ts";
 
-/** The AI editor over the open chat's draft. `source` is the text that it was opened for. */
-export function DraftAiEditor({ facts, source }: { facts: ComposerFacts; source: string }) {
+interface DraftAiEditorProps {
+  facts: ComposerFacts;
+  /** The text that it was opened for. Mount it anew for another, or for another chat. */
+  source: string;
+  onClose(): void;
+}
+
+/** The AI editor over the open chat's draft. */
+export function DraftAiEditor({ facts, source, onClose }: DraftAiEditorProps) {
   const app = useApp();
+  const [writing] = useState(() => writingFor(app, facts.conversationId, source));
   const viewer = useViewer();
   const title = useChatTitle();
-  const isOpen = useSlice(composerView, (view) => view.isAiOpen);
-  const composerText = useComposerText(isOpen);
+  const composerText = useComposerText();
   const { obstacle, canCreatePost } = useAiAccess(facts);
   const { conversation, conversationId } = facts;
   const view = app.slice(composerView);
@@ -33,26 +40,23 @@ export function DraftAiEditor({ facts, source }: { facts: ComposerFacts; source:
     if (mode === "text") return field.replaceContent({ body: text, mentions: [] });
     if (!canCreatePost) throw new Error("Создание поста сейчас недоступно.");
     await app.do.draftMedia.applyComposerPost(text, cover, conversationId);
+    notePostTaken(app, writing);
     if (cover) view.set({ isMediaComposerOpen: true });
   }
 
   function close() {
-    view.set({ isAiOpen: false });
+    onClose();
     if (!view.get().isMediaComposerOpen) app.do.drafts.focusComposer();
   }
 
   return (
     <ComposerAiEditor
-      key={`${conversationId} ${source}`}
-      open={isOpen}
-      context={aiContextOf(app, conversationId)}
+      writing={writing}
       place={{
         title,
         avatarSrc: conversation && conversationAvatarSrc(conversation, viewer),
         type: conversation?.type === "group" ? "group" : "channel",
       }}
-      initialText={source}
-      initialMode={source.trim() ? "text" : "post"}
       composerText={composerText}
       canCreatePost={canCreatePost}
       applyDisabled={obstacle !== ""}
@@ -62,15 +66,14 @@ export function DraftAiEditor({ facts, source }: { facts: ComposerFacts; source:
   );
 }
 
-/** A hidden editor costs a keystroke nothing: it catches up when it is shown again. */
-function useComposerText(follows: boolean): string {
+function useComposerText(): string {
   const content = useApp().resource(composerContent);
   const subscribe = useCallback(
     (watcher: () => void) => {
-      if (follows) content.watchers.add(watcher);
+      content.watchers.add(watcher);
       return () => void content.watchers.delete(watcher);
     },
-    [content, follows],
+    [content],
   );
   return useSyncExternalStore(subscribe, () => content.snapshot.body);
 }

@@ -1,3 +1,4 @@
+import { openVoiceNote } from "../../../composer/voice/voiceNotes.ts";
 import { MicrophoneGlyph } from "../../../look/icons/firstGlyphs.ts";
 import type { ComposerButton } from "../composerFacts.ts";
 import { composerView } from "../composerView.ts";
@@ -7,5 +8,8 @@ export const recordVoice: ComposerButton = {
   icon: MicrophoneGlyph,
   label: () => "Записать голосовое",
   isOffered: ({ mode, hasContent }) => mode === "compose" && !hasContent,
-  run: (app) => app.slice(composerView).set({ isRecording: true, composerProblem: "" }),
+  run(app, { conversationId }) {
+    app.slice(composerView).set({ composerProblem: "" });
+    openVoiceNote(app, conversationId);
+  },
 };

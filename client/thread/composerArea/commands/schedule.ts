@@ -7,7 +7,8 @@ export const schedule: ComposerButton = {
   icon: ClockGlyph,
   label: () => "Запланированные сообщения",
   count: ({ conversation }) => conversation?.scheduled_message_meta?.visible_count,
-  isOffered: ({ mode, conversation }) => mode === "compose" && conversation?.type !== "saved",
+  isOffered: ({ mode, isScheduled, conversation }) =>
+    (mode === "compose" || isScheduled) && conversation?.type !== "saved",
   Panel: lazyMenu<ComposerPanelProps>(
     async () => (await import("../../scheduled/ScheduledMessagesDialog.tsx")).ScheduledMessagesDialog,
     "Не удалось открыть запланированные сообщения",

@@ -1,7 +1,9 @@
+import { useEffectEvent, useLayoutEffect } from "react";
 import { aiContextOf } from "../../../composer/ai/aiContext.ts";
 import { MediaComposerDialog } from "../../../composer/media/MediaComposerDialog.tsx";
-import { composerState } from "../../../conversations/drafts/composerState.ts";
+import { composerField, composerState } from "../../../conversations/drafts/composerState.ts";
 import { buildReplyPreview } from "../../../conversations/messages/optimisticMessages.ts";
+import { layout } from "../../../frame/layout/layoutState.ts";
 import { Banner } from "../../../look/status/Banner.tsx";
 import { useApp, useSlice } from "../../../runtime/context.ts";
 import { replyPreviewText } from "../../message/replyPreview.ts";
@@ -26,6 +28,12 @@ export function DraftMediaComposer({ facts, files, onSend, onClose }: DraftMedia
   const replyTarget = useSlice(composerState, (state) => state.composerReplyTarget);
   const storageError = useSlice(composerState, (state) => state.draftStorageError);
   const { conversationId } = facts;
+  const isPhone = useSlice(layout, (state) => state.layoutMode === "phone");
+  const focusCaption = useEffectEvent(() => app.resource(composerField).current?.focus("end"));
+  // In the very moment in which the composer's field gives way to it, so that a text can go on.
+  useLayoutEffect(() => {
+    if (!isPhone) focusCaption();
+  }, [isPhone]);
 
   return (
     <MediaComposerDialog
@@ -35,6 +43,7 @@ export function DraftMediaComposer({ facts, files, onSend, onClose }: DraftMedia
         caption: (submit) => (
           <ComposerInput facts={facts} placeholder="Добавить подпись…" isCaption onSubmit={submit} />
         ),
+        onTyping: () => app.resource(composerField).current?.focus(),
         reply: replyTarget ? `Ответ: ${replyPreviewText(buildReplyPreview(replyTarget))}` : undefined,
         intake: (
           <>

@@ -4,6 +4,7 @@ import { AttachmentTray } from "../../../composer/media/AttachmentTray.tsx";
 import { editedMessageItems } from "../../../composer/media/editedAttachments.ts";
 import { composerState } from "../../../conversations/drafts/composerState.ts";
 import { MEDIA_COMPOSER_ENABLED } from "../../../core/config/buildSettings.ts";
+import { editHistoryOf } from "../../../core/media/editHistory.ts";
 import { mediaUrl } from "../../../core/media/mediaUrl.ts";
 import { describeFailure } from "../../../core/requests/networkErrors.ts";
 import { lazyMenu } from "../../../frame/layout/lazyMenu.tsx";
@@ -19,6 +20,12 @@ const ImageEditorDialog = lazyMenu(
   "Не удалось открыть редактор",
 );
 
+interface OpenedPicture {
+  id: string;
+  /** As the draft has it. */
+  file: File;
+}
+
 /** Mounted anew for each edited message, so that a picture which arrives late opens nowhere. */
 export function EditAttachmentTray({ message }: { message: Message | null }) {
   const app = useApp();
@@ -31,7 +38,7 @@ export function EditAttachmentTray({ message }: { message: Message | null }) {
   const files = useSlice(composerState, (state) => state.composerFiles);
   const kept = useSlice(composerState, (state) => state.composerExistingAttachments);
   const [load, setLoad] = useState<{ loadingId?: string; error?: string }>({});
-  const [opened, setOpened] = useState<{ id: string; file: File } | null>(null);
+  const [opened, setOpened] = useState<OpenedPicture | null>(null);
   const items = editedMessageItems({ sent: message?.attachments ?? [], kept, files }, (url) =>
     mediaUrl(url, assetToken),
   );
@@ -52,8 +59,11 @@ export function EditAttachmentTray({ message }: { message: Message | null }) {
     if (items.length === 1) drafts.focusComposer();
   }
 
-  async function persist(id: string, [file]: File[]) {
-    if (file) await draftMedia.replaceDraftImage(id, file);
+  /** An AI result is kept as soon as it is applied. A running or discarded job changes nothing: its own record finds it. */
+  async function persist({ id, file: held }: OpenedPicture, [file]: File[]) {
+    if (!file || editHistoryOf(file).present.sourceId === editHistoryOf(held).present.sourceId) return;
+    setOpened({ id, file });
+    await draftMedia.replaceDraftImage(id, file);
     await draftMedia.persistDraftMedia(app.slice(composerState).get().composerFiles, conversationId);
   }
 
@@ -81,7 +91,7 @@ export function EditAttachmentTray({ message }: { message: Message | null }) {
           file={opened.file}
           title={title}
           aiContext={aiContextOf(app, conversationId, messageId)}
-          onPersistFiles={(changed) => persist(opened.id, changed)}
+          onPersistFiles={(changed) => persist(opened, changed)}
           onApply={(file) => draftMedia.replaceDraftImage(opened.id, file)}
           onClose={close}
         />

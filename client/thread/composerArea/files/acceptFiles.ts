@@ -1,11 +1,12 @@
+import { hasVoiceNote } from "../../../composer/voice/voiceNotes.ts";
 import { MEDIA_COMPOSER_ENABLED } from "../../../core/config/buildSettings.ts";
-import { composerField, composerState } from "../../../conversations/drafts/composerState.ts";
+import { composerState } from "../../../conversations/drafts/composerState.ts";
 import { isImageFile } from "../../../core/media/attachedFiles.ts";
 import { ensureFileEditMeta } from "../../../core/media/fileEditMeta.ts";
-import { layout } from "../../../frame/layout/layoutState.ts";
 import type { AppRuntime } from "../../../runtime/runtime.ts";
 import { currentLogin } from "../../../session/login.ts";
 import { composerView } from "../composerView.ts";
+import { DraftMediaComposer } from "./mediaComposer.ts";
 
 const MAX_COPIED_BYTES = 32 * 1024 * 1024;
 
@@ -13,24 +14,22 @@ const MAX_COPIED_BYTES = 32 * 1024 * 1024;
 export async function acceptFiles(app: AppRuntime, files: readonly File[], conversationId: string): Promise<void> {
   const login = currentLogin(app);
   const view = app.slice(composerView);
-  // The next Enter is meant to send, not to press "+" again.
-  const keepsFocus = view.get().isMediaComposerOpen || app.slice(layout).get().layoutMode === "phone";
-  if (!keepsFocus) app.resource(composerField).current?.focus();
-
   const taken: (File | string)[] = [];
   for (const file of files) taken.push(await take(file));
   if (!login?.isCurrent()) return;
   const sound = taken.filter((one) => one instanceof File);
   const pictures = sound.filter(isImageFile).map(ensureFileEditMeta);
   if (sound.length > 0) await app.do.draftMedia.addComposerAttachments(sound, conversationId);
+  // A recording keeps the stage; the pictures wait in the tray.
+  const opensEditor = MEDIA_COMPOSER_ENABLED && pictures.length > 0 && !hasVoiceNote(app, conversationId);
+  if (opensEditor) await DraftMediaComposer.preload();
   if (app.slice(composerState).get().composerDraftConversationId !== conversationId) return;
 
   const [problem = "", ...further] = taken.filter((one) => typeof one === "string");
   view.set({
     composerProblem: further.length > 0 ? `${problem} Не добавлено ещё файлов: ${further.length}.` : problem,
   });
-  // A recording keeps the stage; the pictures wait in the tray.
-  if (MEDIA_COMPOSER_ENABLED && pictures.length > 0 && !view.get().isRecording) view.set({ isMediaComposerOpen: true });
+  if (opensEditor) view.set({ isMediaComposerOpen: true });
 }
 
 /** The file as it is now, or why it cannot be sent. One on disk turns unreadable once it is saved again or moved. */

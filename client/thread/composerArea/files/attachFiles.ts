@@ -1,9 +1,15 @@
+import { composerField } from "../../../conversations/drafts/composerState.ts";
 import { describeFailure } from "../../../core/requests/networkErrors.ts";
+import { layout } from "../../../frame/layout/layoutState.ts";
 import type { AppRuntime } from "../../../runtime/runtime.ts";
 import { composerView } from "../composerView.ts";
 
 /** The one way in for picked, pasted and dropped files. */
 export async function attachFiles(app: AppRuntime, files: readonly File[], conversationId: string): Promise<void> {
+  // What is typed next is meant for the message, and a blank not for the "+" that was pressed last.
+  const keepsFocus =
+    app.slice(composerView).get().isMediaComposerOpen || app.slice(layout).get().layoutMode === "phone";
+  if (!keepsFocus) app.resource(composerField).current?.focus();
   try {
     await (await import("./acceptFiles.ts")).acceptFiles(app, files, conversationId);
   } catch (error) {

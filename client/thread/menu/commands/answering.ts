@@ -1,8 +1,8 @@
+import { hasVoiceNote } from "../../../composer/voice/voiceNotes.ts";
 import { canEditMessage } from "../../../conversations/drafts/canEditMessage.ts";
 import { PencilGlyph, QuoteGlyph, RefreshGlyph, ReplyGlyph } from "../../../look/icons/glyphs.ts";
 import { isOwnMessage } from "../../../records/message.ts";
 import type { AppRuntime } from "../../../runtime/runtime.ts";
-import { composerView } from "../../composerArea/composerView.ts";
 import { isKnownToServer, type MessageCommand } from "../messageFacts.ts";
 
 export const resend: MessageCommand = {
@@ -24,7 +24,7 @@ export const quote: MessageCommand = {
   icon: QuoteGlyph,
   label: () => "Цитировать",
   isOffered: (facts) => reply.isOffered(facts) && facts.selectedText !== "",
-  isDisabled: (app) => app.slice(composerView).get().isRecording,
+  isDisabled: (app, { threadConversationId }) => hasVoiceNote(app, threadConversationId),
   run: (app, { messageId, selectedText }) => composer(app).insertQuote(selectedText, messageId),
 };
 

@@ -1,0 +1,37 @@
+import { composerState } from "../../conversations/drafts/composerState.ts";
+import { TextButton } from "../../look/controls/Button.tsx";
+import { Banner } from "../../look/status/Banner.tsx";
+import { useApp, useSlice } from "../../runtime/context.ts";
+import { ComposerProblem } from "./ComposerProblem.tsx";
+import { UnsavedEdits } from "./UnsavedEdits.tsx";
+
+/** What has gone wrong with the draft. While its photos are being reviewed, that window tells of refused files. */
+export function ComposerNotices({ isReviewing }: { isReviewing: boolean }) {
+  const app = useApp();
+  const error = useSlice(composerState, (state) => state.draftStorageError);
+  const warning = useSlice(composerState, (state) => state.draftStorageWarning);
+  return (
+    <div className="composerNotices">
+      {error && (
+        <Banner
+          variant="warning"
+          action={<TextButton onClick={() => void app.do.drafts.retryDraftStorage()}>Повторить</TextButton>}
+        >
+          {error}
+        </Banner>
+      )}
+      {warning && (
+        <Banner
+          variant="warning"
+          action={
+            <TextButton onClick={() => app.slice(composerState).set({ draftStorageWarning: "" })}>Понятно</TextButton>
+          }
+        >
+          {warning}
+        </Banner>
+      )}
+      <UnsavedEdits />
+      {!isReviewing && <ComposerProblem />}
+    </div>
+  );
+}
