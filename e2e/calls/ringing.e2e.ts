@@ -96,8 +96,11 @@ test("a second caller is declined over a call that fills the screen", async ({ p
   await press(page, "Открыть участника на весь экран");
   await server.calls.start(ilya.id, pavel.id, "audio");
   const caller = page.getByRole("alert").filter({ hasText: ilya.name });
+  await caller.getByRole("button", { name: "Выйти и ответить" }).waitFor();
+  await expectMedia(page, { sound: true });
   await caller.getByRole("button", { name: "Отклонить" }).click();
   await caller.waitFor({ state: "detached" });
+  expect(await liveCaptures(page)).toEqual(["microphone"]);
 });
 
 test("a call is declined, missed, found after a reload, and answered on another device", async ({ page, server }) => {

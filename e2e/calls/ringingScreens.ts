@@ -13,6 +13,8 @@ export const ringingScreens: readonly MainScreen[] = [
   {
     name: "call-beside-another",
     person: pavel,
+    // The button under "Камера" is named after what it does to the video.
+    waivedRule: "label-content-name-mismatch",
     async prepare(server) {
       await ring(server);
       await server.calls.start(olga.id, pavel.id, "audio");

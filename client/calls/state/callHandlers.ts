@@ -1,7 +1,7 @@
 import { messageOf } from "../../../shared/untrusted.ts";
-import { isTransientRequestError } from "../../conversations/loadFailure.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { findConversation } from "../../conversations/list/conversationList.ts";
+import { isTransientRequestError } from "../../conversations/loadFailure.ts";
 import { canCallChat, serviceQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
 import { isDesktop } from "../../core/desktop/bridge.ts";
 import {
@@ -24,10 +24,10 @@ import { getDeviceId } from "../../session/record/deviceId.ts";
 import { beginStartupTrace } from "../engine/diagnostics/startupTraces.ts";
 import { releaseParkedCallRoom } from "../engine/room/callRoomRegistry.ts";
 import { refreshCallConfig } from "./callConfiguration.ts";
+import { isCallEngaged } from "./callEngagementRules.ts";
 import { localCallMedia, readCall, upsertCallSnapshot } from "./callIntake.ts";
 import type { LocalCallMedia } from "./callMerge.ts";
 import { callEndText, refusalText } from "./callNewsTexts.ts";
-import { isCallEngaged } from "./callEngagementRules.ts";
 import { callActions, calls, isLiveCall } from "./callState.ts";
 import { activeCallOf, callView, closeCallPanel, setActiveSession, showCall } from "./callView.ts";
 import { beginEntry, type Entry, leaveInterruptedSession } from "./interruption.ts";

@@ -26,7 +26,7 @@ export function Invitations() {
   );
 }
 
-/** Every one that rings, where nothing else can be seen. */
+/** A dialog or a full screen also hides the panel and the sidebar, where calls ring otherwise. */
 function useCallsToAnswer(): readonly Call[] {
   const userId = currentUserId(useApp());
   const ringing = useSliceShallow(calls, ({ callsById }) => findRingingCalls(callsById, userId));

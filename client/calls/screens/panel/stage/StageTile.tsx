@@ -7,13 +7,13 @@ import type { TileFacts } from "../tiles/tileRules.ts";
 export function StageTile({ tile, compact, featured }: { tile: TileFacts; compact?: boolean; featured?: boolean }) {
   const { props, room, flags, stage, fullscreen, presentation } = useCallPanel();
   const toggleFullscreen = useSteadyHandler(fullscreen.toggleParticipantFullscreen);
-  const ringing = flags.incoming || props.call.status === "ringing";
+  const ringing = tile.isBeingCalled || flags.incoming || props.call.status === "ringing";
   return (
     <CallParticipantTile
       {...tile}
       compact={compact}
       featured={featured}
-      ringing={tile.isBeingCalled || ringing}
+      ringing={ringing}
       localVideoRef={room.localVideoRef}
       conferenceCaption={flags.roomChrome && !tile.isBeingCalled}
       pinned={tile.identity === stage.pinnedIdentity}

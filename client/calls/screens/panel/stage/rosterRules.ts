@@ -1,7 +1,7 @@
 import type { Call, CallParticipant } from "../../../../records/call.ts";
 import { listCallEndpoints, type StageParticipant } from "../../../engine/participants/callEndpoints.ts";
-import { isConferenceRoom } from "../../../engine/room/joinRules.ts";
 import type { ParticipantMediaMap, ParticipantMediaState } from "../../../engine/participants/ParticipantMediaState.ts";
+import { isConferenceRoom } from "../../../engine/room/joinRules.ts";
 
 export interface RosterSources {
   call: Call;
