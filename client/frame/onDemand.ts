@@ -10,7 +10,7 @@ interface Waking {
    * The feature hears nothing of what was announced while it slept, nor of a sign-out: what an earlier visit has
    * stored needs a `forgetUser` that is there from the start.
    */
-  load(): Promise<Pick<Feature, "effects" | "events" | "catchUp" | "hears">>;
+  load(): Promise<Pick<Feature, "effects" | "events" | "catchUp" | "hears" | "explainLoss">>;
 }
 
 export interface FeatureOnDemand extends Feature {

@@ -1,6 +1,6 @@
 import { later } from "../runtime/later.ts";
 import type { Feature } from "../runtime/runtime.ts";
-import { createContactHandlers, missedContactsEffect } from "./contacts/contactHandlers.ts";
+import { createContactHandlers } from "./contacts/contactHandlers.ts";
 import { conferenceLinkEffects, createConferenceLinkHandlers } from "./guestConference/conferenceLinkHandlers.ts";
 import {
   authRuntimeEffect,
@@ -9,6 +9,7 @@ import {
   restoreEffect,
   tokenRefreshEffect,
 } from "./lifecycle/sessionEffects.ts";
+import { missedStartEffect } from "./lifecycle/sessionStart.ts";
 import { createSessionHandlers } from "./sessionHandlers.ts";
 import { createTermsHandlers, termsEffects } from "./terms/termsHandlers.ts";
 import { themeEffect } from "./theme/themeEffect.ts";
@@ -19,6 +20,7 @@ export const sessionFeature: Feature = {
     terms: createTermsHandlers,
     contacts: createContactHandlers,
     conferenceLink: createConferenceLinkHandlers,
+    leaving: later(async () => (await import("./lifecycle/leaving.ts")).createLeavingHandlers),
     profileForm: later(async () => (await import("./profileForm/profileFormHandlers.ts")).createProfileFormHandlers),
   },
   // The request core needs its hooks before the restore sends anything.
@@ -30,7 +32,7 @@ export const sessionFeature: Feature = {
     tokenRefreshEffect,
     themeEffect,
     ...termsEffects,
-    missedContactsEffect,
+    missedStartEffect,
     ...conferenceLinkEffects,
   ],
 };

@@ -88,14 +88,21 @@ export const spacesFeature: Feature = {
     "space.chat_links.updated": followSpace,
     "space.agent.updated": followSpace,
   },
+  // A space that goes takes its chats along, and one sentence speaks for all of them.
+  async explainLoss(app, { space_id: spaceId = "" }) {
+    const space = findSpace(app, spaceId);
+    return space !== undefined && app.do.spaceFollowing.checkSpaces([space]);
+  },
   hears: {
+    spacesMissing: (app, { spaces }) => void app.do.spaceFollowing.checkSpaces(spaces),
     spacePageWanted: (app, { spaceId, tab }) => openSpaceSettings(app, spaceId, tab),
     conversationRemoved(app, { conversationId }) {
       if (shownSpaceId(app)) void app.do.spaceFollowing.followGroup(conversationId, null);
     },
   },
   async catchUp(app, keys) {
+    if (!keys.has("all")) return;
     const spaceId = shownSpaceId(app);
-    if (spaceId && keys.has("all")) await app.do.spaceFollowing.followSpace(spaceId);
+    await Promise.all([app.do.listLoading.refreshSpaces(), spaceId && app.do.spaceFollowing.followSpace(spaceId)]);
   },
 };

@@ -1,7 +1,10 @@
 import { runCoalesced } from "../conversations/events/sessionLanes.ts";
-import { findSpace, spaceList } from "../conversations/list/conversationList.ts";
+import { findSpace } from "../conversations/list/conversationList.ts";
+import { apiGetSpace } from "../core/endpoints/spaces.ts";
 import { hasErrorStatus } from "../core/requests/ApiRequestError.ts";
+import { statusLine } from "../frame/status/statusLine.ts";
 import type { ConversationSummary } from "../records/conversation.ts";
+import type { Space } from "../records/space.ts";
 import type { AppRuntime } from "../runtime/runtime.ts";
 import { currentLogin } from "../session/login.ts";
 import { findGroupEntry } from "./groups/groupRules.ts";
@@ -16,6 +19,8 @@ export interface SpaceFollowing {
   followSpace(spaceId: string): Promise<void>;
   /** `null` for a chat that the user no longer has. */
   followGroup(conversationId: string, chat: ConversationSummary | null): Promise<void>;
+  /** Parts with those of the spaces that the user is no longer in, and says so. Tells whether there was one. */
+  checkSpaces(spaces: readonly Space[]): Promise<boolean>;
 }
 
 declare module "../runtime/runtime.ts" {
@@ -28,15 +33,12 @@ export function createSpaceFollowing(app: AppRuntime): SpaceFollowing {
   async function reloadSpace(spaceId: string) {
     const [login, signal] = [currentLogin(app), app.account?.signal];
     if (!login || !signal) return;
-    // An empty list is never believed, so only the last space itself can tell that it is gone.
-    const isLast = findSpace(app, spaceId) && app.slice(spaceList).get().spaces.length === 1;
     try {
-      if (isLast || shownSpaceId(app) === spaceId) return await loadWholeSpace(app, spaceId, signal);
-      await app.do.listLoading.refreshSpaces();
-      if (login.isCurrent() && !findSpace(app, spaceId)) forgetSpace(app, spaceId);
+      if (shownSpaceId(app) === spaceId) await loadWholeSpace(app, spaceId, signal);
+      else await app.do.listLoading.refreshSpaces();
     } catch (error) {
       if (!login.isCurrent()) return;
-      if (hasErrorStatus(error, 404)) forgetSpace(app, spaceId);
+      if (hasErrorStatus(error, 404)) await app.do.listLoading.refreshSpaces();
       // The pages keep what they have; the next event or reconnect reads again.
       else console.warn("[spaces] the space was not read again", error);
     }
@@ -52,6 +54,25 @@ export function createSpaceFollowing(app: AppRuntime): SpaceFollowing {
       noteGroupChange(app, conversationId, null);
       // A manager of the space who has left a group still manages it.
       if (spaceId) await followSpace(spaceId);
+    },
+    async checkSpaces(spaces) {
+      const login = currentLogin(app);
+      let hasLost = false;
+      for (const space of spaces) {
+        if (!login?.isCurrent()) break;
+        const failure = await apiGetSpace(login.accessToken, space.id).then(
+          () => null,
+          (error: unknown) => error,
+        );
+        if (!hasErrorStatus(failure, 404) || !login.isCurrent()) continue;
+        hasLost = true;
+        // Told already, or left by the user.
+        if (!findSpace(app, space.id)) continue;
+        forgetSpace(app, space.id);
+        const isLeaving = app.slice(statusLine).get().busy;
+        if (!isLeaving) app.do.status.setNotice(`Вас удалили из пространства «${space.title}».`);
+      }
+      return hasLost;
     },
   };
 }

@@ -4,6 +4,7 @@ import { BANK_SPACE_ID } from "../../platform/messenger/sample/groupScripts.ts";
 import { groupsFeature } from "../chats/group/feature.ts";
 import { groupDetailsState } from "../chats/group/groupState.ts";
 import { toggleGroupMemberCandidate } from "../chats/picker/toggleGroupMemberCandidate.ts";
+import { draftStore } from "../conversations/drafts/draftStore.ts";
 import { findSpace, spaceList } from "../conversations/list/conversationList.ts";
 import { startClient, startServer, until } from "../conversations/testing/runningClient.ts";
 import { navigation } from "../frame/navigation/navigationState.ts";
@@ -13,7 +14,7 @@ import type { Space, SpaceSnapshot } from "../records/space.ts";
 import { spacesFeature } from "./feature.ts";
 import { openSpaceGroupFromSettings } from "./groups/groupOpeners.ts";
 import { findGroupEntry, orderedGroups } from "./groups/groupRules.ts";
-import { handleCreateSpace, handleDeleteSpace } from "./lifecycle/spaceLifecycle.ts";
+import { handleCreateSpace, handleDeleteSpace, handleLeaveSpace } from "./lifecycle/spaceLifecycle.ts";
 import { openSpacePicker } from "./members/openSpacePicker.ts";
 import { loadSpaceGroupsSection, loadSpaceRoster } from "./spaceLoading.ts";
 import { createSpaceDialog, openSpace } from "./spaceState.ts";
@@ -112,6 +113,28 @@ describe("the open space", () => {
     await until(() => app.slice(spaceList).get().spaces.length === 0);
     expect(place()).toMatchObject({ detailsPanel: null, sidebarScope: null });
     expect(list().byId.has(CHATS.launch.id)).toBe(false);
+  });
+
+  test.each(["a colleague", "the user"])("a space that %s takes away goes in one sentence, or in none", async (by) => {
+    const { app, server, list, open, openChat } = await withSpacePage(marina.id);
+    const notices: string[] = [];
+    app.slice(statusLine).store.subscribe(({ notice }, before) => {
+      if (notice && notice !== before.notice) notices.push(notice.text);
+    });
+    await openChat(CHATS.launch.id);
+    app.do.drafts.applyComposerSnapshot({ body: "Недописано", mentions: [] });
+    const title = findSpace(app, BANK_SPACE_ID)?.title;
+    if (by === "the user") await handleLeaveSpace(app, BANK_SPACE_ID);
+    else await server.request(pavel.id, `DELETE ${BANK}/members/${marina.id}`);
+    await until(() => !findSpace(app, BANK_SPACE_ID) && open().activeConversationId === "");
+    await until(() => list().conversations.every(({ space_id }) => space_id !== BANK_SPACE_ID));
+
+    // The space's own event is followed within a second.
+    const asked = server.requests("GET /v1/spaces").length;
+    await until(() => server.requests("GET /v1/spaces").length > asked);
+    expect(notices).toEqual(by === "the user" ? [] : [`Вас удалили из пространства «${title}».`]);
+    const [draft] = app.resource(draftStore).draftsUnder("");
+    expect(draft?.body).toBe(by === "the user" ? undefined : "Недописано");
   });
 
   test("a group that is only managed is followed, and stays out of the chat list until it is joined", async () => {

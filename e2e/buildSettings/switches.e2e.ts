@@ -93,17 +93,23 @@ test("a voice note plays on in another chat", async ({ openPerson }) => {
   await expect.poll(() => page.locator("audio").count()).toBe(0);
 });
 
-test("what is switched off is nowhere to be found, and the sign-in page names its operator", async ({ openPerson }) => {
+test("what is switched off is nowhere to be found, and the sign-in page names its operator", async ({
+  openPerson,
+  server,
+}) => {
   const { page } = await openPerson(PEOPLE.pavel);
   await openChat(page, DIRECT.title);
   expect(await page.getByRole("button", { name: /^(Каналы|Треды|Инвайты)/ }).count()).toBe(0);
   expect(await page.evaluate(() => globalThis.velmoPerformance !== undefined)).toBe(true);
 
-  await pick(page, "Изображение", [photo("Рассвет.jpeg", 200, 300, 200)]);
+  const picture = photo("Рассвет.jpeg", 200, 300, 200);
+  await pick(page, "Изображение", [picture]);
   await page.getByRole("region", { name: "Черновик вложений" }).waitFor();
   expect([await page.locator("dialog").count(), await named(page, "Просмотреть и изменить фото").count()]).toEqual([
     0, 0,
   ]);
+  await named(page, "Отправить").click();
+  await expect.poll(() => server.messages(DIRECT.id).at(-1)?.attachments[0]?.size).toBe(picture.buffer.length);
 
   await page.locator(".composerRichInput").click();
   await page.keyboard.type("Забудется");

@@ -117,7 +117,7 @@ test("a draft stays with its chat, outlives a reload, and goes with the sign-out
   await page.keyboard.insertText("!");
   await fieldText(page).toBe("Важно для Марины!");
 
-  await signOut(page);
+  await signOut(page, "Не отправлено: 2 черновика. Выйти и удалить?");
   await signInThroughForm(page, PEOPLE.pavel.phone);
   await openChat(page, DIRECT.title);
   await fieldText(page).toBe("");

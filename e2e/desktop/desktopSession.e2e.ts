@@ -54,6 +54,7 @@ test("signs in through the bridge, and a restart finds the draft and the session
 
   await after.page.getByRole("button", { name: "Открыть профиль", exact: true }).click({ button: "right" });
   await after.page.getByRole("menuitem", { name: "Выйти" }).click();
+  await after.page.getByRole("button", { name: "Выйти и удалить" }).click();
   await expect.poll(() => existsSync(join(first.profileDir, "auth-session.bin"))).toBe(false);
   await expect.poll(second.controls.records).toMatchObject({ badgeCount: 0, trayToolTip: "Велмо" });
 });

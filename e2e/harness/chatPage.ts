@@ -20,8 +20,10 @@ export async function write(page: Page, text: string): Promise<void> {
   await page.keyboard.press("Enter");
 }
 
-export async function signOut(page: Page): Promise<void> {
+/** `question` is what it asks of somebody who has not sent everything. */
+export async function signOut(page: Page, question?: string): Promise<void> {
   await page.getByRole("button", { name: "Открыть профиль", exact: true }).click({ button: "right" });
   await page.getByRole("menuitem", { name: "Выйти" }).click();
+  if (question) await page.getByRole("alertdialog", { name: question }).getByText("Выйти и удалить").last().click();
   await page.getByLabel("Номер телефона", { exact: true }).waitFor();
 }

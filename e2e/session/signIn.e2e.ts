@@ -26,9 +26,13 @@ async function finishSigningUp(page: Page) {
   await shell(page).waitFor();
 }
 
-async function signOut(page: Page) {
+async function askToSignOut(page: Page) {
   await shell(page).click({ button: "right" });
   await page.getByRole("menuitem", { name: "Выйти" }).click();
+}
+
+async function signOut(page: Page) {
+  await askToSignOut(page);
   await page.getByText("Вы вышли из аккаунта.").waitFor();
 }
 
@@ -118,7 +122,9 @@ test("two tabs share a session, leave it together, and the next person finds not
   await second.goto("/");
   await chatList(second).waitFor();
 
-  await signOut(second);
+  await askToSignOut(second);
+  await second.getByRole("alertdialog", { name: "Не отправлено: 1 черновик. Выйти и удалить?" }).waitFor();
+  await button(second, "Выйти и удалить").click();
   await field(page, "Номер телефона").waitFor();
   await signInThroughForm(page, NEW_PHONE);
   await finishSigningUp(page);

@@ -104,7 +104,7 @@ test.for(["signs out", "is signed out by the server"])(
     const { page } = await openPerson(pavel);
     await openChat(page, DIRECT.title);
     await page.keyboard.insertText("Между нами и это");
-    if (way === "signs out") await signOut(page);
+    if (way === "signs out") await signOut(page, "Не отправлено: 1 черновик. Выйти и удалить?");
     else server.revokeSessions(pavel.id);
     await page.getByLabel("Номер телефона", { exact: true }).waitFor();
 

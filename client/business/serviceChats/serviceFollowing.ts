@@ -1,9 +1,10 @@
+import { hasServiceState, isExternalServiceChat } from "../../conversations/display/serviceChats.ts";
+import { viewerOf } from "../../conversations/display/viewer.ts";
 import { spaceList } from "../../conversations/list/conversationList.ts";
 import { serviceQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
 import { spaceFolders } from "../../conversations/spaceFolders/spaceFolders.ts";
 import type { RealtimeEventHandler } from "../../frame/contributions.ts";
 import { payloadOf } from "../../frame/realtime/payloads.ts";
-import { statusLine } from "../../frame/status/statusLine.ts";
 import type { AppRuntime, Feature } from "../../runtime/runtime.ts";
 import { isConnected } from "../../session/login.ts";
 import {
@@ -62,11 +63,12 @@ export const serviceFollowingParts = {
       const spaceId = spaceOf(app, message.conversation_id);
       if (spaceId) refreshServiceChatOnMessage(app, message.conversation_id, spaceId);
     },
-    // A colleague has taken or moved it, perhaps in the middle of an answer.
-    conversationRemoved(app, { conversationId }) {
-      if (openServiceChat(app)?.id !== conversationId || app.slice(statusLine).get().busy) return;
-      app.do.status.setNotice("Чат закрыт: этим обращением теперь занимаются другие сотрудники.");
-    },
+  },
+  // A colleague has taken or moved it, perhaps in the middle of an answer.
+  async explainLoss(app, chat) {
+    const isWorked = hasServiceState(chat) && !isExternalServiceChat(chat, viewerOf(app));
+    if (isWorked) app.do.status.setNotice("Чат закрыт: этим обращением теперь занимаются другие сотрудники.");
+    return isWorked;
   },
   async catchUp(app, keys) {
     const chat = openServiceChat(app);

@@ -1,6 +1,7 @@
 import { runCoalesced } from "../../conversations/events/sessionLanes.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { findConversation } from "../../conversations/list/conversationList.ts";
+import { expectFarewell } from "../../conversations/opening/expectFarewell.ts";
 import {
   apiAddGroupMembers,
   apiConvertGroupToChannel,
@@ -169,12 +170,14 @@ export function createGroupActions(app: AppRuntime): GroupActions {
     async exitGroup(action, group = shownGroup()) {
       const login = currentLogin(app);
       if (!login || !group) return;
-      await apiRunGroupAction(login.accessToken, group.id, action).catch((error: unknown) => {
+      const removeGroup = expectFarewell(app, [group.id]);
+      const request = status.whileBusy(() => apiRunGroupAction(login.accessToken, group.id, action));
+      await request.catch((error: unknown) => {
         // Gone already, or an earlier attempt arrived and only its answer was lost.
         if (!hasErrorCode(error, "conversation_not_found")) throw error;
       });
       if (!login.isCurrent()) return;
-      app.do.opening.removeConversationLocally(group.id);
+      removeGroup();
       void listLoading.refreshConversationListAnew();
     },
 

@@ -1,10 +1,13 @@
 import { describe, expect, test } from "vitest";
 import { CHATS, PEOPLE } from "../../../platform/messenger/sample/facts.ts";
 import { BANK_SPACE_ID } from "../../../platform/messenger/sample/groupScripts.ts";
+import { draftStore } from "../../conversations/drafts/draftStore.ts";
 import { mentionState } from "../../conversations/mentions/mentionState.ts";
 import { contextBackLabel, returnContext } from "../../conversations/opening/returnContext.ts";
+import { outbox } from "../../conversations/sending/outbox.ts";
 import { until, withGroup } from "../../conversations/testing/runningClient.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
+import { statusLine } from "../../frame/status/statusLine.ts";
 import { saveChannelSettings } from "../channel/saveChannelSettings.ts";
 import { contactPageFeature } from "../contact/feature.ts";
 import { memberSelection, pickedMembers } from "../picker/memberSelection.ts";
@@ -120,6 +123,23 @@ describe("a group that changes", () => {
     await server.request(marina.id, `DELETE /v1/conversations/${id}/members/${pavel.id}`);
     await until(() => !entry());
     expect([page(), members()]).toEqual([undefined, undefined]);
+  });
+
+  test("whoever leaves by themselves is told nothing, and leaves no words behind", async () => {
+    const { app, server, id, open, openPage } = await withGroupPages();
+    await openPage(id);
+    await app.do.groupActions.transferGroupOwnership(marina.id);
+    server.faults.drop("POST /v1/conversations/:id/messages");
+    await app.do.sending.sendMessage(id, { kind: "text", body: "Не дошло" });
+    app.do.drafts.applyComposerSnapshot({ body: "Недописано", mentions: [] });
+    const answer = server.faults.hold("POST /v1/conversations/:id/group-actions");
+    const leaving = app.do.groupActions.exitGroup("leave");
+    // Its event comes first.
+    await until(() => open().activeConversationId === "");
+    (await answer.next()).release();
+    await leaving;
+    expect(app.slice(statusLine).get().notice).toBeNull();
+    expect([app.resource(outbox).size, app.resource(draftStore).draftsUnder("")]).toEqual([0, []]);
   });
 
   test("deleting a group that has gone meanwhile, unheard, still takes it away", async () => {

@@ -51,8 +51,10 @@ export const memoFeature: Feature = {
     if (openId) await reload(app, openId);
   },
   hears: {
-    conversationRemoved: (app, { conversationId }) =>
-      app.slice(memos).set(({ byChat }) => ({ byChat: { ...byChat, [conversationId]: undefined } })),
+    conversationRemoved: (app, { conversationId, isGivenUp }) =>
+      isGivenUp
+        ? app.slice(memos).set(({ byChat }) => ({ byChat: { ...byChat, [conversationId]: undefined } }))
+        : changeMemo(app, conversationId, { memo: undefined, operations: undefined }),
   },
   detailsPages: {
     "conversation-memo": {

@@ -99,7 +99,8 @@ export function createChatActions(app: AppRuntime): ChatActions {
       await changeOnServer(app, {
         request: (token) => apiDeleteChat(token, conversationId, deletion),
         apply() {
-          app.do.opening.removeConversationLocally(conversationId);
+          // Once unblocked, the person's chat is back as it was.
+          app.do.opening.removeConversationLocally(conversationId, { isGivenUp: !blocks });
           if (blocks && chat?.type === "dm" && chat.peer_user_id) {
             void app.do.safety.rememberBlockedUser(chat.peer_user_id, chat.peer_display_name || chat.title || "");
           }

@@ -113,9 +113,8 @@ export const liveDiscussions: Pick<Feature, "effects" | "events" | "hears" | "ca
       const id = openDiscussionId(app);
       if (findConversation(app, id)?.discussion?.parent_conversation_id !== conversationId) return;
       app.do.navigation.beginNavigationIntent();
-      app.do.opening.removeConversationLocally(id);
+      app.do.opening.loseConversation(id);
       app.do.navigation.showPhonePane("list");
-      app.do.status.setNotice("Канал больше недоступен");
     },
   },
   catchUp: async (app, keys) => keys.has("all") && app.do.discussions.refreshDiscussionSource(),

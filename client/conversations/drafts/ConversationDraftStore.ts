@@ -1,3 +1,4 @@
+import { newClientRequestId } from "../../core/requests/clientRequestId.ts";
 import {
   type ComposerDraft,
   conversationOfDraft,
@@ -28,8 +29,11 @@ export class ConversationDraftStore {
   readonly #repository: StoredDrafts;
   readonly #reports: StorageReports;
 
-  /** Null stands for a draft that was removed here, which no load may bring back. */
   readonly #drafts = new Map<string, ComposerDraft | null>();
+  /** The versions of each draft that this tab has read or written. It replaces no other: they are another tab's. */
+  readonly #versions = new Map<string, Set<string>>();
+  readonly #tab = newClientRequestId();
+  readonly #openedAt = new Date().toISOString();
   readonly #unwritten = new Set<string>();
   readonly #timers = new Map<string, ReturnType<typeof setTimeout>>();
   readonly #listeners = new Map<string, Set<() => void>>();
@@ -66,20 +70,23 @@ export class ConversationDraftStore {
     return () => listeners.delete(listener);
   }
 
-  /** Joins the stored drafts under those written meanwhile. */
+  /** Joins the stored drafts that this tab has not seen with those written meanwhile. */
   async load(): Promise<void> {
     const generation = this.#generation;
     try {
       const stored = await this.#repository.loadUserDrafts(this.#userId);
       if (generation !== this.#generation) return;
-      for (const [id, { lostAttachments, ...draft }] of stored) {
-        if (this.#drafts.has(id)) continue;
-        this.#drafts.set(id, draft);
+      for (const { id, version, draft, lostAttachments } of stored) {
+        if (this.#seen(id).has(version)) continue;
+        const joining = this.getConversation(id) && (await import("./joinDrafts.ts"));
+        if (generation !== this.#generation) return;
+        if (joining) joining.joinVersion(this, id, draft);
+        else this.#drafts.set(id, draft);
+        this.#seen(id).add(version);
         this.#tell(id);
-        if (!lostAttachments) continue;
-        this.#reports.onStorageWarning(STORAGE_WARNING);
-        // Written again without them, or every start would warn.
-        this.#unwritten.add(id);
+        if (lostAttachments) this.#reports.onStorageWarning(STORAGE_WARNING);
+        // Written again as it is now, or every start would join it or warn.
+        if (lostAttachments || joining) this.#unwritten.add(id);
       }
       if (this.#unwritten.size === 0) this.#reports.onStorageError("");
     } catch (error) {
@@ -112,9 +119,15 @@ export class ConversationDraftStore {
 
     const generation = this.#generation;
     const draft = this.getConversation(id);
+    const versions = this.#seen(id);
+    const seen = [...versions];
+    // Its files stay where the first version has put them.
+    const version = `${seen[0]?.split(".", 1)[0] ?? this.#tab}.${this.#tab}${draft?.updatedAt}`;
+    if (draft) versions.add(version);
     try {
-      if (draft) await this.#repository.putDraft(this.#userId, id, draft);
-      else await this.#repository.deleteDraft(this.#userId, id);
+      if (draft) await this.#repository.putDraft(this.#userId, { id, version, draft }, seen);
+      else await this.#repository.deleteDraft(this.#userId, id, seen);
+      for (const old of seen) if (old !== version) versions.delete(old);
       if (generation === this.#generation && !this.getConversation(id)) this.#reports.onDraftRemoved?.(id);
       if (generation === this.#generation && this.#unwritten.size === 0) this.#reports.onStorageError("");
     } catch (error) {
@@ -122,6 +135,11 @@ export class ConversationDraftStore {
       this.#unwritten.add(id);
       this.#fail(error);
     }
+  }
+
+  /** For a text that stays on screen in this tab. Another one may have finished with it, and taken it off the device. */
+  writeAgain(id: string): void {
+    if ((this.getConversation(id)?.updatedAt ?? "") >= this.#openedAt) this.#unwritten.add(id);
   }
 
   async flushAll(): Promise<void> {
@@ -134,15 +152,28 @@ export class ConversationDraftStore {
     await this.flushAll();
   }
 
-  /** Forgets what is held and what was still to be written; writes under way finish. */
-  stop(): void {
+  /** The device keeps nothing any more: the next flush writes all that is held. */
+  forgetWritten(): void {
     this.#generation += 1;
     for (const timer of this.#timers.values()) clearTimeout(timer);
-    const known = [...this.#drafts.keys()];
     this.#timers.clear();
+    this.#versions.clear();
+    for (const id of this.#drafts.keys()) this.#unwritten.add(id);
+  }
+
+  /** Forgets what is held and what was still to be written; writes under way finish. */
+  stop(): void {
+    this.forgetWritten();
+    const known = [...this.#drafts.keys()];
     this.#unwritten.clear();
     this.#drafts.clear();
     for (const id of known) this.#tell(id);
+  }
+
+  #seen(id: string): Set<string> {
+    const versions = this.#versions.get(id) ?? new Set();
+    this.#versions.set(id, versions);
+    return versions;
   }
 
   #tell(id: string): void {

@@ -19,14 +19,21 @@ function draft(body: string): ComposerDraft {
   };
 }
 
+const put = (repository: IndexedDbDraftRepository, userId: string, changes: Partial<ComposerDraft>, n = 1) =>
+  repository.putDraft(
+    userId,
+    { id: "chat", version: `tab.${n}`, draft: { ...draft(""), ...changes } },
+    n > 1 ? [`tab.${n - 1}`] : [],
+  );
+
 test("two people on one device keep their own drafts of one chat, and a sign-out takes its last write along", async () => {
   const repository = new IndexedDbDraftRepository();
-  await repository.putDraft("anna", "chat", draft("Анна"));
-  await Promise.all([repository.putDraft("boris", "chat", draft("Борис")), repository.clearUserDrafts("boris")]);
+  await put(repository, "anna", { body: "Анна" });
+  await Promise.all([put(repository, "boris", { body: "Борис" }), repository.clearUserDrafts("boris")]);
 
   const restarted = new IndexedDbDraftRepository();
-  expect([...(await restarted.loadUserDrafts("anna"))]).toEqual([["chat", draft("Анна")]]);
-  expect((await restarted.loadUserDrafts("boris")).size).toBe(0);
+  expect(await restarted.loadUserDrafts("anna")).toEqual([{ id: "chat", version: "tab.1", draft: draft("Анна") }]);
+  expect(await restarted.loadUserDrafts("boris")).toEqual([]);
 });
 
 test("files come back with their edits, and typing doesn't write them again", async () => {
@@ -36,16 +43,30 @@ test("files come back with their edits, and typing doesn't write them again", as
     true,
   );
   const attachments = [photo, new File(["итого"], "смета.txt")];
-  await repository.putDraft("vera", "chat", { ...draft("В"), attachments });
-  const put = vi.spyOn(IDBObjectStore.prototype, "put");
-  await repository.putDraft("vera", "chat", { ...draft("Вот"), attachments });
-  expect(put.mock.calls.map(([record]) => record.body)).toEqual(["Вот"]);
-  put.mockRestore();
+  await put(repository, "vera", { body: "В", attachments });
+  const write = vi.spyOn(IDBObjectStore.prototype, "put");
+  await put(repository, "vera", { body: "Вот", attachments }, 2);
+  expect(write.mock.calls.map(([record]) => record.body)).toEqual(["Вот"]);
+  write.mockRestore();
 
-  const [first, second] = (await new IndexedDbDraftRepository().loadUserDrafts("vera")).get("chat")?.attachments ?? [];
+  const stored = await new IndexedDbDraftRepository().loadUserDrafts("vera");
+  const [first, second] = stored[0]?.draft.attachments ?? [];
+  expect(stored).toHaveLength(1);
   expect([first?.name, first?.lastModified, await second?.text()]).toEqual(["фото.png", 7, "итого"]);
   expect(await (first && getFileEditMeta(first))?.original.text()).toBe("снимок");
   expect(first && isSentAsFile(first)).toBe(true);
+});
+
+test("a tab takes away what it has seen, and leaves the rest to the tab that wrote it", async () => {
+  const [first, second] = [new IndexedDbDraftRepository(), new IndexedDbDraftRepository()];
+  const attachments = [new File(["итого"], "смета.txt")];
+  await first.putDraft("zoya", { id: "chat", version: "a.1", draft: { ...draft("Длинное"), attachments } }, []);
+  await second.putDraft("zoya", { id: "chat", version: "b.1", draft: draft("ок") }, []);
+  await second.deleteDraft("zoya", "chat", ["b.1"]);
+  const stored = await new IndexedDbDraftRepository().loadUserDrafts("zoya");
+  expect(stored).toMatchObject([{ version: "a.1", draft: { body: "Длинное", attachments: [{ name: "смета.txt" }] } }]);
+  await second.deleteDraft("zoya", "chat", ["a.1"]);
+  expect(await first.loadFiles("zoya", "chat@a")).toEqual([]);
 });
 
 test("a sign-out is not overtaken by files that wait for their code", async () => {
@@ -57,10 +78,7 @@ test("a sign-out is not overtaken by files that wait for their code", async () =
 
 test("a draft that has lost a file keeps the rest, and warns once", async () => {
   const kept = new File(["цел"], "цел.txt");
-  await new IndexedDbDraftRepository().putDraft("dina", "chat", {
-    ...draft("Текст"),
-    attachments: [new File([], " "), kept],
-  });
+  await put(new IndexedDbDraftRepository(), "dina", { body: "Текст", attachments: [new File([], " "), kept] });
   const warnings: string[][] = [];
   for (let start = 0; start < 2; start++) {
     const told: string[] = [];

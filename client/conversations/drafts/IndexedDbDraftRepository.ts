@@ -3,13 +3,24 @@ import type { MentionRange } from "../../core/messageText/composerSnapshot.ts";
 import { isMessage } from "../../records/message.ts";
 import { type ComposerDraft, NO_FILES, type StagedForward } from "./composerDraft.ts";
 
-export type LoadedDraft = ComposerDraft & { lostAttachments?: boolean };
+/**
+ * A draft as a tab has written it. A page that is being left can't look what others have written, so every write has a
+ * name of its own, and takes away only what its tab has seen.
+ */
+export interface DraftVersion {
+  /** A `draftId`. */
+  id: string;
+  /** Up to the point it names the place of the files, which all versions of a tab share. */
+  version: string;
+  draft: ComposerDraft;
+  lostAttachments?: boolean;
+}
 
-/** Operations take effect in the order of their calls. `id` is a `draftId`. */
+/** Operations take effect in the order of their calls. */
 export interface DraftRepository {
-  loadUserDrafts(userId: string): Promise<Map<string, LoadedDraft>>;
-  putDraft(userId: string, id: string, draft: ComposerDraft): Promise<void>;
-  deleteDraft(userId: string, id: string): Promise<void>;
+  loadUserDrafts(userId: string): Promise<DraftVersion[]>;
+  putDraft(userId: string, fresh: DraftVersion, seen: readonly string[]): Promise<void>;
+  deleteDraft(userId: string, id: string, seen: readonly string[]): Promise<void>;
   /** Files that belong to something other than a draft. An empty list deletes them. */
   putFiles(userId: string, owner: string, files: readonly File[]): Promise<void>;
   loadFiles(userId: string, owner: string): Promise<File[]>;
@@ -32,36 +43,42 @@ export class IndexedDbDraftRepository implements DraftRepository {
   #turn: Promise<unknown> = Promise.resolve();
   readonly #writtenFiles = new Map<string, readonly File[]>();
 
-  async loadUserDrafts(userId: string): Promise<Map<string, LoadedDraft>> {
+  async loadUserDrafts(userId: string): Promise<DraftVersion[]> {
     const request = await this.#transact("readonly", (store) => store.index(BY_USER).getAll(userId));
-    const drafts = new Map<string, LoadedDraft>();
+    const drafts: DraftVersion[] = [];
     for (const record of request.result) {
-      const [id, draft] = deserializeDraftRecord(record) ?? [];
-      if (!id || !draft) continue;
+      const held = deserializeDraftRecord(record);
+      if (!held?.id) continue;
       if (record.attachmentCount > 0) {
-        draft.attachments = await this.loadFiles(userId, id);
-        if (draft.attachments.length < record.attachmentCount) draft.lostAttachments = true;
-        else this.#writtenFiles.set(filesKey(userId, id), draft.attachments);
+        const owner = filesOwner(held.id, held.version);
+        held.draft.attachments = await this.loadFiles(userId, owner);
+        if (held.draft.attachments.length < record.attachmentCount) held.lostAttachments = true;
+        else this.#writtenFiles.set(filesKey(userId, owner), held.draft.attachments);
       }
-      drafts.set(id, draft);
+      drafts.push(held);
     }
     return drafts;
   }
 
-  async putDraft(userId: string, id: string, { attachments, ...draft }: ComposerDraft): Promise<void> {
-    const key = draftKey(userId, id);
-    const record = { key, schemaVersion: SCHEMA_VERSION, userId, conversationId: id, ...draft };
+  async putDraft(userId: string, { id, version, draft }: DraftVersion, seen: readonly string[]): Promise<void> {
+    const { attachments, ...words } = draft;
+    const key = draftKey(userId, id, version);
+    const record = { key, schemaVersion: SCHEMA_VERSION, userId, conversationId: id, version, ...words };
+    const owner = filesOwner(id, version);
     // Apart, so that the words are saved even when the device has no room for the files.
     await Promise.all([
-      this.#write((store) => store.put({ ...record, attachmentCount: attachments.length })),
-      this.#writtenFiles.get(filesKey(userId, id)) !== attachments && this.putFiles(userId, id, attachments),
+      this.#write((store) => {
+        for (const old of seen) store.delete(draftKey(userId, id, old));
+        store.put({ ...record, attachmentCount: attachments.length });
+      }),
+      this.#writtenFiles.get(filesKey(userId, owner)) !== attachments && this.putFiles(userId, owner, attachments),
     ]);
   }
 
-  async deleteDraft(userId: string, id: string): Promise<void> {
+  async deleteDraft(userId: string, id: string, seen: readonly string[]): Promise<void> {
     await Promise.all([
-      this.#write((store) => store.delete(draftKey(userId, id))),
-      this.putFiles(userId, id, NO_FILES),
+      this.#write((store) => seen.forEach((old) => store.delete(draftKey(userId, id, old)))),
+      ...seen.map((old) => this.putFiles(userId, filesOwner(id, old), NO_FILES)),
     ]);
   }
 
@@ -148,24 +165,31 @@ function openDatabase(onClosed: () => void): Promise<IDBDatabase> {
   });
 }
 
-function draftKey(userId: string, id: string): string {
-  return `${userId}:${id}`;
+function draftKey(userId: string, id: string, version: string): string {
+  return `${userId}:${id}${version && `@${version}`}`;
+}
+
+/** Earlier versions of the application have left drafts without a name. */
+function filesOwner(id: string, version: string): string {
+  const [place] = version.split(".", 1);
+  return place ? `${id}@${place}` : id;
 }
 
 function filesKey(userId: string, owner: string): string {
   return `${userId}:${owner}#files`;
 }
 
-function deserializeDraftRecord(record: unknown): [id: string, draft: LoadedDraft] | null {
+function deserializeDraftRecord(record: unknown): DraftVersion | null {
   if (!isRecord(record) || record.schemaVersion !== SCHEMA_VERSION) return null;
   const text = (field: string) => (typeof record[field] === "string" ? record[field] : "");
   const id = text("conversationId");
   const mode = id.endsWith("#forward") ? "forward" : id.includes("#") ? "edit" : "compose";
   const { sticker, removedAttachmentIds, forward } = record;
   if (mode === "forward" && !isStagedForward(forward)) return null;
-  return [
+  return {
     id,
-    {
+    version: text("version"),
+    draft: {
       mode,
       body: text("body"),
       mentions: Array.isArray(record.mentions) ? record.mentions.filter(isMentionRange) : [],
@@ -180,7 +204,7 @@ function deserializeDraftRecord(record: unknown): [id: string, draft: LoadedDraf
       revision: typeof record.revision === "number" ? record.revision : 1,
       updatedAt: text("updatedAt") || new Date().toISOString(),
     },
-  ];
+  };
 }
 
 function isStagedForward(value: unknown): value is StagedForward {

@@ -5,6 +5,7 @@ import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
 import { currentSession } from "../../session/sessionState.ts";
 import { canSendInConversation } from "../display/conversationTexts.ts";
 import { openConversation } from "../history/openConversation.ts";
+import { threadCache } from "../history/threadCache.ts";
 import { findConversation } from "../list/conversationList.ts";
 import {
   conversationOfDraft,
@@ -13,6 +14,7 @@ import {
   type DraftContent,
   draftId,
   draftOf,
+  draftsEqual,
   NO_FILES,
 } from "./composerDraft.ts";
 import { composerContent, composerState } from "./composerState.ts";
@@ -37,7 +39,10 @@ export interface DraftBinding {
   reconcileFailedSend(message: Message): void;
   /** Looks in the open window for what the drafts wait for: a reply target, an edited message, a failed send. */
   reconcileWithOpenWindow(): void;
-  /** These messages (all of the chat, without ids) are gone: nothing may answer or edit them any more. */
+  /**
+   * These messages (all of the chat, without ids) go: nothing may answer or edit them any more. Call it while they are
+   * still there: what an edit has changed in them becomes an ordinary draft.
+   */
   forgetMessages(conversationId: string, messageIds?: readonly string[]): void;
   discardConversationDraft(conversationId: string): void;
   /** Reads the stored drafts and writes what could not be written before. */
@@ -228,11 +233,16 @@ export function createDraftBinding(app: AppRuntime): DraftBinding {
     forgetMessages(conversationId, messageIds) {
       const isGone = (id = "") => id !== "" && (messageIds?.includes(id) ?? true);
       const isHeld = heldId() === conversationId;
+      const cached = app.resource(threadCache).get(conversationId)?.messages;
       for (const id of store().idsOf(conversationId)) {
-        if (isGone(store().getConversation(id)?.editingMessageId)) void replaceDraft(id, null);
+        const editedId = store().getConversation(id)?.editingMessageId;
+        if (!editedId || !isGone(editedId)) continue;
+        const original = findOpenMessage(app, conversationId, editedId) ?? cached?.find((one) => one.id === editedId);
+        void app.do.lostEdits.endLostEdit(id, original);
       }
       // An emptied edit has no draft.
-      if (isHeld && isGone(composer.get().composerEditingMessageId)) loadDraftIntoComposer(conversationId);
+      const isEmptied = isHeld && !composerDraftSnapshot();
+      if (isEmptied && isGone(composer.get().composerEditingMessageId)) loadDraftIntoComposer(conversationId);
       const draft = store().getConversation(conversationId);
       if (!draft || !isGone(draft.replyToMessageId)) return;
       // Not through a reload of the composer: the user may be in the middle of a word.
@@ -248,7 +258,7 @@ export function createDraftBinding(app: AppRuntime): DraftBinding {
       await drafts.retry();
       if (drafts !== store()) return;
       // A chat that was opened before its stored draft had been read.
-      if (drafts.shownDraft(heldId()) && !composerDraftSnapshot()) loadDraftIntoComposer(heldId());
+      if (!draftsEqual(drafts.shownDraft(heldId()), composerDraftSnapshot())) loadDraftIntoComposer(heldId());
       reconcileWithOpenWindow();
     },
   };

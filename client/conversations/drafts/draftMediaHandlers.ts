@@ -1,3 +1,4 @@
+import { MEDIA_COMPOSER_ENABLED } from "../../core/config/buildSettings.ts";
 import { appendUniqueFiles } from "../../core/media/attachedFiles.ts";
 import { withFileEditMeta } from "../../core/media/editHistory.ts";
 import { fetchAttachmentAsFile } from "../../core/media/fetchAttachmentAsFile.ts";
@@ -36,7 +37,8 @@ export function createDraftMediaHandlers(app: AppRuntime): DraftMediaHandlers {
   return {
     async addComposerAttachments(files, conversationId) {
       if (!conversationId || !currentLogin(app)) return;
-      const added = files.map((file) => (file.type.startsWith("image/") ? ensureFileEditMeta(file) : file));
+      const isEdited = ({ type }: File) => MEDIA_COMPOSER_ENABLED && type.startsWith("image/");
+      const added = files.map((file) => (isEdited(file) ? ensureFileEditMeta(file) : file));
       if (conversationId === writableConversationId(app) && composerMode(app) !== "forward") {
         return drafts.setComposerFiles(appendUniqueFiles(composer.get().composerFiles, added));
       }

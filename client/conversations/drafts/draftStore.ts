@@ -1,6 +1,7 @@
 import { DRAFTS_ENABLED } from "../../core/config/buildSettings.ts";
 import { announce } from "../../runtime/announce.ts";
 import { defineResource } from "../../runtime/runtime.ts";
+import { currentSession } from "../../session/sessionState.ts";
 import { conversationOfDraft, DRAFT_MODES, type DraftContent, draftId } from "./composerDraft.ts";
 import { composerState } from "./composerState.ts";
 import { ConversationDraftStore, type StoredDrafts } from "./ConversationDraftStore.ts";
@@ -21,7 +22,7 @@ export const draftRepository = defineResource(
 
 /** A build without drafts keeps what is written only for as long as the page lives. */
 const NOTHING_STORED: StoredDrafts = {
-  loadUserDrafts: async () => new Map(),
+  loadUserDrafts: async () => [],
   putDraft: async () => {},
   deleteDraft: async () => {},
 };
@@ -38,7 +39,7 @@ export const draftStore = defineResource("draftStore", "account", (app) => {
     },
   });
   app.account?.signal.addEventListener("abort", () => {
-    void store.flushAll();
+    if (currentSession(app)) void store.flushAll();
     store.stop();
   });
   return store;

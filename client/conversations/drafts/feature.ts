@@ -1,29 +1,38 @@
 import { later } from "../../runtime/later.ts";
 import type { Effect, Feature } from "../../runtime/runtime.ts";
 import { whenLeaving } from "../deferredWrite.ts";
+import { currentSession } from "../../session/sessionState.ts";
 import { openConversation } from "../history/openConversation.ts";
+import { draftId } from "./composerDraft.ts";
 import { type ComposerActions, createComposerActions } from "./composerActions.ts";
 import { composerState } from "./composerState.ts";
-import { createDraftBinding, type DraftBinding } from "./draftBinding.ts";
+import { composerMode, createDraftBinding, type DraftBinding } from "./draftBinding.ts";
 import type { DraftMediaHandlers } from "./draftMediaHandlers.ts";
 import { draftRepository, draftStore } from "./draftStore.ts";
+import type { LostEditHandlers } from "./lostEdits.ts";
 
 declare module "../../runtime/runtime.ts" {
   interface Handlers {
     drafts: DraftBinding & ComposerActions;
+    lostEdits: LostEditHandlers;
     draftMedia: DraftMediaHandlers;
   }
 }
 
 const keepDraftsOnDevice: Effect = {
   id: "drafts.storage",
-  inputs: (app) => [app.account],
+  inputs: (app) => [app.account, currentSession(app) !== null],
   run(app) {
-    if (!app.account || typeof document === "undefined") return;
+    if (!currentSession(app) || typeof document === "undefined") return;
     const store = app.resource(draftStore);
     void app.do.drafts.retryDraftStorage();
 
-    const flush = () => void store.flushAll();
+    const flush = () => {
+      // What the device kept has been deleted with the session.
+      if (!currentSession(app)) return;
+      store.writeAgain(draftId(app.slice(composerState).get().composerDraftConversationId, composerMode(app)));
+      void store.flushAll();
+    };
     const stop = whenLeaving(flush);
     return () => {
       stop();
@@ -57,15 +66,14 @@ export const draftsFeature: Feature = {
       const binding = createDraftBinding(app);
       return { ...binding, ...createComposerActions(app, binding) };
     },
+    lostEdits: later(async () => (await import("./lostEdits.ts")).createLostEditHandlers),
     draftMedia: later(async () => (await import("./draftMediaHandlers.ts")).createDraftMediaHandlers),
   },
   effects: [keepDraftsOnDevice, followOpenConversation, followOpenWindow],
 
   async forgetUser(app, userId) {
-    if (app.account?.userId === userId) {
-      app.resource(draftStore).stop();
-      app.do.drafts.resetComposer();
-    }
+    // A session that has ended by itself: the same person may be back, and then everything is written again.
+    if (app.account?.userId === userId) app.resource(draftStore).forgetWritten();
     try {
       await app.resource(draftRepository).clearUserDrafts(userId);
     } catch (error) {

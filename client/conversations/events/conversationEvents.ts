@@ -53,7 +53,7 @@ export const conversationEvents: Record<string, RealtimeEventHandler> = {
   },
 
   "conversation.visibility_updated"(app, event) {
-    app.do.opening.removeConversationLocally(conversationIdOf(event));
+    app.do.opening.loseConversation(conversationIdOf(event));
     void app.do.listLoading.refreshConversationListAnew();
   },
 };

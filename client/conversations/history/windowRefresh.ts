@@ -1,5 +1,6 @@
 import { VIRTUALIZED_HISTORY_ENABLED } from "../../core/config/buildSettings.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
+import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import { afterPaint } from "../../runtime/afterPaint.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { findConversation } from "../list/conversationList.ts";
@@ -67,6 +68,11 @@ async function refreshWindow(app: AppRuntime, login: Login, fresh: boolean, sign
     if (loads.hasMissedEvents) void recheckOtherPages(app, login, loaded);
   } catch (error) {
     if (VIRTUALIZED_HISTORY_ENABLED) await loads.stored;
+    // Taken away while no events came: the list knows, and closes it. A discussion asks after its post.
+    if (isCurrent() && !chat?.discussion && hasErrorStatus(error, 403, 404)) {
+      const options = { fresh: true, preserveActiveConversation: false };
+      await app.do.listLoading.fetchConversationList(options).catch(() => {});
+    }
     if (!isCurrent()) return;
     showFailure(app, error);
     status.fail(error);

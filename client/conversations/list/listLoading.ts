@@ -4,6 +4,8 @@ import { apiListSpaces } from "../../core/endpoints/startReads.ts";
 import { hasNewerReadState } from "../../core/reading/readPosition.ts";
 import { describeFailure, isNetworkErrorMessage } from "../../core/requests/networkErrors.ts";
 import { isConversationSummary, type ConversationSummary } from "../../records/conversation.ts";
+import type { Space } from "../../records/space.ts";
+import { announce } from "../../runtime/announce.ts";
 import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
 import { currentSessionKey } from "../../session/sessionState.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
@@ -38,6 +40,10 @@ export interface ListLoadingHandlers {
 declare module "../../runtime/runtime.ts" {
   interface Handlers {
     listLoading: ListLoadingHandlers;
+  }
+  interface Announcements {
+    /** The server's list lacks them. It may be older than they are, or empty by mistake. */
+    spacesMissing: { spaces: readonly Space[] };
   }
 }
 
@@ -87,10 +93,10 @@ export function createListLoadingHandlers(app: AppRuntime): ListLoadingHandlers 
     const openEntry = byId.get(activeConversationId) ?? byId.get(activeListEntryId);
     const openChatIsGone = openEntry && !entries.some((entry) => entry.id === openEntry.id);
     if (openChatIsGone && keepOpenChat) entries.push(openEntry);
+    else if (openChatIsGone) app.do.opening.loseConversation(activeConversationId);
     pruneUnreadAnchors(entries);
     app.do.conversations.setConversations(entries);
     list.set({ listLoaded: true, listError: "" });
-    if (openChatIsGone && !keepOpenChat) app.do.opening.closeConversation();
     if (isNetworkErrorMessage(app.slice(statusLine).get().errorText)) app.do.status.setErrorText("");
   }
 
@@ -141,11 +147,14 @@ export function createListLoadingHandlers(app: AppRuntime): ListLoadingHandlers 
     },
     async refreshSpaces() {
       const login = currentLogin(app);
-      // The held spaces stay after a failure or an empty answer; the next poll or start asks again.
+      // The held spaces stay after a failure; the next poll or start asks again.
       const reply = login && (await apiListSpaces(login.accessToken).catch(() => null));
       const spaces = reply?.spaces;
-      if (!spaces?.length || !login?.isCurrent()) return;
-      app.slice(spaceList).set((held) => ({ spaces: keepIfSame(held.spaces, spaces) }));
+      if (!spaces || !login?.isCurrent()) return;
+      const { spaces: held } = app.slice(spaceList).get();
+      const missing = held.filter(({ id }) => !spaces.some((space) => space.id === id));
+      app.slice(spaceList).set({ spaces: keepIfSame(held, [...spaces, ...missing]) });
+      if (missing.length > 0) announce(app, "spacesMissing", { spaces: missing });
     },
   };
 }

@@ -98,8 +98,8 @@ export function createMessageHandlers(app: AppRuntime): MessageHandlers {
       for (const id of ids.filter(isConfirmedMessageId))
         void withStoredHistory(app, (history, account) => history.tell(account, conversationId, { id, deleted: true }));
     }
-    recordMessageMutation(conversationId, (held) => withoutMessages(held, ids));
     app.do.drafts.forgetMessages(conversationId, ids);
+    recordMessageMutation(conversationId, (held) => withoutMessages(held, ids));
     const { selectedMessages } = open.get();
     if (selectedMessages.length > 0) open.set({ selectedMessages: withoutMessages(selectedMessages, ids) });
   }
@@ -186,6 +186,7 @@ export function createMessageHandlers(app: AppRuntime): MessageHandlers {
     },
 
     clearConversationLocally(conversationId) {
+      app.do.drafts.forgetMessages(conversationId);
       app.resource(historyJournal).record(conversationId, () => []);
       app.resource(threadCache).invalidateCachedWindow(conversationId);
       app.do.conversations.updateConversationAndLinks(conversationId, (entry) => ({
@@ -196,7 +197,6 @@ export function createMessageHandlers(app: AppRuntime): MessageHandlers {
         unread_count: 0,
       }));
       if (open.get().activeConversationId === conversationId) app.do.history.showEmptyHistory();
-      app.do.drafts.forgetMessages(conversationId);
     },
 
     showOptimisticMessage(message, keeping = {}) {

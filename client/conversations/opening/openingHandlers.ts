@@ -6,11 +6,18 @@ import type { ConversationDiscussion, ConversationSummary } from "../../records/
 import { announce } from "../../runtime/announce.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
+import { statusLine } from "../../frame/status/statusLine.ts";
 import { publicServiceTarget, type ServiceLine } from "../display/serviceChats.ts";
 import { historyJournal } from "../history/historyJournal.ts";
 import { openConversation, type ThreadViewport } from "../history/openConversation.ts";
 import { threadCache } from "../history/threadCache.ts";
-import { conversationList, findSpace, isSuspended, resolveOpenConversationId } from "../list/conversationList.ts";
+import {
+  conversationList,
+  findConversation,
+  findSpace,
+  isSuspended,
+  resolveOpenConversationId,
+} from "../list/conversationList.ts";
 import { entriesShowing } from "../list/listIndexRules.ts";
 import { currentLogin } from "../../session/login.ts";
 import { returnContext } from "./returnContext.ts";
@@ -47,8 +54,13 @@ export interface OpeningHandlers {
   openDirectChat(userId: string, options?: OpenOptions): Promise<boolean>;
   /** False for a text that is no link to a message. */
   openMessageLink(link: string | MessageLinkTarget): boolean;
-  /** For a chat that the user no longer has: nothing of it stays on this device. */
-  removeConversationLocally(conversationId: string): void;
+  /**
+   * For a chat that the user no longer has. It may come back, so what was written there stays, unless the user gave the
+   * chat up: left it, or deleted it.
+   */
+  removeConversationLocally(conversationId: string, how?: { isGivenUp?: boolean }): void;
+  /** For one that has been taken away: if it was open, the user learns why. */
+  loseConversation(conversationId: string): void;
 }
 
 declare module "../../runtime/runtime.ts" {
@@ -57,10 +69,14 @@ declare module "../../runtime/runtime.ts" {
   }
   interface Announcements {
     /** Told while the chat is still listed and open. `entryIds` are its own id and those of the links to it. */
-    conversationRemoved: { conversationId: string; entryIds: readonly string[] };
+    conversationRemoved: { conversationId: string; entryIds: readonly string[]; isGivenUp: boolean };
     /** An entry of the list stands for a public line, where the user's own chat has to be opened. */
     serviceLineWanted: { line: ServiceLine; intent: number };
     serviceProfileWanted: { spaceId: string };
+  }
+  interface Feature {
+    /** The open chat has been taken away, and this subject may know why. True once it has said so. */
+    explainLoss?(app: AppRuntime, chat: ConversationSummary): Promise<boolean>;
   }
 }
 
@@ -109,6 +125,12 @@ export function createOpeningHandlers(app: AppRuntime): OpeningHandlers {
     const line = entry && publicServiceTarget(entry);
     if (line) announce(app, "serviceLineWanted", { line, intent });
     return Boolean(line);
+  }
+
+  async function explainLoss(chat: ConversationSummary) {
+    const login = currentLogin(app);
+    for (const feature of app.features) if (await feature.explainLoss?.(app, chat).catch(() => false)) return;
+    if (login?.isCurrent()) app.do.status.setNotice(`${chat.discussion ? "Канал" : "Чат"} больше недоступен`);
   }
 
   function leaveOpenChat() {
@@ -212,14 +234,21 @@ export function createOpeningHandlers(app: AppRuntime): OpeningHandlers {
       return true;
     },
 
-    removeConversationLocally(conversationId) {
+    removeConversationLocally(conversationId, { isGivenUp = false } = {}) {
       const entryIds = new Set([conversationId, ...entriesShowing(list.get(), conversationId).map(({ id }) => id)]);
-      announce(app, "conversationRemoved", { conversationId, entryIds: [...entryIds] });
+      announce(app, "conversationRemoved", { conversationId, entryIds: [...entryIds], isGivenUp });
       if (conversationId === openId()) leaveOpenChat();
       app.resource(historyJournal).record(conversationId, () => []);
       app.resource(threadCache).invalidateCachedWindow(conversationId);
       app.do.conversations.removeFromList(conversationId);
-      app.do.drafts.discardConversationDraft(conversationId);
+      if (isGivenUp) app.do.drafts.discardConversationDraft(conversationId);
+    },
+
+    loseConversation(conversationId) {
+      const chat = conversationId === openId() && findConversation(app, conversationId);
+      opening.removeConversationLocally(conversationId);
+      // What the user is doing at this moment is no news: its event is often quicker than its answer.
+      if (chat && !app.slice(statusLine).get().busy) void explainLoss(chat);
     },
   };
   return opening;

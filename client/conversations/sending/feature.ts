@@ -52,10 +52,11 @@ export const sendingFeature: Feature = {
   },
   effects: [followOpenWindow, keepStored, followOtherTabs],
   hears: {
-    conversationRemoved(app, { conversationId }) {
+    conversationRemoved(app, { conversationId, isGivenUp }) {
       const unsent = app.resource(outbox);
-      for (const { id } of unsent.messagesOf(conversationId)) unsent.withdraw(id);
+      if (isGivenUp) for (const { id } of unsent.messagesOf(conversationId)) unsent.withdraw(id);
     },
   },
   forgetUser: (_app, userId) => clearStoredOutbox(userId),
+  unsent: async (app) => (await import("./countUnsent.ts")).countUnsent(app),
 };

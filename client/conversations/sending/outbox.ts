@@ -73,6 +73,10 @@ class Outbox {
     this.#publish();
   }
 
+  get size(): number {
+    return this.#unsent.size;
+  }
+
   get(requestId: string): Unsent | undefined {
     return this.#unsent.get(requestId);
   }

@@ -2,10 +2,8 @@ import { isSameRecord } from "../../records/sameRecord.ts";
 import { apiListContacts } from "../../core/endpoints/contacts.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { Message } from "../../records/message.ts";
-import { type AppRuntime, defineResource, type Effect } from "../../runtime/runtime.ts";
-import { realtimeLink } from "../../frame/realtime/realtimeLink.ts";
+import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
 import { currentSession } from "../sessionState.ts";
-import { isAdmitted } from "../terms/termsState.ts";
 import { contactBook, contactNameOf } from "./contactBook.ts";
 
 export interface ContactHandlers {
@@ -89,17 +87,4 @@ export function createContactHandlers(app: AppRuntime): ContactHandlers {
       if (ownId && sender_id !== ownId && conversation?.type === "dm") ensureContactKnown(sender_id);
     },
   };
-}
-
-/** A start without network, or before the terms were accepted, has left the address book empty. */
-export const missedContactsEffect: Effect = {
-  id: "session.missedContacts",
-  inputs: (app) => [isServerOpen(app)],
-  run(app) {
-    if (isServerOpen(app) && !app.slice(contactBook).get().loaded) app.do.contacts.reloadContactsOnce();
-  },
-};
-
-function isServerOpen(app: AppRuntime): boolean {
-  return isAdmitted(app) && app.slice(realtimeLink).get().realtimeState === "connected";
 }

@@ -8,7 +8,7 @@ import type { SignInCompletion } from "../sessionState.ts";
 import "./gates.css";
 
 export function SignInCompletionPanel({ completion: { pending, error } }: { completion: SignInCompletion }) {
-  const { session } = useApp().do;
+  const { session, leaving } = useApp().do;
   const busy = useSlice(statusLine, (line) => line.busy);
   return (
     <main className="gate canvas">
@@ -26,7 +26,12 @@ export function SignInCompletionPanel({ completion: { pending, error } }: { comp
             <Button variant="primary" size="large" disabled={busy} onClick={session.retrySignInCompletion}>
               Повторить попытку
             </Button>
-            <Button variant="quiet" size="large" disabled={busy} onClick={session.signOut}>
+            <Button
+              variant="quiet"
+              size="large"
+              disabled={busy}
+              onClick={() => leaving.leaveAccount().catch(session.signOut)}
+            >
               Выйти из аккаунта
             </Button>
           </div>

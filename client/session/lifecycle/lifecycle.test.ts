@@ -5,13 +5,14 @@ import { diagnosticsOutbox, registerDiagnosticsEngine } from "../../core/calls/d
 import { apiGetOwnProfile } from "../../core/endpoints/ownSession.ts";
 import { getSessionRecoverySnapshot } from "../../core/recovery/sessionRecovery.ts";
 import { writeOfflineCache } from "../../core/storage/offlineCache.ts";
+import { realtimeLink } from "../../frame/realtime/realtimeLink.ts";
 import { contactBook } from "../contacts/contactBook.ts";
 import { currentLogin, loginSignal } from "../login.ts";
 import { watchSessionEnd } from "../record/sessionStore.ts";
 import { currentSession, isSignedIn } from "../sessionState.ts";
 import { signInForm } from "../signIn/signInForm.ts";
 import { signInHandlers } from "../signIn/signInHandlers.ts";
-import { areTermsAccepted } from "../terms/termsState.ts";
+import { areTermsAccepted, termsState } from "../terms/termsState.ts";
 import { KEYRING_LOCKED } from "../testing/memoryHost.ts";
 import { ANNA, BORIS, offline, refusal, TOKEN_LIFE_MS } from "../testing/scriptedServer.ts";
 import { createSessionRig, passTime, settle } from "../testing/sessionRig.ts";
@@ -93,13 +94,14 @@ describe("start", () => {
     expect([storage.has("velmo.auth.session"), forgotten]).toEqual([false, []]);
   });
 
-  test("a server that wants the terms first keeps the session, and the start goes on once they are accepted", async () => {
+  test.each([PROFILE, REFRESH])("new terms at %s keep the session, and the start goes on after them", async (route) => {
     const { app, server, start, state, forgotten } = createSessionRig();
-    const open = server.answer(PROFILE, refusal(428, "terms_acceptance_required"));
+    const open = server.answer(route, refusal(428, "terms_acceptance_required"));
     server.answer(POLICY, () => ({ terms_version: "2", terms_accepted: false }));
     server.answer("POST /v1/policies/accept", () => ({ terms_version: "2", terms_accepted: true }));
     await start(server.session(ANNA));
     expect(state()).toMatchObject({ sessionCheckState: "ready", signInCompletion: { awaitsTerms: true } });
+    expect([state().session?.user.id, app.slice(termsState).get().termsPolicy?.terms_version]).toEqual([ANNA.id, "2"]);
     open();
     await app.do.terms.acceptTerms();
     await settle();
@@ -122,6 +124,19 @@ describe("start", () => {
     server.hold(POLICY);
     await start(server.session(ANNA));
     expect([isSignedIn(app), areTermsAccepted(app)]).toEqual([true, true]);
+  });
+
+  test("without a network registers the device and reads the profile with the first connection, once", async () => {
+    const { app, server, start } = createSessionRig({ desktop: true });
+    writeOfflineCache(ANNA.id, { policy: { terms_version: "1", terms_accepted: true } });
+    const reconnect = server.answer("*", offline);
+    await start(server.session(ANNA));
+    reconnect();
+    for (const realtimeState of ["connected", "fallback", "connected"] as const) {
+      app.slice(realtimeLink).set({ realtimeState });
+      await settle();
+    }
+    expect([server.sent("POST /v1/auth/devices").length, server.sent(PROFILE).length]).toEqual([1, 1]);
   });
 
   test("diagnostics left from an earlier run go out after a restore, and after each sign-in", async () => {
@@ -162,6 +177,18 @@ describe("tokens", () => {
     expect(await Promise.all([request(), request()])).not.toContain("failed");
     expect(server.sent(REFRESH)).toHaveLength(3);
     expect(stored()?.accessToken).toBe(token());
+  });
+
+  test("that new terms keep from being renewed cost no session", async () => {
+    const { app, server, request, forgotten } = await signedIn();
+    const open = server.answer(REFRESH, refusal(428, "terms_acceptance_required"));
+    server.answer(POLICY, () => ({ terms_version: "2", terms_accepted: false }));
+    await passTime(TOKEN_LIFE_MS - 60_000);
+    expect([isSignedIn(app), areTermsAccepted(app)]).toEqual([true, false]);
+    server.expireAccessTokens();
+    expect(await request()).toBe("failed");
+    open();
+    expect([await request(), isSignedIn(app), forgotten]).toEqual([expect.any(Object), true, []]);
   });
 
   test("that look expired on arrival are renewed at once, but not in a loop", async () => {

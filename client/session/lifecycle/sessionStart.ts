@@ -6,16 +6,18 @@ import { describeFailure } from "../../core/requests/networkErrors.ts";
 import type { AuthReply, AuthSession } from "../../records/session.ts";
 import { isProfileComplete } from "../../records/user.ts";
 import { announce } from "../../runtime/announce.ts";
-import type { AppRuntime } from "../../runtime/runtime.ts";
+import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
 import { realtimeLink } from "../../frame/realtime/realtimeLink.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
+import { contactBook } from "../contacts/contactBook.ts";
 import { describeDevice } from "../record/deviceId.ts";
 import { isSameUserSession, mergeVideoEffect, sessionFromAuthReply } from "../record/sessionRecordRules.ts";
 import { readStoredSession, saveSession, storedSessionOr } from "../record/sessionStore.ts";
-import { sessionState } from "../sessionState.ts";
+import { currentLogin, isConnected } from "../login.ts";
+import { currentSession, sessionState } from "../sessionState.ts";
 import { signInForm } from "../signIn/signInForm.ts";
 import { signInStepHint } from "../signIn/stepTexts.ts";
-import { termsState, termsWithoutServer } from "../terms/termsState.ts";
+import { isAdmitted, termsState, termsWithoutServer } from "../terms/termsState.ts";
 import { beginSessionEpoch, holdSession } from "./heldSession.ts";
 import { loadOwnProfile } from "./sessionSettings.ts";
 import {
@@ -26,7 +28,7 @@ import {
   SESSION_EXPIRED,
   showSignIn,
 } from "./signOut.ts";
-import { renewStoredTokens } from "./tokenRefresh.ts";
+import { renewStoredTokens, TERMS_REQUIRED } from "./tokenRefresh.ts";
 
 declare module "../../runtime/runtime.ts" {
   interface Announcements {
@@ -35,7 +37,6 @@ declare module "../../runtime/runtime.ts" {
   }
 }
 
-const TERMS_REQUIRED = "terms_acceptance_required";
 const INVITE_KEPT = `Приглашение сохранено. ${signInStepHint("phone")}`;
 const COMPLETION_FAILED = "Не удалось завершить вход. Проверьте подключение и попробуйте ещё раз.";
 const WORKING_OFFLINE = "Не удалось подключиться к серверу. Сессия сохранена, попробуем восстановить подключение.";
@@ -68,8 +69,11 @@ export async function restoreSavedSession(app: AppRuntime): Promise<void> {
     if (!renewed && isAuthError(error) && abandonSessionOnAuthError(app, saved)) return;
     const stored = storedSessionOr(renewed ?? saved);
     if (!isSameUserSession(stored, saved)) return restoreSavedSession(app);
-    if (hasErrorCode(error, TERMS_REQUIRED)) haltCompletion(app, stored, error);
-    else if (isRetryableError(error)) enterOfflineSession(app, stored, WORKING_OFFLINE);
+    if (hasErrorCode(error, TERMS_REQUIRED)) {
+      // The gate that shows the terms asks for them in this session's name.
+      holdSession(app, stored);
+      haltCompletion(app, stored, error);
+    } else if (isRetryableError(error)) enterOfflineSession(app, stored, WORKING_OFFLINE);
     else dropSession(app, stored, SESSION_EXPIRED);
   }
 }
@@ -115,8 +119,23 @@ async function connectSession(app: AppRuntime, session: AuthSession, isCurrent: 
   return true;
 }
 
+/** A start without network, or before the terms were accepted, has left undone what the first connection does. */
+export const missedStartEffect: Effect = {
+  id: "session.missedStart",
+  inputs: (app) => [isAdmitted(app) && isConnected(app)],
+  run(app) {
+    const [session, login] = [currentSession(app), currentLogin(app)];
+    if (!session || !login || !isAdmitted(app) || !isConnected(app) || app.slice(contactBook).get().loaded) return;
+    connectSession(app, session, login.isCurrent).catch((error: unknown) =>
+      console.warn("[session] the profile waits for the next start", error),
+    );
+  },
+};
+
 function enterOfflineSession(app: AppRuntime, session: AuthSession, statusText: string): void {
   holdSession(app, session);
+  // The contacts may have come before the network went.
+  app.slice(contactBook).set({ loaded: false });
   // A silent server takes long to fail, and the gate must not stand before someone who accepted long ago.
   app.slice(termsState).set({ termsPolicy: termsWithoutServer(app, session.user.id) });
   app.slice(realtimeLink).set({ realtimeState: "idle", realtimeStatus: "failed" });

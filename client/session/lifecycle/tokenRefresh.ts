@@ -1,6 +1,6 @@
 import { apiRefreshTokens } from "../../core/endpoints/ownSession.ts";
 import { assertNoSessionRecovery } from "../../core/recovery/sessionRecovery.ts";
-import { isAuthError, isRetryableError } from "../../core/requests/ApiRequestError.ts";
+import { hasErrorCode, isAuthError, isRetryableError } from "../../core/requests/ApiRequestError.ts";
 import type { AuthSession, TokenPair } from "../../records/session.ts";
 import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
 import { isSameSessionRecord, isSameUserSession } from "../record/sessionRecordRules.ts";
@@ -8,6 +8,9 @@ import { replaceSessionTokens, storedSessionOr } from "../record/sessionStore.ts
 import { currentSession } from "../sessionState.ts";
 import { holdSession } from "./heldSession.ts";
 import { abandonSessionOnAuthError, forceSignOut, SESSION_EXPIRED } from "./signOut.ts";
+
+/** The code of a server that answers nothing else before its terms are accepted. */
+export const TERMS_REQUIRED = "terms_acceptance_required";
 
 const REFRESH_LOCK = "velmo.auth.refresh";
 
@@ -60,7 +63,9 @@ async function refreshHeld(app: AppRuntime, session: AuthSession): Promise<strin
     if (!isSameUserSession(held, session)) throw new Error("Session changed");
     holdSession(app, { ...held, accessToken, refreshToken });
     return accessToken;
-  } catch (error) {
+  } catch (failure) {
+    // It has not refused the session. Like any plain error, this is worth another try.
+    const error = hasErrorCode(failure, TERMS_REQUIRED) ? new Error(TERMS_REQUIRED, { cause: failure }) : failure;
     if (isSameSessionRecord(currentSession(app), session)) handleRefreshFailure(app, session, error);
     throw error;
   }

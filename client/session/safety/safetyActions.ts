@@ -83,8 +83,8 @@ export function createSafetyActions(app: AppRuntime): SafetyActions {
       });
       const login = agreed && currentLogin(app);
       if (!login) return;
-      if (!(await attempt(login, (token) => apiBlockUser(token, userId), "Не удалось заблокировать пользователя.")))
-        return;
+      const request = (token: string) => app.do.status.whileBusy(() => apiBlockUser(token, userId));
+      if (!(await attempt(login, request, "Не удалось заблокировать пользователя."))) return;
       void rememberBlockedUser(userId, name);
       announce(app, "userBlocked", { userId });
       if (app.slice(navigation).get().detailsPanel === detailsPanel) app.do.navigation.closeDetailsPanel();

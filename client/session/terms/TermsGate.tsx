@@ -10,7 +10,7 @@ import "./TermsGate.css";
 import "../../look/laterParts.css";
 
 export function TermsGate() {
-  const { terms, session } = useApp().do;
+  const { terms, leaving } = useApp().do;
   const { termsPolicy, termsPolicyLoading, termsAccepting, termsError } = useSlice(termsState, (state) => state);
   const loggingOut = useSlice(statusLine, (line) => line.busy);
 
@@ -49,7 +49,7 @@ export function TermsGate() {
               Повторить
             </Button>
           )}
-          <Button variant="quiet" size="large" disabled={termsAccepting || loggingOut} onClick={session.signOut}>
+          <Button variant="quiet" size="large" disabled={termsAccepting || loggingOut} onClick={leaving.leaveAccount}>
             {loggingOut ? "Выходим…" : "Выйти из аккаунта"}
           </Button>
         </div>

@@ -16,7 +16,12 @@ export function AccountPage() {
       <BlockedUsers />
       <SettingsSection title="Аккаунт" hint="Управление текущей сессией и аккаунтом.">
         <div className="settingsActions">
-          <Button variant="danger" icon={SignOutGlyph} disabled={busy} onClick={() => void app.do.session.signOut()}>
+          <Button
+            variant="danger"
+            icon={SignOutGlyph}
+            disabled={busy}
+            onClick={() => void app.do.leaving.leaveAccount()}
+          >
             Выйти
           </Button>
           <a className="button button-quiet" href={accountDeletionUrl()} target="_blank" rel="noreferrer">

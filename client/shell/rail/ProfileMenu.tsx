@@ -5,7 +5,7 @@ import { useApp } from "../../runtime/context.ts";
 import { StatusMenuItem } from "../../session/availability/StatusMenuItem.tsx";
 
 export function ProfileMenu({ position, onClose }: { position: Point; onClose: () => void }) {
-  const { ownProfile, session } = useApp().do;
+  const { ownProfile, leaving } = useApp().do;
   return (
     <Menu anchor={position} label="Меню профиля" onClose={onClose}>
       <MenuItem icon={PersonCircleGlyph} onSelect={ownProfile.openOwnProfile}>
@@ -13,7 +13,7 @@ export function ProfileMenu({ position, onClose }: { position: Point; onClose: (
       </MenuItem>
       <StatusMenuItem />
       <MenuSeparator />
-      <MenuItem icon={SignOutGlyph} danger onSelect={() => void session.signOut()}>
+      <MenuItem icon={SignOutGlyph} danger onSelect={() => void leaving.leaveAccount()}>
         Выйти
       </MenuItem>
     </Menu>

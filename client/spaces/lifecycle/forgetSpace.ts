@@ -1,15 +1,21 @@
-import { spaceList } from "../../conversations/list/conversationList.ts";
+import { conversationList, spaceList } from "../../conversations/list/conversationList.ts";
 import { returnContext } from "../../conversations/opening/returnContext.ts";
 import { scopeTarget } from "../../conversations/spaceFolders/spaceFolders.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { shownSpaceId } from "../spaceState.ts";
 
-/** For a space that the user no longer has: nothing leads to it any more. */
+/** For a space that the user no longer has: nothing leads to it any more, nor to its chats. */
 export function forgetSpace(app: AppRuntime, spaceId: string): void {
   if (shownSpaceId(app) === spaceId) app.do.navigation.closeDetailsPanel();
   if (scopeTarget(app)?.spaceId === spaceId) app.slice(navigation).set({ sidebarScope: null, sidebarFilter: "all" });
   const ways = app.slice(returnContext);
   if (ways.get().spaceReturnContext?.spaceId === spaceId) ways.set({ spaceReturnContext: null });
   app.slice(spaceList).set(({ spaces }) => ({ spaces: spaces.filter(({ id }) => id !== spaceId) }));
+  for (const entry of app.slice(conversationList).get().conversations) {
+    if (entry.space_id !== spaceId) continue;
+    // The chat that a link opens outlives the space.
+    if (entry.space_link_id) app.do.conversations.removeFromList(entry.id);
+    else app.do.opening.removeConversationLocally(entry.id);
+  }
 }

@@ -1,11 +1,12 @@
 import { conversationList, spaceList } from "../../conversations/list/conversationList.ts";
+import { expectFarewell } from "../../conversations/opening/expectFarewell.ts";
 import { apiCreateSpace, apiDeleteSpace, apiGetSpace, apiLeaveSpace } from "../../core/endpoints/spaces.ts";
 import { apiListSpaces } from "../../core/endpoints/startReads.ts";
 import { hasErrorCode } from "../../core/requests/ApiRequestError.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import type { SpaceSnapshot } from "../../records/space.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
-import { currentLogin, currentUserId, isConnected } from "../../session/login.ts";
+import { currentLogin, currentUserId } from "../../session/login.ts";
 import { createOnce, unansweredOf } from "../createOnce.ts";
 import { applySpaceSnapshot } from "../spaceSnapshot.ts";
 import { createSpaceDialog } from "../spaceState.ts";
@@ -24,33 +25,41 @@ export async function handleCreateSpace(app: AppRuntime): Promise<void> {
 }
 
 export async function handleLeaveSpace(app: AppRuntime, spaceId: string): Promise<void> {
-  const { status, listLoading } = app.do;
+  const { status } = app.do;
   const login = currentLogin(app);
-  if (!login || app.slice(statusLine).get().busy) return;
+  if (app.slice(statusLine).get().busy) return;
   status.setErrorText("");
   try {
-    await status.whileBusy(() => apiLeaveSpace(login.accessToken, spaceId).catch(unlessGone));
-    if (!login.isCurrent()) return;
-    forgetSpace(app, spaceId);
-    if (!isConnected(app)) void listLoading.refreshConversationListAnew({ preserveActiveConversation: false });
+    await giveUpSpace(app, spaceId, apiLeaveSpace);
   } catch (error) {
-    if (login.isCurrent()) status.showFailedAction(error, "Не удалось покинуть пространство");
+    if (login?.isCurrent()) status.showFailedAction(error, "Не удалось покинуть пространство");
   }
 }
 
 /** Rejects, for the dialog to say why. */
-export async function handleDeleteSpace(app: AppRuntime, spaceId: string): Promise<void> {
+export function handleDeleteSpace(app: AppRuntime, spaceId: string): Promise<void> {
+  return giveUpSpace(app, spaceId, apiDeleteSpace);
+}
+
+async function giveUpSpace(
+  app: AppRuntime,
+  spaceId: string,
+  request: (token: string, spaceId: string) => Promise<unknown>,
+): Promise<void> {
   const login = currentLogin(app);
   if (!login) return;
-  await apiDeleteSpace(login.accessToken, spaceId).catch(unlessGone);
+  const chats = app
+    .slice(conversationList)
+    .get()
+    .conversations.filter((chat) => chat.space_id === spaceId);
+  const removeChats = expectFarewell(
+    app,
+    chats.flatMap((chat) => (chat.space_link_id ? [] : chat.id)),
+  );
+  await app.do.status.whileBusy(() => request(login.accessToken, spaceId).catch(unlessGone));
   if (!login.isCurrent()) return;
+  removeChats();
   forgetSpace(app, spaceId);
-  for (const entry of app.slice(conversationList).get().conversations) {
-    if (entry.space_id !== spaceId) continue;
-    // The chat that a link opens outlives the space, and so does its draft.
-    if (entry.space_link_id) app.do.conversations.removeFromList(entry.id);
-    else app.do.opening.removeConversationLocally(entry.id);
-  }
   void app.do.listLoading.refreshConversationListAnew();
 }
 

@@ -94,7 +94,7 @@ function IdentityCard(props: CardProps) {
   );
 
   function signInAgain() {
-    if (isSameSession(currentSession(app), accessToken)) void app.do.session.signOut();
+    if (isSameSession(currentSession(app), accessToken)) void app.do.leaving.leaveAccount();
   }
 
   const hides = (procedure: Procedure) => asking || (expanded !== null && expanded !== procedure);

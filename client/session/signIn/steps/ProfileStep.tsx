@@ -62,7 +62,7 @@ export function ProfileStep() {
         <StepButton variant="quiet" size="large" onClick={() => app.do.profileForm.saveProfile({ skipPhoto: true })}>
           Без фото
         </StepButton>
-        <StepButton variant="quiet" size="large" onClick={app.do.session.signOut}>
+        <StepButton variant="quiet" size="large" onClick={app.do.leaving.leaveAccount}>
           Выйти из аккаунта
         </StepButton>
       </div>

@@ -18,7 +18,8 @@ export async function acceptFiles(app: AppRuntime, files: readonly File[], conve
   for (const file of files) taken.push(await take(file));
   if (!login?.isCurrent()) return;
   const sound = taken.filter((one) => one instanceof File);
-  const pictures = sound.filter(isImageFile).map(ensureFileEditMeta);
+  // Without an editor they go as they are.
+  const pictures = MEDIA_COMPOSER_ENABLED ? sound.filter(isImageFile).map(ensureFileEditMeta) : [];
   if (sound.length > 0) await app.do.draftMedia.addComposerAttachments(sound, conversationId);
   // A recording keeps the stage; the pictures wait in the tray.
   const opensEditor = MEDIA_COMPOSER_ENABLED && pictures.length > 0 && !hasVoiceNote(app, conversationId);

@@ -1,0 +1,31 @@
+import { stripCitations } from "../../core/messageText/citations.ts";
+import type { Message } from "../../records/message.ts";
+import type { AppRuntime } from "../../runtime/runtime.ts";
+import { conversationOfDraft } from "./composerDraft.ts";
+import { composerState } from "./composerState.ts";
+import { draftStore } from "./draftStore.ts";
+import { joinDrafts } from "./joinDrafts.ts";
+
+export interface LostEditHandlers {
+  /** The message that this draft edits has gone. What the user has changed becomes the chat's ordinary draft. */
+  endLostEdit(id: string, original: Message | undefined): Promise<void>;
+}
+
+export function createLostEditHandlers(app: AppRuntime): LostEditHandlers {
+  return {
+    async endLostEdit(id, original) {
+      const drafts = app.resource(draftStore);
+      const conversationId = conversationOfDraft(id);
+      const edit = drafts.getConversation(id);
+      if (!edit) return;
+      const isChanged = edit.body.trim() !== "" && edit.body !== stripCitations(original?.body ?? "");
+      if (isChanged || edit.attachments.length > 0) {
+        void app.do.drafts.replaceDraft(conversationId, joinDrafts(drafts.getConversation(conversationId), edit));
+        if (app.slice(composerState).get().composerDraftConversationId === conversationId) {
+          app.do.status.setNotice("Сообщение удалено. Ваш текст остался в поле ввода.");
+        }
+      }
+      void app.do.drafts.replaceDraft(id, null);
+    },
+  };
+}

@@ -1,0 +1,27 @@
+import { storedKeys } from "../../core/storage/webStorage.ts";
+import { countOf, type PluralForms } from "../../look/plural.ts";
+import type { AppRuntime } from "../../runtime/runtime.ts";
+import { currentUserId } from "../../session/login.ts";
+import { draftRepository, draftStore } from "../drafts/draftStore.ts";
+import { outbox } from "./outbox.ts";
+import { pollDraftKey } from "./pollDraftKey.ts";
+
+/** How much has not left, as "2 черновика". Chats that are gone for now count as well, and so do other tabs. */
+export async function countUnsent(app: AppRuntime): Promise<string[]> {
+  const userId = currentUserId(app);
+  const drafts = app.resource(draftStore);
+  await drafts.flushAll();
+  const stored = await app
+    .resource(draftRepository)
+    .loadUserDrafts(userId)
+    .catch(() => []);
+  // The text of a message that has failed may stand in the field as well.
+  const storedIds = new Set(stored.flatMap(({ id, draft }) => (draft.failedRequestId ? [] : id)));
+  const held = drafts.draftsUnder("").filter((draft) => !draft.failedRequestId);
+  const polls = storedKeys(pollDraftKey(userId));
+  const counts: [number, PluralForms][] = [
+    [app.resource(outbox).size, ["сообщение", "сообщения", "сообщений"]],
+    [Math.max(storedIds.size, held.length) + polls.length, ["черновик", "черновика", "черновиков"]],
+  ];
+  return counts.flatMap(([count, forms]) => (count > 0 ? countOf(count, forms) : []));
+}
