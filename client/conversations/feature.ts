@@ -1,4 +1,5 @@
 import { VIRTUALIZED_HISTORY_ENABLED } from "../core/config/buildSettings.ts";
+import { later } from "../runtime/later.ts";
 import type { AppRuntime, Feature } from "../runtime/runtime.ts";
 import { activityEvents, dropRunningStreams, typingExpiryEffect } from "./events/activityEvents.ts";
 import { conversationEvents } from "./events/conversationEvents.ts";
@@ -25,7 +26,6 @@ import { createListHandlers } from "./list/listHandlers.ts";
 import { createListLoadingHandlers } from "./list/listLoading.ts";
 import { clearOfflineCache } from "../core/storage/offlineCache.ts";
 import { createMentionHandlers, memberChangesEffect, mentionCandidatesEffect } from "./mentions/mentionHandlers.ts";
-import { createMessageActions } from "./messages/messageActions.ts";
 import { createThreadModeHandlers } from "./messages/threadModes.ts";
 import { createMessageHandlers } from "./messages/messageHandlers.ts";
 import { linkTargetEffect } from "./opening/linkTargetEffect.ts";
@@ -46,7 +46,7 @@ export const conversationsFeature: Feature = {
     history: createHistoryHandlers,
     paging: createPagingHandlers,
     messages: createMessageHandlers,
-    messageActions: createMessageActions,
+    messageActions: later(async () => (await import("./messages/messageActions.ts")).createMessageActions),
     threadModes: createThreadModeHandlers,
     reading: createReadingHandlers,
     mentions: createMentionHandlers,

@@ -20,7 +20,7 @@ import { chatMenuFeature } from "../chats/menu/feature.ts";
 import { discussionsFeature } from "../conversations/discussions/feature.ts";
 import { commentsFeature } from "../chats/comments/feature.ts";
 import { desktopFeature } from "./desktop/feature.ts";
-import { shellFeature } from "./feature.ts";
+import { phoneStepsFeature, shellFeature } from "./feature.ts";
 import { callAlertsFeature, notificationsFeature } from "./notifications/feature.ts";
 import { conversationsFeature } from "../conversations/feature.ts";
 import { composerFeature } from "../composer/feature.ts";
@@ -54,6 +54,7 @@ import { realtimeFeature } from "./realtime/feature.ts";
 export const features: readonly Feature[] = [
   sessionFeature,
   shellFeature,
+  phoneStepsFeature,
   conversationsFeature,
   foldersFeature,
   spaceFoldersFeature,

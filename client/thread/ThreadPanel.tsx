@@ -3,7 +3,8 @@ import { useVoiceNote } from "../composer/voice/voiceNotes.ts";
 import { openConversation } from "../conversations/history/openConversation.ts";
 import { lineFailure } from "../frame/layout/FailureBoundary.tsx";
 import { lazyView } from "../frame/layout/lazyView.tsx";
-import { ChatGlyph } from "../look/icons/firstGlyphs.ts";
+import { navigation } from "../frame/navigation/navigationState.ts";
+import { ChatGlyph, PhoneGlyph } from "../look/icons/firstGlyphs.ts";
 import { EmptyState } from "../look/status/EmptyState.tsx";
 import { useSlice } from "../runtime/context.ts";
 import { ThreadBody, type ThreadBodyHandle } from "./body/ThreadBody.tsx";
@@ -75,14 +76,21 @@ export const ThreadPanel = memo(function ThreadPanel({
             </footer>
           </>
         ) : (
-          <EmptyState
-            className="threadEmpty"
-            icon={ChatGlyph}
-            title="Выберите чат"
-            text="Откройте диалог слева или создайте новый через быстрые действия."
-          />
+          <NothingOpen />
         )}
       </div>
     </section>
   );
 });
+
+function NothingOpen() {
+  const inCalls = useSlice(navigation, (place) => place.sidebarFilter === "calls");
+  const invitation = inCalls
+    ? { icon: PhoneGlyph, title: "Выберите встречу или создайте конференцию" }
+    : {
+        icon: ChatGlyph,
+        title: "Выберите чат",
+        text: "Откройте диалог слева или создайте новый через быстрые действия.",
+      };
+  return <EmptyState className="threadEmpty" {...invitation} />;
+}

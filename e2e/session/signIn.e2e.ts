@@ -94,6 +94,25 @@ describe("where signing up takes an invitation", () => {
   });
 });
 
+test("a code that was sent finds its field after second thoughts and after a reload, but not the next person", async ({
+  server,
+  openPerson,
+}) => {
+  const { page } = await openPerson(null);
+  await field(page, "Номер телефона").fill(PEOPLE.pavel.phone);
+  await button(page, "Получить код").click();
+  await button(page, "Изменить номер").click();
+  await button(page, "Получить код").click();
+  await field(page, "Код подтверждения").waitFor();
+  await page.reload();
+  await field(page, "Код подтверждения").fill(SAMPLE_CODE);
+  expect(server.requests("POST /v1/auth/request-otp")).toHaveLength(1);
+  await page.keyboard.press("Enter");
+  await signOut(page);
+  await page.reload();
+  expect(await field(page, "Номер телефона").inputValue()).toBe("+7");
+});
+
 test("an authenticator that was set up once is asked for in place of a code", async ({ server, openPerson }) => {
   const { page } = await openPerson(null);
   await field(page, "Номер телефона").fill(NEW_PHONE);

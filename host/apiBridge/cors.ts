@@ -22,6 +22,6 @@ export function addLocalBridgeCorsHeaders(
       ? `${ALLOWED_HEADERS},x-request-id`
       : ALLOWED_HEADERS,
     "access-control-expose-headers":
-      "accept-ranges,content-disposition,content-length,content-range,content-type,retry-after",
+      "accept-ranges,content-disposition,content-length,content-range,content-type,date,retry-after",
   };
 }

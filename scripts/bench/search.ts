@@ -4,8 +4,8 @@ import { createWorkMeter } from "./mainThread.ts";
 import { takeTurns, type Figure, type Sampler, type Stage } from "./measurement.ts";
 import { openWorkplace, type Workplace } from "./workplace.ts";
 
-/** Every group says it of itself, so each of its beginnings fills the page in both lists. */
-const QUERY = "групповой";
+/** In enough names and last messages for each of its beginnings to fill the page in both lists. */
+const QUERY = "отделение";
 const FULL_PAGE = 50;
 /** Far enough apart for each key to have a frame of its own. */
 const KEY_PAUSE_MS = 60;
@@ -16,7 +16,7 @@ const LINGER_MS = 600;
 export async function measureSearch(stage: Stage): Promise<Figure> {
   await using places = new AsyncDisposableStack();
   const listOf = async (chats: number) => searcher(places.use(await openWorkplace(stage, { chats, histories: [80] })));
-  return await takeTurns({ value: await listOf(5000), floor: await listOf(200) }, { warmUp: 3, counted: 11 });
+  return await takeTurns({ value: await listOf(5000), floor: await listOf(400) }, { warmUp: 3, counted: 11 });
 }
 
 async function searcher(workplace: Workplace): Promise<Sampler> {
@@ -24,7 +24,8 @@ async function searcher(workplace: Workplace): Promise<Sampler> {
   const measure = await createWorkMeter(page);
   const session = await page.context().newCDPSession(page);
   await page.locator(".sidebar .searchField > input").focus();
-  const shownResults = () => page.evaluate(() => document.querySelectorAll(".searchResults .listRow").length);
+  const shownResults = () =>
+    page.evaluate(() => document.querySelectorAll(".searchResults > :first-child .listRow").length);
 
   return async () => {
     const { ms } = await measure(async () => {

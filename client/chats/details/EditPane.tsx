@@ -31,10 +31,13 @@ export function EditPane({ title, subtitle, meta, hideHeader, backLabel, onBack,
     first?.focus({ preventScroll: true });
   }, []);
 
-  function backOnEscape({ key, defaultPrevented, nativeEvent, target, currentTarget }: KeyboardEvent) {
+  function backOnEscape(event: KeyboardEvent) {
+    const { key, defaultPrevented, nativeEvent, target, currentTarget } = event;
     if (key !== "Escape" || defaultPrevented || nativeEvent.isComposing) return;
     // React also brings the keys of menus and dialogs, which stand elsewhere in the document.
-    if (currentTarget.contains(target as Node) && !holdsText(target)) back();
+    if (!currentTarget.contains(target as Node) || holdsText(target)) return;
+    event.preventDefault();
+    back();
   }
 
   return (

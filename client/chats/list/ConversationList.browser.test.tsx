@@ -4,6 +4,8 @@ import { page, userEvent } from "vitest/browser";
 import "../../look/base.css";
 import { typing } from "../../conversations/activity/conversationActivity.ts";
 import type { ConversationSummary, ServiceState } from "../../records/conversation.ts";
+import { Dialog } from "../../look/overlays/Dialog.tsx";
+import { Popover } from "../../look/overlays/Popover.tsx";
 import { AppContext } from "../../runtime/context.ts";
 import { createAppRuntime } from "../../runtime/runtime.ts";
 import { defaultPinScope } from "../marks/pins.ts";
@@ -193,6 +195,19 @@ test("keys reach every row, and the focus survives scrolling and reordering", as
   await update(toTop(toTop(chats, 498), 2));
   await userEvent.keyboard("{ArrowDown}{Enter}");
   expect(actions.onSelectConversation).toHaveBeenCalledExactlyOnceWith(chat("Чат 3"));
+});
+
+test.each([
+  ["a menu", <Popover key="" anchor={{ x: 0, y: 0 }} label="Действия" onClose={() => {}} />],
+  ["a dialog", <Dialog key="" title="Удалить чат?" onClose={() => {}} />],
+])("arrows go on from the row to which %s has given the focus back", async (_, overlay) => {
+  await show(manyChats(60));
+  rows()[5]?.focus();
+  const { unmount } = await render(overlay);
+  expect(rows()[5]).not.toBe(document.activeElement);
+  await unmount();
+  await userEvent.keyboard("{ArrowDown}");
+  await expect.element(row("Чат 6")).toHaveFocus();
 });
 
 test("Tab stops at one chat: the one with the focus, else the open one", async () => {

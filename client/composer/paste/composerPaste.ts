@@ -1,5 +1,5 @@
 import { isDesktop } from "../../core/desktop/bridge.ts";
-import { desktopPastePlainText } from "../../core/desktop/clipboard.ts";
+import { desktopPastePlainText } from "../../core/desktop/pastePlainText.ts";
 import type { ComposerController } from "../ComposerController.ts";
 import { insertMarkdownAtSelection } from "../editing/insertMarkdownAtSelection.ts";
 import { insertPlainText } from "../editing/insertPlainText.ts";

@@ -3,6 +3,17 @@ const LATIN_KEYS = "`qwertyuiop[]asdfghjkl;'zxcvbnm,./";
 const CYRILLIC_KEYS = "ёйцукенгшщзхъфывапролджэячсмитьбю.";
 const PUNCTUATION_KEYS = 3;
 
+/** As texts are compared: most people type "е" for "ё". */
+export function foldText(text: string): string {
+  return text.toLowerCase().replaceAll("ё", "е");
+}
+
+/** The words of a text, with a blank before each that shows where it begins. */
+export function wordsOf(text: string): string {
+  const words = foldText(text).match(/[\p{L}\p{N}]+/gu) ?? [];
+  return ` ${words.join(" ")}`;
+}
+
 /** The query as typed, and as it would read had the other keyboard layout been on. None for a blank query. */
 export function layoutTolerantQueryVariants(query: string): string[] {
   const typed = query.trim().toLowerCase();
@@ -13,10 +24,19 @@ export function layoutTolerantQueryVariants(query: string): string[] {
     convertByKeyboardLayout(from.slice(0, -PUNCTUATION_KEYS), to),
     convertByKeyboardLayout(from, to),
   ];
-  return [...new Set([typed, ...both(LATIN_KEYS, CYRILLIC_KEYS), ...both(CYRILLIC_KEYS, LATIN_KEYS)])];
+  const variants = [typed, ...both(LATIN_KEYS, CYRILLIC_KEYS), ...both(CYRILLIC_KEYS, LATIN_KEYS)];
+  return [...new Set(variants.map(foldText))];
 }
 
 export function matchesLayoutTolerantQuery(text: string, variants: readonly string[]): boolean {
-  const lowered = text.toLowerCase();
-  return variants.length === 0 || variants.some((variant) => lowered.includes(variant));
+  return matchesFolded(foldText(text), variants);
+}
+
+/** The words may stand anywhere in the text. */
+export function matchesFolded(text: string, variants: readonly string[]): boolean {
+  const holds = (part: string) => text.includes(part);
+  return (
+    variants.length === 0 ||
+    variants.some((variant) => holds(variant) || (variant.includes(" ") && variant.split(" ").every(holds)))
+  );
 }

@@ -1,7 +1,8 @@
 import { CHANNELS_ENABLED } from "../../core/config/buildSettings.ts";
 import type { ConversationSummary, PinState } from "../../records/conversation.ts";
 import type { SidebarFilter, SidebarScope } from "../../frame/navigation/navigationState.ts";
-import { conversationSubtitle, conversationTitle } from "../display/conversationTexts.ts";
+import { conversationTitle } from "../display/conversationTexts.ts";
+import { foldText, matchesFolded, wordsOf } from "../display/layoutTolerantQuery.ts";
 import { hasServiceState, isServiceChatVisible, serviceFolderOf } from "../display/serviceChats.ts";
 import type { Viewer } from "../display/viewer.ts";
 import type { SpaceChatFolder } from "../spaceFolders/spaceFolders.ts";
@@ -65,18 +66,29 @@ function isHiddenFromAllChats(entry: ConversationSummary, viewer: Viewer): boole
   return spaceFoldersOf(entry, viewer).some((folder) => folder.hiddenFromAllChats && folder.spaceId === entry.space_id);
 }
 
+interface SearchedTexts {
+  viewer: Viewer;
+  /** The words of the title alone, by which a match is near or far. */
+  name: string;
+  text: string;
+}
+
 /** Worded once for each entry, not once for each keystroke. */
-const searchedTexts = new WeakMap<ConversationSummary, { viewer: Viewer; text: string }>();
+const searchedTexts = new WeakMap<ConversationSummary, SearchedTexts>();
+
+export function searchedTextsOf(entry: ConversationSummary, viewer: Viewer): SearchedTexts {
+  const held = searchedTexts.get(entry);
+  if (held?.viewer === viewer) return held;
+  const title = conversationTitle(entry, viewer);
+  // Of the subtitle, only what is not said of every other chat as well.
+  const text = foldText([title, entry.space_title, entry.subtitle, entry.last_message_preview].join(" "));
+  const worded = { viewer, name: wordsOf(title), text };
+  searchedTexts.set(entry, worded);
+  return worded;
+}
 
 export function matchesSidebarQuery(entry: ConversationSummary, variants: readonly string[], viewer: Viewer): boolean {
-  if (variants.length === 0) return true;
-  let held = searchedTexts.get(entry);
-  if (held?.viewer !== viewer) {
-    const texts = [conversationTitle(entry, viewer), conversationSubtitle(entry, viewer), entry.last_message_preview];
-    searchedTexts.set(entry, (held = { viewer, text: texts.join(" ").toLowerCase() }));
-  }
-  const { text } = held;
-  return variants.some((variant) => text.includes(variant));
+  return variants.length === 0 || matchesFolded(searchedTextsOf(entry, viewer).text, variants);
 }
 
 export function currentPinScope(scope: SidebarScope | null): PinScope {

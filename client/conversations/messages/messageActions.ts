@@ -1,4 +1,3 @@
-import { copyTextToClipboard } from "../../core/desktop/clipboard.ts";
 import {
   apiDeleteMessageForAll,
   apiHideMessages,
@@ -6,13 +5,11 @@ import {
   apiToggleReaction,
   apiUnpinMessage,
 } from "../../core/endpoints/messages.ts";
-import { messageShareUrl } from "../../core/links/appLinks.ts";
-import { isConfirmedMessageId, type Message } from "../../records/message.ts";
+import { isConfirmedMessageId } from "../../records/message.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { dropStreamOf } from "../events/activityEvents.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { hiddenMessageIdsOf, setHiddenMessageIds } from "../localChatState.ts";
-import { findConversation } from "../list/conversationList.ts";
 import { currentLogin } from "../../session/login.ts";
 
 /** What the user does to one message of the open chat. Failures go to the error line. */
@@ -21,7 +18,6 @@ export interface MessageActions {
   setMessagePinned(messageId: string, pinned: boolean): Promise<void>;
   deleteMessageForMe(...messageIds: string[]): Promise<void>;
   deleteOpenChatMessageForAll(messageId: string): Promise<void>;
-  copyMessageLink(message: Message): Promise<void>;
 }
 
 declare module "../../runtime/runtime.ts" {
@@ -109,20 +105,6 @@ export function createMessageActions(app: AppRuntime): MessageActions {
           "Не удалось удалить сообщение для всех",
         ),
       );
-    },
-
-    async copyMessageLink({ id: messageId, conversation_id }) {
-      const { activeConversationId, activeListEntryId } = open.get();
-      const conversationId = conversation_id === activeConversationId ? activeListEntryId : conversation_id;
-      const { parent_conversation_id: parentId, parent_message_id: postId = "" } =
-        findConversation(app, conversation_id)?.discussion ?? {};
-      const link = parentId
-        ? messageShareUrl(parentId, postId, { discussionId: conversation_id, commentId: messageId })
-        : messageShareUrl(conversationId, messageId);
-      if (!link) return app.do.status.setErrorText("Ссылка сообщения недоступна");
-      const { ok } = await copyTextToClipboard(link);
-      if (ok) app.do.status.setNotice("Ссылка на сообщение скопирована.");
-      else app.do.status.setErrorText("Не удалось скопировать ссылку");
     },
   };
 }

@@ -1,6 +1,7 @@
 import { getFileEditMeta } from "../../core/media/fileEditMeta.ts";
 import { newClientRequestId } from "../../core/requests/clientRequestId.ts";
 import { abortableDelay } from "../../core/scheduling/abortableDelay.ts";
+import { later } from "../../runtime/later.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentSession } from "../../session/sessionState.ts";
 import type { DraftContent } from "../drafts/composerDraft.ts";
@@ -14,7 +15,6 @@ import { deliver, sendingQueues } from "./delivery.ts";
 import { isWaiting, outbox } from "./outbox.ts";
 import { isRefusal, type Outgoing, type SendOutcome } from "./outgoing.ts";
 import { insertReplyLinks } from "./replyLinks.ts";
-import { saveEdit } from "./saveEdit.ts";
 import { pauseOfTyping, typingSignal } from "./typingSignal.ts";
 
 /** None of them rejects. Failures are shown here, and what was written is given back here. */
@@ -47,6 +47,7 @@ const FAILURE_TEXTS: Partial<Record<Outgoing["kind"], string>> = {
 const FILES_PATIENCE_MS = 3000;
 
 export function createSendingHandlers(app: AppRuntime): SendingHandlers {
+  const corrections = later(async () => (await import("./saveEdit.ts")).createCorrections)(app);
   const composer = app.slice(composerState);
 
   function clearStatus() {
@@ -189,7 +190,7 @@ export function createSendingHandlers(app: AppRuntime): SendingHandlers {
     async editMessage() {
       if (awaitsAiResult()) return false;
       clearStatus();
-      return saveEdit(app);
+      return corrections.saveEdit();
     },
   };
 }

@@ -1,5 +1,5 @@
 import type { Outcome } from "../../../shared/desktop/bridge.ts";
-import { desktopBridge, isDesktop, tellHost } from "./bridge.ts";
+import { isDesktop, tellHost } from "./bridge.ts";
 
 export async function copyTextToClipboard(text: string): Promise<Outcome> {
   // A browser allows the write only during the user's gesture, so nothing is awaited before it there.
@@ -43,9 +43,4 @@ export async function copyImageToClipboard(image: Blob): Promise<Outcome> {
   } catch {
     return { ok: false };
   }
-}
-
-/** The host allows this only right after the shortcut or button: call it from that handler, before any `await`. */
-export async function desktopPastePlainText(): Promise<boolean> {
-  return (await desktopBridge()?.pastePlainText?.()) === true;
 }

@@ -3,6 +3,7 @@ import type { JsonRecord } from "../../records/json.ts";
 import type { AuthenticatorChallenge, AuthReply, OtpChallenge } from "../../records/session.ts";
 import { desktopBridge } from "../desktop/bridge.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
+import { hearServerTime } from "../requests/serverClock.ts";
 import { ApiRequestError } from "../requests/ApiRequestError.ts";
 import { route } from "./wire.ts";
 
@@ -83,7 +84,18 @@ export async function apiPairingOperation<Reply = JsonRecord>(
 ): Promise<Reply> {
   if (!PAIRING_OPERATIONS.includes(operation)) throw new Error("Invalid pairing operation");
   const path = pairingPath(operation, pairingId ?? "");
-  return apiRequest<Reply>(path, { method: "POST", token, body, timeoutMs: 10_000, retryOnUnauthorized: false });
+  return apiRequest<Reply>(path, {
+    method: "POST",
+    token,
+    body,
+    timeoutMs: 10_000,
+    retryOnUnauthorized: false,
+    async transport(address, request) {
+      const response = await fetch(address, request);
+      hearServerTime(response);
+      return response;
+    },
+  });
 }
 
 /** A browser, and the host on its default server, leave the decision to the server. */

@@ -9,10 +9,13 @@ export function usePageFocus(onEscape?: () => void) {
     first?.focus({ preventScroll: true });
   }, []);
 
-  function onKeyDown({ key, defaultPrevented, target, currentTarget }: KeyboardEvent) {
-    if (key !== "Escape" || defaultPrevented || !(target instanceof Element)) return;
+  function onKeyDown(event: KeyboardEvent) {
+    const { key, defaultPrevented, target, currentTarget } = event;
+    if (!onEscape || key !== "Escape" || defaultPrevented || !(target instanceof Element)) return;
     // React also brings the keys of menus and dialogs, which stand elsewhere in the document.
-    if (currentTarget.contains(target) && !target.closest("form, dialog, input, textarea, select")) onEscape?.();
+    if (!currentTarget.contains(target) || target.closest("form, dialog, input, textarea, select")) return;
+    event.preventDefault();
+    onEscape();
   }
 
   return { ref: page, tabIndex: -1, onKeyDown };

@@ -1,6 +1,7 @@
 import { useImperativeHandle, useLayoutEffect, useRef, type ComponentProps, type KeyboardEvent } from "react";
 import { createPortal } from "react-dom";
 import { classNames } from "../classNames.ts";
+import { repeatFocusEvent } from "./repeatFocusEvent.ts";
 import "../laterParts.css";
 
 interface ModalProps extends Omit<ComponentProps<"dialog">, "onKeyDown" | "onCancel" | "onClose"> {
@@ -21,7 +22,10 @@ export function Modal({ ref: outerRef, onDismiss, onClick, className, ...dialog 
       element.querySelector<HTMLElement>("[data-autofocus]") ??
       element.querySelector<HTMLElement>(".input:enabled, .searchField > input");
     first?.focus();
-    return () => element.close();
+    return () => {
+      element.close();
+      repeatFocusEvent();
+    };
   }, []);
 
   function handleKey(event: KeyboardEvent) {

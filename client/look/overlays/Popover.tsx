@@ -12,6 +12,7 @@ import { createPortal } from "react-dom";
 import { classNames } from "../classNames.ts";
 import { floatingHost, useFloating, type Anchor } from "./floating.ts";
 import type { Placement } from "./placement.ts";
+import { repeatFocusEvent } from "./repeatFocusEvent.ts";
 
 export interface PopoverProps extends Placement, HTMLAttributes<HTMLDivElement> {
   anchor: Anchor;
@@ -54,7 +55,9 @@ export function Popover({
     return () => {
       const focused = document.activeElement;
       const holdsFocus = focused === document.body || isInside(focused);
-      if (holdsFocus && opener instanceof HTMLElement) opener.focus({ preventScroll: true });
+      if (!holdsFocus || !(opener instanceof HTMLElement)) return;
+      opener.focus({ preventScroll: true });
+      repeatFocusEvent();
     };
   }, [initialFocus]);
 

@@ -90,12 +90,20 @@ test.each([
   },
 );
 
+test("a number that has to wait hears once how long", async () => {
+  const { server, signIn, shown } = await atPhoneStep();
+  server.answer(REQUEST, refusal(429, "otp_resend_not_ready", { retry_after_seconds: 75 }));
+  await signIn.requestLoginCode();
+  const texts = { errorText: "Слишком много попыток. Повторная отправка через 1:15.", statusText: "" };
+  expect(shown()).toMatchObject({ authStep: "phone", ...texts });
+});
+
 test("a refused resend takes the server's wait and channels, and keeps the code that was sent", async () => {
   const { server, signIn, shown } = await atPhoneStep();
   await signIn.requestLoginCode();
   server.answer("POST /v1/auth/resend-otp", refusal(429, "slow_down", { retry_after_seconds: 75 }));
   await signIn.resendLoginCode("sms");
-  expect(secondsUntil(shown().otpRetryAt, Date.now())).toBe(75);
+  expect(secondsUntil(shown().otpRetryAt, performance.now())).toBe(75);
   server.answer(
     "POST /v1/auth/resend-otp",
     refusal(422, "otp_channel_unavailable", { available_channels: ["otp_call"] }),

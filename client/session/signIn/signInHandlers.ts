@@ -17,8 +17,14 @@ import { conferenceLink } from "../guestConference/conferenceLink.ts";
 import { describeDevice } from "../record/deviceId.ts";
 import { sessionState, type SignInStep } from "../sessionState.ts";
 import { normalizePhoneNumber } from "./phoneNumberRules.ts";
+import { keepSentCode, readSentCode } from "./sentCode.ts";
 import { signInForm } from "./signInForm.ts";
-import { describeAuthenticatorChallenge, describeOtpDelivery, otpChannelLabel } from "./signInTexts.ts";
+import {
+  describeAuthenticatorChallenge,
+  describeOtpDelivery,
+  describeResendWait,
+  otpChannelLabel,
+} from "./signInTexts.ts";
 import { signInStepHint } from "./stepTexts.ts";
 
 /** None of them fails: the outcome stands in the status line. */
@@ -27,6 +33,8 @@ export interface SignInHandlers {
   backToPhone(): void;
   /** Asks first whether the number has an authenticator, unless a text channel is named or `skipProbe` is set. */
   requestLoginCode(channel?: OtpChannel, skipProbe?: boolean): Promise<void>;
+  /** After a reload. */
+  returnToSentCode(): void;
   requestAuthenticatorLogin(): Promise<void>;
   resendLoginCode(channel?: OtpChannel): Promise<void>;
   joinWaitlist(): Promise<void>;
@@ -64,8 +72,10 @@ function createSignInHandlers(app: AppRuntime): SignInHandlers {
   const inviteCode = () => normalizeInviteCode(form.get().inviteCodeInput) || undefined;
   const signUp = () => ({ allowConferenceSignup: app.slice(conferenceLink).get().pendingConferenceToken !== "" });
 
-  function takeCodeRequest(request: OtpChallenge) {
+  function takeCodeRequest(request: OtpChallenge, number: string) {
+    keepSentCode({ phone: number, sentAt: Date.now(), request });
     form.set({
+      phoneInput: number,
       requestState: request,
       otpInput: "",
       otpRetryAt: inSeconds(request.retry_after_seconds),
@@ -106,7 +116,9 @@ function createSignInHandlers(app: AppRuntime): SignInHandlers {
     if (!(error instanceof ApiRequestError) || (error.code !== "otp_resend_not_ready" && error.status !== 429))
       return null;
     form.set({ otpRetryAt: inSeconds(error.retryAfterSeconds) });
-    return { errorText: RATE_LIMITED_TEXT, statusText: RATE_LIMITED_TEXT };
+    const seconds = Math.ceil(error.retryAfterSeconds ?? 0);
+    const errorText = seconds > 0 ? `Слишком много попыток. ${describeResendWait(seconds)}` : RATE_LIMITED_TEXT;
+    return { errorText, statusText: "" };
   }
 
   function explainFailedRequest(error: unknown): Texts {
@@ -137,10 +149,13 @@ function createSignInHandlers(app: AppRuntime): SignInHandlers {
     return attempt(
       statusText,
       async () => app.do.session.storeNewSession(await send()),
-      (error) => ({
-        errorText: describeFailure(error, failureText),
-        statusText: "Не удалось завершить вход. Попробуйте снова.",
-      }),
+      (error) => {
+        if (hasErrorCode(error, "expired_otp")) keepSentCode(null);
+        return {
+          errorText: describeFailure(error, failureText),
+          statusText: "Не удалось завершить вход. Попробуйте снова.",
+        };
+      },
     );
   }
 
@@ -169,14 +184,21 @@ function createSignInHandlers(app: AppRuntime): SignInHandlers {
         "Запрашиваем код подтверждения…",
         async () => {
           const number = phone();
+          const sent = readSentCode();
+          if (!channel && sent?.phone === number) return takeCodeRequest(sent.request, number);
           const probing = !skipProbe && (!channel || channel === "otp_call");
           const challenge = probing ? await probeAuthenticator(number) : null;
           if (challenge) return takeAuthenticatorChallenge(challenge);
-          takeCodeRequest(await apiRequestPhoneOtp(number, inviteCode(), channel, signUp()));
+          takeCodeRequest(await apiRequestPhoneOtp(number, inviteCode(), channel, signUp()), number);
           form.set({ authenticatorState: null, authenticatorCode: "" });
         },
         (error) => explainInviteRefusal(error) ?? explainRateLimit(error) ?? explainFailedRequest(error),
       );
+    },
+
+    returnToSentCode() {
+      const sent = readSentCode();
+      if (sent && app.slice(sessionState).get().authStep === "phone") takeCodeRequest(sent.request, sent.phone);
     },
 
     requestAuthenticatorLogin() {
@@ -197,7 +219,7 @@ function createSignInHandlers(app: AppRuntime): SignInHandlers {
       if (!request) return;
       await attempt(
         `Пытаемся отправить код через ${otpChannelLabel(channel)}…`,
-        async () => takeCodeRequest(await apiResendOtp(request.request_id, channel)),
+        async () => takeCodeRequest(await apiResendOtp(request.request_id, channel), phone()),
         (error) => explainRateLimit(error) ?? explainFailedResend(error, request),
       );
     },
@@ -239,5 +261,5 @@ function isDeliveryFailure(error: unknown): error is ApiRequestError {
 }
 
 function inSeconds(seconds: number | null | undefined): number {
-  return Date.now() + (seconds ?? 0) * 1000;
+  return performance.now() + (seconds ?? 0) * 1000;
 }

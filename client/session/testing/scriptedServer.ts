@@ -31,7 +31,8 @@ export function createScriptedServer() {
   const logins = new Map<string, { user: UserProfile; id: string }>();
   const usersByToken = new Map<string, UserProfile>();
   const device: CurrentDevice = { device_id: "device", appearance: "system", light_theme: "mint" };
-  const settings = { tokenLifeMs: TOKEN_LIFE_MS };
+  /** `aheadMs`: of the client's clock. */
+  const settings = { tokenLifeMs: TOKEN_LIFE_MS, aheadMs: 0 };
   let serial = 0;
 
   function issue(user: UserProfile, id = `login-${++serial}`) {
@@ -60,7 +61,9 @@ export function createScriptedServer() {
 
   async function respond(request: SentRequest, answer: Answer | undefined): Promise<Response> {
     const reply = await (answer ?? refusal(404))(request);
-    return reply instanceof Response ? reply : Response.json(reply);
+    const response = reply instanceof Response ? reply : Response.json(reply);
+    response.headers.set("Date", new Date(Date.now() + settings.aheadMs).toUTCString());
+    return response;
   }
 
   /** Answers the route ("*" for all) this way until the returned function is called. */

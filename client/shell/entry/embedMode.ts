@@ -4,9 +4,14 @@ export function isEmbedMode(path = location.pathname): boolean {
 }
 
 export function applyEmbedDocumentClasses(on: boolean, rootElement: Element): void {
-  document.documentElement.classList.toggle("velmoEmbedDocument", on);
-  document.body.classList.toggle("velmoEmbedBody", on);
-  rootElement.classList.toggle("velmoEmbedRoot", on);
+  applyDocumentClasses("velmoEmbed", on, rootElement);
+}
+
+/** For the styles of a page that fills the window in a way of its own. */
+export function applyDocumentClasses(page: string, on: boolean, rootElement: Element): void {
+  document.documentElement.classList.toggle(`${page}Document`, on);
+  document.body.classList.toggle(`${page}Body`, on);
+  rootElement.classList.toggle(`${page}Root`, on);
 }
 
 export function startEmbedMessaging(): void {

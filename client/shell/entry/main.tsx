@@ -10,7 +10,7 @@ import { AppRoot } from "../AppRoot.tsx";
 import { features } from "../features.ts";
 import { FailureBoundary } from "../../frame/layout/FailureBoundary.tsx";
 import { lazyView } from "../../frame/layout/lazyView.tsx";
-import { applyEmbedDocumentClasses, isEmbedMode, startEmbedMessaging } from "./embedMode.ts";
+import { applyDocumentClasses, applyEmbedDocumentClasses, isEmbedMode, startEmbedMessaging } from "./embedMode.ts";
 import { applyPageBackground } from "./pageBackground.ts";
 
 /** Errors of the first render are worth reporting, but not worth an empty window. */
@@ -42,6 +42,8 @@ async function bootstrapRenderer(): Promise<void> {
   await Promise.race([startCrashReporting(), new Promise((resolve) => setTimeout(resolve, CRASH_REPORTING_WAIT_MS))]);
   applyPageBackground();
   applyEmbedDocumentClasses(isEmbedMode(), root);
+  applyDocumentClasses("publicService", isPublicServicePage(), root);
+  applyDocumentClasses("desktopVideoPlayer", isDesktopVideoPlayerPage(), root);
   startEmbedMessaging();
   createRoot(root).render(choosePage());
   await afterPaint();
@@ -63,15 +65,22 @@ async function startCrashReporting(): Promise<void> {
   }
 }
 
+function isPublicServicePage(): boolean {
+  return location.pathname.startsWith("/public/spaces/");
+}
+
+function isDesktopVideoPlayerPage(): boolean {
+  return new URLSearchParams(location.search).get("desktopVideoPlayer") === "1";
+}
+
 /** Decided once: another page needs another load. */
 function choosePage(): ReactNode {
-  const query = new URLSearchParams(location.search);
   if (desktopBridge()?.room?.active) return <MeetingRoomPage />;
   if (location.pathname === "/room-controller") return <TabletPage />;
-  if (location.pathname.startsWith("/public/spaces/")) return <PublicServicePage />;
+  if (isPublicServicePage()) return <PublicServicePage />;
   // The host's other windows load this page too. They must never become a second messenger with a socket of its own.
-  if (query.get("desktopMiniCall") === "1") return <MiniCallPage />;
-  if (query.get("desktopVideoPlayer") === "1") return <VideoPlayerPage />;
+  if (new URLSearchParams(location.search).get("desktopMiniCall") === "1") return <MiniCallPage />;
+  if (isDesktopVideoPlayerPage()) return <VideoPlayerPage />;
   if (location.pathname === "/lk-recording-view") return <RecordingPage />;
   return (
     <FailureBoundary>

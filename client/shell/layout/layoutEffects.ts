@@ -1,6 +1,7 @@
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { isDesktop } from "../../core/desktop/bridge.ts";
 import { writeStored } from "../../core/storage/webStorage.ts";
+import { afterPaint } from "../../runtime/afterPaint.ts";
 import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
 import { isSignedIn } from "../../session/sessionState.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
@@ -53,11 +54,16 @@ function followWindow(app: AppRuntime): () => void {
   const { signal } = listening;
   const onResize = () => {
     const layoutMode = currentLayoutMode();
-    // Entering the phone layout shows the list, even with a chat open.
-    if (layoutMode === "phone" && !isPhone(app)) {
-      app.slice(navigation).set(({ detailsPanel }) => ({ phonePane: detailsPanel ? "details" : "list" }));
+    const focused = document.activeElement;
+    const isSearching = focused instanceof HTMLInputElement && focused.closest(".sidebar") !== null;
+    const wasPhone = isPhone(app);
+    // Whoever is writing, in a chat or in the search, goes on with that.
+    if (layoutMode === "phone" && !wasPhone && (isSearching || focused?.closest(".mainPanel"))) {
+      app.slice(navigation).set({ phonePane: isSearching ? "list" : "thread" });
     }
     app.slice(layout).set({ layoutMode });
+    // The chat that is there again takes the focus.
+    if (layoutMode !== "phone" && wasPhone && isSearching) void afterPaint().then(() => focused.focus());
   };
   const onFocusChange = () => app.slice(layout).set({ isBackground: isAppInBackground() });
   window.addEventListener("resize", onResize, { signal });

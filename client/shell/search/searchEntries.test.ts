@@ -30,10 +30,28 @@ test.each([
   ["a contact in the wrong layout", "ueCtdf", "contact:anna"],
   ["a chat in the wrong layout", "cvtnf", "chat:chat"],
   ["a chat by its description", "север", "chat:chat"],
-  ["a direct chat by its last message", "обед", "chat:dm"],
+  ["a direct chat by its last message", "обед", "contact:anna"],
 ])("it finds %s", (_, query, key) => {
   const chats = [chat({ title: "Смета", space_title: "Север" }), { ...withAnna, last_message_preview: "Обед?" }];
   expect(search(query, chats)).toMatchObject([{ key }]);
+});
+
+test.each([
+  ["банк", ["«Банк-клиент»", "Мобильный банк", "Сбербанк", "Касса"]],
+  [",fyr", ["«Банк-клиент»", "Мобильный банк", "Сбербанк", "Касса"]],
+  ["банк мобил", ["Мобильный банк"]],
+  ["касса северный", ["Касса"]],
+  ["алёна", ["Алена Белова"]],
+  ["семен", ["Семён"]],
+  ["пространство", []],
+  ["групповой чат", []],
+])("«%s» finds the nearest names first, however many chats there are", (query, titles) => {
+  const others = Array.from({ length: 60 }, (_, index) => chat({ id: `${index}`, space_title: "Северный банк" }));
+  const named = ["Касса", "Сбербанк", "Мобильный банк", "Семён", "Алена Белова", "«Банк-клиент»"].map((title) =>
+    chat({ id: title, title, space_title: title === "Касса" ? "Северный банк" : undefined }),
+  );
+  const labels = search(query, [...named, ...others]).map(({ label }) => label);
+  expect(labels.filter((label) => named.some(({ id }) => id === label))).toEqual(titles);
 });
 
 test("a message names its author only where the title does not, and a comment keeps its way there", () => {

@@ -9,10 +9,11 @@ import {
 import {
   layoutTolerantQueryVariants,
   matchesLayoutTolerantQuery,
+  wordsOf,
 } from "../../conversations/display/layoutTolerantQuery.ts";
 import type { Viewer } from "../../conversations/display/viewer.ts";
 import { isSuspended } from "../../conversations/list/conversationList.ts";
-import { matchesSidebarQuery } from "../../conversations/list/sidebarFilterRules.ts";
+import { matchesSidebarQuery, searchedTextsOf } from "../../conversations/list/sidebarFilterRules.ts";
 import type { ChatTarget } from "../../conversations/opening/openingHandlers.ts";
 import type { serviceQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
 import { countOf } from "../../look/plural.ts";
@@ -67,11 +68,11 @@ export function searchIndexOf(chats: readonly ConversationSummary[], viewer: Vie
   return { viewer, chats, contacts, directChats };
 }
 
-/** People first, each once; then the chats, without the direct ones of those people. It looks no further than it shows. */
+/** The nearest names first, and everybody once. It words no more than it shows. */
 export function localSearchResults(query: string, index: SearchIndex, found: FoundPeople): SearchResultEntry[] {
   const entries = new Map<string, SearchResultEntry>();
-  for (const entry of matches(query, index, found, (userId) => entries.has(personKey(userId)))) {
-    if (!entries.has(entry.key)) entries.set(entry.key, entry);
+  for (const { key, describe } of [...matches(query, index, found)].sort((a, b) => a.distance - b.distance)) {
+    if (!entries.has(key)) entries.set(key, { key, ...describe() });
     if (entries.size === SIDEBAR_MEMBER_SEARCH_LIMIT) break;
   }
   return [...entries.values()];
@@ -144,24 +145,51 @@ export function personLabel(person: Omit<FoundUser, "user_id">): string {
   return personName(person) || person.phone_hint || UNNAMED;
 }
 
+interface Match {
+  key: string;
+  distance: number;
+  describe(): Omit<SearchResultEntry, "key">;
+}
+
+/** What the device knows comes first, so that the server's answers, which are later, push nothing equally near down. */
 function* matches(
   query: string,
   { viewer, chats, contacts, directChats }: SearchIndex,
   { members, users }: FoundPeople,
-  isListed: (userId: string | undefined) => boolean,
-): Generator<SearchResultEntry> {
+): Generator<Match> {
   const variants = layoutTolerantQueryVariants(query);
+  const distanceOf = distanceFrom(variants);
 
-  function person(userId: string, label: string, subtitle: string, found?: FoundUser): SearchResultEntry {
-    const chat = directChats.get(userId);
-    const avatarSrc = found ? userAvatarSrc(found, viewer) : chat && conversationAvatarSrc(chat, viewer);
-    const opens = chat ? { conversationId: chat.id } : { userId };
-    const name = contactDisplayName(viewer, userId, label);
-    return { key: personKey(userId), opens, label: name, subtitle, avatarKind: "dm", avatarSrc };
+  function person(userId: string, label: string, subtitle: string, found?: FoundUser): Match {
+    // Whom the server has found, it knows by more than the name.
+    const distance = Math.min(distanceOf(wordsOf(label)), found ? INSIDE : ELSEWHERE);
+    const describe = () => {
+      const chat = directChats.get(userId);
+      const avatarSrc = found ? userAvatarSrc(found, viewer) : chat && conversationAvatarSrc(chat, viewer);
+      const opens = chat ? { conversationId: chat.id } : { userId };
+      return { opens, label: contactDisplayName(viewer, userId, label), subtitle, avatarKind: "dm", avatarSrc };
+    };
+    return { key: personKey(userId), distance, describe };
   }
 
   for (const { userId, label } of contacts) {
     if (matchesLayoutTolerantQuery(label, variants)) yield person(userId, label, "Контакт");
+  }
+  for (const chat of chats) {
+    const isDouble = chat.space_link_id && directChats.has(chat.peer_user_id);
+    if (isDouble || !matchesSidebarQuery(chat, variants, viewer)) continue;
+    yield {
+      key: chat.type === "dm" && chat.peer_user_id ? personKey(chat.peer_user_id) : `chat:${chat.id}`,
+      distance: distanceOf(searchedTextsOf(chat, viewer).name),
+      describe: () => ({
+        opens: { conversationId: chat.id, discussion: chat.discussion },
+        label: conversationTitle(chat, viewer),
+        subtitle: conversationSubtitle(chat, viewer),
+        avatarKind: avatarKindOf(chat, viewer),
+        avatarSrc: conversationAvatarSrc(chat, viewer),
+        isThread: chat.discussion?.is_thread,
+      }),
+    };
   }
   for (const member of members) {
     const subtitle = `Участник пространства ${member.space_title ?? ""}`.trim();
@@ -169,20 +197,22 @@ function* matches(
   }
   for (const user of users)
     yield person(user.user_id, personLabel(user), shownPhoneHint(user.phone_hint) || UNNAMED, user);
-  for (const chat of chats) {
-    if (!matchesSidebarQuery(chat, variants, viewer) || (chat.type === "dm" && isListed(chat.peer_user_id))) continue;
-    yield {
-      key: `chat:${chat.id}`,
-      opens: { conversationId: chat.id, discussion: chat.discussion },
-      label: conversationTitle(chat, viewer),
-      subtitle: conversationSubtitle(chat, viewer),
-      avatarKind: avatarKindOf(chat, viewer),
-      avatarSrc: conversationAvatarSrc(chat, viewer),
-      isThread: chat.discussion?.is_thread,
-    };
-  }
 }
 
-function personKey(userId: string | undefined): string {
+const INSIDE = 2;
+const ELSEWHERE = 3;
+
+/** 0 for a name that begins with what was typed, 1 where each typed word begins one of the name's. */
+function distanceFrom(variants: readonly string[]): (name: string) => number {
+  const typed = variants.map(wordsOf);
+  const words = typed.map((text) => text.slice(1).split(" "));
+  return (name) => {
+    if (typed.some((text) => name.startsWith(text))) return 0;
+    if (words.some((all) => all.every((word) => name.includes(` ${word}`)))) return 1;
+    return words.some((all) => all.every((word) => name.includes(word))) ? INSIDE : ELSEWHERE;
+  };
+}
+
+function personKey(userId: string): string {
   return `contact:${userId}`;
 }

@@ -1,7 +1,7 @@
 import { startDiscussion } from "../discussion/discussionCommands.ts";
 import { forward } from "../forwarding/forwardCommands.ts";
 import { edit, quote, reply, resend } from "./commands/answering.ts";
-import { copyLink, copyMessageLink, copyText } from "./commands/copying.ts";
+import { copyLink, copyLinkToMessage, copyText } from "./commands/copying.ts";
 import { download } from "./commands/download.ts";
 import { notes } from "./commands/notes.tsx";
 import { markUnread, pin, select } from "./commands/organising.ts";
@@ -13,7 +13,7 @@ type Entry = MessageCommand | MessageMenuView;
 
 /** The menu of a message, from the top, with a line between its groups. */
 const MESSAGE_COMMANDS: readonly (readonly Entry[])[] = [
-  [resend, reply, startDiscussion, readers, copyText, copyMessageLink, copyLink, quote, edit, download],
+  [resend, reply, startDiscussion, readers, copyText, copyLinkToMessage, copyLink, quote, edit, download],
   [notes],
   [pin, forward, markUnread, select],
   [report, deleteForMe, deleteForAll],

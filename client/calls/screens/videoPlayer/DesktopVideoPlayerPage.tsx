@@ -14,12 +14,7 @@ export function DesktopVideoPlayerPage() {
   const [payload, setPayload] = useState<VideoPlayerPayload | null>(null);
   useEffect(() => void readPayload().then(setPayload), []);
 
-  useLayoutEffect(() => {
-    document.documentElement.dataset.theme = "dark";
-    document.documentElement.classList.add("desktopVideoPlayerDocument");
-    document.body.classList.add("desktopVideoPlayerBody");
-    document.getElementById("root")?.classList.add("desktopVideoPlayerRoot");
-  }, []);
+  useLayoutEffect(() => void (document.documentElement.dataset.theme = "dark"), []);
 
   if (!payload) return null;
   const name = payload.filename || "Видео";

@@ -23,11 +23,12 @@ export function GroupMenu({ group: { chat, rights, busy }, onAsk, onTransfer }: 
   const [anchor, setAnchor] = useState<Element | null>(null);
   const isChannel = chat.type === "channel";
   const label = isChannel ? "Действия канала" : "Действия группы";
-  const managesSpaceChat = rights.manageSettings && Boolean(chat.space_id) && !chat.discussion;
+  const hasConference = Boolean(chat.space_id) && !chat.discussion;
+  const managesSpaceChat = rights.manageSettings && hasConference;
   const callsEnabled = chat.calls_enabled !== false;
   const place = { chat, conversationId: chat.id, place: "page" } as const;
   const added = useAddedChatItems()?.filter((items) => items.isOffered(place)) ?? [];
-  if (!managesSpaceChat && !rights.transferOwnership && !rights.deleteForAll && added.length === 0) return null;
+  if (!hasConference && !rights.transferOwnership && !rights.deleteForAll && added.length === 0) return null;
 
   return (
     <>
@@ -46,7 +47,7 @@ export function GroupMenu({ group: { chat, rights, busy }, onAsk, onTransfer }: 
               Преобразовать в канал
             </MenuItem>
           )}
-          {managesSpaceChat && (
+          {hasConference && (
             <MenuItem
               icon={VideoCameraGlyph}
               onSelect={() => void conferenceManagement.openChatConferenceSettings(chat.id)}

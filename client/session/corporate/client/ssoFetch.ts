@@ -1,5 +1,6 @@
 import { isRecord } from "../../../../shared/untrusted.ts";
 import { parseRetryAfter } from "../../../core/requests/retryAfter.ts";
+import { hearServerTime } from "../../../core/requests/serverClock.ts";
 import type { JsonRecord } from "../../../records/json.ts";
 import { assertConnectionCurrent, type SsoConnection } from "./ssoConnection.ts";
 import { rejectInvalidSsoReply, SsoError, SsoSessionUnavailableError } from "./ssoError.ts";
@@ -28,6 +29,7 @@ export async function ssoFetch(connection: SsoConnection, path: string, request:
   const signal = request.signal ? AbortSignal.any([request.signal, deadline.signal]) : deadline.signal;
   try {
     const response = await fetch(connection.environment.base + path, { ...fetchOptions(connection, request), signal });
+    hearServerTime(response);
     if (!response.ok) throw refusalOf(response, connection, request);
     const text = await readBoundedText(response);
     await assertConnectionCurrent(connection);

@@ -1,4 +1,5 @@
 import { asText, isLowerCaseUuid, isOneOf } from "../../../../shared/untrusted.ts";
+import { deadlineOf, isServerTimeKnown } from "../../../core/requests/serverClock.ts";
 import type { JsonRecord } from "../../../records/json.ts";
 import { isSecureAddress, readHandshakeLink } from "../../handshake/handshakeAddresses.ts";
 import { createProofKey, isHandshakeSecret, type ProofKey } from "../../handshake/proofKey.ts";
@@ -103,8 +104,8 @@ export function isSsoDeepLink(address: unknown, transactionId: string): boolean 
 }
 
 export function validateSsoExpiry(value: unknown): string {
-  const ahead = Date.parse(asText(value)) - Date.now();
-  return ahead > 0 && ahead <= LONGEST_LIFE_MS ? asText(value) : rejectInvalidSsoReply();
+  const life = deadlineOf(asText(value)) - performance.now();
+  return life > 0 && (life <= LONGEST_LIFE_MS || !isServerTimeKnown()) ? asText(value) : rejectInvalidSsoReply();
 }
 
 export function isTime(value: unknown): value is string {

@@ -93,7 +93,7 @@ describe("attaching a phone", () => {
 
   test("a code is not sent after its request has run out", async () => {
     const { server, flow, shown } = await askedForCode();
-    await passTime(300_000);
+    await passTime(310_000);
     await flow.confirmCode();
     expect([shown().step, server.sent(CONFIRM)]).toEqual(["uncertain", []]);
     await flow.check();

@@ -8,6 +8,7 @@ import {
   EXCHANGE,
   REFERENCE,
   START,
+  started,
   STATUS,
   statusIs,
   TRANSACTION_ID,
@@ -88,11 +89,30 @@ test.each<[string, Answer, number]>([
   expect([count(STATUS), shown().error, shown().phase]).toEqual([2, "", "waiting"]);
 });
 
+test.each([120_000, -3_600_000])(
+  "a server whose clock is %i ms ahead lets everybody in, in its own time",
+  async (ahead) => {
+    const { server, choose, shown, onComplete } = await flowOf();
+    server.settings.aheadMs = ahead;
+    const expires_at = new Date(Date.now() + ahead + 600_000).toISOString();
+    server.answer(START, started({ expires_at }));
+    await choose();
+    // Somebody puts the clock right meanwhile.
+    vi.setSystemTime(Date.now() + ahead);
+    server.settings.aheadMs = 0;
+    await passTime(580_000);
+    expect(shown().phase).toBe("waiting");
+    server.answer(STATUS, statusIs("completed"));
+    await passTime(2000);
+    expect(onComplete).toHaveBeenCalledOnce();
+  },
+);
+
 test("time runs out on a hidden page too", async () => {
   const { choose, shown } = await flowOf();
   await setVisibility("hidden");
   await choose();
-  await passTime(600_000);
+  await passTime(610_000);
   expect(shown()).toMatchObject({ phase: "failed", error: "Время для входа истекло. Начните заново." });
 });
 

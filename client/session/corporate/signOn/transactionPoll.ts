@@ -1,4 +1,5 @@
 import { subscribeDesktopEvents } from "../../../core/desktop/bridge.ts";
+import { deadlineOf } from "../../../core/requests/serverClock.ts";
 import type { SsoClient } from "../client/ssoClient.ts";
 import { SsoError } from "../client/ssoError.ts";
 import { isSsoDeepLink, type SsoTransaction } from "../client/ssoTransactions.ts";
@@ -18,9 +19,9 @@ export async function pollTransaction(
   let notBefore = 0;
   for (;;) {
     signal.throwIfAborted();
-    if (Date.now() >= Date.parse(expires_at)) throw new SsoError("Время для входа истекло. Начните заново.");
+    if (performance.now() >= deadlineOf(expires_at)) throw new SsoError("Время для входа истекло. Начните заново.");
     try {
-      if (isVisible() && Date.now() >= notBefore) {
+      if (isVisible() && performance.now() >= notBefore) {
         const reply = await client.status(id, verifier, signal);
         signal.throwIfAborted();
         if (reply.status === "completed" && isVisible()) return reply.completion_reference;
@@ -31,10 +32,10 @@ export async function pollTransaction(
       }
     } catch (error) {
       if (signal.aborted || !(error instanceof SsoError) || error.retryAfter <= 0) throw error;
-      notBefore = Date.now() + error.retryAfter;
+      notBefore = performance.now() + error.retryAfter;
       onTrouble(error.message);
     }
-    await pause(Math.max(POLL_MS, notBefore - Date.now()), id, signal);
+    await pause(Math.max(POLL_MS, notBefore - performance.now()), id, signal);
   }
 }
 

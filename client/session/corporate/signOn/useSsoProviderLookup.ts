@@ -36,7 +36,7 @@ export function useSsoProviderLookup(client: SsoClient) {
     } catch (failure) {
       if (signal.aborted) return;
       setLookup({ error: ssoErrorMessage(failure) });
-      if (failure instanceof SsoError && failure.retryAfter > 0) setRetryAt(Date.now() + failure.retryAfter);
+      if (failure instanceof SsoError && failure.retryAfter > 0) setRetryAt(performance.now() + failure.retryAfter);
     }
   }
 

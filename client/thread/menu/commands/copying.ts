@@ -1,3 +1,4 @@
+import { copyMessageLink } from "../../../conversations/messages/copyMessageLink.ts";
 import { copyTextToClipboard } from "../../../core/desktop/clipboard.ts";
 import { CopyGlyph, LinkGlyph } from "../../../look/icons/glyphs.ts";
 import { isConfirmedMessage, type Message } from "../../../records/message.ts";
@@ -10,11 +11,11 @@ export const copyText: MessageCommand = {
   run: (_app, { message, selectedText }) => copyTextToClipboard(selectedText || messageCopyText(message)),
 };
 
-export const copyMessageLink: MessageCommand = {
+export const copyLinkToMessage: MessageCommand = {
   icon: LinkGlyph,
   label: () => "Копировать ссылку на сообщение",
   isOffered: ({ message }) => isConfirmedMessage(message),
-  run: (app, { message }) => message && app.do.messageActions.copyMessageLink(message),
+  run: (app, { message }) => message && copyMessageLink(app, message),
 };
 
 export const copyLink: MessageCommand = {
