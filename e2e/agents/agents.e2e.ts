@@ -98,6 +98,7 @@ test("a form outlives a colleague's save, a cut network and a failed reload", as
   server.faults.refuse("GET /v1/agent-controllers");
   await saveButton(page).click();
   await page.getByText("Агент создан. Не удалось обновить список агентов.").waitFor();
+  await button(page, /^Риск-менеджер/).waitFor();
   server.faults.clear();
   await button(page, "Повторить загрузку ИИ-агентов").click();
   await button(page, /^Критик/).waitFor();

@@ -35,13 +35,28 @@ test("a suspended space is paid by card after the bank's refusal, and its member
   expect(await spacePage(page).getByText("Нет задолженности").isVisible()).toBe(true);
 });
 
-test("an invoice is saved for the details just typed, and tokens are bought by the million", async ({ openPerson }) => {
+test("an invoice is saved for the details just typed, and tokens are bought by the million", async ({
+  openPerson,
+  server,
+}) => {
   const { page } = await openPerson(pavel);
   await showBilling(page);
   await button(page, "Изменить").click();
   await page.getByLabel("Название компании").fill("ООО <Ромашка>");
   await page.keyboard.press("Enter");
   await spacePage(page).getByText("ООО <Ромашка>").waitFor();
+
+  // A refusal is not said again in the windows that are opened after it.
+  const refused = server.faults.refuse("POST /v1/spaces/:id/billing/token-topups/wire-invoice", { message: "Занято." });
+  await payment(page, "Покупка токенов").getByRole("button", { name: "Счет" }).click();
+  await page.getByText("Занято.").waitFor();
+  refused.remove();
+  await button(page, "Сменить тариф").click();
+  await button(page, "Перейти на тариф «Профессиональный»").click();
+  await page.getByRole("dialog", { name: "Оплата смены тарифа" }).waitFor();
+  expect(await page.getByText("Занято.").count()).toBe(0);
+  await page.keyboard.press("Escape");
+  await page.keyboard.press("Escape");
 
   await page.getByLabel("Миллионы токенов").press("ArrowRight");
   const saving = page.waitForEvent("download");

@@ -4,6 +4,7 @@ import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { signInThroughForm } from "../harness/browser.ts";
 import { test } from "../harness/fixtures.ts";
 
+const viktor = PEOPLE.viktor.id;
 const QUEUE = { path: "/moderation/reports" };
 const inChat = (id: string) => ({ path: `/?conversation=${id}` });
 const button = (scope: Pick<Page, "getByRole">, name: string) => scope.getByRole("button", { name, exact: true });
@@ -51,6 +52,12 @@ test("a reported person is suspended, and comes back only when restored", async 
   await sendReport(page);
 
   const { page: moderator } = await openPerson(PEOPLE.viktor, QUEUE);
+  await button(moderator, "Взять").waitFor();
+  const { reports } = await server.request<{ reports: { id: string }[] }>(viktor, "GET /v1/moderation/reports");
+  await server.request(viktor, `PATCH /v1/moderation/reports/${reports[0]?.id}`, { action: "claim" });
+  await button(moderator, "Взять").click();
+  await moderator.getByText("Жалобу уже взял другой модератор.").waitFor();
+  await moderator.getByLabel("Статус").selectOption("in_review");
   await button(moderator, "Приостановить").click();
   await denis.getByLabel("Номер телефона", { exact: true }).waitFor();
   expect(() => server.mintSession(PEOPLE.denis.id)).toThrow("приостановлен");

@@ -73,14 +73,14 @@ export function roundTokenTopupMillions(text: string): number {
 }
 
 export function tokenUsageUsedText(limit = 0, used = 0): string {
-  if (limit <= 0) return used > 0 ? "100%" : "0%";
-  const percent = clamp((used / limit) * 100, 0, 100);
+  const percent = tokenUsagePercent(limit, used);
   if (percent > 0 && percent < 0.1) return "< 0,1%";
   return `${percent < 10 ? oneDigit.format(percent) : Math.round(percent)}%`;
 }
 
-export function tokenUsageRemainingPercent(limit = 0, used = 0): number {
-  return limit > 0 ? clamp(((limit - used) / limit) * 100, 0, 100) : 0;
+export function tokenUsagePercent(limit = 0, used = 0): number {
+  if (limit <= 0) return used > 0 ? 100 : 0;
+  return clamp((used / limit) * 100, 0, 100);
 }
 
 export function invoiceKindLabel(kind: InvoiceKind): string {

@@ -20,6 +20,11 @@ export function heldAccount(app: AppRuntime, spaceId: string): SpaceBilling | nu
   return held.spaceId === spaceId ? held.account : null;
 }
 
+/** For a window that opens: an earlier failure is no news of it. */
+export function forgetBillingError(app: AppRuntime): void {
+  app.slice(spaceBilling).set({ error: "" });
+}
+
 /** For the answer to a change, and before the reading that follows one. */
 export function noteBillingChange(app: AppRuntime, spaceId: string, account?: SpaceBilling): void {
   app.resource(billingChanges).count++;

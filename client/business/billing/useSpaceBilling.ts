@@ -32,7 +32,7 @@ export function useSpaceBilling(spaceId: string): SpaceBillingView {
   return {
     account,
     error,
-    hasContactCenter: account?.period.contact_center_enabled ?? true,
+    hasContactCenter: !account || account.period.contact_center_enabled === true,
     buyContactCenterOption: (method) => void buyContactCenterOption(app, spaceId, method),
     reload: () => void enterBilling(app, spaceId),
   };

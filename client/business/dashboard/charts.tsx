@@ -21,7 +21,7 @@ export function ServiceKpiCard({ title, hint, children }: { title: string; hint?
 /** The latest days, measured against the highest of all. */
 export function ServiceTrendChart({ points }: { points: readonly TrendPoint[] }) {
   const max = Math.max(1, ...points.flatMap((point) => [point.new, point.resolved]));
-  const height = (count: number) => ({ height: `${Math.max(4, (count / max) * 100)}%` });
+  const height = (count: number) => ({ height: share(count, max, 4) });
   return (
     <div className="columnChart" role="img" aria-label="Новые и решенные обращения">
       {points.slice(-MOST_DAYS).map((point) => (
@@ -76,8 +76,13 @@ function ServiceDashboardBar({ label, value, total, tone }: BarProps) {
       <span title={label}>{label}</span>
       <b>{value}</b>
       <span className="progress">
-        <i style={{ width: `${Math.max(2, (value / total) * 100)}%` }} />
+        <i style={{ width: share(value, total, 2) }} />
       </span>
     </div>
   );
+}
+
+/** What is there shows, be it ever so little. */
+function share(count: number, of: number, leastPercent: number): string {
+  return count > 0 ? `${Math.max(leastPercent, (count / of) * 100)}%` : "0";
 }

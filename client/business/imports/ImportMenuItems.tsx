@@ -14,10 +14,12 @@ const WHY_NOT: Partial<Record<Check, string>> = {
   error: "Не удалось проверить импорты. Откройте меню ещё раз.",
 };
 
-/** A direct chat has them in its menu, a group on its page. */
+/** A direct chat has them in the menu of its header, a group on its page. */
 export const importMenuItems: AddedChatItems = {
   isOffered: ({ chat, place }) =>
-    place === "page" ? chat.type === "group" && !chat.management_only && !chat.discussion : chat.type === "dm",
+    place === "page"
+      ? chat.type === "group" && !chat.management_only && !chat.discussion
+      : place === "header" && chat.type === "dm",
   Items: (place) => (place.place === "page" ? <GroupItems {...place} /> : <DirectItems {...place} />),
 };
 

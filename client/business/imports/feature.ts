@@ -1,10 +1,25 @@
+import { storedKeys } from "../../core/storage/webStorage.ts";
 import { lazyDialog } from "../../frame/layout/lazyDialog.tsx";
 import { later } from "../../runtime/later.ts";
 import type { Feature } from "../../runtime/runtime.ts";
+import { isConnected } from "../../session/login.ts";
 import { chatImports } from "./importState.ts";
+import { untoldImportKey } from "./untoldImports.ts";
 
 export const importsFeature: Feature = {
   handlers: { imports: later(async () => (await import("./importHandlers.ts")).createImportHandlers) },
+  effects: [
+    {
+      id: "imports.followEarlier",
+      inputs: (app) => [isConnected(app)],
+      run(app) {
+        if (!isConnected(app) || storedKeys(untoldImportKey(app)).length === 0) return;
+        app.do.imports
+          .followEarlierImports()
+          .catch((error: unknown) => console.warn("[imports] earlier ones are not followed", error));
+      },
+    },
+  ],
   chatCommands: async () => (await import("./ImportMenuItems.tsx")).importMenuItems,
   dialogs: [
     lazyDialog({

@@ -11,12 +11,13 @@ import { ApiRequestError, hasErrorStatus } from "../../core/requests/ApiRequestE
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { countOf } from "../../look/plural.ts";
 import type { TelegramImportJob } from "../../records/chatImport.ts";
-import type { AppRuntime } from "../../runtime/runtime.ts";
+import type { AccountScope, AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin, type Login } from "../../session/login.ts";
 import { pollTelegramImportJob, updateStaged } from "./pollTelegramImportJob.ts";
 import { loadImportPeople } from "./importPeople.ts";
 import { DUPLICATES, isUnderWay, mapAuthor, MESSAGES, mapTopic, topicChoice } from "./importRules.ts";
 import { chatImports, type ImportTarget, type RollbackDialogState } from "./importState.ts";
+import { followAgain, keepUntilTold, untoldImports, type ImportStep } from "./keepUntilTold.ts";
 
 export interface ImportHandlers {
   /** Asks for the archive first. */
@@ -28,6 +29,8 @@ export interface ImportHandlers {
   cancelTelegramImport(): Promise<void>;
   listRollbackableTelegramImports(conversationId: string): Promise<void>;
   rollbackTelegramImportJob(jobId: string): Promise<void>;
+  /** After a start: tells how those ended that ran as the page was left. */
+  followEarlierImports(): Promise<void>;
 }
 
 declare module "../../runtime/runtime.ts" {
@@ -37,7 +40,10 @@ declare module "../../runtime/runtime.ts" {
 }
 
 const ARCHIVES = ".zip,application/zip,application/x-zip-compressed";
-const ROLLBACK_FAILED = "Не удалось откатить импорт Telegram";
+const FAILURES: Record<ImportStep, string> = {
+  import: "Не удалось импортировать историю Telegram",
+  rollback: "Не удалось откатить импорт Telegram",
+};
 
 export function createImportHandlers(app: AppRuntime): ImportHandlers {
   const { status } = app.do;
@@ -46,6 +52,7 @@ export function createImportHandlers(app: AppRuntime): ImportHandlers {
   /** One step of the job in the window. Its failure stays there with what was chosen. */
   async function runStep(failureText: string, step: (login: Login, job: TelegramImportJob) => Promise<void>) {
     const login = currentLogin(app);
+    const { account } = app;
     const { staged } = windows.get();
     if (!login || !staged?.job || staged.busy) return;
     const { job } = staged;
@@ -54,10 +61,26 @@ export function createImportHandlers(app: AppRuntime): ImportHandlers {
       await step(login, job);
     } catch (error) {
       updateStaged(app, job.id, { busy: false, error: describeFailure(error, failureText) });
-      // With its window closed, nothing else would say so.
-      const isShown = windows.get().staged?.job?.id === job.id;
-      if (!isShown && login.isCurrent()) status.showFailedAction(error, failureText);
+      if (windows.get().staged?.job?.id !== job.id) tellFailure(account, error, failureText);
     }
+  }
+
+  /** With its window closed, nothing else would say so. The same person may have signed in anew meanwhile. */
+  function tellFailure(account: AccountScope | null, error: unknown, failureText: string) {
+    if (app.account === account && currentLogin(app)) status.showFailedAction(error, failureText);
+  }
+
+  async function runToEnd(
+    step: ImportStep,
+    token: string,
+    job: TelegramImportJob,
+    begin: () => Promise<TelegramImportJob>,
+  ) {
+    await keepUntilTold(app, job.id, step, async () => {
+      const begun = await askOnce(token, job, begin);
+      updateStaged(app, job.id, { job: begun, busy: false });
+      noteEnd(step, await pollTelegramImportJob(app, job.id, begun));
+    });
   }
 
   /** A step that got no answer may have been done. It is not asked for again: the job itself tells. */
@@ -72,10 +95,17 @@ export function createImportHandlers(app: AppRuntime): ImportHandlers {
     }
   }
 
-  /** Throws when the job has ended in any other way. */
-  function noteRollback({ status: outcome, counts, errors }: TelegramImportJob) {
-    if (outcome !== "rolled_back") throw new Error(errors?.[0] || ROLLBACK_FAILED);
-    status.setNotice(`Импорт Telegram откачен: скрыто ${countOf(counts.rolled_back_messages, MESSAGES)}.`);
+  /** Throws when the step has failed. One that never began, or was taken back elsewhere, has no end to tell. */
+  function noteEnd(step: ImportStep, { status: outcome, counts, errors }: TelegramImportJob) {
+    if (step === "rollback") {
+      if (outcome !== "rolled_back") throw new Error(errors?.[0] || FAILURES.rollback);
+      status.setNotice(`Импорт Telegram откачен: скрыто ${countOf(counts.rolled_back_messages, MESSAGES)}.`);
+    } else if (outcome === "failed") {
+      throw new Error(errors?.[0] || "Импорт Telegram не выполнен");
+    } else if (outcome === "completed") {
+      const added = countOf(counts.imported_messages + counts.restored_messages, ["новое", "новых", "новых"]);
+      status.setNotice(`Импорт Telegram завершен: ${added}, ${countOf(counts.duplicate_messages, DUPLICATES)}.`);
+    }
   }
 
   return {
@@ -110,33 +140,25 @@ export function createImportHandlers(app: AppRuntime): ImportHandlers {
         windows.set({ staged: { ...staged, job, authors, topics, people, busy: false } });
       } catch (error) {
         if (windows.get().staged !== staged) return;
-        const text =
-          telegramArchiveTooLargeMessage(error) || describeFailure(error, "Не удалось импортировать историю Telegram");
+        const text = telegramArchiveTooLargeMessage(error) || describeFailure(error, FAILURES.import);
         windows.set({ staged: { ...staged, busy: false, error: text } });
       }
     },
 
     confirmTelegramImport: () =>
-      runStep("Не удалось импортировать историю Telegram", async ({ accessToken }, job) => {
+      runStep(FAILURES.import, async ({ accessToken }, job) => {
         const { authors = [], topics = [] } = windows.get().staged ?? {};
         const mappings = {
           authors: authors.map((author) => mapAuthor(author, author.mapped_user_id ?? "")),
           topics: topics.map((topic) => mapTopic(topic, topicChoice(topic))),
         };
-        const started = await askOnce(accessToken, job, () => apiConfirmChatImport(accessToken, job.id, mappings));
-        updateStaged(app, job.id, { job: started, busy: false });
-        const { status: outcome, counts, errors } = await pollTelegramImportJob(app, started);
-        if (outcome === "failed") throw new Error(errors?.[0] || "Импорт Telegram не выполнен");
-        const added = countOf(counts.imported_messages + counts.restored_messages, ["новое", "новых", "новых"]);
-        status.setNotice(`Импорт Telegram завершен: ${added}, ${countOf(counts.duplicate_messages, DUPLICATES)}.`);
+        await runToEnd("import", accessToken, job, () => apiConfirmChatImport(accessToken, job.id, mappings));
       }),
 
     rollbackCurrentTelegramImport: (removesEmptyChats) =>
-      runStep(ROLLBACK_FAILED, async ({ accessToken }, job) => {
+      runStep(FAILURES.rollback, async ({ accessToken }, job) => {
         const options = { cleanupEmptyImportChats: removesEmptyChats };
-        const begun = await askOnce(accessToken, job, () => apiRollbackChatImport(accessToken, job.id, options));
-        updateStaged(app, job.id, { job: begun, busy: false });
-        noteRollback(await pollTelegramImportJob(app, begun));
+        await runToEnd("rollback", accessToken, job, () => apiRollbackChatImport(accessToken, job.id, options));
       }),
 
     async cancelTelegramImport() {
@@ -170,6 +192,7 @@ export function createImportHandlers(app: AppRuntime): ImportHandlers {
       const job = held?.jobs.find(({ id }) => id === jobId);
       if (!login || !held || !job || held.busyJobId) return;
       const { accessToken } = login;
+      const { account } = app;
       const rollback = { ...held, busyJobId: jobId, error: "" };
       windows.set({ rollback });
       const settle = (change: Partial<RollbackDialogState> | null) => {
@@ -178,14 +201,23 @@ export function createImportHandlers(app: AppRuntime): ImportHandlers {
         return isShown;
       };
       try {
-        const begun = await askOnce(accessToken, job, () => apiRollbackChatImport(accessToken, jobId));
-        noteRollback(await pollTelegramImportJob(app, begun));
+        await runToEnd("rollback", accessToken, job, () => apiRollbackChatImport(accessToken, jobId));
         const jobs = held.jobs.filter((other) => other !== job);
         settle(jobs.length > 0 ? { jobs } : null);
       } catch (error) {
-        const isShown = settle({ error: describeFailure(error, ROLLBACK_FAILED) });
-        if (!isShown && login.isCurrent()) status.showFailedAction(error, ROLLBACK_FAILED);
+        const isShown = settle({ error: describeFailure(error, FAILURES.rollback) });
+        if (!isShown) tellFailure(account, error, FAILURES.rollback);
       }
+    },
+
+    async followEarlierImports() {
+      const { account } = app;
+      const followed = Array.from(untoldImports(app), ([id, step]) =>
+        followAgain(app, id, async () => noteEnd(step, await pollTelegramImportJob(app, id))).catch((error: unknown) =>
+          tellFailure(account, error, FAILURES[step]),
+        ),
+      );
+      await Promise.all(followed);
     },
   };
 }

@@ -18,18 +18,22 @@ const SLOW_POLL_MS = 15_000;
  * Resolves once the job has really ended, however long that takes; a poll that fails is only a poll. It goes on with
  * its window closed and over a session's end, for as long as the account stays. Rejects when the job is gone.
  */
-export async function pollTelegramImportJob(app: AppRuntime, started: TelegramImportJob): Promise<TelegramImportJob> {
+export async function pollTelegramImportJob(
+  app: AppRuntime,
+  id: string,
+  begun?: TelegramImportJob,
+): Promise<TelegramImportJob> {
   const signal = app.account?.signal;
-  let job = started;
-  for (let polls = 0; isUnderWay(job); polls++) {
+  let job = begun;
+  for (let polls = 0; !job || isUnderWay(job); polls++) {
     await abortableDelay(polls < QUICK_POLLS ? POLL_MS : SLOW_POLL_MS, signal);
     const login = currentLogin(app);
     if (!login) continue;
     try {
-      const next = await apiGetChatImport(login.accessToken, job.id);
+      const next = await apiGetChatImport(login.accessToken, id);
       signal?.throwIfAborted();
       job = next;
-      updateStaged(app, job.id, { job });
+      updateStaged(app, id, { job });
     } catch (error) {
       if (signal?.aborted || hasErrorStatus(error, 403, 404)) throw error;
     }

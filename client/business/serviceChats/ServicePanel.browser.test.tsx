@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
 import { page } from "vitest/browser";
 import { spaceList } from "../../conversations/list/conversationList.ts";
+import { serviceQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
 import { chat } from "../../conversations/testing/sampleRecords.ts";
 import "../../look/base.css";
 import type { ClientServiceRequest } from "../../records/clientService.ts";
@@ -25,9 +26,9 @@ test("the panel follows its tickets, and begins anew in another queue", async ()
   app.slice(spaceList).set({ spaces: [{ id: "bank", title: "Банк" }] });
   const long = ticket("long", { title: "я".repeat(121), priority: "urgent", category: "Карты" });
   const change = (requests: ClientServiceRequest[]) => storeRequests(app, "chat", () => requests);
-  const panel = (queue: string) => {
+  const panel = (queue: string, status: ServiceState["status"] = "open") => {
     const service_state: ServiceState = {
-      status: "open",
+      status,
       space_id: "bank",
       queue_folder_id: queue,
       queue_title: queue,
@@ -40,6 +41,7 @@ test("the panel follows its tickets, and begins anew in another queue", async ()
   };
   change([ticket("a"), ticket("b", { status: "resolved" }), long]);
   const { rerender } = await render(panel("one"));
+  await expect.element(page.getByText("one", { exact: true })).toBeVisible();
   await button("Следующий тикет").click();
   await expect.element(page.getByText("Тикет 2 из 2")).toBeVisible();
   await expect.element(page.getByText("Срочный · Карты")).toBeVisible();
@@ -58,4 +60,10 @@ test("the panel follows its tickets, and begins anew in another queue", async ()
   await rerender(panel("two"));
   await expect.element(button("Завершить")).toBeVisible();
   expect(app.slice(serviceRequests).get().isPanelHidden).toBe(false);
+
+  // Without an archive, no list holds it.
+  await rerender(panel("two", "resolved"));
+  await expect.element(page.getByText(/Найти его можно поиском/)).toBeVisible();
+  app.slice(serviceQueues).set({ archives: new Map([["two", "archive"]]) });
+  await expect.element(page.getByText(/находится в архиве/)).toBeVisible();
 });

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState, type MouseEvent } from "react";
-import { isOwnSpaceServiceChat } from "../../conversations/display/serviceChats.ts";
+import { isOwnSpaceServiceChat, serviceFolderOf } from "../../conversations/display/serviceChats.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import { Button } from "../../look/controls/Button.tsx";
@@ -34,6 +34,7 @@ export function ServicePanel({ chat }: { chat: ConversationSummary }) {
 
 function Panel({ chat, state, isHidden }: { chat: ConversationSummary; state: ServiceState; isHidden: boolean }) {
   const app = useApp();
+  const viewer = useViewer();
   const busy = useSlice(statusLine, (line) => line.busy);
   const [form, setForm] = useState<OpenForm | null>(null);
   const targets = useQueueTargets(state.space_id || chat.space_id);
@@ -51,7 +52,7 @@ function Panel({ chat, state, isHidden }: { chat: ConversationSummary; state: Se
   const actions = app.do.serviceChats;
   const isResolved = state.status === "resolved";
   const queue = state.queue_title || "Очередь";
-  const responsible = state.responsible_name && ` · ${state.responsible_name}`;
+  const responsible = state.responsible_name ? ` · ${state.responsible_name}` : "";
   const closeForm = () => setForm(null);
   /** For a button that opens a form, and closes it again. */
   const opener = (name: string) => ({
@@ -123,7 +124,10 @@ function Panel({ chat, state, isHidden }: { chat: ConversationSummary; state: Se
       </header>
       {isResolved ? (
         <p className="serviceNote">
-          Чат обработан и находится в архиве. Новое сообщение клиента вернет его в очередь автоматически.
+          {serviceFolderOf(chat, viewer)
+            ? "Чат обработан и находится в архиве."
+            : "Чат обработан. Найти его можно поиском."}{" "}
+          Новое сообщение клиента вернет его в очередь автоматически.
         </p>
       ) : (
         <ActiveRequests

@@ -107,6 +107,7 @@ test("a queue whose list was refused is asked again when one of its chats is ope
   const { server } = await startServer();
   const QUEUE_LIST = "GET /v1/client-service/spaces/:id/queues";
   server.faults.refuse(QUEUE_LIST, { status: 404, times: 1 });
+  server.faults.delay(QUEUE_LIST, 300, { times: 1 });
   const { app, openChat } = await startClient(server, { personId: anna.id });
   for (const feature of [spaceFoldersFeature, serviceChatsFeature, serviceFollowing]) app.add(feature);
   await until(() => server.requests(QUEUE_LIST).length === 1);

@@ -11,7 +11,7 @@ import {
   refreshServiceChatOnMessage,
   loadAllServiceQueues,
   loadServiceQueuesAnew,
-  loadSpaceServiceQueues,
+  loadOpenChatQueues,
   loadServiceRequests,
 } from "./serviceLoading.ts";
 import { openServiceChat, workedChat } from "./serviceState.ts";
@@ -42,7 +42,7 @@ export const serviceFollowingParts = {
         const chat = openServiceChat(app);
         const spaceId = chat && spaceOf(app, chat.id);
         if (chat) void loadServiceRequests(app, chat.id);
-        if (spaceId) void loadSpaceServiceQueues(app, spaceId);
+        if (spaceId) void loadOpenChatQueues(app, spaceId);
       },
     },
   ],

@@ -71,6 +71,14 @@ export function loadSpaceServiceQueues(app: AppRuntime, spaceId: string): Promis
   return (load.flight ??= readQueues(app, spaceId, load).finally(() => delete load.flight));
 }
 
+/** For a chat that is opened: a load that was already running may yet fail, and nobody else would ask again. */
+export async function loadOpenChatQueues(app: AppRuntime, spaceId: string): Promise<void> {
+  const load = loadOf(app, spaceId);
+  const { flight } = load;
+  await flight;
+  if (!flight || load.failure) await loadSpaceServiceQueues(app, spaceId);
+}
+
 /** For a change that a load already running may have missed. */
 export async function loadServiceQueuesAnew(app: AppRuntime, spaceId: string): Promise<void> {
   await loadOf(app, spaceId).flight;

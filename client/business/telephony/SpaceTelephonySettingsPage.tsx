@@ -53,20 +53,24 @@ export function SpaceTelephonySettingsPage({ panel }: { panel: DetailsPanel<"spa
 }
 
 function Telephony(facts: SpaceFacts) {
-  const { loaded, error, retry } = useLazySectionLoad(
+  const { error, retry } = useLazySectionLoad(
     loadSpaceTelephonySection,
     facts.spaceId,
     "Не удалось открыть настройки телефонии",
   );
   const telephony = facts.snapshot?.telephony;
-  if (loaded && telephony) return <Sections {...facts} telephony={telephony} />;
   return (
-    <SectionStatus
-      waitingText="Загружаем телефонию…"
-      error={error}
-      retryLabel="Повторить загрузку телефонии"
-      onRetry={retry}
-    />
+    <>
+      {(error || !telephony) && (
+        <SectionStatus
+          waitingText="Загружаем телефонию…"
+          error={error}
+          retryLabel="Повторить загрузку телефонии"
+          onRetry={retry}
+        />
+      )}
+      {telephony && <Sections {...facts} telephony={telephony} />}
+    </>
   );
 }
 

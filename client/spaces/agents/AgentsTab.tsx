@@ -34,12 +34,13 @@ export const agentsTab: SpaceTab = {
     run: loadSpaceAgentsSection,
     waitingText: "Загрузка ИИ-агентов…",
     retryLabel: "Повторить загрузку ИИ-агентов",
+    isHeld: (app, spaceId) => app.slice(spaceAgents).get().bySpace.has(spaceId),
   },
   Section: AgentsTab,
 };
 
 function AgentCount({ spaceId }: SpaceFacts) {
-  return useSlice(spaceAgents, ({ bySpace }) => bySpace.get(spaceId)?.virtualUsers.length ?? "…");
+  return useSlice(spaceAgents, ({ bySpace }) => bySpace.get(spaceId)?.virtualUsers.length);
 }
 
 function AgentsTab(facts: SpaceFacts) {

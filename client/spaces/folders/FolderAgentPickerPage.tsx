@@ -30,7 +30,8 @@ export function FolderAgentPickerPage({ panel }: { panel: DetailsPanel<"space-fo
     conversationList,
     ({ byId }) => folder?.chatIds.flatMap((id) => byId.get(id) ?? []) ?? [],
   );
-  const { agents, error: loadError, retry } = useSpaceAgents(panel.spaceId);
+  const load = useSpaceAgents(panel.spaceId, "Не удалось загрузить AI-агентов пространства");
+  const { agents } = load;
   const [query, setQuery] = useState("");
   const [selectedId, setSelectedId] = useState("");
   const { saving, error, run } = useFormRequest("Не удалось добавить AI-агента в папку");
@@ -69,7 +70,10 @@ export function FolderAgentPickerPage({ panel }: { panel: DetailsPanel<"space-fo
         <SearchField label={SEARCH_LABEL} placeholder={SEARCH_LABEL} value={query} onChange={setQuery} />
         {!folder && <Banner variant="danger">Папка удалена или больше недоступна.</Banner>}
         {error && <Banner variant="danger">{error}</Banner>}
-        {agents ? (
+        {(load.error || !agents) && (
+          <SectionStatus waitingText="Загружаем AI-агентов…" error={load.error} onRetry={load.retry} />
+        )}
+        {agents && (
           <Card list aria-label="AI-агенты">
             {options.map(({ id, label, isPrivate, user }) => (
               <ListRow
@@ -98,8 +102,6 @@ export function FolderAgentPickerPage({ panel }: { panel: DetailsPanel<"space-fo
               />
             )}
           </Card>
-        ) : (
-          <SectionStatus waitingText="Загружаем AI-агентов…" error={loadError} onRetry={retry} />
         )}
       </div>
     </EditPane>

@@ -1,6 +1,7 @@
 import { useState, type FormEvent } from "react";
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { isShownInChatLists } from "../../conversations/list/sidebarFilterRules.ts";
+import { serviceQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
 import { spaceFolders } from "../../conversations/spaceFolders/spaceFolders.ts";
 import { SPACE_FOLDERS_TAB_ENABLED } from "../../core/config/buildSettings.ts";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
@@ -12,6 +13,7 @@ import { FolderGlyph, PencilGlyph, PlusGlyph, TrashGlyph } from "../../look/icon
 import { MenuItem } from "../../look/overlays/Menu.tsx";
 import { countOf } from "../../look/plural.ts";
 import { Banner } from "../../look/status/Banner.tsx";
+import { Chip } from "../../look/status/Chip.tsx";
 import type { SpaceFolder } from "../../records/folder.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import type { SpaceTab } from "../page/SpaceTab.ts";
@@ -89,6 +91,7 @@ interface FolderRowProps {
 function FolderRow({ entry, isManager, busy, onEdit, onDelete }: FolderRowProps) {
   const { hideThreadsFromChatLists } = useViewer();
   const { folder, member_ids = [], conversations = [], capabilities } = entry;
+  const queueArchives = useSlice(serviceQueues, ({ archives }) => archives);
   const chats = conversations.filter((chat) => isShownInChatLists(chat, hideThreadsFromChatLists));
   const mayManage = capabilities?.can_manage_settings ?? isManager;
   const visibility =
@@ -102,7 +105,13 @@ function FolderRow({ entry, isManager, busy, onEdit, onDelete }: FolderRowProps)
           <FolderGlyph />
         </span>
       }
-      title={folder.title}
+      title={
+        <>
+          {folder.title}
+          {queueArchives.has(folder.id) && <Chip variant="accent">Клиентская очередь</Chip>}
+          {[...queueArchives.values()].includes(folder.id) && <Chip>Архив</Chip>}
+        </>
+      }
       lines={
         <>
           <small>

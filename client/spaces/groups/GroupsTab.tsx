@@ -26,6 +26,7 @@ import { openSpacePicker } from "../members/openSpacePicker.ts";
 import type { SpaceTab } from "../page/SpaceTab.ts";
 import type { SpaceFacts } from "../page/useSpaceFacts.ts";
 import { loadSpaceGroupsSection } from "../spaceLoading.ts";
+import { openSpace } from "../spaceState.ts";
 import { GroupAdminsDialog } from "./GroupAdminsDialog.tsx";
 import { openSpaceGroupFromSettings, startSpaceGroupCreation } from "./groupOpeners.ts";
 import {
@@ -51,8 +52,16 @@ interface GroupRowProps {
 export const groupsTab: SpaceTab = {
   id: "groups",
   label: "Группы",
-  Count: ({ snapshot }) => (snapshot?.groups ? orderedGroups(snapshot).length : "…"),
-  load: { run: loadSpaceGroupsSection, waitingText: "Загрузка групп…", retryLabel: "Повторить загрузку групп" },
+  Count: ({ snapshot }) => snapshot?.groups && orderedGroups(snapshot).length,
+  load: {
+    run: loadSpaceGroupsSection,
+    waitingText: "Загрузка групп…",
+    retryLabel: "Повторить загрузку групп",
+    isHeld(app, spaceId) {
+      const { spaceSnapshot: held } = app.slice(openSpace).get();
+      return held?.space.id === spaceId && held.groups !== undefined;
+    },
+  },
   Section: GroupsSection,
 };
 

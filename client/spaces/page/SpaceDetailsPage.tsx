@@ -99,14 +99,15 @@ interface TabPanelProps {
 }
 
 function TabPanel({ tab: { label, load, Section }, facts, onBack }: TabPanelProps) {
+  const app = useApp();
   const { loaded, error, retry } = useLazySectionLoad(load?.run, facts.spaceId);
+  const isThere = loaded || !load || load.isHeld(app, facts.spaceId);
   return (
     <div className="adminBody" role="tabpanel" aria-label={label}>
-      {loaded || !load ? (
-        <Section {...facts} onBack={onBack} />
-      ) : (
+      {load && (error || !isThere) && (
         <SectionStatus waitingText={load.waitingText} retryLabel={load.retryLabel} error={error} onRetry={retry} />
       )}
+      {isThere && <Section {...facts} onBack={onBack} />}
     </div>
   );
 }

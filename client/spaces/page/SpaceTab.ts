@@ -2,12 +2,21 @@ import type { ComponentType } from "react";
 import type { Command } from "../../frame/Command.ts";
 import type { Glyph } from "../../look/icons/glyph.tsx";
 import type { SpaceSettingsTab } from "../../records/space.ts";
+import type { AppRuntime } from "../../runtime/runtime.ts";
 import type { SpaceLoader } from "../spaceLoading.ts";
 import type { SpaceFacts } from "./useSpaceFacts.ts";
 
 export interface SpaceSectionProps extends SpaceFacts {
   /** To the tab from which the page's menu has led here. */
   onBack(): void;
+}
+
+interface SectionLoading {
+  readonly run: SpaceLoader;
+  readonly waitingText: string;
+  readonly retryLabel: string;
+  /** Whether an earlier load, or a change, has brought the data. Asked whenever this load gets on. */
+  isHeld(app: AppRuntime, spaceId: string): boolean;
 }
 
 export interface SpaceTab {
@@ -20,10 +29,10 @@ export interface SpaceTab {
   isOffered?(facts: SpaceFacts): boolean;
   /** What the server has to say to that. It is asked only for those to whom the tab is offered. */
   isAvailable?(accessToken: string, spaceId: string): Promise<boolean>;
-  /** Draws the number beside the label: "…" while it is not known. */
+  /** Draws the number beside the label, once it is known. */
   readonly Count?: ComponentType<SpaceFacts>;
-  /** Runs when the tab is first shown; the section is drawn once it has succeeded. */
-  readonly load?: { readonly run: SpaceLoader; readonly waitingText: string; readonly retryLabel: string };
+  /** Runs when the tab is first shown. The section is drawn once there is something to show. */
+  readonly load?: SectionLoading;
   /** Keeps its state while another tab is shown; its effects stop meanwhile, and run again on return. */
   readonly Section: ComponentType<SpaceSectionProps>;
 }

@@ -5,12 +5,13 @@ import { SectionStatus } from "../../../look/administration/SectionStatus.tsx";
 import { Button } from "../../../look/controls/Button.tsx";
 import { Banner } from "../../../look/status/Banner.tsx";
 import type { SpaceBilling } from "../../../records/billing.ts";
-import { useSlice } from "../../../runtime/context.ts";
+import { useApp, useSlice } from "../../../runtime/context.ts";
 import type { SpaceTab } from "../../../spaces/page/SpaceTab.ts";
 import type { SpaceFacts } from "../../../spaces/page/useSpaceFacts.ts";
 import { TariffPicker } from "../tariffs/TariffPicker.tsx";
 import { tariffChoices } from "../tariffs/tariffRules.ts";
 import { useTariffs } from "../tariffs/useTariffs.ts";
+import { forgetBillingError } from "../spaceBilling.ts";
 import { useSpaceBilling } from "../useSpaceBilling.ts";
 import { BalanceFigures } from "./BalanceFigures.tsx";
 import { FailureBanner } from "./FailureBanner.tsx";
@@ -45,6 +46,7 @@ function SuspensionCard() {
 }
 
 function BillingSection({ spaceId, busy }: SpaceFacts) {
+  const app = useApp();
   const { account, error, reload } = useSpaceBilling(spaceId);
   const notice = useSlice(navigation, ({ detailsPanel }) =>
     detailsPanel?.type === "space-details" ? detailsPanel.billingNotice : undefined,
@@ -52,7 +54,10 @@ function BillingSection({ spaceId, busy }: SpaceFacts) {
   const tariffs = useTariffs();
   const choices = tariffChoices(account, tariffs);
   const [choosingTariff, setChoosingTariff] = useState(false);
-  const chooseTariff = () => setChoosingTariff(true);
+  const chooseTariff = () => {
+    forgetBillingError(app);
+    setChoosingTariff(true);
+  };
 
   if (!account) {
     return <SectionStatus waitingText="Загрузка биллинга..." error={error} onRetry={reload} />;

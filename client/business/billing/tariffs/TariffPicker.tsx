@@ -11,6 +11,7 @@ import type { AccountFacts } from "../page/BillingTab.tsx";
 import { FailureBanner } from "../page/FailureBanner.tsx";
 import { TokenMeter } from "../page/TokenMeter.tsx";
 import { scheduleTariffDowngrade } from "../purchases.ts";
+import { forgetBillingError } from "../spaceBilling.ts";
 import { PaymentChoice } from "./PaymentChoice.tsx";
 import { TariffOffer } from "./TariffOffer.tsx";
 import { tariffUserRangeText } from "./tariffRules.ts";
@@ -26,6 +27,7 @@ interface TariffPickerProps extends AccountFacts {
 }
 
 export function TariffPicker({ tariffs, upgrades, downgrades, error, onClose, ...facts }: TariffPickerProps) {
+  const app = useApp();
   const { period } = facts.account;
   const [chosen, setChosen] = useState<TariffPlan | null>(null);
   const pending = pendingTariffUpgradeInvoice(facts.account);
@@ -53,7 +55,10 @@ export function TariffPicker({ tariffs, upgrades, downgrades, error, onClose, ..
               period={period}
               tariffs={tariffs}
               busy={facts.busy}
-              onChoose={() => setChosen(plan)}
+              onChoose={() => {
+                forgetBillingError(app);
+                setChosen(plan);
+              }}
             />
           ))}
         </div>

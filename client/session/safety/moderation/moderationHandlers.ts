@@ -5,6 +5,7 @@ import {
   apiSetModerationUserStatus,
   apiUpdateModerationReport,
 } from "../../../core/endpoints/moderation.ts";
+import { hasErrorCode } from "../../../core/requests/ApiRequestError.ts";
 import { describeFailure } from "../../../core/requests/networkErrors.ts";
 import type { ModerationReport } from "../../../records/moderation.ts";
 import type { AppRuntime } from "../../../runtime/runtime.ts";
@@ -57,7 +58,11 @@ export function createModerationHandlers(app: AppRuntime): ModerationHandlers {
       if (action === "restore_user") queue.set({ notice: "Доступ пользователя восстановлен." });
       await loadModerationQueue();
     } catch (error) {
-      if (login.isCurrent()) queue.set({ error: describeFailure(error, "Действие не выполнено.") });
+      if (!login.isCurrent()) return;
+      const isTaken = action === "claim" && hasErrorCode(error, "invalid_moderation_action");
+      if (!isTaken) return queue.set({ error: describeFailure(error, "Действие не выполнено.") });
+      queue.set({ notice: "Жалобу уже взял другой модератор." });
+      await loadModerationQueue();
     } finally {
       queue.set((held) => ({ runningReportIds: held.runningReportIds.filter((id) => id !== report.id) }));
     }

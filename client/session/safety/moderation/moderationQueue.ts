@@ -10,6 +10,6 @@ export const moderationQueue = defineSlice("moderationQueue", "account", () => (
   filters: { status: "open", reason: "", targetIsAI: "", urgency: "", startDate: "" } as QueueFilters,
   runningReportIds: [] as readonly string[],
   error: "",
-  /** Restoring someone changes nothing that the list shows, so it is said in words. */
+  /** What has happened, where the list alone does not tell. */
   notice: "",
 }));
