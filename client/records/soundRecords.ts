@@ -34,8 +34,8 @@ const byName = new Map([
   ["status", (value) => text(value) ?? availability(value)],
   ["availabilityStatus", availability],
   ...all("state next_cursor", textOrRecord),
-  ...all("skills participants", listOf(textOrRecord)),
-  ...all("last_message_preview phone presence_generation", text),
+  ...all("skills participants pending_join_requests", listOf(textOrRecord)),
+  ...all("last_message_preview phone presence_generation livekit_identity", text),
   ...all("width height start end media files links unique_links", number),
   // In an update, null clears them.
   ...all(

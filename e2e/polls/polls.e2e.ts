@@ -30,7 +30,7 @@ test("a poll is asked, voted in from both sides, closed, and found on the group'
   await button(page, "Создать опрос").click();
   const card = page.getByRole("region", { name: QUESTION });
   await card.getByRole("button", { name: "С вишней" }).click();
-  await button(page, "С вишней: 100%, 1 голосов, ваш выбор").waitFor();
+  await button(page, "С вишней: 100%, 1 голос, ваш выбор").waitFor();
 
   const { id, poll } = server.messages(EVENT_CHAT.id).at(-1) ?? {};
   await server.request(PEOPLE.anna.id, `PUT ${MESSAGES}/${id}/poll/vote`, { option_ids: [poll?.options[0]?.id] });

@@ -33,7 +33,7 @@ describe("where sign-up needs an invitation", () => {
     await signInThroughForm(newcomer.page, "+79995550077");
 
     await page.getByRole("button", { name: "Инвайты 4" }).click();
-    await dialog.getByText("Активировал(а): ***0077").waitFor();
+    await dialog.getByText("Активировал(а): •••0077").waitFor();
     expect(await dialog.getByRole("button", { name: "Копировать" }).count()).toBe(0);
   });
 });

@@ -9,7 +9,7 @@ import type {
 } from "../../records/clientService.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { Message } from "../../records/message.ts";
-import { knowFields, number, recordOf, records } from "../../records/soundRecords.ts";
+import { knowFields, listOf, number, recordOf, records } from "../../records/soundRecords.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
 import { route } from "./wire.ts";
 import { withFields } from "./withFields.ts";
@@ -30,7 +30,8 @@ knowFields(
 );
 knowFields("period_metrics", recordOf("", { new_requests: 0, resolved_requests: 0 }));
 knowFields("sla_health", recordOf("", { ok: 0, at_risk: 0, breached: 0, none: 0 }));
-knowFields("attention volume_trend agents", records);
+knowFields("volume_trend", listOf(recordOf("", { label: "", new: 0, resolved: 0 })));
+knowFields("attention agents", records);
 
 export interface OpenedServiceChat extends ServiceChatUpdate {
   conversation: ConversationSummary;
