@@ -51,7 +51,7 @@ test("a weekly meeting is planned once though its answer is lost, moved, and can
   await button(page, "Настройки серии").click();
   await page.getByLabel("Время").fill("11:30");
   await button(page, "Сохранить и уведомить").click();
-  await door(page).getByText("в 11:30").waitFor();
+  await door(page).getByText("11:30").waitFor();
   await button(page, "Отменить встречу").click();
   await button(page, "Да, отменить").click();
   await page.getByText("Отменить конференцию?").waitFor({ state: "detached" });

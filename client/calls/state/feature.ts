@@ -61,7 +61,7 @@ export const liveCallsFeature = onDemand("liveCalls", {
     ...["created", "invite", "invite.resolved", "updated", "ended", "participant.updated"].map(
       (news) => `call.${news}`,
     ),
-    // Of a conference that is not known, nothing else matters.
+    // Of a conference that is not known, nothing else matters. One that is may end while the code loads.
     ...["created", "invite", "updated", "ended", "planned.invited"].map((news) => `conference.${news}`),
   ],
   when: (app) =>

@@ -28,6 +28,7 @@ export interface ConferencePanelProps {
   remoteControlEnabled: boolean;
   canRequestRemoteControl: boolean;
   onRoomReport: (report: RoomReport) => void;
+  /** A second press closes the list again. */
   onOpenParticipants: () => unknown;
   onShowRequests: () => unknown;
   onOpenChat: () => unknown;

@@ -2,6 +2,7 @@ import { findConversation } from "../../../conversations/list/conversationList.t
 import { apiGetConference } from "../../../core/endpoints/conferences.ts";
 import { navigation } from "../../../frame/navigation/navigationState.ts";
 import { statusLine } from "../../../frame/status/statusLine.ts";
+import { hasErrorStatus } from "../../../core/requests/ApiRequestError.ts";
 import type { InvitationResolution } from "../../../records/call.ts";
 import type { Conference } from "../../../records/conference.ts";
 import { keepIfSame } from "../../../records/sameRecord.ts";
@@ -124,13 +125,15 @@ export function invalidateConferencesRefresh(app: AppRuntime): void {
   app.resource(conferenceLoads).epoch++;
 }
 
-/** A read that fails is left to the next one. */
+/** A read that fails is left to the next one, unless the conference is no longer this user's. */
 export async function refreshConferenceSnapshot(app: AppRuntime, conferenceId: string): Promise<void> {
   const login = currentLogin(app);
   if (!login) return;
   const { epoch } = app.resource(conferenceLoads);
-  const linkToken = findConference(app, conferenceId)?.join_link_token;
-  const reply = await apiGetConference(login.accessToken, conferenceId, linkToken).catch(() => null);
+  const held = findConference(app, conferenceId);
+  const reply = await apiGetConference(login.accessToken, conferenceId, held?.join_link_token).catch(
+    (error: unknown) => held && hasErrorStatus(error, 403, 404) && { conference: { ...held, join_token: "" } },
+  );
   const isCurrent = login.isCurrent() && app.resource(conferenceLoads).epoch === epoch;
   if (reply && isCurrent) applyConferenceSnapshot(app, reply.conference);
 }

@@ -45,6 +45,7 @@ const memory = defineResource("conferenceReload", "device", () => ({
   saved: null as Marker | null,
   /** Its media is being torn down, and says nothing any more of what the user had chosen. */
   isPageLeaving: false,
+  /** The last page's conference has been asked for. */
   isReopening: false,
 }));
 

@@ -6,6 +6,7 @@ import type { Conference } from "../../../records/conference.ts";
 import { calls } from "../callState.ts";
 import { conferenceView } from "./conferenceView.ts";
 import { refreshConferencesThrottled } from "./refreshConferencesThrottled.ts";
+import { tellOfEnd } from "./tellOfEnd.ts";
 import { act, begin, GROUP, JOIN, LEAVE, READ, withConferences } from "./testing/runningConferences.ts";
 
 const { pavel, marina, olga, denis } = PEOPLE;
@@ -74,6 +75,22 @@ test.each(["in the room", "out of reach", "at the door"])(
   },
 );
 
+test("whoever is taken out of a meeting's group while out of reach is told when the connection is back", async () => {
+  const { app, server, active, errorText } = await withConferences({ person: denis });
+  const { id: chatId } = server.createGroup({ title: "Смотр", memberIds: [marina.id, denis.id, olga.id] });
+  const { id } = await act(server, marina, `POST /v1/conversations/${chatId}/conference/start`);
+  await act(server, olga, `POST /v1/conferences/${id}/join`);
+  await app.do.conferences.openConferenceById(id);
+  await app.do.conferences.joinConference(id);
+  expect(active()?.id).toBe(id);
+  server.sockets.refuse();
+  server.sockets.cut();
+  await server.request(marina.id, `DELETE /v1/conversations/${chatId}/members/${denis.id}`);
+  await refreshConferencesThrottled(app);
+  await until(() => errorText() === "Вы больше не в конференции «Смотр»");
+  expect(active()).toBeUndefined();
+});
+
 test("an organiser is told of the meeting that he has cancelled, but not of the one that he ends", async () => {
   const { app, server, openChat, active, page, notice, stored } = await withConferences();
   const { id } = await act(server, pavel, "POST /v1/conferences", {
@@ -89,6 +106,10 @@ test("an organiser is told of the meeting that he has cancelled, but not of the 
   await app.do.conferences.openConferenceById(id);
   await app.do.conferences.endConference(id);
   expect([page(), notice()]).toEqual([null, "Встреча «Смотр» отменена"]);
+  // The news of the plan says the same a moment later.
+  const setNotice = vi.spyOn(app.do.status, "setNotice");
+  tellOfEnd(app, { title: "Смотр", status: "cancelled" });
+  expect(setNotice).not.toHaveBeenCalled();
 });
 
 test("a guest is let in though the answer gets lost, and nobody is told of a failure", async () => {
