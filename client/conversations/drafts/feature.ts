@@ -72,8 +72,13 @@ export const draftsFeature: Feature = {
   effects: [keepDraftsOnDevice, followOpenConversation, followOpenWindow],
 
   async forgetUser(app, userId) {
-    // A session that has ended by itself: the same person may be back, and then everything is written again.
-    if (app.account?.userId === userId) app.resource(draftStore).forgetWritten();
+    // A session that has ended by itself: the same person may be back, and then everything is written again, also what
+    // only another tab has known.
+    if (app.account?.userId === userId) {
+      const store = app.resource(draftStore);
+      await store.load();
+      store.forgetWritten();
+    }
     try {
       await app.resource(draftRepository).clearUserDrafts(userId);
     } catch (error) {
