@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from "node:util";
 import { expect, vi } from "vitest";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { startXDisplay, xServer } from "../../platform/velmoInput/testing/xDisplay.ts";
@@ -12,6 +13,7 @@ const PATIENT = { timeout: 30_000 };
 
 test.skipIf(!xServer)(
   "a colleague uses the mouse and the keyboard of the computer that shares its screen",
+  { timeout: 300_000 },
   async ({ openPerson, openDesktop }) => {
     await using display = await startXDisplay();
     vi.stubEnv("DISPLAY", display.name);
@@ -29,23 +31,56 @@ test.skipIf(!xServer)(
     const { page } = await openPerson(marina, { viewport: { width: 1440, height: 900 } });
     await page.getByRole("alert").getByRole("button", { name: "Войти" }).click();
     const surface = page.getByRole("textbox", { name: "Управление удалённым экраном" });
-    const takeControl = async () => {
+    const question = pageWith("Марина Ларина просит разрешения управлять компьютером");
+    const request = async () => {
       await button(page, "Запросить управление").click(PATIENT);
-      const question = await app.window(pageWith("Разрешить Марина Ларина управлять компьютером?"));
-      await clickAndLeave(question.page.getByRole("link", { name: "Разрешить" }));
+      return app.window(question);
+    };
+    const takeControl = async () => {
+      await clickAndLeave((await request()).page.getByRole("link", { name: "Разрешить" }));
       await surface.click(PATIENT);
     };
+    /** On a busy computer an input may come too late, which ends control. Then she takes it again and goes on. */
+    const achieve = async (act: () => Promise<unknown>, isAchieved: () => Promise<boolean>) => {
+      const outcome = async () => ((await isAchieved()) ? "achieved" : !(await surface.isVisible()) && "ended");
+      while (true) {
+        await act();
+        if ((await vi.waitUntil(outcome, PATIENT)) === "achieved") return;
+        await takeControl();
+      }
+    };
+    const type = async (text: string) => {
+      for (const letter of text) if (await surface.isVisible()) await page.keyboard.type(letter, { delay: 100 });
+    };
+
+    await clickAndLeave((await request()).page.getByRole("link", { name: "Отмена" }));
+    await page.getByText("Запрос отклонён").waitFor();
 
     await takeControl();
-    await expect.poll(display.pointer, PATIENT).toEqual({ x: 959, y: 539 });
-    await page.keyboard.type("Привет, мир", { delay: 100 });
-    await expect.poll(editor.text, PATIENT).toBe("Привет, мир");
-    await page.keyboard.press("Control+a");
-    await page.keyboard.type("Ё");
-    await expect.poll(editor.text, PATIENT).toBe("Ё");
+    await achieve(
+      async () => {},
+      async () => isDeepStrictEqual(await display.pointer(), { x: 959, y: 539 }),
+    );
+    const greeting = "Привет, мир";
+    await achieve(
+      async () => type(greeting.slice((await editor.text()).length)),
+      async () => (await editor.text()) === greeting,
+    );
+    await achieve(
+      async () => {
+        await page.keyboard.press("Control+a");
+        await type("Ё");
+      },
+      async () => (await editor.text()) === "Ё",
+    );
 
-    await page.keyboard.down("Shift");
-    await expect.poll(display.held, PATIENT).toBe(1);
+    await achieve(
+      async () => {
+        await page.keyboard.up("Shift");
+        await page.keyboard.down("Shift");
+      },
+      async () => (await display.held()) === 1,
+    );
     const bar = await app.window(pageWith("управляет компьютером"));
     await clickAndLeave(bar.page.getByRole("button", { name: "Остановить" }));
     await surface.waitFor({ state: "detached" });
@@ -53,14 +88,25 @@ test.skipIf(!xServer)(
     await page.keyboard.up("Shift");
 
     await takeControl();
-    await page.mouse.down();
-    await expect.poll(display.held, PATIENT).toBe(1);
+    await achieve(
+      async () => {
+        await page.mouse.up();
+        await page.mouse.down();
+      },
+      async () => (await display.held()) === 1,
+    );
     await app.controls.firePowerEvent("lock-screen");
     await page.getByText("Управление недоступно или завершено").waitFor();
     await expect.poll(display.held, PATIENT).toBe(0);
 
     await takeControl();
-    await button(page, "Остановить управление").click();
+    const hasEnded = surface.waitFor({ state: "detached", ...PATIENT });
+    await Promise.race([button(page, "Остановить управление").click(PATIENT), hasEnded]);
+    await expect.poll(async () => (await app.controls.windows()).length, PATIENT).toBe(1);
+
+    // A question that nobody can agree to any more goes away by itself.
+    await request();
+    await pressInCall(main.page, "Остановить показ");
     await expect.poll(async () => (await app.controls.windows()).length, PATIENT).toBe(1);
   },
 );

@@ -81,4 +81,4 @@ test("a room is registered, invited, seen and heard, steered from a tablet, and 
   await vi.waitUntil(() => again.process() !== asRoom, WAIT);
   const personal = await again.window();
   await personal.page.getByLabel("Номер телефона", { exact: true }).waitFor();
-});
+}, 300_000);

@@ -1,9 +1,17 @@
 import type { IncomingMessage } from "node:http";
 import type { HostState } from "../hostState.ts";
 import { isPageOrigin } from "../pages/pageAddresses.ts";
+import { isLoopbackHost } from "../servers/serverAddress.ts";
 import type { HeaderRecord } from "./headers.ts";
 
 const ALLOWED_HEADERS = "authorization,cache-control,content-type,x-requested-with,x-velmo-bridge-timeout-ms";
+
+/** Any web page can send to this address. Other programs, and pictures, bring no origin. */
+export function isFromForeignPage(host: HostState, { headers }: IncomingMessage, onlyReads: boolean): boolean {
+  // A site whose name was made to resolve to this computer could read whatever the bridge can fetch.
+  if (!isLoopbackHost(URL.parse(`http://${headers.host}`)?.hostname ?? "")) return true;
+  return !onlyReads && headers.origin !== undefined && !isPageOrigin(host, headers.origin);
+}
 
 /** Only the host's own pages may read what the bridge answers, whatever the server would allow. */
 export function addLocalBridgeCorsHeaders(

@@ -1,10 +1,9 @@
 import { once } from "node:events";
 import type { IncomingMessage, ServerResponse } from "node:http";
 import type { HostState } from "../hostState.ts";
-import { isLoopbackHost } from "../servers/serverAddress.ts";
 import { apiTarget, decodePath, isApiPath } from "./apiPath.ts";
 import { routeAsset } from "./assetRoute.ts";
-import { addLocalBridgeCorsHeaders } from "./cors.ts";
+import { addLocalBridgeCorsHeaders, isFromForeignPage } from "./cors.ts";
 import { getBridgeRequestTimeoutMs, sanitizeHeaderValue, toProxyHeaders } from "./headers.ts";
 import { createBridgeAbortController, type ProgressTimer } from "./progressTimer.ts";
 import {
@@ -34,9 +33,8 @@ export async function handleLocalApiBridgeRequest(
 
   const { method = "GET" } = request;
   if (!request.url) return refuse({ status: 400, code: "bad_request", message: "Missing request URL." });
-  // A site whose name was made to resolve to this computer could read whatever the bridge can fetch.
-  if (!isLoopbackHost(URL.parse(`http://${request.headers.host}`)?.hostname ?? "")) {
-    return refuse({ status: 403, code: "forbidden", message: "Unknown desktop API bridge host." });
+  if (isFromForeignPage(host, request, !mayHaveBody(method))) {
+    return refuse({ status: 403, code: "forbidden", message: "The desktop API bridge serves its own pages only." });
   }
   if (method === "OPTIONS") {
     const headers = { "access-control-max-age": PREFLIGHT_MAX_AGE_SECONDS };
@@ -63,8 +61,18 @@ export async function handleLocalApiBridgeRequest(
   }
 }
 
-async function collectHttpRequestBody(request: IncomingMessage): Promise<Buffer<ArrayBuffer>> {
-  return Buffer.concat(await request.toArray());
+/** A large file must not lie in memory twice, so its pieces go straight to their places. */
+async function collectHttpRequestBody(request: IncomingMessage): Promise<Uint8Array<ArrayBuffer>> {
+  const length = request.headers["content-length"];
+  if (length === undefined) return Buffer.concat(await request.toArray());
+  const body = Buffer.allocUnsafeSlow(Number(length));
+  let filled = 0;
+  for await (const piece of request as AsyncIterable<Buffer>) {
+    body.set(piece, filled);
+    filled += piece.length;
+  }
+  if (filled !== body.length) throw new Error("The request body is shorter than its stated length");
+  return body;
 }
 
 async function forward(host: HostState, request: IncomingMessage, reply: ServerResponse, call: UpstreamCall) {

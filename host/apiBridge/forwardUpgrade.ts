@@ -6,6 +6,7 @@ import type { HostState } from "../hostState.ts";
 import { ensureDesktopServerIdentity } from "../servers/serverIdentity.ts";
 import { apiTarget, decodePath, isApiPath } from "./apiPath.ts";
 import { trackPendingUpgrade } from "./bridgeActivity.ts";
+import { isFromForeignPage } from "./cors.ts";
 import { type HeaderRecord, sanitizeHeaderRecord, sanitizeHeadersForResponse } from "./headers.ts";
 import { isAbortLikeError } from "./progressTimer.ts";
 import { connectTunnel } from "./tunnel.ts";
@@ -25,6 +26,7 @@ export async function handleLocalApiBridgeUpgrade(
   head: Buffer,
 ): Promise<void> {
   socket.on("error", () => socket.destroy());
+  if (isFromForeignPage(host, request, false)) return writeUpgradeError(socket, 403, "Foreign page.");
   try {
     await ensureDesktopServerIdentity(host);
   } catch {

@@ -1,5 +1,7 @@
 import { once } from "node:events";
+import { writeFileSync } from "node:fs";
 import { type IncomingMessage, type OutgoingHttpHeaders, request, type RequestListener } from "node:http";
+import { join } from "node:path";
 import { text } from "node:stream/consumers";
 import { gzipSync } from "node:zlib";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
@@ -159,11 +161,31 @@ test("the asset route lends the token only with the key of that path, for readin
   expect(log.lines.join()).not.toMatch(/secret|leaked/);
 });
 
-test("a site whose name was made to resolve to this computer cannot use the bridge as a proxy", async () => {
+test("the bridge comes back at its last address, unless somebody else is there", async () => {
+  const { host } = await startBridge();
+  const first = host.localApiBridgeOrigin;
+  const restart = () => {
+    closeLocalApiBridgeServer(host);
+    return ensureLocalApiBridgeServer(host);
+  };
+  expect(await restart()).toBe(first);
+  const other = await serve();
+  writeFileSync(join(host.profile.userDataDir, "bridge-port"), new URL(other.origin).port);
+  const next = await restart();
+  expect(next).not.toBe(other.origin);
+  expect(await restart()).toBe(next);
+});
+
+test("a foreign site can neither send through the bridge nor read with a name that resolves to it", async () => {
   const { call, network } = await startBridge();
-  for (const path of ["/api/v1/me", asset("https://intranet.example/")]) {
-    expect((await call(path, { headers: { host: "rebound.example:80" } })).status).toBe(403);
-  }
+  const cases: [string, Call][] = [
+    ["/api/v1/me", { headers: { host: "rebound.example:80" } }],
+    [asset("https://intranet.example/"), { headers: { host: "rebound.example:80" } }],
+    ["/api/v1/auth/request-otp", { method: "POST", headers: { origin: "https://other.example" }, body: "{}" }],
+    ["/api/v1/auth/request-otp", { method: "POST", headers: { origin: "null" }, body: "{}" }],
+    ["/api/v1/me", { method: "OPTIONS", headers: { origin: "http://127.0.0.1:1" } }],
+  ];
+  for (const [path, options] of cases) expect((await call(path, options)).status, JSON.stringify(options)).toBe(403);
   expect(network).not.toHaveBeenCalled();
 });
 

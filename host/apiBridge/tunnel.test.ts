@@ -22,11 +22,11 @@ describe("an upgrade", () => {
     const arrival = once(server, "upgrade") as Promise<[IncomingMessage, Duplex]>;
     void arrival.then(([, socket]) => socket.on("error", () => {}).on("end", () => socket.end()));
 
-    function upgrade(path: string, early = "") {
-      const caller = connect(port, "127.0.0.1");
-      const headers = "Host: bridge\r\nConnection: Upgrade\r\nUpgrade: websocket\r\nSec-WebSocket-Key: key";
-      caller.write(`GET ${path} HTTP/1.1\r\n${headers}\r\n\r\n${early}`);
-      return caller;
+    function upgrade(path: string, early = "", caller = "Host: 127.0.0.1") {
+      const socket = connect(port, "127.0.0.1");
+      const headers = `${caller}\r\nConnection: Upgrade\r\nUpgrade: websocket\r\nSec-WebSocket-Key: key`;
+      socket.write(`GET ${path} HTTP/1.1\r\n${headers}\r\n\r\n${early}`);
+      return socket;
     }
     const diagnostics = () => getBridgeDiagnostics(host.bridgeActivity);
     return { host, origin, log, arrival, upgrade, diagnostics };
@@ -76,6 +76,16 @@ describe("an upgrade", () => {
     expect(await status("/api/v1/realtime")).toBe("HTTP/1.1 502 Server identity unavailable.");
     expect(diagnostics()).toEqual(NOTHING_OPEN);
     expect(log.lines.join()).not.toContain("secret");
+  });
+
+  test("of a foreign site never reaches the server", async () => {
+    const { host, upgrade } = await startBridge();
+    const path = "/api/v1/realtime";
+    const answered = async (caller: string) => (await text(upgrade(path, "", caller))).split(" ")[1];
+    expect(await answered("Host: rebound.example")).toBe("403");
+    expect(await answered("Host: 127.0.0.1\r\nOrigin: https://other.example")).toBe("403");
+    host.settings.DESKTOP_BRIDGE_REQUEST_TIMEOUT_MS = 30;
+    expect(await answered("Host: 127.0.0.1\r\nOrigin: app://renderer")).toBe("504");
   });
 
   test("is given up at once when the caller leaves", async () => {

@@ -1,9 +1,12 @@
 import { clipboard, ClipboardItem, nativeImage, type WebContents } from "electron";
+import { setTimeout } from "node:timers/promises";
 import type { ClipboardFilesResult, Outcome } from "../../shared/desktop/bridge.ts";
 import { asRecord } from "../../shared/untrusted.ts";
 import { isTrustedPermissionRequestingOrigin } from "../pages/pageAddresses.ts";
 import { readClipboardFiles } from "./clipboardFiles.ts";
 import { collectClipboardFilePaths } from "./clipboardPaths.ts";
+
+const PATIENCE_MS = 300;
 
 export async function copyText(text: unknown): Promise<Outcome> {
   await clipboard.writeText(String(text ?? ""));
@@ -27,9 +30,10 @@ export function pastePlainText(page: WebContents): boolean {
   return true;
 }
 
-/** Never fails. */
-export async function hasCopiedFiles(platform: NodeJS.Platform): Promise<boolean> {
-  return (await copiedPaths(platform)).length > 0;
+/** Never fails, and never waits long: the page is frozen meanwhile, and another program may hold the clipboard. */
+export function hasCopiedFiles(platform: NodeJS.Platform): Promise<boolean> {
+  const answer = copiedPaths(platform).then(({ length }) => length > 0);
+  return Promise.race([answer, setTimeout(PATIENCE_MS, false)]);
 }
 
 export async function readCopiedFiles(platform: NodeJS.Platform): Promise<ClipboardFilesResult> {

@@ -65,7 +65,10 @@ export class RemoteControlHost {
   /** Rises with every stop. Work that began before one gives up. */
   #generation = 0;
   #polling = false;
-  #prompting = false;
+  /** The request that is being answered, or nothing. */
+  #answering = "";
+  /** Aborted when nobody can agree to that request any more. */
+  #question = new AbortController();
   /** Requests that the user has been asked about. */
   readonly #seen = new Set<string>();
   #lastPage = -Infinity;
@@ -124,6 +127,7 @@ export class RemoteControlHost {
     const active = this.#active;
     this.#active = null;
     this.#generation++;
+    this.#question.abort();
     const held = active?.close();
     ui.unregisterStop();
     ui.indicator(null);
@@ -131,7 +135,7 @@ export class RemoteControlHost {
       this.#revoke(active.record.id, reason);
       emit({ kind: "state", state: "stopped", reason });
     }
-    const mayBeArmed = active !== null || (this.#prompting && !helperFailed);
+    const mayBeArmed = active !== null || (this.#answering !== "" && !helperFailed);
     const cleanUp = this.#cleanUp.then(async () => {
       if (helperFailed) await letGo(helper, held);
       if (mayBeArmed) await helper.request("stop").catch(() => letGo(helper, held));
@@ -189,7 +193,8 @@ export class RemoteControlHost {
       ) as object[] as RemoteControlSession[];
       if (!isCurrent()) return;
       if (active) await this.#keepAlive(active, sessions, isCurrent);
-      else if (!this.#prompting) this.#takeRequest(sessions);
+      else if (!this.#answering) this.#takeRequest(sessions);
+      else if (!sessions.some(({ id, state }) => id === this.#answering && isLive(state))) this.#question.abort();
     } catch {
       if (active && isCurrent()) await this.stop("authorization_unavailable");
     }
@@ -223,20 +228,22 @@ export class RemoteControlHost {
 
   async #approve(id: string): Promise<void> {
     const { ui, api, emit } = this.#options;
-    this.#prompting = true;
+    this.#answering = id;
     let wasRead = false;
     try {
       await this.#cleanUp;
-      const generation = this.#generation;
+      const { signal } = (this.#question = new AbortController());
       const request = (await api(`/${id}`, "GET")) as RemoteControlSession;
       wasRead = true;
       const [context, capture] = [this.#context, this.#options.capture()];
       if (!context || !capture || !this.#isForThisScreen(request)) return;
-      if (!(await ui.confirm(request))) return void (await api(`/${id}/deny`, "POST", {}));
+      const isAllowed = await ui.confirm(request, signal);
+      signal.throwIfAborted();
+      if (!isAllowed) return void (await api(`/${id}/deny`, "POST", {}));
 
       const demandSameScreen = () => {
         const isSame = isSameContext(context, this.#context) && isSameCapture(capture, this.#options.capture());
-        if (generation !== this.#generation || !isSame) throw new Error("context_changed");
+        if (signal.aborted || !isSame) throw new Error("context_changed");
       };
       demandSameScreen();
       await this.#activate(request, capture, demandSameScreen);
@@ -247,7 +254,7 @@ export class RemoteControlHost {
       emit({ kind: "state", state: "unavailable", reason });
       if (reason === "permission_required") ui.noticePermission();
     } finally {
-      this.#prompting = false;
+      this.#answering = "";
       if (!this.#active) ui.unregisterStop();
     }
   }
@@ -311,6 +318,10 @@ function usableContext(value: unknown): RemoteControlContext | null {
 function isSameContext(first: RemoteControlContext, second: RemoteControlContext | null): boolean {
   const fields = ["context_type", "context_id", "identity", "track_sid"] as const;
   return second !== null && fields.every((field) => first[field] === second[field]);
+}
+
+function isLive(state: string): boolean {
+  return state === "pending" || state === "active";
 }
 
 /** The consent was for this person, this key and this screen. */

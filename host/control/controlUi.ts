@@ -10,7 +10,8 @@ import { BAR_STOP_CHANNEL, createControlBarHtml } from "./bar/controlBarPage.ts"
 
 /** Through which the user of a controlled computer stays in charge of it. */
 export interface ControlUi {
-  confirm(session: RemoteControlSession): Promise<boolean>;
+  /** The question goes away with the signal. */
+  confirm(session: RemoteControlSession, signal: AbortSignal): Promise<boolean>;
   /** False if the system refuses the shortcut. */
   registerStop(handler: () => void): boolean;
   unregisterStop(): void;
@@ -33,11 +34,11 @@ export function createControlUi(host: HostState, helperPath: string): ControlUi 
   });
 
   return {
-    async confirm(session) {
+    async confirm(session, signal) {
       const { response } = await ask(host, {
         type: "question",
         title: TITLE,
-        message: `Разрешить ${controllerName(session) || "участнику звонка"} управлять компьютером?`,
+        message: `${controllerName(session) || "Участник звонка"} просит разрешения управлять компьютером`,
         detail:
           "Участник получит доступ к мыши и клавиатуре всего компьютера во время демонстрации экрана. " +
           "Остановить управление можно кнопкой на экране или сочетанием Ctrl/⌘ + Alt + Escape.",
@@ -45,6 +46,7 @@ export function createControlUi(host: HostState, helperPath: string): ControlUi 
         defaultId: 0,
         cancelId: 0,
         noLink: true,
+        signal,
       });
       return response === 1;
     },

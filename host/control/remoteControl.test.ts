@@ -104,7 +104,7 @@ async function twoComputers() {
     close() {},
   });
   const ui = {
-    confirm: vi.fn(async (_session: RemoteControlSession) => true),
+    confirm: vi.fn(async (_session: RemoteControlSession, _signal: AbortSignal) => true),
     registerStop: vi.fn((_handler: () => void) => true),
     unregisterStop: vi.fn(),
     indicator: vi.fn(),
@@ -154,7 +154,10 @@ async function controlled() {
 
 test("after the consent everything is done in order, for as long as both are there", async () => {
   const { controller, ui, done, states, calls } = await controlled();
-  expect(ui.confirm).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ controller_name: "Анна" }));
+  expect(ui.confirm).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ controller_name: "Анна" }),
+    expect.anything(),
+  );
   expect(ui.indicator).toHaveBeenLastCalledWith(
     expect.objectContaining({ controller_name: "Анна" }),
     expect.anything(),
@@ -242,6 +245,24 @@ test.each<[string, (computers: Awaited<ReturnType<typeof twoComputers>>) => unkn
   expect([states.includes("active"), done.filter((step) => !("op" in step))]).toEqual([false, []]);
   expect(events).toEqual(reason ? [{ kind: "state", state: "unavailable", reason }] : []);
   expect(ui.confirm.mock.calls.length).toBeLessThanOrEqual(1);
+});
+
+test.each<[string, (computers: Awaited<ReturnType<typeof twoComputers>>) => unknown]>([
+  ["the screen is no longer shared", ({ host }) => host.stop("sharing_stopped")],
+  ["the colleague takes the request back", ({ controller }) => controller.stop()],
+])("the question goes away when %s", async (_, end) => {
+  const computers = await twoComputers();
+  const { controller, ui, calls } = computers;
+  ui.confirm.mockImplementation(
+    (_session, signal) => new Promise((resolve) => signal.addEventListener("abort", () => resolve(false))),
+  );
+  void controller.request();
+  await pass(3000);
+  const signal = ui.confirm.mock.lastCall?.[1];
+  expect(signal?.aborted).toBe(false);
+  await end(computers);
+  await pass(2000);
+  expect([signal?.aborted, calls.includes("deny")]).toEqual([true, false]);
 });
 
 function onConsent(ui: { confirm: ReturnType<typeof vi.fn> }, act: () => unknown) {

@@ -36,10 +36,13 @@ test.each<[string, (launched: Launched) => unknown, ends: boolean]>([
 test.each([
   ["Анна\n\n\u202eКузнецова ", "Анна Кузнецова"],
   ["x".repeat(5000), "x".repeat(80)],
-  ["\u200b", "участнику звонка"],
+  ["\u200b", "Участник звонка"],
 ])("the question for consent stays legible, whatever a colleague calls themselves", async (controller_name, shown) => {
-  await createControlUi(createTestHost({}), "").confirm({ controller_name } as RemoteControlSession);
-  const message = `Разрешить ${shown} управлять компьютером?`;
+  await createControlUi(createTestHost({}), "").confirm(
+    { controller_name } as RemoteControlSession,
+    AbortSignal.abort(),
+  );
+  const message = `${shown} просит разрешения управлять компьютером`;
   expect(dialog.showMessageBox).toHaveBeenLastCalledWith(expect.objectContaining({ message }));
 });
 

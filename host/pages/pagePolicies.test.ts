@@ -44,14 +44,14 @@ describe("navigation", () => {
     expect(FakeWindow.all.map(({ options }) => options.webPreferences?.webviewTag)).toEqual([false, false, false]);
   });
 
-  test("signing out empties the pages' caches; a start without a session and a new token do not", async () => {
+  test("signing out and a start without a session empty the pages' caches; a new token does not", async () => {
     const { bridge } = await launchShown();
     const caches = [session.defaultSession, session.fromPartition(MINI_WINDOW_PARTITION)];
     const timesCleared = () => caches.map(({ clearCache }) => clearCache.mock.calls.length);
     for (const token of ["", "first", "second"]) await bridge.setAuthToken(token);
-    expect(timesCleared()).toEqual([0, 0]);
-    await bridge.setAuthToken("");
     expect(timesCleared()).toEqual([1, 1]);
+    await bridge.setAuthToken("");
+    expect(timesCleared()).toEqual([2, 2]);
   });
 
   test.each([true, false])(

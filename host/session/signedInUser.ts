@@ -32,7 +32,7 @@ export function setAuthToken(host: HostState, event: Sender, value: unknown): Ou
   const token = trimmedText(value);
   if (token !== host.desktopAuthToken && !isSameLogin(token, host.desktopAuthToken))
     void host.remoteControlHost?.stop("auth_changed");
-  if (!token && host.desktopAuthToken) clearPageCaches(host);
+  if (!token) clearPageCaches(host);
   host.desktopAuthToken = token;
   host.desktopLifecycleReporter?.setAuthToken(token);
   if (!token) forgetUser(host);

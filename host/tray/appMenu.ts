@@ -1,10 +1,10 @@
 import { dialog, Menu, type MenuItemConstructorOptions } from "electron";
-import { ROOM_MODE_QUESTION } from "../../shared/rooms/roomBridge.ts";
+import { LEAVE_CALL_FIRST, ROOM_MODE_QUESTION } from "../../shared/rooms/roomBridge.ts";
 import { messageOf } from "../../shared/untrusted.ts";
 import { APP_NAME } from "../appIdentity.ts";
 import type { HostState } from "../hostState.ts";
 import { enterRoomMode } from "../rooms/roomMode.ts";
-import { checkForUpdates } from "../updates/updater.ts";
+import { checkForUpdatesAndTell } from "../updates/updateCheck.ts";
 import { showMainWindow } from "../windows/showMainWindow.ts";
 
 export const SEPARATOR: MenuItemConstructorOptions = { type: "separator" };
@@ -94,12 +94,16 @@ async function becomeRoom(host: HostState): Promise<void> {
   try {
     await enterRoomMode(host);
   } catch (error) {
-    host.log.warn("[desktop] room mode not entered", { error: messageOf(error) });
-    const message = "Режим переговорной недоступен. Проверьте сервер и системное хранилище паролей.";
+    const code = messageOf(error);
+    host.log.warn("[desktop] room mode not entered", { error: code });
+    const message =
+      code === "leave_before_room_mode"
+        ? LEAVE_CALL_FIRST
+        : "Режим переговорной недоступен. Проверьте сервер и системное хранилище паролей.";
     await dialog.showMessageBox({ type: "info", message });
   }
 }
 
 export function updateCheckEntry(host: HostState): MenuItemConstructorOptions {
-  return { label: "Проверить обновления", click: () => void checkForUpdates(host, "manual") };
+  return { label: "Проверить обновления", click: () => void checkForUpdatesAndTell(host) };
 }

@@ -56,14 +56,12 @@ function scheduleUpdateInstallQuitFallback(host: HostState): void {
   }, 3500).unref();
 }
 
-/** The open pages know the bridge by its port, so it has to come back on the same one. */
 function planRecovery(host: HostState): () => void {
-  const port = Number(URL.parse(host.localApiBridgeOrigin)?.port ?? 0);
   return async () => {
     host.recoverFromFailedInstall = null;
     host.isQuitting = false;
     try {
-      await ensureLocalApiBridgeServer(host, port);
+      await ensureLocalApiBridgeServer(host);
     } catch (error) {
       host.log.error("[updater] failed to reopen local bridge after install", { error: messageOf(error) });
     }

@@ -1,6 +1,7 @@
+import type { MenuItemConstructorOptions } from "electron";
 import { expect, test, vi } from "vitest";
 import type { UpdateReport } from "../services/services.ts";
-import { app } from "../testing/fakeShell.ts";
+import { app, dialog, Menu } from "../testing/fakeShell.ts";
 import { launchShown } from "../testing/launchHost.ts";
 
 async function launchRelease(platform: NodeJS.Platform = "linux") {
@@ -44,6 +45,23 @@ test("the windows follow a download, and a failed check neither loses the versio
   });
   vi.advanceTimersByTime(900_000);
   expect(updateClient.check).toHaveBeenCalledTimes(3);
+});
+
+test.each<[RegExp, UpdateReport | null, isPackaged?: boolean]>([
+  [/^Установлена последняя версия/, { kind: "not-available" }],
+  [/^Загружаем обновление 2\.0\.0/, { kind: "available", version: "2.0.0" }],
+  [/^Не удалось проверить обновления/, null],
+  [/^Эта сборка не обновляется сама/, null, false],
+])("whoever asks in the menu is told: %s", async (message, report, isPackaged = true) => {
+  const { services, updateClient } = await launchShown({ isPackaged });
+  updateClient.check.mockImplementation(async () => {
+    if (!report) throw new Error("offline");
+    services.openUpdateClient.mock.lastCall?.[0].onReport(report);
+  });
+  const menu = Menu.setApplicationMenu.mock.lastCall?.[0].items[0] as { submenu: MenuItemConstructorOptions[] };
+  (menu.submenu.find(({ label }) => label === "Проверить обновления") as { click(): void }).click();
+  const told = expect.objectContaining({ message: expect.stringMatching(message) });
+  await vi.waitFor(() => expect(dialog.showMessageBox).toHaveBeenLastCalledWith(told));
 });
 
 test("on Windows the install finds no window open, and the process ends even if the installer lets it live", async () => {

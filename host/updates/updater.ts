@@ -1,7 +1,7 @@
 import type { UpdaterState } from "../../shared/desktop/bridge.ts";
 import { deliverRendererEvent } from "../bridge/events.ts";
 import type { HostState } from "../hostState.ts";
-import type { ShellServices } from "../services/services.ts";
+import type { ShellServices, UpdateClient } from "../services/services.ts";
 import { describeReport, nextUpdaterState, type UpdaterStep } from "./updaterState.ts";
 
 export function configureUpdater(host: HostState, services: ShellServices): void {
@@ -23,18 +23,23 @@ export async function checkForUpdates(
   host: HostState,
   reason: "startup" | "interval" | "manual",
 ): Promise<UpdaterState> {
-  if (!host.updateClient) {
-    publishUpdaterState(host, { status: "idle", message: `Updater disabled for this appliance build (${reason}).` });
-  } else if (!host.isPackaged && !host.settings.UPDATE_WHEN_UNPACKAGED) {
-    publishUpdaterState(host, { status: "idle", message: `Updater skipped in development (${reason}).` });
+  const client = usableUpdateClient(host);
+  if (!client) {
+    const why = host.updateClient ? "skipped in development" : "disabled for this appliance build";
+    publishUpdaterState(host, { status: "idle", message: `Updater ${why} (${reason}).` });
   } else {
     publishUpdaterState(host, { status: "checking", message: `Checking for updates (${reason})…` });
-    await host.updateClient.check().catch((error: unknown) => {
+    await client.check().catch((error: unknown) => {
       const message = error instanceof Error ? error.message : "Update check failed.";
       publishUpdaterState(host, { status: "error", message });
     });
   }
   return host.updaterState;
+}
+
+/** Null when this build does not update itself. */
+export function usableUpdateClient({ isPackaged, settings, updateClient }: HostState): UpdateClient | null {
+  return isPackaged || settings.UPDATE_WHEN_UNPACKAGED ? updateClient : null;
 }
 
 export function scheduleUpdateChecks(host: HostState): void {

@@ -8,6 +8,9 @@ export const ROOM_MODE_QUESTION = {
   confirmLabel: "Сделать переговорной",
 };
 
+/** Said in both places when it is tried during a call. */
+export const LEAVE_CALL_FIRST = "Сначала завершите звонок.";
+
 /** Everything that the page of a room's computer draws. Each event "room-mode" brings it whole. */
 export interface RoomSnapshot {
   name?: string;

@@ -23,7 +23,9 @@ export function RemoteControlBar({ control, onRequest, toolbarHostRef }: RemoteC
       <Banner
         action={<IconButton size="small" icon={CloseGlyph} label="Скрыть уведомление" onClick={() => link.stop()} />}
       >
-        Управление недоступно или завершено. Для продолжения отправьте новый запрос.
+        {reason === "denied"
+          ? "Запрос отклонён"
+          : "Управление недоступно или завершено. Для продолжения отправьте новый запрос."}
       </Banner>
     );
   }

@@ -33,8 +33,13 @@ interface RoomConferenceControlsProps {
   busy: boolean;
   /** Turning a source off goes past everything that blocks the other controls. */
   stopsLocally?: boolean;
+  /** The link is lost, and everything off until it is back. */
+  isPaused?: boolean;
   onAction: SendRoomAction;
 }
+
+type Source = "microphone" | "camera";
+type SwitchLook = readonly [icon: Glyph, label: string];
 
 interface PartProps {
   participant: RoomParticipant;
@@ -43,8 +48,22 @@ interface PartProps {
   onAction: SendRoomAction;
 }
 
+const SWITCHES: Record<Source, Record<"on" | "off" | "paused", SwitchLook>> = {
+  microphone: {
+    on: [MicrophoneGlyph, "Выключить микрофон"],
+    off: [MicrophoneOffGlyph, "Включить микрофон"],
+    paused: [MicrophoneOffGlyph, "Не включать микрофон"],
+  },
+  camera: {
+    on: [VideoCameraGlyph, "Остановить камеру"],
+    off: [VideoOffGlyph, "Включить камеру"],
+    paused: [VideoOffGlyph, "Не включать камеру"],
+  },
+};
+
 /** What can be done about the room's part in a meeting, at its computer and on its tablets alike. */
-export function RoomConferenceControls({ state, busy, stopsLocally = false, onAction }: RoomConferenceControlsProps) {
+export function RoomConferenceControls(props: RoomConferenceControlsProps) {
+  const { state, busy, stopsLocally = false, isPaused = false, onAction } = props;
   const { participant, commands = [], equipment } = state;
   if (!participant || participant.state === "stopped") return <JoinRequest busy={busy} onAction={onAction} />;
   if (participant.state === "stopping") {
@@ -59,7 +78,7 @@ export function RoomConferenceControls({ state, busy, stopsLocally = false, onAc
   const blocked = busy || commands.length > 0 || (isAdmitted && acknowledged_revision < revision);
   const part = { participant, blocked, onAction };
   return isAdmitted ? (
-    <MeetingControls {...part} equipment={equipment} stopsLocally={stopsLocally} />
+    <MeetingControls {...part} equipment={equipment} stopsLocally={stopsLocally} isPaused={isPaused} />
   ) : (
     <Invitation {...part} />
   );
@@ -135,7 +154,9 @@ function Invitation({ participant, blocked, onAction }: PartProps) {
               Принять и подключиться
             </button>
           )}
-          <LeaveButton participant={participant} onAction={onAction} />
+          <LeaveButton participant={participant} onAction={onAction}>
+            {isInvited ? "Отклонить" : "Отменить запрос"}
+          </LeaveButton>
         </div>
       </div>
     </section>
@@ -147,21 +168,22 @@ function MeetingControls({
   blocked,
   equipment,
   stopsLocally,
+  isPaused,
   onAction,
-}: PartProps & { equipment?: RoomEquipment; stopsLocally: boolean }) {
+}: PartProps & { equipment?: RoomEquipment; stopsLocally: boolean; isPaused: boolean }) {
   const target = targetOf(participant);
   const { microphone_enabled = false, camera_enabled = false } = participant;
   const on = { microphone: microphone_enabled, camera: camera_enabled };
   const focusBack = useFocusBack(blocked);
 
-  const sourceSwitch = (source: "microphone" | "camera", icon: Glyph, label: string) => {
+  const sourceSwitch = (source: Source) => {
+    const look = !on[source] ? "off" : isPaused ? "paused" : "on";
     const stopsNow = stopsLocally && on[source];
     const wanted = { ...on, [source]: !on[source] };
     return (
       <SourceSwitch
-        icon={icon}
-        label={label}
-        isOn={on[source]}
+        look={SWITCHES[source][look]}
+        isOn={look === "on"}
         disabled={blocked && !stopsNow}
         onClick={() =>
           stopsNow
@@ -177,17 +199,15 @@ function MeetingControls({
       <p className="roomState" role="status" data-waiting={blocked || undefined}>
         <i />
         <span>
-          {participant.state === "reconnecting" ? "Восстанавливаем соединение…" : "Переговорная в конференции"}
-          {blocked && " · Ожидаем подтверждения ПК"}
+          {isPaused || participant.state === "reconnecting"
+            ? "Восстанавливаем соединение…"
+            : "Переговорная в конференции"}
+          {blocked && !isPaused && " · Ожидаем подтверждения ПК"}
         </span>
       </p>
       <div className="roomSwitches">
-        {on.microphone
-          ? sourceSwitch("microphone", MicrophoneGlyph, "Выключить микрофон")
-          : sourceSwitch("microphone", MicrophoneOffGlyph, "Включить микрофон")}
-        {on.camera
-          ? sourceSwitch("camera", VideoCameraGlyph, "Остановить камеру")
-          : sourceSwitch("camera", VideoOffGlyph, "Включить камеру")}
+        {sourceSwitch("microphone")}
+        {sourceSwitch("camera")}
       </div>
       <div className="roomSettings" {...focusBack}>
         <EquipmentControls participant={participant} equipment={equipment} blocked={blocked} onAction={onAction} />
@@ -198,7 +218,9 @@ function MeetingControls({
       <p className="roomNote">
         Переговорная продолжает работать, когда другие участники выходят. Для завершения нажмите «Выйти».
       </p>
-      <LeaveButton participant={participant} onAction={onAction} />
+      <LeaveButton participant={participant} onAction={onAction}>
+        Выйти из конференции
+      </LeaveButton>
     </section>
   );
 }
@@ -216,14 +238,12 @@ function useFocusBack(disabled: boolean) {
 }
 
 function SourceSwitch({
-  icon: Icon,
-  label,
+  look: [Icon, label],
   isOn,
   disabled,
   onClick,
 }: {
-  icon: Glyph;
-  label: string;
+  look: SwitchLook;
   isOn: boolean;
   disabled: boolean;
   onClick: () => void;
@@ -315,11 +335,15 @@ function Volume({ stored, disabled, onChange }: VolumeProps) {
   );
 }
 
-function LeaveButton({ participant, onAction }: Pick<PartProps, "participant" | "onAction">) {
+function LeaveButton({
+  participant,
+  onAction,
+  children,
+}: Pick<PartProps, "participant" | "onAction"> & { children: string }) {
   return (
     <button type="button" className="callLeave" onClick={() => onAction("leave", targetOf(participant))}>
       <HangupGlyph />
-      Выйти из конференции
+      {children}
     </button>
   );
 }

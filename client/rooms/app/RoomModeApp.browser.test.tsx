@@ -44,8 +44,11 @@ test("a pause is confirmed only when nothing is captured any more", async () => 
 
   tell({ accepted: false, recovering: true, captureEpoch: 8 });
   await vi.waitFor(() => expect(liveAtConfirmation).toEqual([0]));
-  await expect.element(page.getByText("Захват приостановлен.", { exact: false })).toBeVisible();
-  await expect.element(button("Выключить микрофон")).toBeEnabled();
+  await expect.element(page.getByText("Связь прервалась · камера и микрофон выключены")).toBeVisible();
+  // What nobody hears is not shown as on, and can still be kept from coming back.
+  const microphone = button("Не включать микрофон");
+  await expect.element(microphone).toHaveAttribute("aria-pressed", "false");
+  await expect.element(microphone).toBeEnabled();
   await expect.element(button("Повторить подключение камеры")).toBeDisabled();
   tell({ accepted: false, participant: participantOf({ state: "stopped" }) });
   await expect.element(button("Запросить подключение")).toBeVisible();

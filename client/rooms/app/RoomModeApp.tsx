@@ -38,6 +38,7 @@ export function RoomModeApp() {
 
   const inConference = snapshot?.accepted === true && isRoomParticipantAdmitted(snapshot.participant) && !isLeaving;
   const isReady = isRegistered(snapshot);
+  const trouble = isReady && linkTrouble(snapshot, inConference);
   // A tablet can accept a meeting while somebody works on the equipment, which must not come back during a pause.
   if (inConference && equipmentOpen) setEquipmentOpen(false);
   return (
@@ -62,12 +63,7 @@ export function RoomModeApp() {
     >
       <div className="roomNotices">
         {error && <Banner variant="danger">{error}</Banner>}
-        {isReady && !snapshot.online && (
-          <Banner variant="warning">Нет связи с сервером. Захват будет остановлен при истечении разрешения.</Banner>
-        )}
-        {isReady && recovering && (
-          <Banner variant="warning">Захват приостановлен. Ждём восстановления разрешения для этой конференции.</Banner>
-        )}
+        {trouble && <Banner variant="warning">{trouble}</Banner>}
       </div>
       {snapshot ? (
         <RoomBody
@@ -107,6 +103,7 @@ function RoomBody({ computer, snapshot, inConference, onCloseEquipment }: RoomBo
         state={{ ...snapshot, equipment: equipmentOf(snapshot) }}
         stopsLocally={accepted || recovering}
         busy={busy || !online || recovering || localStopPending}
+        isPaused={recovering}
         onAction={(action, input) => void computer.act(action, input)}
       />
       {/* Folded again when a meeting begins, so that it covers nobody there. */}
@@ -122,8 +119,17 @@ function isRegistered(snapshot: RoomSnapshot | null): snapshot is RoomSnapshot {
 function statusText(snapshot: RoomSnapshot | null, inConference: boolean): string {
   if (inConference) return "Камера и микрофон управляются из этой комнаты";
   if (!isRegistered(snapshot)) return "Регистрация отдельного ПК";
+  if (snapshot.recovering) return "Связь прервалась · камера и микрофон выключены";
   const waiting = snapshot.participant && WAITING_TEXTS[snapshot.participant.state];
   return `${waiting ?? "Ожидает приглашения"} · камера и микрофон выключены`;
+}
+
+function linkTrouble({ online, recovering }: RoomSnapshot, inConference: boolean): string {
+  if (recovering) return "Конференция продолжится сама, когда связь восстановится.";
+  if (online) return "";
+  return inConference
+    ? "Нет связи с сервером. Если она не восстановится, камера и микрофон выключатся."
+    : "Нет связи с сервером. Проверьте сеть: без неё приглашения не приходят.";
 }
 
 function equipmentOf({ config }: RoomSnapshot): RoomEquipment {

@@ -2,8 +2,9 @@ import { useEffect, useRef, useState } from "react";
 import { useStore } from "zustand";
 import type { RoomSnapshot } from "../../../shared/rooms/roomBridge.ts";
 import { trackAttachmentKey } from "../../calls/engine/participants/audioTracks.ts";
-import { useTrackVideoElement, type VideoTrack } from "../../calls/screens/panel/tiles/videoBinding.ts";
+import { useTrackVideoElement } from "../../calls/screens/panel/tiles/videoBinding.ts";
 import { PEOPLE, ROOMS } from "../../calls/state/conferences/attendanceRules.ts";
+import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { avatarTone } from "../../core/avatars/avatarLookRules.ts";
 import { desktopSetWindowFullscreen } from "../../core/desktop/windows.ts";
 import { classNames } from "../../look/classNames.ts";
@@ -91,8 +92,10 @@ function ConnectedView({ snapshot, onReconnect }: { snapshot: RoomSnapshot; onRe
 }
 
 function Tile({ tile, isPinned, onPin }: { tile: RoomTile; isPinned: boolean; onPin: () => void }) {
-  const { name, track, isRoom, isScreen, isSpeaking } = tile;
+  const { name, owner, track, isRoom, isScreen, isSpeaking } = tile;
   const ref = useRef<HTMLDivElement>(null);
+  const videoRef = useTrackVideoElement(track);
+  const kind = isRoom ? "group" : "dm";
   return (
     <div
       ref={ref}
@@ -102,9 +105,10 @@ function Tile({ tile, isPinned, onPin }: { tile: RoomTile; isPinned: boolean; on
         isScreen && "roomTile-screen",
         isSpeaking && "speakingParticipantTile",
       )}
-      data-tone={avatarTone(name, "dm")}
+      data-tone={avatarTone(owner, kind)}
     >
-      <RoomVideoTile track={track} />
+      <Avatar kind={kind} title={owner} />
+      {track && <video ref={videoRef} autoPlay muted playsInline />}
       <span className="callName">
         <span>
           {isRoom && "▣ "}
@@ -125,9 +129,4 @@ function Tile({ tile, isPinned, onPin }: { tile: RoomTile; isPinned: boolean; on
       </span>
     </div>
   );
-}
-
-function RoomVideoTile({ track }: { track: VideoTrack | null }) {
-  const ref = useTrackVideoElement(track);
-  return track ? <video ref={ref} autoPlay muted playsInline /> : <p>Камера выключена или недоступна</p>;
 }

@@ -22,7 +22,8 @@ export class SentTrack {
   /** Why it could not be sent; empty after a success, and while it is off. */
   failure = "";
   readonly #setting: SentTrackSetting;
-  #wanted = "";
+  /** Null while it is off. Empty is a wish too, for a device that nobody has chosen. */
+  #wanted: string | null = null;
   #operation = new AbortController();
   #isOpening = false;
   #opened: OpenedTrack | null = null;
@@ -68,7 +69,7 @@ export class SentTrack {
   }
 
   stop(): Promise<void> {
-    this.#wanted = "";
+    this.#wanted = null;
     this.failure = "";
     return this.#end();
   }

@@ -114,6 +114,15 @@ test("a camera that fails is tried three times more, and again when somebody ask
   expect(observed()).toMatchObject({ camera: true, health_code: "ok" });
 });
 
+test("a camera that nobody has chosen is told as a failure", async () => {
+  const { follow, observed, pass } = await joinedMeeting();
+  follow({ camera_enabled: false }, withCamera(""));
+  await pass();
+  follow({}, withCamera(""));
+  await pass();
+  expect(observed()).toMatchObject({ camera: false, health_code: "camera_configuration" });
+});
+
 test("the screen comes after its owner's camera, and a pin outlives its tile", async () => {
   const room = new ScriptedRoom();
   const marina = Object.assign(room.enter("marina:web"), { name: "Марина" });

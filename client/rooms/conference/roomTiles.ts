@@ -6,6 +6,8 @@ import type { VideoTrack } from "../../calls/screens/panel/tiles/videoBinding.ts
 export interface RoomTile {
   id: string;
   name: string;
+  /** Whose face and colour it has. */
+  owner: string;
   isRoom: boolean;
   isSpeaking: boolean;
   isScreen: boolean;
@@ -27,8 +29,9 @@ export function presentParticipants({ localParticipant, remoteParticipants }: Ro
 export function listRoomTiles(participants: readonly Participant[], roomName: string | undefined): RoomTile[] {
   return participants.flatMap((participant) => {
     const { identity: id, isSpeaking } = participant;
-    const name = participant.isLocal ? `${roomName || "Переговорная"} · здесь` : participant.name || "Участник";
-    const common = { isRoom: isMeetingRoom(participant), isSpeaking };
+    const owner = participant.isLocal ? roomName || "Переговорная" : participant.name || "Участник";
+    const name = participant.isLocal ? `${owner} · здесь` : owner;
+    const common = { owner, isRoom: isMeetingRoom(participant), isSpeaking };
     const publications = [...participant.videoTrackPublications.values()];
     const trackOf = (isWanted: (publication: TrackPublication) => boolean) =>
       (publications.find(isWanted)?.track as VideoTrack | undefined) ?? null;

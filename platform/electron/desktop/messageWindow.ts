@@ -13,7 +13,7 @@ const STYLE = `
 
 /** Settles with the number of the chosen button. */
 export function askInWindow(options: MessageBoxOptions): Promise<number> {
-  const { title = "", message, detail = "", buttons = ["OK"], cancelId = 0 } = options;
+  const { title = "", message, detail = "", buttons = ["OK"], cancelId = 0, signal } = options;
   const { promise, resolve } = Promise.withResolvers<number>();
   const window = new BrowserWindow({ width: 520, height: 320, title });
   const links = buttons.map((label, index) => `<a href="${ANSWER_URL}${index}">${escapeText(label)}</a>`);
@@ -22,6 +22,7 @@ export function askInWindow(options: MessageBoxOptions): Promise<number> {
     `<h1>${escapeText(message)}</h1>${escapeText(detail)}<nav>${links.join("")}</nav></html>`;
 
   window.on("closed", () => resolve(cancelId));
+  signal?.addEventListener("abort", () => window.isDestroyed() || window.close());
   window.webContents.on("will-navigate", (event: { url: string; preventDefault(): void }) => {
     event.preventDefault();
     resolve(Number(event.url.slice(ANSWER_URL.length)));
