@@ -1,4 +1,6 @@
 import { VIRTUALIZED_HISTORY_ENABLED } from "../core/config/buildSettings.ts";
+import { onDemand } from "../frame/onDemand.ts";
+import { linkTarget } from "../frame/navigation/navigationState.ts";
 import { later } from "../runtime/later.ts";
 import type { AppRuntime, Feature } from "../runtime/runtime.ts";
 import { activityEvents, dropRunningStreams, typingExpiryEffect } from "./events/activityEvents.ts";
@@ -28,7 +30,6 @@ import { clearOfflineCache } from "../core/storage/offlineCache.ts";
 import { createMentionHandlers, memberChangesEffect, mentionCandidatesEffect } from "./mentions/mentionHandlers.ts";
 import { createThreadModeHandlers } from "./messages/threadModes.ts";
 import { createMessageHandlers } from "./messages/messageHandlers.ts";
-import { linkTargetEffect } from "./opening/linkTargetEffect.ts";
 import { createOpeningHandlers } from "./opening/openingHandlers.ts";
 import { createPrefetchHandlers } from "./opening/prefetchHandlers.ts";
 import { browserRefreshEffect, disconnectedPollEffect } from "./polling.ts";
@@ -36,6 +37,11 @@ import { repeatReadingsEffect } from "./reading/readAcknowledgements.ts";
 import { createReadingHandlers } from "./reading/readingHandlers.ts";
 import { storedHistoryEffects } from "./storedHistory/storedHistoryEffects.ts";
 import { withStoredHistory } from "./storedHistory/storedHistory.ts";
+
+const linkTargets = onDemand("conversations.linkTargets", {
+  when: (app) => app.slice(linkTarget).get().linkConversationId !== "",
+  load: async () => ({ effects: [(await import("./opening/linkTargetEffect.ts")).linkTargetEffect] }),
+});
 
 export const conversationsFeature: Feature = {
   handlers: {
@@ -59,7 +65,7 @@ export const conversationsFeature: Feature = {
     foregroundCatchUpEffect,
     socketGapEffect,
     sessionRefreshEffect,
-    linkTargetEffect,
+    ...(linkTargets.effects ?? []),
     tendThreadCacheEffect,
     saveOnLeavingEffect,
     disconnectedPollEffect,
