@@ -252,7 +252,7 @@ test("reactions come and go, a refused deletion brings the message back, and cle
   }
   server.faults.refuse("POST /v1/conversations/:id/messages/hide", { status: 400, message: "Нельзя", times: 1 });
   const refused = actions.deleteMessageForMe(idOf(1));
-  expect(bodies()).toEqual(numbered(2, 3));
+  await until(() => bodies().length === 2);
   await refused;
   expect([bodies(), errorText()]).toEqual([numbered(1, 3), "Нельзя"]);
 

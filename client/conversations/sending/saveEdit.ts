@@ -14,12 +14,8 @@ import { pauseOfTyping, typingSignal } from "./typingSignal.ts";
 /** For each file that has been tried, the attachments which its message had before that. */
 const attachedBefore = new WeakMap<File, string[]>();
 
-export function createCorrections(app: AppRuntime) {
-  return { saveEdit: () => saveEdit(app) };
-}
-
 /** The correction leaves the composer at once, and stays on the device until the server has taken it. */
-async function saveEdit(app: AppRuntime): Promise<boolean> {
+export async function saveEdit(app: AppRuntime): Promise<boolean> {
   const { account } = app;
   const { drafts } = app.do;
   const login = currentLogin(app);

@@ -1,7 +1,6 @@
 import { getFileEditMeta } from "../../core/media/fileEditMeta.ts";
 import { newClientRequestId } from "../../core/requests/clientRequestId.ts";
 import { abortableDelay } from "../../core/scheduling/abortableDelay.ts";
-import { later } from "../../runtime/later.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentSession } from "../../session/sessionState.ts";
 import type { DraftContent } from "../drafts/composerDraft.ts";
@@ -16,6 +15,7 @@ import { isWaiting, outbox } from "./outbox.ts";
 import { isRefusal, type Outgoing, type SendOutcome } from "./outgoing.ts";
 import { insertReplyLinks } from "./replyLinks.ts";
 import { pauseOfTyping, typingSignal } from "./typingSignal.ts";
+import { saveEdit } from "./saveEdit.ts";
 
 /** None of them rejects. Failures are shown here, and what was written is given back here. */
 export interface SendingHandlers {
@@ -47,7 +47,6 @@ const FAILURE_TEXTS: Partial<Record<Outgoing["kind"], string>> = {
 const FILES_PATIENCE_MS = 3000;
 
 export function createSendingHandlers(app: AppRuntime): SendingHandlers {
-  const corrections = later(async () => (await import("./saveEdit.ts")).createCorrections)(app);
   const composer = app.slice(composerState);
 
   function clearStatus() {
@@ -190,7 +189,7 @@ export function createSendingHandlers(app: AppRuntime): SendingHandlers {
     async editMessage() {
       if (awaitsAiResult()) return false;
       clearStatus();
-      return corrections.saveEdit();
+      return saveEdit(app);
     },
   };
 }

@@ -1,3 +1,5 @@
+import { defineResource } from "../../runtime/runtime.ts";
+
 interface Tone {
   frequency: number;
   duration: number;
@@ -7,7 +9,7 @@ interface Tone {
 const SILENCE = 0.0001;
 
 /** Two short tones. Browsers allow sound only after a gesture, so before `unlock` nothing plays. */
-export class NotificationTone {
+class NotificationTone {
   #unlocked = false;
   #context: AudioContext | null = null;
   #lastTone: OscillatorNode | null = null;
@@ -30,6 +32,8 @@ export class NotificationTone {
     };
   }
 }
+
+export const notificationTone = defineResource("notificationTone", "device", () => new NotificationTone());
 
 function playTone(context: AudioContext, start: number, { frequency, duration, volume }: Tone): OscillatorNode {
   const oscillator = new OscillatorNode(context, { type: "sine", frequency });

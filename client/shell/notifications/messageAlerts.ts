@@ -1,0 +1,73 @@
+import { authorName } from "../../conversations/display/conversationTexts.ts";
+import { viewerOf } from "../../conversations/display/viewer.ts";
+import { openConversation } from "../../conversations/history/openConversation.ts";
+import { findConversation, muteStateByConversation } from "../../conversations/list/conversationList.ts";
+import { isDesktop } from "../../core/desktop/bridge.ts";
+import { commentDeepLink, conversationDeepLink } from "../../core/links/appLinks.ts";
+import { messagePlainText } from "../../core/messageText/messagePreviewRules.ts";
+import { layout } from "../../frame/layout/layoutState.ts";
+import type { ConversationDiscussion } from "../../records/conversation.ts";
+import { isSignedByChannel, type Message } from "../../records/message.ts";
+import type { RealtimeEvent } from "../../records/realtimeEvent.ts";
+import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
+import { RecentIds } from "../realtime/RecentIds.ts";
+import { isFreshEvent, mentionsUser, notificationBody, notificationTitle } from "./messageNotice.ts";
+import { notificationTone } from "./notificationTone.ts";
+import { sayMessage } from "./sayMessage.ts";
+import { showSystemNotification } from "./systemNotification.ts";
+
+const notifiedMessageIds = defineResource("notifiedMessageIds", "account", () => new RecentIds());
+
+/** `event` has brought the message, and the user is told of what is news. */
+export function notifyIncomingMessage(app: AppRuntime, message: Message, event: RealtimeEvent, now: number): void {
+  if (!isFreshEvent(event, now)) return;
+  const { discussion } = event;
+  const userId = app.account?.userId ?? "";
+  const notified = app.resource(notifiedMessageIds);
+  if (notified.has(message.id)) return;
+  notified.remember(message.id);
+
+  const conversationId = message.conversation_id;
+  const { isBackground } = app.slice(layout).get();
+  const isOpen = !isBackground && app.slice(openConversation).get().activeConversationId === conversationId;
+  if (discussion && !isOpen)
+    return mentionsUser(message, userId) ? notifyOfComment(app, message, discussion) : undefined;
+  const chat = findConversation(app, conversationId);
+  const muted = chat?.muted ?? app.resource(muteStateByConversation).get(conversationId);
+  if (muted && !isOpen && !mentionsUser(message, userId)) return;
+
+  const sender_label = isSignedByChannel(message) ? "" : authorName(message, chat, viewerOf(app));
+  const title = (chat?.type === "dm" && sender_label) || notificationTitle(chat);
+  const text = messagePlainText(message);
+  const body = notificationBody(chat, { ...message, sender_label }, text);
+  if (isOpen) return sayMessage(app, `${sender_label || title}: ${text}`);
+
+  // The host's notifications have the system's sound; a browser's are silent and only for a page that is out of sight.
+  if (!isDesktop()) {
+    app.resource(notificationTone).play();
+    if (!isBackground) return sayMessage(app, `${title}: ${body}`);
+  }
+  showSystemNotification(app, {
+    title,
+    body,
+    tag: `message:${message.id}`,
+    url: conversationDeepLink(conversationId),
+    action: { conversationId },
+    onClick: () => app.do.opening.selectConversation(conversationId),
+    onUndelivered: () => app.resource(notificationTone).play(),
+  });
+}
+
+/** Of all that is said in discussions only a mention interrupts, and without a sound. */
+function notifyOfComment(app: AppRuntime, comment: Message, discussion: ConversationDiscussion): void {
+  const { parent_conversation_id: conversationId = "", parent_message_id: messageId = "" } = discussion;
+  showSystemNotification(app, {
+    title: "Упоминание в комментариях",
+    body: messagePlainText(comment),
+    tag: `comment:${comment.id}`,
+    url: commentDeepLink({ conversationId, messageId, discussionId: comment.conversation_id, commentId: comment.id }),
+    action: { conversationId },
+    silent: true,
+    onClick: () => app.do.opening.openComments(conversationId, messageId, comment.id),
+  });
+}
