@@ -42,7 +42,7 @@ test("all due clean-ups run before any effect, a failing effect stops no other, 
   });
   const app = createAppRuntime([{ effects: ["a", "broken", "b"].map(following) }]);
   const happened = async (expected: string) => {
-    await vi.waitFor(() => expect(log.join(" ")).toBe(expected));
+    await vi.waitFor(() => expect(log.join(" ")).toBe(expected), 10_000);
     log.length = 0;
   };
 

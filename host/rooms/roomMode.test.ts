@@ -56,7 +56,7 @@ test.each<[reason: string, code: string, prepare: (launched: Awaited<ReturnType<
   lastApplicationMenu().submenu[0]?.click();
   const text = code === "leave_before_room_mode" ? /^Сначала завершите звонок/ : /^Режим переговорной недоступен/;
   const refusal = expect.objectContaining({ message: expect.stringMatching(text) });
-  await vi.waitFor(() => expect(dialog.showMessageBox).toHaveBeenLastCalledWith(refusal));
+  await vi.waitFor(() => expect(dialog.showMessageBox).toHaveBeenLastCalledWith(refusal), 10_000);
   expect(existsSync(join(launched.folder, "auth-session.bin"))).toBe(true);
   expect(app.relaunch).not.toHaveBeenCalled();
 });

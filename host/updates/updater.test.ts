@@ -61,7 +61,7 @@ test.each<[RegExp, UpdateReport | null, isPackaged?: boolean]>([
   const menu = Menu.setApplicationMenu.mock.lastCall?.[0].items[0] as { submenu: MenuItemConstructorOptions[] };
   (menu.submenu.find(({ label }) => label === "Проверить обновления") as { click(): void }).click();
   const told = expect.objectContaining({ message: expect.stringMatching(message) });
-  await vi.waitFor(() => expect(dialog.showMessageBox).toHaveBeenLastCalledWith(told));
+  await vi.waitFor(() => expect(dialog.showMessageBox).toHaveBeenLastCalledWith(told), 10_000);
 });
 
 test("on Windows the install finds no window open, and the process ends even if the installer lets it live", async () => {

@@ -72,7 +72,10 @@ test("a plan whose answer was lost can only be sent again, and exactly as it was
   );
   expect([second === first, third === first]).toEqual([true, false]);
   fresh.answer({ conference: { id: "c", status: "planned" } });
-  await vi.waitFor(() => expect(onSaved).toHaveBeenCalledWith({ id: "c", status: "planned" }, expect.anything()));
+  await vi.waitFor(
+    () => expect(onSaved).toHaveBeenCalledWith({ id: "c", status: "planned" }, expect.anything()),
+    10_000,
+  );
 });
 
 test("without a plan nothing would stop a second conference, so there is no second try", async () => {

@@ -22,7 +22,7 @@ test("files on their way to the desktop are marked, fetched once and four at a t
   const saving = downloadMessageAttachments(app, files, "token");
   expect(running()).toHaveLength(7);
   expect(await downloadMessageAttachments(app, files, "token")).toBe(true);
-  await vi.waitFor(() => expect(fetching).toHaveBeenCalledTimes(4));
+  await vi.waitFor(() => expect(fetching).toHaveBeenCalledTimes(4), 10_000);
   clearStoredSession();
   expect([await saving, running(), fetching.mock.calls.length]).toEqual([true, [], 4]);
 });

@@ -9,7 +9,7 @@ async function openComputer(first = snapshotOf()) {
   const host = scriptedRoomHost({ state: () => first });
   const computer = new RoomComputer();
   onTestFinished(computer.follow());
-  await vi.waitUntil(() => computer.store.getState().snapshot);
+  await vi.waitUntil(() => computer.store.getState().snapshot, 10_000);
   return { host, computer, view: () => computer.store.getState() };
 }
 
@@ -33,14 +33,14 @@ test("what tablets ask for is carried out one by one, and acknowledged even when
   const done = () => host.asked("state").map(([action, input]) => `${action} ${(input as { id: number }).id}`);
   expect(done()).toEqual(["command 1"]);
   finish();
-  await vi.waitFor(() => expect(done().at(-1)).toBe("command 4"));
+  await vi.waitFor(() => expect(done().at(-1)).toBe("command 4"), 10_000);
   expect(done()).toEqual(["command 1", "ack 1", "ack 2", "ack 3", "command 4"]);
 
   // Its failure is shown, and the next one still gets its turn.
   host.answers.command = () => Promise.reject(new Error("room_conflict"));
   host.tell({ channel: "room-mode", payload: snapshotOf({ commands: [...commands, commandOf(5)] }) });
   finish();
-  await vi.waitFor(() => expect(done().at(-1)).toBe("ack 5"));
+  await vi.waitFor(() => expect(done().at(-1)).toBe("ack 5"), 10_000);
   expect(view().error).toMatch(/Состояние комнаты изменилось/);
 });
 

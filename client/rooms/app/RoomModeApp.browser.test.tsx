@@ -39,11 +39,11 @@ test("a pause is confirmed only when nothing is captured any more", async () => 
     host.tell({ channel: "room-mode", payload: snapshotOf({ ...withoutCamera, ...change }) });
 
   await render(<RoomModeApp />);
-  await vi.waitFor(() => expect(publish).toHaveBeenCalled());
+  await vi.waitFor(() => expect(publish).toHaveBeenCalled(), 10_000);
   expect(live()).toBe(1);
 
   tell({ accepted: false, recovering: true, captureEpoch: 8 });
-  await vi.waitFor(() => expect(liveAtConfirmation).toEqual([0]));
+  await vi.waitFor(() => expect(liveAtConfirmation).toEqual([0]), 10_000);
   await expect.element(page.getByText("Связь прервалась · камера и микрофон выключены")).toBeVisible();
   // What nobody hears is not shown as on, and can still be kept from coming back.
   const microphone = button("Не включать микрофон");

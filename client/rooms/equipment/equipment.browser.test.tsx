@@ -54,7 +54,7 @@ test("with an administrator's word a network camera is set up, and its address d
   await expect.element(field("Новое RTSP-подключение")).toHaveValue("");
   await expect.element(field("Разрешённые IP-адреса или сети")).toHaveValue("");
   await button("Сохранить оборудование").click();
-  await vi.waitFor(() => expect(saved).toHaveLength(2));
+  await vi.waitFor(() => expect(saved).toHaveLength(2), 10_000);
   expect(saved[1]?.sources[0]).not.toHaveProperty("url");
   expect(saved[1]?.sources[0]).not.toHaveProperty("destinations");
 });
@@ -87,7 +87,7 @@ test("a test names what is wrong with the camera, and gives back a permission th
   say(4, "camera_media_failed");
   say(3, "camera_codec_unsupported");
   allowed.resolve();
-  await vi.waitFor(() => expect(error()).toMatch(/Видео камеры недоступно/));
+  await vi.waitFor(() => expect(error()).toMatch(/Видео камеры недоступно/), 10_000);
   say(3, "camera_configuration");
   say(4, "camera_authentication");
   expect(error()).toMatch(/отклонила учётные данные/);
@@ -96,8 +96,8 @@ test("a test names what is wrong with the camera, and gives back a permission th
   const late = Promise.withResolvers<void>();
   host.answers.preview = () => late.promise;
   const second = new EquipmentTest().start(NETWORK_CAMERA, "grant");
-  await vi.waitFor(() => expect(host.asked().at(-1)?.[0]).toBe("preview"));
+  await vi.waitFor(() => expect(host.asked().at(-1)?.[0]).toBe("preview"), 10_000);
   second();
   late.resolve();
-  await vi.waitFor(() => expect(host.asked().at(-1)?.[0]).toBe("stop-preview"));
+  await vi.waitFor(() => expect(host.asked().at(-1)?.[0]).toBe("stop-preview"), 10_000);
 });

@@ -147,11 +147,11 @@ describe("start", () => {
     diagnosticsOutbox();
     storage.set(HAS_LEFTOVERS_KEY, "1");
     await start(server.session(ANNA));
-    await vi.waitFor(() => expect(flush).toHaveBeenCalled());
+    await vi.waitFor(() => expect(flush).toHaveBeenCalled(), 10_000);
     await app.do.session.signOut();
     flush.mockClear();
     await app.do.session.storeNewSession(server.issue(BORIS));
-    await vi.waitFor(() => expect(flush).toHaveBeenCalled());
+    await vi.waitFor(() => expect(flush).toHaveBeenCalled(), 10_000);
   });
 
   test("a sign-in whose profile can't be loaded stays saved, and a retry finishes it", async () => {

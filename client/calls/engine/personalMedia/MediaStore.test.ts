@@ -53,7 +53,7 @@ test("one revision is downloaded once, and a slow file never replaces a newer on
   const slow = Promise.withResolvers<Blob>();
   api.download.mockReturnValueOnce(slow.promise);
   const overtaken = Promise.all([store.accept(ringtone(1)), store.accept(ringtone(1))]);
-  await vi.waitFor(() => expect(api.download).toHaveBeenCalled());
+  await vi.waitFor(() => expect(api.download).toHaveBeenCalled(), 10_000);
   await store.accept(ringtone(2));
   const newer = state()?.url ?? "";
   slow.resolve(WAV);

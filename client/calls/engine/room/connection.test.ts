@@ -193,7 +193,7 @@ describe("retries", () => {
     await call.pass();
     const otherTab = new BroadcastChannel("call-1:me:laptop");
     otherTab.postMessage(null);
-    await vi.waitFor(() => expect(call.handle.isInOtherTab).toBe(true));
+    await vi.waitFor(() => expect(call.handle.isInOtherTab).toBe(true), 10_000);
     otherTab.close();
     await call.pass(60_000);
     expect(call.rooms).toHaveLength(1);

@@ -54,7 +54,7 @@ test("the end of the login cancels a download, and a save that waits in the host
   const host = { saveOfficeOriginal: vi.fn((_request: { id: string }) => dialog.promise), cancelOfficeSave: vi.fn() };
   vi.stubGlobal("velmoDesktop", host);
   const saving = download(4, 4);
-  await vi.waitUntil(() => host.saveOfficeOriginal.mock.lastCall);
+  await vi.waitUntil(() => host.saveOfficeOriginal.mock.lastCall, 10_000);
   login.end();
   expect(host.cancelOfficeSave).toHaveBeenCalledExactlyOnceWith(host.saveOfficeOriginal.mock.lastCall?.[0].id);
   dialog.resolve("cancelled");

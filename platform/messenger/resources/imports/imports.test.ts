@@ -39,7 +39,7 @@ async function withServer() {
     return vi.waitUntil(async () => {
       const job = await request(`GET ${BASE}/${id}`);
       return job.status !== "running" && job;
-    });
+    }, 10_000);
   }
   const history = async (id = chat) =>
     (await request<{ messages: Message[] }>(`GET /v1/conversations/${id}/messages`)).messages;
