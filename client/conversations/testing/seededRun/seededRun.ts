@@ -4,13 +4,15 @@ import { isConfirmedMessage } from "../../../records/message.ts";
 import { composerContent, composerState } from "../../drafts/composerState.ts";
 import { booksOf, composerMode } from "../../drafts/draftBinding.ts";
 import { draftStore } from "../../drafts/draftStore.ts";
+import { findConversation } from "../../list/conversationList.ts";
 import { type LocalServer, startServer, until } from "../runningClient.ts";
 import { KINDS } from "./kinds.ts";
 import { type Mishap, separatePages } from "./pages.ts";
 import { expectSameAsServer, faultsOf, forwardMark, textsOnServer, type Written } from "./verdict.ts";
 import { type Breakage, Writer } from "./Writer.ts";
 
-const WRITERS = [PEOPLE.pavel.id, PEOPLE.marina.id, PEOPLE.olga.id];
+/** The first owns the chats. */
+const WRITERS = [PEOPLE.pavel.id, PEOPLE.marina.id, PEOPLE.olga.id] as const;
 const MISHAPS: Mishap[] = ["slow request", "slow answer", "refused", "lost request", "lost answer"];
 
 /**
@@ -44,7 +46,7 @@ class Run {
     this.#server = server;
     this.#seed = seed;
     this.#writers = WRITERS.map((id) => new Writer(id, server, breakage));
-    this.#chatIds = ["Первый", "Второй"].map((title) => server.createGroup({ title, memberIds: WRITERS }).id);
+    this.#chatIds = ["Первый", "Второй"].map((title) => server.createGroup({ title, memberIds: [...WRITERS] }).id);
   }
 
   async begin() {
@@ -65,6 +67,7 @@ class Run {
       ...times(2, () => this.#react(writer)),
       ...times(2, () => writer.open(this.#pick(this.#chatIds))),
       () => this.#delete(writer),
+      () => this.#loseChat(writer),
       () => writer.restart(writer.chatId, this.#random() < 0.5),
       () => this.#server.sockets.cut(writer.id),
       () => this.#server.expireTokens(writer.id),
@@ -85,6 +88,7 @@ class Run {
         while (!this.#clearComposer(writer)) await this.#rest(writer);
         await this.#rest(writer);
         await this.#writeOffline(writer);
+        await this.#loseChat(writer);
         await this.#rest(writer);
         writer.page.mishaps.push("refused");
         await writer.client.send(this.#mark(writer));
@@ -145,6 +149,19 @@ class Run {
     for (const mark of marks) await client.send(app.resource(composerContent).snapshot.body + mark);
     page.isOffline = false;
     void this.#resendLast(writer).then((allLeft) => allLeft && this.#rows.push({ chatId, marks }));
+  }
+
+  /** Its owner removes the writer in the middle of everything, and takes them back. */
+  async #loseChat(writer: Writer) {
+    const { chatId, id, app } = writer;
+    const [ownerId] = WRITERS;
+    if (id === ownerId) return;
+    const members = `/v1/conversations/${chatId}/members`;
+    await this.#server.request(ownerId, `DELETE ${members}/${id}`);
+    await until(() => writer.chatId === "");
+    await this.#server.request(ownerId, `POST ${members}`, { member_ids: [id] });
+    await until(() => findConversation(app, chatId));
+    await writer.open(chatId);
   }
 
   #resendLast(writer: Writer): Promise<boolean> {
