@@ -40,8 +40,9 @@ const byName = new Map([
   // In an update, null clears them.
   ...all(
     "edited_at read_at last_activity_at last_message_at last_message_id join_token current_device_state",
-    (value) => (value === null ? value : text(value)),
+    orNull(text),
   ),
+  ["latest_unseen_reaction", orNull(recordOf("emoji"))],
   ...all(
     "payload conversation chat_conversation discussion service_state display_author gif voice sticker reply_preview " +
       "forward_preview preview call_activity user space folder call conference recording recurrence planning " +
@@ -58,7 +59,6 @@ const byName = new Map([
   ...all("spaces packs", listOf(recordOf("id", { title: "" }))),
   ["messages", listOf(message)],
   ["poll", recordOf("options", { question: "" })],
-  ["latest_unseen_reaction", recordOf("emoji")],
   ["folders", listOf(recordOf("folder"))],
   ["contacts", listOf(recordOf("contact_user_id"))],
   ["parts", listOf(recordOf("type"))],
@@ -104,6 +104,10 @@ function checkOf(name: string): Check {
   let check = byName.get(name);
   if (!check) byName.set(name, (check = byLastWord.get(name.slice(name.lastIndexOf("_") + 1)) ?? asItCame));
   return check;
+}
+
+function orNull(check: Check): Check {
+  return (value) => (value === null ? value : check(value));
 }
 
 export function listOf(check: Check): Check {

@@ -1,10 +1,18 @@
+import { asRecord, isRecord } from "../../../shared/untrusted.ts";
 import type { ImportAuthorMapping, ImportTopicMapping, TelegramImportJob } from "../../records/chatImport.ts";
-import { knowFields, listOf, recordOf } from "../../records/soundRecords.ts";
+import { knowFields, listOf, number, recordOf } from "../../records/soundRecords.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
 import { formOf, formQuery, postForm, route } from "./wire.ts";
 import { withFields } from "./withFields.ts";
 
+const COUNTS =
+  "chats topics authors messages media imported_messages duplicate_messages restored_messages backfilled_media " +
+  "skipped_messages failed_messages rolled_back_messages rolled_back_media";
 knowFields("imports", listOf(recordOf("id counts")));
+knowFields("counts", (value) => {
+  const numbers = COUNTS.split(" ").map((name) => [name, number(asRecord(value)[name]) ?? 0]);
+  return isRecord(value) ? { ...value, ...Object.fromEntries(numbers) } : undefined;
+});
 
 /** The target is a conversation, or for a forum a folder of a space. */
 export interface ChatImportUpload {

@@ -1,3 +1,4 @@
+import { isFiniteNumber, isRecord } from "../../../shared/untrusted.ts";
 import type {
   CompiledWorkflow,
   EventRecipient,
@@ -10,6 +11,9 @@ import { knowFields, record, records, text } from "../../records/soundRecords.ts
 import { apiRequest } from "../requests/apiRequest.ts";
 import { FILE_UPLOAD_TIMEOUT_MS, formOf, postForm, query, route } from "./wire.ts";
 
+knowFields("stats", (value) =>
+  isRecord(value) ? Object.fromEntries(Object.entries(value).filter(([, count]) => isFiniteNumber(count))) : undefined,
+);
 knowFields("phone_masked current_notes", text);
 knowFields("event_run validation graph", record);
 knowFields("recipients nodes", records);
@@ -50,7 +54,11 @@ export function apiUploadEventRunRecipientsCsv(token: string, runId: string, tex
 
 export function apiUploadEventRunRecipientsFile(token: string, runId: string, file: File) {
   const path = route`/v1/event-runs/${runId}/recipients:upload`;
-  return postForm<RecipientImportResult>(path, { token, form: formOf({ file }), timeoutMs: FILE_UPLOAD_TIMEOUT_MS });
+  return postForm<RecipientImportResult>(path, {
+    token,
+    form: formOf({ file }),
+    timeoutMs: FILE_UPLOAD_TIMEOUT_MS,
+  }).then(({ created_count = 0, row_count = created_count, ...result }) => ({ ...result, created_count, row_count }));
 }
 
 export function apiListEventRunRecipients(token: string, runId: string) {
