@@ -1,8 +1,9 @@
 import { conversationList } from "../conversations/list/conversationList.ts";
+import { countOf } from "../look/plural.ts";
 import type { AppRuntime, Feature } from "../runtime/runtime.ts";
 import type { JobOwner } from "./ai/jobs/imageEditOperations.ts";
 import { loadEditorCode } from "./editorLoading.ts";
-import { closeVoiceNote } from "./voice/voiceNotes.ts";
+import { closeVoiceNote, voiceNotes } from "./voice/voiceNotes.ts";
 
 const IDLE_TIMEOUT_MS = 1000;
 
@@ -24,13 +25,18 @@ export const composerFeature: Feature = {
     draftRemoved(app, { conversationId, mode }) {
       if (mode !== "forward") dropImageJobs(app, { conversationId, isEdit: mode === "edit" });
     },
-    conversationRemoved(app, { conversationId }) {
+    conversationRemoved(app, { conversationId, isGivenUp }) {
+      if (!isGivenUp) return;
       closeVoiceNote(app, conversationId);
       dropImageJobs(app, { conversationId });
     },
   },
 
   forgetUser: (_app, userId) => clearImageJobs(userId),
+  async unsent(app) {
+    const { length } = app.slice(voiceNotes).get().notes;
+    return length > 0 ? [countOf(length, ["голосовое", "голосовых", "голосовых"])] : [];
+  },
 };
 
 function dropImageJobs(app: AppRuntime, of: JobOwner): void {

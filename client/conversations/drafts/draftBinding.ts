@@ -57,6 +57,8 @@ interface ChatBookkeeping {
   forwarding: { sending: boolean; error: string };
   /** The corrections that are on their way to the server. */
   saving: WeakSet<DraftContent>;
+  /** Its message has gone while it was edited. It stands in the chat's draft, and the next Enter may be meant to save it. */
+  lostEdit: string;
 }
 
 const bookkeeping = defineResource("draftBookkeeping", "account", () => new Map<string, ChatBookkeeping>());
@@ -68,6 +70,7 @@ export function booksOf(app: AppRuntime, conversationId: string): ChatBookkeepin
     replyTarget: null,
     forwarding: { sending: false, error: "" },
     saving: new WeakSet(),
+    lostEdit: "",
   };
   all.set(conversationId, books);
   return books;

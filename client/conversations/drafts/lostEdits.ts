@@ -3,12 +3,15 @@ import type { Message } from "../../records/message.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { conversationOfDraft } from "./composerDraft.ts";
 import { composerState } from "./composerState.ts";
+import { booksOf } from "./draftBinding.ts";
 import { draftStore } from "./draftStore.ts";
 import { joinDrafts } from "./joinDrafts.ts";
 
 export interface LostEditHandlers {
   /** The message that this draft edits has gone. What the user has changed becomes the chat's ordinary draft. */
   endLostEdit(id: string, original: Message | undefined): Promise<void>;
+  /** The first Enter after it has sent nothing. */
+  explainWait(): Promise<void>;
 }
 
 export function createLostEditHandlers(app: AppRuntime): LostEditHandlers {
@@ -22,10 +25,15 @@ export function createLostEditHandlers(app: AppRuntime): LostEditHandlers {
       if (isChanged || edit.attachments.length > 0) {
         void app.do.drafts.replaceDraft(conversationId, joinDrafts(drafts.getConversation(conversationId), edit));
         if (app.slice(composerState).get().composerDraftConversationId === conversationId) {
+          booksOf(app, conversationId).lostEdit = edit.body;
           app.do.status.setNotice("Сообщение удалено. Ваш текст остался в поле ввода.");
         }
       }
       void app.do.drafts.replaceDraft(id, null);
+    },
+
+    async explainWait() {
+      app.do.status.setNotice("Править уже нечего. Нажмите ещё раз, чтобы отправить новым сообщением.");
     },
   };
 }

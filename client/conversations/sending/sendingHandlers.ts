@@ -5,7 +5,7 @@ import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentSession } from "../../session/sessionState.ts";
 import type { DraftContent } from "../drafts/composerDraft.ts";
 import { composerContent, composerState } from "../drafts/composerState.ts";
-import { composerMode, findOpenMessage, writableConversationId } from "../drafts/draftBinding.ts";
+import { booksOf, composerMode, findOpenMessage, writableConversationId } from "../drafts/draftBinding.ts";
 import { draftStore } from "../drafts/draftStore.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { requestIdOf } from "../messages/messageMerge.ts";
@@ -143,6 +143,13 @@ export function createSendingHandlers(app: AppRuntime): SendingHandlers {
       const { sticker, attachments: files, mentions, replyToMessageId } = draft;
       const isBlank = draft.body.trim() === "" && files.length === 0;
       if (isBlank && !sticker) return false;
+      const books = booksOf(app, conversationId);
+      const isMeantForEdit = books.lostEdit !== "" && draft.body.includes(books.lostEdit);
+      books.lostEdit = "";
+      if (isMeantForEdit) {
+        void app.do.lostEdits.explainWait();
+        return false;
+      }
 
       const body = insertReplyLinks(draft.body, app.resource(composerContent).quoteSources);
       const unsent = app.resource(outbox);

@@ -24,7 +24,7 @@ export function createLeavingHandlers(app: AppRuntime): LeavingHandlers {
       const agreed =
         unsent.length === 0 ||
         (await askToConfirm({
-          title: `Не отправлено: ${unsent.join(" и ")}. Выйти и удалить?`,
+          title: `Не отправлено: ${new Intl.ListFormat("ru").format(unsent)}. Выйти и удалить?`,
           confirmLabel: "Выйти и удалить",
           danger: true,
           signal: loginSignal(app),

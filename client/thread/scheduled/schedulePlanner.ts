@@ -1,6 +1,8 @@
 import { correctionId, draftId, draftOf } from "../../conversations/drafts/composerDraft.ts";
 import { composerContent, composerState } from "../../conversations/drafts/composerState.ts";
+import { booksOf } from "../../conversations/drafts/draftBinding.ts";
 import { draftStore } from "../../conversations/drafts/draftStore.ts";
+import { joinDrafts } from "../../conversations/drafts/joinDrafts.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import {
   apiCreateScheduledMessage,
@@ -177,9 +179,8 @@ function endScheduleEdit(app: AppRuntime): boolean {
   const edit = isEditChanged(app) && drafts.composerDraftSnapshot();
   if (edit) {
     const held = app.resource(draftStore).getConversation(conversationId);
-    const above = held?.body.trim() ? `${held.body}\n\n` : "";
-    const mentions = [...(held?.mentions ?? []), ...shifted(edit.mentions, above.length)];
-    void drafts.replaceDraft(conversationId, draftOf({ body: above + edit.body, mentions }, held ?? {}));
+    void drafts.replaceDraft(conversationId, joinDrafts(held, edit));
+    booksOf(app, conversationId).lostEdit = edit.body;
   }
   void drafts.replaceDraft(draftId(conversationId, "edit"), null);
   return Boolean(edit);
