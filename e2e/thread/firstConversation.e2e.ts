@@ -157,10 +157,8 @@ test("a narrow window shows one pane at a time and keeps the words being written
   await page.keyboard.insertText("Начал на широком");
 
   await page.setViewportSize({ width: 720, height: 800 });
-  await page.getByRole("main").waitFor({ state: "detached" });
-  await chatRow(page, DIRECT.title).click();
+  await page.locator(".chatRow").first().waitFor({ state: "detached" });
   await fieldText(page).toBe("Начал на широком");
-  expect(await page.locator(".chatRow").count()).toBe(0);
 
   await page.getByRole("button", { name: /^Назад/ }).click();
   await chatRow(page, DIRECT.title).getByText("Начал на широком").waitFor();
