@@ -71,14 +71,14 @@ test.skipIf(usesExternalMedia)(
 );
 
 test.skipIf(usesExternalMedia)(
-  "the compact window gets its picture though the media server is away at first, and again after it was put out",
+  "the compact window gets its picture though it is turned away at first, and again after it was put out",
   async ({ server, openDesktop }) => {
     const { app, main } = await openDesktop(pavel);
     await app.controls.closeWindow(main.id);
     await server.calls.start(marina.id, pavel.id, "video");
     const mini = await app.window(MINI_WINDOW);
     await watchMedia(mini.page);
-    const admit = server.media.refuseJoins();
+    const admit = server.media.refuseJoins(503, "-mini");
     const refused = mini.page.waitForEvent("console", (line) => line.text().includes("Unable to connect"));
     await button(mini, "Видео").click();
     await refused;

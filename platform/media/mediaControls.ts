@@ -5,8 +5,8 @@ import type { MediaPermissions } from "./mediaTokens.ts";
 /** What a page meets when it comes. */
 export interface Door {
   reachable: boolean;
-  /** The HTTP status with which everyone is turned away. */
-  refusal?: number;
+  /** The HTTP status with which those are turned away whose identity ends so. */
+  refusal?: { status: number; ending: string };
   opened?: Promise<void>;
 }
 
@@ -17,7 +17,8 @@ export interface Door {
 export interface MediaControls {
   /** Pages wait at the door until the returned function is called. */
   holdJoins(): () => void;
-  refuseJoins(status?: number): () => void;
+  /** Everyone, or those whose identity has this ending, until the returned function is called. */
+  refuseJoins(status?: number, ending?: string): () => void;
   /** As without a network: everyone is cut off, and nothing answers. */
   goOffline(): Promise<void>;
   goOnline(): void;
@@ -45,8 +46,8 @@ export function createMediaControls(door: Door, forwarder: ForwarderProcess): Me
       door.opened = promise;
       return () => resolve();
     },
-    refuseJoins(status = 503) {
-      door.refusal = status;
+    refuseJoins(status = 503, ending = "") {
+      door.refusal = { status, ending };
       return () => void (door.refusal = undefined);
     },
     async goOffline() {

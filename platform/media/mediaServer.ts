@@ -4,6 +4,7 @@ import type { AddressInfo, Socket } from "node:net";
 import { json } from "node:stream/consumers";
 import { isRecord } from "../../shared/untrusted.ts";
 import { administers, entrantOf, Removals } from "./admission.ts";
+import type { Entrant } from "./forwarder/Member.ts";
 import type { PlayedPart } from "./forwarder/PlayedMember.ts";
 import { ForwarderProcess } from "./ForwarderProcess.ts";
 import { createMediaControls, type Door, type MediaControls } from "./mediaControls.ts";
@@ -43,6 +44,11 @@ export function createMediaServer(credentials: MediaCredentials, port = 0): Medi
     if (!closed) console.error("The media server failed", error);
   }
 
+  function refusalOf(entrant: Entrant | undefined): number | undefined {
+    if (door.refusal && (entrant?.identity ?? "").endsWith(door.refusal.ending)) return door.refusal.status;
+    return entrant ? undefined : 401;
+  }
+
   async function answer(request: IncomingMessage): Promise<Reply> {
     const address = addressOf(request);
     switch (address.pathname) {
@@ -51,7 +57,7 @@ export function createMediaServer(credentials: MediaCredentials, port = 0): Medi
         forwarder.start();
         return { status: 200 };
       case "/rtc/validate":
-        return { status: door.refusal ?? (entrantOf(credentials, tokenOf(request), removals) ? 200 : 401) };
+        return { status: refusalOf(entrantOf(credentials, tokenOf(request), removals)) ?? 200 };
       case REMOVE_PARTICIPANT_PATH:
         return removeParticipant(tokenOf(request), await json(request).catch(() => undefined));
       default:
@@ -78,7 +84,8 @@ export function createMediaServer(credentials: MediaCredentials, port = 0): Medi
     await door.opened;
     const entrant = entrantOf(credentials, tokenOf(request), removals);
     if (closed || socket.destroyed) return;
-    if (door.refusal || !entrant) return refuse(socket, door.refusal ?? 401);
+    const refusal = refusalOf(entrant);
+    if (refusal || !entrant) return refuse(socket, refusal ?? 401);
     const autoSubscribe = searchParams.get("auto_subscribe") !== "0";
     const resumes = searchParams.get("reconnect") === "1";
     sockets.delete(socket);
