@@ -1,6 +1,6 @@
 import { expect } from "vitest";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
-import { expectMedia, usesExternalMedia, watchMedia } from "../harness/callMedia.ts";
+import { usesExternalMedia } from "../harness/callMedia.ts";
 import { chatRow, clickAndLeave, MINI_WINDOW, test } from "../harness/desktop.ts";
 import { holdMeeting } from "./meetingPage.ts";
 
@@ -24,9 +24,11 @@ test.skipIf(usesExternalMedia)(
     await main.page.getByTitle("Все чаты").click();
     await chatRow(main, CHATS.launch.title).click();
     const mini = await app.window(MINI_WINDOW);
-    await watchMedia(mini.page);
     await mini.page.getByRole("heading", { name: CHATS.development.title }).waitFor();
-    await expectMedia(mini.page, { sound: false, pictures: 1 });
+    // Its connection may be older than anything that could watch it.
+    await mini.page.waitForFunction(
+      () => (document.querySelector("video")?.getVideoPlaybackQuality().totalVideoFrames ?? 0) > 1,
+    );
 
     await clickAndLeave(mini.page.getByRole("button", { name: "Выйти", exact: true }));
     const question = main.page.getByRole("dialog", { name: "Выход из конференции" });
