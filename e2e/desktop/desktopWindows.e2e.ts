@@ -33,6 +33,13 @@ async function listen({ page }: DesktopWindow) {
     (await heard.jsonValue()).filter((event) => event.channel === channel).map(({ payload }) => payload);
 }
 
+/** Under test every page believes that it is seen, whatever becomes of its window. */
+function setHidden({ page }: DesktopWindow, hidden: boolean) {
+  return page.evaluate((value) => {
+    Object.defineProperty(document, "hidden", { value, configurable: true });
+  }, hidden);
+}
+
 test("closed into the tray it keeps counting and notifying, comes back, and quits from the menu", async ({
   server,
   openDesktop,
@@ -45,6 +52,7 @@ test("closed into the tray it keeps counting and notifying, comes back, and quit
   const { badgeCount: unread } = await controls.records();
 
   const heard = await listen(main);
+  await setHidden(main, true);
   await controls.closeWindow(main.id);
   await expect.poll(() => heard("lifecycle")).toContainEqual({ kind: "window-hidden" });
   // The open chat is out of sight, so its message is news and stays unread.
@@ -52,6 +60,7 @@ test("closed into the tray it keeps counting and notifying, comes back, and quit
   await expect.poll(controls.notifications).toEqual([{ title: PEOPLE.marina.name, body: "Ты тут?" }]);
   await expect.poll(controls.records).toMatchObject({ badgeCount: unread + 1, trayToolTip: `(${unread + 1}) Велмо` });
 
+  await setHidden(main, false);
   await controls.clickTray();
   expect(await main.state()).toMatchObject({ visible: true, focused: true });
   await expect.poll(controls.records).toMatchObject({ badgeCount: unread });
