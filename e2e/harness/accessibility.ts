@@ -18,6 +18,7 @@ let checked = 0;
 
 const test = flowTest.extend<{ page: Page }>({
   page: async ({ browser, server, task }, provide) => {
+    if (shared && !(await leaveScreen(shared))) shared = undefined;
     const { page, context, errors } = (shared ??= await preparePerson(browser, server, null, STILL));
     await provide(page);
     const uncaught = errors.splice(0);
@@ -31,6 +32,16 @@ const test = flowTest.extend<{ page: Page }>({
     expect(uncaught).toEqual([]);
   },
 });
+
+/** Chromium itself may crash while it lets go of a page that held a call, which is no fault of the next screen. */
+async function leaveScreen({ page, context }: PersonWindow): Promise<boolean> {
+  const hasLeft = await page.goto("about:blank").then(
+    () => true,
+    () => false,
+  );
+  if (!hasLeft) await context.close();
+  return hasLeft;
+}
 
 /** Called once by each subject's `accessibility.e2e.ts`. */
 export function checkScreens(screens: readonly MainScreen[]): void {
