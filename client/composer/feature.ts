@@ -1,5 +1,4 @@
 import { conversationList } from "../conversations/list/conversationList.ts";
-import { countOf } from "../look/plural.ts";
 import type { AppRuntime, Feature } from "../runtime/runtime.ts";
 import type { JobOwner } from "./ai/jobs/imageEditOperations.ts";
 import { loadEditorCode } from "./editorLoading.ts";
@@ -22,21 +21,27 @@ export const composerFeature: Feature = {
   ],
 
   hears: {
+    draftRead(app, { id }) {
+      if (!id.includes("#voice")) return;
+      import("./voice/recordings.ts").then(
+        ({ restoreVoiceNote }) => restoreVoiceNote(app, id),
+        (error: unknown) => console.warn("[composer] a voice note stays on the device until the next start", error),
+      );
+    },
     draftRemoved(app, { conversationId, mode }) {
       if (mode !== "forward") dropImageJobs(app, { conversationId, isEdit: mode === "edit" });
     },
     conversationRemoved(app, { conversationId, isGivenUp }) {
       if (!isGivenUp) return;
-      closeVoiceNote(app, conversationId);
+      for (const note of app.slice(voiceNotes).get().notes) {
+        if (note.conversationId === conversationId) closeVoiceNote(app, note);
+      }
       dropImageJobs(app, { conversationId });
     },
   },
 
   forgetUser: (_app, userId) => clearImageJobs(userId),
-  async unsent(app) {
-    const { length } = app.slice(voiceNotes).get().notes;
-    return length > 0 ? [countOf(length, ["голосовое", "голосовых", "голосовых"])] : [];
-  },
+  unsent: async (app) => (await import("./voice/recordings.ts")).countUnsentNotes(app),
 };
 
 function dropImageJobs(app: AppRuntime, of: JobOwner): void {

@@ -182,6 +182,7 @@ test("a recording goes on under whatever covers its chat, and waits there when t
   await openChat(page, CHATS.launch.title);
   await page.getByText(`Голосовое ждёт отправки в чате «${DIRECT.title}».`).waitFor();
   await isListening(page).toBe(false);
+  await page.reload();
   await chatRow(page, DIRECT.title).click();
   await page.getByText("Запись остановлена").waitFor();
   await named(page, "Отправить").click();
@@ -202,4 +203,12 @@ test("a voice note outlives both the network and the page that it was recorded i
   await openChat(page, DIRECT.title);
   await resendButton(page).click();
   await lastMessage(server).toMatchObject({ attachments: [{ type: "audio/wav" }] });
+
+  await plugMicrophone(page);
+  await named(page, "Записать голосовое").click();
+  await page.getByRole("timer").filter({ hasNotText: "0:00" }).waitFor();
+  page.on("dialog", (question) => question.accept());
+  await page.reload();
+  await chatRow(page, DIRECT.title).click();
+  await page.getByText("Запись остановлена").waitFor();
 });

@@ -63,4 +63,15 @@ test("a text is scheduled, changed and cancelled, and one from another device ar
   await schedule("Вот-вот", 300);
   await bubbles(page, "Вот-вот").waitFor();
   await expect.poll(() => opener.innerText()).toBe("1");
+
+  await queued("Завтра").getByRole("button", { name: "Изменить" }).click();
+  await field(page).press("End");
+  await page.keyboard.type(" утром");
+  await page.keyboard.press("Escape");
+  const queue = `/v1/conversations/${CHAT.id}/scheduled-messages`;
+  const { messages } = (await server.request(pavel.id, `GET ${queue}`)) as { messages: { id: string }[] };
+  await server.request(pavel.id, `DELETE ${queue}/${messages[0]?.id}`);
+  await page.getByText("Сообщение уже отправлено или отменено без исправления").waitFor();
+  await named("Открыть").click();
+  await fieldText(page).toBe("Другой черновик\n\nЗавтра утром");
 });

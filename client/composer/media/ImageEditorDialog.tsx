@@ -10,14 +10,21 @@ interface ImageEditorDialogProps {
   title: string;
   aiContext?: AiContext;
   onPersistFiles?(files: File[]): Promise<void>;
-  /** Called only when something was changed. */
+  /** Called with every edit, and only when something was changed: whatever takes the dialog away costs none. */
   onApply(file: File): Promise<unknown>;
+  /** The edits are not wanted after all. */
+  onCancel(): void;
   onClose(): void;
 }
 
-/** One picture of a sent message. Until "Готово", its edits exist only here, unless the AI has had a part in them. */
-export function ImageEditorDialog({ file, onApply, onClose, ...dialog }: ImageEditorDialogProps) {
+/** One picture of a sent message. */
+export function ImageEditorDialog({ file, onApply, onCancel, onClose, ...dialog }: ImageEditorDialogProps) {
   const [files, setFiles] = useState([file]);
+
+  function change(changed: File[]) {
+    setFiles(changed);
+    if (changed[0] && stateOf(changed[0]) !== stateOf(files[0] ?? file)) void onApply(changed[0]);
+  }
 
   async function finish([edited]: File[]) {
     if (edited && fileEditSignature(edited) !== fileEditSignature(file)) await onApply(edited);
@@ -29,9 +36,9 @@ export function ImageEditorDialog({ file, onApply, onClose, ...dialog }: ImageEd
       files={files}
       hasUnkeptEdits={files.some((edited) => stateOf(edited) !== stateOf(file))}
       {...dialog}
-      onChange={setFiles}
+      onChange={change}
       onSend={finish}
-      onClose={onClose}
+      onClose={onCancel}
     />
   );
 }

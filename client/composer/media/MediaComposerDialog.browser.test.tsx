@@ -135,12 +135,18 @@ test("zooming keeps the spot under the pointer, and the space bar moves the pict
   await expect.element(button("Убрать последний штрих")).toBeEnabled();
 });
 
-test("an untouched picture of a sent message is not replaced", async () => {
-  const host = { onApply: vi.fn(), onClose: vi.fn() };
+test("a picture of a sent message is handed over with every edit, and not at all when it is untouched", async () => {
+  const host = { onApply: vi.fn<(file: File) => Promise<void>>(), onCancel: vi.fn(), onClose: vi.fn() };
   await render(
     <ImageEditorDialog file={withFileEditMeta(await photo("a"), { prepared: true })} title="Чат" {...host} />,
   );
   await button("Готово").click();
   await expect.poll(() => host.onClose).toHaveBeenCalled();
   expect(host.onApply).not.toHaveBeenCalled();
+
+  await button("Повернуть").click();
+  const handedOver = await vi.waitFor(() => host.onApply.mock.lastCall?.[0] ?? expect.unreachable(), 20_000);
+  expect(getFileEditMeta(handedOver)?.recipe.rotation).toBe(90);
+  await button("Отмена").click();
+  expect(host.onCancel).toHaveBeenCalledOnce();
 });

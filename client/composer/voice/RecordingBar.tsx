@@ -22,14 +22,13 @@ const STATE_TEXTS = { live: "Запись голосового", stopped: "За�
 export function RecordingBar({ note, onSent, onFailure }: RecordingBarProps) {
   const app = useApp();
   const tell = onFailure ?? app.do.status.setErrorText;
-  const { conversationId } = note;
   // Who comes back to a chat may be about to write, and Enter must not send what waits there.
   const [isNew] = useState(() => !findRecording(note));
   const [recorder, setRecorder] = useState(() => findRecording(note)?.recorder ?? null);
   const state = recorder?.state();
   useTicks(recorder !== null);
   const fail = useEffectEvent((failure: unknown) => {
-    closeVoiceNote(app, conversationId);
+    closeVoiceNote(app, note);
     const isGivenUp = failure instanceof DOMException && failure.name === "AbortError";
     if (!isGivenUp) tell(microphoneFailureText(failure));
   });
@@ -48,8 +47,8 @@ export function RecordingBar({ note, onSent, onFailure }: RecordingBarProps) {
   function send() {
     const taken = recorder?.take();
     if (!taken) return;
-    void app.do.sending.sendMessage(conversationId, { kind: "voice", ...taken });
-    closeVoiceNote(app, conversationId);
+    void app.do.sending.sendMessage(note.conversationId, { kind: "voice", ...taken });
+    closeVoiceNote(app, note);
     onSent?.();
   }
 
@@ -58,7 +57,7 @@ export function RecordingBar({ note, onSent, onFailure }: RecordingBarProps) {
       <i />
       <span role="status">{state ? STATE_TEXTS[state] : "Включаем микрофон…"}</span>
       {recorder && <span role="timer">{formatElapsed(recorder.elapsedMs())}</span>}
-      <Button variant="quiet" onClick={() => closeVoiceNote(app, conversationId)}>
+      <Button variant="quiet" onClick={() => closeVoiceNote(app, note)}>
         Отмена
       </Button>
       {/* It lies where the microphone button was, and neither a double click nor a held key is a wish to send. */}

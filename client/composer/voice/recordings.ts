@@ -1,13 +1,19 @@
 import { calls } from "../../calls/state/callState.ts";
 import { conferences } from "../../calls/state/conferences/conferenceState.ts";
+import { whenLeaving } from "../../conversations/deferredWrite.ts";
 import { conversationTitle } from "../../conversations/display/conversationTexts.ts";
 import { viewerOf } from "../../conversations/display/viewer.ts";
+import { conversationOfDraft, draftOf } from "../../conversations/drafts/composerDraft.ts";
+import { draftRepository, draftStore } from "../../conversations/drafts/draftStore.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { findConversation } from "../../conversations/list/conversationList.ts";
+import { EMPTY_SNAPSHOT } from "../../core/messageText/composerSnapshot.ts";
+import { countOf } from "../../look/plural.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
-import { loginSignal } from "../../session/login.ts";
+import { currentUserId, loginSignal } from "../../session/login.ts";
 import { closeVoiceNote, type OpenVoiceNote, voiceNotes } from "./voiceNotes.ts";
 import { startVoiceRecorder, type VoiceRecorder } from "./voiceRecorder.ts";
+import { wavDurationMs } from "./wavFile.ts";
 
 export interface Recording {
   readonly started: Promise<VoiceRecorder>;
@@ -21,9 +27,39 @@ export function findRecording(note: OpenVoiceNote): Recording | undefined {
   return recordings.get(note);
 }
 
+/** A note that was waiting when its page ended. */
+export async function restoreVoiceNote(app: AppRuntime, id: string): Promise<void> {
+  const { account } = app;
+  const [file] = app.resource(draftStore).getConversation(id)?.attachments ?? [];
+  // The drafts have told of a damaged file.
+  if (!file) return app.do.drafts.replaceDraft(id, null);
+  const durationMs = await wavDurationMs(file);
+  const { notes } = app.slice(voiceNotes).get();
+  if (app.account !== account || notes.some((note) => note.id === id)) return;
+  const note = { id, conversationId: conversationOfDraft(id) };
+  const recorder: VoiceRecorder = {
+    elapsedMs: () => durationMs,
+    state: () => "stopped",
+    take: () => ({ file, durationMs }),
+  };
+  recordings.set(note, { started: Promise.resolve(recorder), recorder });
+  app.slice(voiceNotes).set({ notes: [...notes, note] });
+}
+
+/** As "2 голосовых": the one being recorded, and all that wait, in other tabs too. */
+export async function countUnsentNotes(app: AppRuntime): Promise<string[]> {
+  const stored = await app
+    .resource(draftRepository)
+    .loadUserDrafts(currentUserId(app))
+    .catch(() => []);
+  const { notes } = app.slice(voiceNotes).get();
+  const { size } = new Set([...notes, ...stored.filter(({ draft }) => draft.mode === "voice")].map(({ id }) => id));
+  return size > 0 ? [countOf(size, ["голосовое", "голосовых", "голосовых"])] : [];
+}
+
 /**
  * Opens the microphone for a new voice note. Only another chat, a call or the end of the session closes it, and what
- * was said until then waits in its chat.
+ * was said until then waits in its chat, also across a restart.
  */
 export function startRecording(app: AppRuntime, note: OpenVoiceNote): Recording {
   const stop = new AbortController();
@@ -31,7 +67,6 @@ export function startRecording(app: AppRuntime, note: OpenVoiceNote): Recording 
   const started = startVoiceRecorder(AbortSignal.any([stop.signal, end]));
   const recording: Recording = { started, recorder: null };
   recordings.set(note, recording);
-  app.slice(voiceNotes).set({ liveNote: note });
   started.then(
     (recorder) => (recording.recorder = recorder),
     // Whoever shows the recording tells of it.
@@ -39,20 +74,23 @@ export function startRecording(app: AppRuntime, note: OpenVoiceNote): Recording 
   );
 
   const talkBefore = currentTalk(app);
-  const askFirst = (event: BeforeUnloadEvent) => event.preventDefault();
-  addEventListener("beforeunload", askFirst);
+  const save = () => void keep(app, note, recording.recorder);
+  const stopSaving = whenLeaving(save);
+  function askFirst(event: BeforeUnloadEvent) {
+    event.preventDefault();
+    // Later, a page that goes has little time left for it.
+    save();
+  }
+  addEventListener("beforeunload", askFirst, stop);
 
   function follow() {
     const isKept = app.slice(voiceNotes).get().notes.includes(note);
-    if (!isKept) {
-      for (const unsubscribe of watching) unsubscribe();
-      removeEventListener("beforeunload", askFirst);
-    }
     const isElsewhere = app.slice(openConversation).get().activeConversationId !== note.conversationId;
     const talk = currentTalk(app);
     const isOver = !isKept || isElsewhere || end.aborted || (talk !== "" && talk !== talkBefore);
     if (stop.signal.aborted || !isOver) return;
     stop.abort();
+    for (const unsubscribe of [...watching, stopSaving]) unsubscribe();
     app.slice(voiceNotes).set(({ liveNote }) => ({ liveNote: liveNote === note ? null : liveNote }));
     if (isKept) void keepWhatWasSaid(app, note, started);
   }
@@ -60,6 +98,8 @@ export function startRecording(app: AppRuntime, note: OpenVoiceNote): Recording 
     app.slice<object>(key).store.subscribe(follow),
   );
   end.addEventListener("abort", follow);
+  // The user may have gone on while this code was loading.
+  follow();
   return recording;
 }
 
@@ -73,9 +113,19 @@ function currentTalk(app: AppRuntime): string {
 async function keepWhatWasSaid(app: AppRuntime, note: OpenVoiceNote, started: Promise<VoiceRecorder>) {
   const { conversationId } = note;
   const recorder = await started.catch(() => null);
-  if (!recorder?.elapsedMs()) return closeVoiceNote(app, conversationId);
+  // It may have been given up together with its chat.
+  if (!app.slice(voiceNotes).get().notes.includes(note)) return;
+  if (!keep(app, note, recorder)) return closeVoiceNote(app, note);
   const chat = findConversation(app, conversationId);
   if (!chat || app.slice(openConversation).get().activeConversationId === conversationId) return;
   const title = conversationTitle(chat, viewerOf(app));
   app.do.status.setNotice(`Запись остановлена. Голосовое ждёт отправки в чате «${title}».`);
+}
+
+/** On the device, as the chat's drafts are. Tells whether there is anything to keep. */
+function keep(app: AppRuntime, { id }: OpenVoiceNote, recorder: VoiceRecorder | null): boolean {
+  const said = recorder?.take();
+  const draft = said && draftOf(EMPTY_SNAPSHOT, { mode: "voice", attachments: [said.file] });
+  if (draft) void app.do.drafts.replaceDraft(id, draft);
+  return Boolean(draft);
 }

@@ -4,13 +4,15 @@ import { defineSlice } from "../../runtime/slice.ts";
 
 /** From the press on the microphone until it is sent or thrown away. It is its chat's, whatever covers the thread. */
 export interface OpenVoiceNote {
+  /** Of the draft that keeps it while it waits to be sent. */
+  readonly id: string;
   readonly conversationId: string;
 }
 
 export const voiceNotes = defineSlice("voiceNotes", "account", () => ({
-  /** At most one a chat: the one being recorded, and those that wait to be sent. */
+  /** The one being recorded, and those that wait to be sent. A chat shows its first. */
   notes: [] as readonly OpenVoiceNote[],
-  /** The microphone is open for it. */
+  /** The microphone is open for it, or about to be. */
   liveNote: null as OpenVoiceNote | null,
   /** Its composer is on screen, and with it the bar that tells of an open microphone. */
   isBarShown: false,
@@ -27,10 +29,15 @@ export function useVoiceNote(conversationId: string): OpenVoiceNote | undefined 
   return useSlice(voiceNotes, ({ notes }) => notes.find((note) => note.conversationId === conversationId));
 }
 
-export function openVoiceNote(app: AppRuntime, conversationId: string): void {
-  app.slice(voiceNotes).set(({ notes }) => ({ notes: [...notes, { conversationId }] }));
+/** Whatever shows it first starts the recording. */
+export function openVoiceNote(app: AppRuntime, note: OpenVoiceNote): void {
+  app.slice(voiceNotes).set(({ notes }) => ({ notes: [...notes, note], liveNote: note }));
 }
 
-export function closeVoiceNote(app: AppRuntime, conversationId: string): void {
-  app.slice(voiceNotes).set(({ notes }) => ({ notes: notes.filter((note) => note.conversationId !== conversationId) }));
+export function closeVoiceNote(app: AppRuntime, closed: OpenVoiceNote): void {
+  app.slice(voiceNotes).set(({ notes, liveNote }) => ({
+    notes: notes.filter((note) => note !== closed),
+    liveNote: liveNote === closed ? null : liveNote,
+  }));
+  void app.do.drafts.replaceDraft(closed.id, null);
 }

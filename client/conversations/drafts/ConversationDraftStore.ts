@@ -19,6 +19,7 @@ interface StorageReports {
   /** With the empty text once all is well again. */
   onStorageError(text: string): void;
   onStorageWarning(text: string): void;
+  onDraftRead?(id: string): void;
   /** Once it is off the device. */
   onDraftRemoved?(id: string): void;
 }
@@ -84,6 +85,7 @@ export class ConversationDraftStore {
         else this.#drafts.set(id, draft);
         this.#seen(id).add(version);
         this.#tell(id);
+        this.#reports.onDraftRead?.(id);
         if (lostAttachments) this.#reports.onStorageWarning(STORAGE_WARNING);
         // Written again as it is now, or every start would join it or warn.
         if (lostAttachments || joining) this.#unwritten.add(id);

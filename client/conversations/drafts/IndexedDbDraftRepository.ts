@@ -183,7 +183,8 @@ function deserializeDraftRecord(record: unknown): DraftVersion | null {
   if (!isRecord(record) || record.schemaVersion !== SCHEMA_VERSION) return null;
   const text = (field: string) => (typeof record[field] === "string" ? record[field] : "");
   const id = text("conversationId");
-  const mode = id.endsWith("#forward") ? "forward" : id.includes("#") ? "edit" : "compose";
+  const kind = /#(\w+)/.exec(id)?.[1];
+  const mode = kind === "forward" || kind === "voice" ? kind : kind ? "edit" : "compose";
   const { sticker, removedAttachmentIds, forward } = record;
   if (mode === "forward" && !isStagedForward(forward)) return null;
   return {

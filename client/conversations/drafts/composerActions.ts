@@ -33,7 +33,6 @@ export interface ComposerActions {
   resumeCorrection(conversationId: string, messageId: string): void;
   editLastMessage(): void;
   cancelMessageEdit(): void;
-  insertQuote(text: string, messageId?: string): void;
   focusComposer(): void;
 }
 
@@ -103,7 +102,7 @@ export function createComposerActions(app: AppRuntime, binding: DraftBinding): C
     const composerHasText = snapshot.body.trim() !== "";
     content.snapshot = snapshot;
     if (composerHasText) composer.set({ composerSticker: null });
-    else content.quoteSources = [];
+    else content.quotes = null;
     composer.set({ composerHasText, composerHasMentions: snapshot.mentions.length > 0 });
     for (const watcher of content.watchers) watcher();
     binding.markComposerChanged();
@@ -168,14 +167,6 @@ export function createComposerActions(app: AppRuntime, binding: DraftBinding): C
     editLastMessage() {
       const last = app.slice(openConversation).get().openWindow.messages.findLast(isEditable);
       if (last) startMessageEdit(last);
-    },
-
-    insertQuote(text, messageId) {
-      const quoted = text.replace(/\r\n?/g, "\n").trim();
-      if (!quoted || !writableConversationId(app)) return;
-      field.current?.appendQuote(quoted);
-      if (messageId) app.resource(composerContent).quoteSources.push({ text: quoted, messageId });
-      focusComposer();
     },
   };
 }

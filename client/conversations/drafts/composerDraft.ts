@@ -1,5 +1,6 @@
 import { type ComposerSnapshot, sameSnapshot } from "../../core/messageText/composerSnapshot.ts";
 import { markdownPlainText } from "../../core/messageText/plainTextRules.ts";
+import { newClientRequestId } from "../../core/requests/clientRequestId.ts";
 import type { Message, Sticker } from "../../records/message.ts";
 
 /** Messages on their way into a chat. The draft that holds them is their note. */
@@ -11,7 +12,8 @@ export interface StagedForward {
 }
 
 export interface DraftContent extends ComposerSnapshot {
-  mode: "compose" | "edit" | "forward";
+  /** A recorded voice note lies beside the composer's drafts, as the one attachment of a draft of its own. */
+  mode: ComposerMode | "voice";
   replyToMessageId: string;
   editingMessageId: string;
   attachments: readonly File[];
@@ -37,13 +39,19 @@ export const NO_FILES: readonly File[] = [];
 /** A chat has a draft for each mode, so that none destroys another. The composer shows the last one there is. */
 export const DRAFT_MODES = ["compose", "edit", "forward"] as const;
 
-export function draftId(conversationId: string, mode: DraftContent["mode"]): string {
+export type ComposerMode = (typeof DRAFT_MODES)[number];
+
+export function draftId(conversationId: string, mode: ComposerMode): string {
   return mode === "compose" ? conversationId : `${conversationId}#${mode}`;
 }
 
 /** An edit that has left the composer, until the server has taken it. */
 export function correctionId(conversationId: string, messageId: string): string {
   return `${conversationId}#correction:${messageId}`;
+}
+
+export function newVoiceNoteId(conversationId: string): string {
+  return `${conversationId}#voice:${newClientRequestId()}`;
 }
 
 export function conversationOfDraft(id: string): string {

@@ -2,7 +2,7 @@ import { type ComposerSnapshot, EMPTY_SNAPSHOT } from "../../core/messageText/co
 import type { Attachment, Message, Sticker } from "../../records/message.ts";
 import { defineResource } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
-import type { QuoteReference } from "../sending/replyLinks.ts";
+import type { Quotes } from "../sending/insertQuote.ts";
 import { NO_FILES } from "./composerDraft.ts";
 
 export interface PendingForwardDraft {
@@ -43,7 +43,7 @@ export const composerContent = defineResource("composerContent", "account", () =
   /** Known before the reply target is, when the draft answers a message that has not been loaded yet. */
   composerReplyToIdLatest: "",
   removedAttachmentIds: [] as readonly string[],
-  quoteSources: [] as QuoteReference[],
+  quotes: null as Quotes | null,
 }));
 
 export interface ComposerFieldHandle {

@@ -8,6 +8,7 @@ import { openConversation } from "../history/openConversation.ts";
 import { threadCache } from "../history/threadCache.ts";
 import { findConversation } from "../list/conversationList.ts";
 import {
+  type ComposerMode,
   conversationOfDraft,
   correctionId,
   DRAFT_MODES,
@@ -57,8 +58,8 @@ interface ChatBookkeeping {
   forwarding: { sending: boolean; error: string };
   /** The corrections that are on their way to the server. */
   saving: WeakSet<DraftContent>;
-  /** Its message has gone while it was edited. It stands in the chat's draft, and the next Enter may be meant to save it. */
-  lostEdit: string;
+  /** The chat's draft holds an edit whose message has gone, and the next Enter may be meant to save that. */
+  hasLostEdit: boolean;
 }
 
 const bookkeeping = defineResource("draftBookkeeping", "account", () => new Map<string, ChatBookkeeping>());
@@ -70,7 +71,7 @@ export function booksOf(app: AppRuntime, conversationId: string): ChatBookkeepin
     replyTarget: null,
     forwarding: { sending: false, error: "" },
     saving: new WeakSet(),
-    lostEdit: "",
+    hasLostEdit: false,
   };
   all.set(conversationId, books);
   return books;
@@ -89,7 +90,7 @@ export function writableConversationId(app: AppRuntime): string {
   return isBound && currentSession(app) && canSendInConversation(findConversation(app, id)) ? id : "";
 }
 
-export function composerMode(app: AppRuntime): DraftContent["mode"] {
+export function composerMode(app: AppRuntime): ComposerMode {
   const { pendingForwardDraft, composerEditingMessageId } = app.slice(composerState).get();
   return pendingForwardDraft ? "forward" : composerEditingMessageId ? "edit" : "compose";
 }
@@ -149,7 +150,7 @@ export function createDraftBinding(app: AppRuntime): DraftBinding {
     content.snapshot = draft ? { body: draft.body, mentions: draft.mentions } : EMPTY_SNAPSHOT;
     content.composerReplyToIdLatest = draft?.replyToMessageId ?? "";
     content.removedAttachmentIds = draft?.removedAttachmentIds ?? [];
-    content.quoteSources = [];
+    content.quotes = null;
     const forwarded = draft?.forward?.queue.map(({ message }) => message);
     composer.set(({ composerSyncKey }) => ({
       composerDraftConversationId: conversationId,
@@ -175,14 +176,20 @@ export function createDraftBinding(app: AppRuntime): DraftBinding {
     const books = booksOf(app, conversationId);
     books.revision += 1;
     books.replyTarget = composer.get().composerReplyTarget ?? books.replyTarget;
-    store().update(draftId(conversationId, composerMode(app)), composerDraftSnapshot());
+    updateDraft(draftId(conversationId, composerMode(app)), composerDraftSnapshot());
+  }
+
+  function updateDraft(id: string, draft: DraftContent | null) {
+    const conversationId = conversationOfDraft(id);
+    store().update(id, draft);
+    if (!store().getConversation(conversationId)) booksOf(app, conversationId).hasLostEdit = false;
   }
 
   function replaceDraft(id: string, draft: DraftContent | null) {
     const conversationId = conversationOfDraft(id);
     const layer = DRAFT_MODES.findIndex((mode) => draftId(conversationId, mode) === id);
     if (layer >= 0) booksOf(app, conversationId).revision += 1;
-    store().update(id, draft);
+    updateDraft(id, draft);
     if (heldId() === conversationId) {
       if (layer >= DRAFT_MODES.indexOf(composerMode(app))) loadDraftIntoComposer(conversationId);
       else showSurroundings();

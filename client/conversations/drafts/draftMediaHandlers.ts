@@ -4,7 +4,7 @@ import { withFileEditMeta } from "../../core/media/editHistory.ts";
 import { fetchAttachmentAsFile } from "../../core/media/fetchAttachmentAsFile.ts";
 import { ensureFileEditMeta, fileEditKey, getFileEditMeta } from "../../core/media/fileEditMeta.ts";
 import { EMPTY_SNAPSHOT } from "../../core/messageText/composerSnapshot.ts";
-import type { AppRuntime } from "../../runtime/runtime.ts";
+import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
 import { findConversation } from "../list/conversationList.ts";
 import { canPublishInConversation } from "./canPublishInConversation.ts";
@@ -26,6 +26,9 @@ export interface DraftMediaHandlers {
   /** A drafted post takes the place of the text; rejects with a text for the user. */
   applyComposerPost(text: string, cover: File | undefined, conversationId: string): Promise<void>;
 }
+
+/** Of a sent message. By the same file, the editor finds again what was drawn there and not applied. */
+const openedPicture = defineResource("openedPicture", "account", () => ({ id: "", file: null as File | null }));
 
 export function createDraftMediaHandlers(app: AppRuntime): DraftMediaHandlers {
   const composer = app.slice(composerState);
@@ -73,9 +76,14 @@ export function createDraftMediaHandlers(app: AppRuntime): DraftMediaHandlers {
       const login = currentLogin(app);
       const kept = findKept(key);
       if (!login || kept?.kind !== "image") return findFile(key);
-      const file = await fetchAttachmentAsFile(kept, login.accessToken);
+      const opened = app.resource(openedPicture);
+      if (opened.file && opened.id === kept.id) return opened.file;
+      const fetched = await fetchAttachmentAsFile(kept, login.accessToken);
       if (!login.isCurrent() || !findKept(key)) return undefined;
-      return withFileEditMeta(file, { id: `sent:${kept.id}`, prepared: true, replacesAttachmentId: kept.id });
+      const edits = { id: `sent:${kept.id}`, prepared: true, replacesAttachmentId: kept.id };
+      const file = withFileEditMeta(fetched, edits);
+      Object.assign(opened, { id: kept.id, file });
+      return file;
     },
 
     async replaceDraftImage(key, file) {

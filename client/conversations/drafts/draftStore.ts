@@ -2,7 +2,7 @@ import { DRAFTS_ENABLED } from "../../core/config/buildSettings.ts";
 import { announce } from "../../runtime/announce.ts";
 import { defineResource } from "../../runtime/runtime.ts";
 import { currentSession } from "../../session/sessionState.ts";
-import { conversationOfDraft, DRAFT_MODES, type DraftContent, draftId } from "./composerDraft.ts";
+import { type ComposerMode, conversationOfDraft, DRAFT_MODES, draftId } from "./composerDraft.ts";
 import { composerState } from "./composerState.ts";
 import { ConversationDraftStore, type StoredDrafts } from "./ConversationDraftStore.ts";
 import { type DraftRepository, IndexedDbDraftRepository } from "./IndexedDbDraftRepository.ts";
@@ -10,7 +10,9 @@ import { type DraftRepository, IndexedDbDraftRepository } from "./IndexedDbDraft
 declare module "../../runtime/runtime.ts" {
   interface Announcements {
     /** It was sent, emptied or given up. */
-    draftRemoved: { conversationId: string; mode: DraftContent["mode"] };
+    draftRemoved: { conversationId: string; mode: ComposerMode };
+    /** From the device. */
+    draftRead: { id: string };
   }
 }
 
@@ -32,6 +34,7 @@ export const draftStore = defineResource("draftStore", "account", (app) => {
   const store = new ConversationDraftStore(app.account?.userId ?? "", stored, {
     onStorageError: (draftStorageError) => app.slice(composerState).set({ draftStorageError }),
     onStorageWarning: (draftStorageWarning) => app.slice(composerState).set({ draftStorageWarning }),
+    onDraftRead: (id) => announce(app, "draftRead", { id }),
     onDraftRemoved(id) {
       const conversationId = conversationOfDraft(id);
       const mode = DRAFT_MODES.find((known) => draftId(conversationId, known) === id);

@@ -1,8 +1,8 @@
 import { type ComposerDraft, conversationOfDraft, correctionId, type DraftContent, draftOf } from "./composerDraft.ts";
 import type { ConversationDraftStore } from "./ConversationDraftStore.ts";
 
-/** For words that have lost their place: they go under those that the other draft holds. */
-export function joinDrafts(above: DraftContent | null, below: DraftContent): DraftContent | null {
+/** For words that have lost their place. `host` is the draft that takes them in, and keeps its reply. */
+export function joinDrafts(above: DraftContent | null, below: DraftContent, host = above): DraftContent | null {
   const lead = above?.body ? `${above.body}\n\n` : "";
   const shift = lead.length;
   const moved = below.mentions.map((mention) => ({
@@ -12,7 +12,7 @@ export function joinDrafts(above: DraftContent | null, below: DraftContent): Dra
   }));
   const snapshot = { body: lead + below.body, mentions: [...(above?.mentions ?? []), ...moved] };
   const attachments = [...(above?.attachments ?? []), ...below.attachments];
-  return draftOf(snapshot, { ...above, attachments, sticker: undefined, failedRequestId: undefined });
+  return draftOf(snapshot, { ...host, attachments, sticker: undefined, failedRequestId: undefined });
 }
 
 /** Another tab has written in the same place. What one of them holds already is not repeated. */

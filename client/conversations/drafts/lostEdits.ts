@@ -1,7 +1,7 @@
 import { stripCitations } from "../../core/messageText/citations.ts";
 import type { Message } from "../../records/message.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
-import { conversationOfDraft } from "./composerDraft.ts";
+import { conversationOfDraft, draftId } from "./composerDraft.ts";
 import { composerState } from "./composerState.ts";
 import { booksOf } from "./draftBinding.ts";
 import { draftStore } from "./draftStore.ts";
@@ -23,9 +23,13 @@ export function createLostEditHandlers(app: AppRuntime): LostEditHandlers {
       if (!edit) return;
       const isChanged = edit.body.trim() !== "" && edit.body !== stripCitations(original?.body ?? "");
       if (isChanged || edit.attachments.length > 0) {
-        void app.do.drafts.replaceDraft(conversationId, joinDrafts(drafts.getConversation(conversationId), edit));
+        const held = drafts.getConversation(conversationId);
+        // Whoever has left the edit is typing something else, and the caret has to stay at the end of that.
+        const isLeft = id !== draftId(conversationId, "edit");
+        const joined = held?.body && isLeft ? joinDrafts(edit, held, held) : joinDrafts(held, edit);
+        void app.do.drafts.replaceDraft(conversationId, joined);
+        booksOf(app, conversationId).hasLostEdit = true;
         if (app.slice(composerState).get().composerDraftConversationId === conversationId) {
-          booksOf(app, conversationId).lostEdit = edit.body;
           app.do.status.setNotice("Сообщение удалено. Ваш текст остался в поле ввода.");
         }
       }

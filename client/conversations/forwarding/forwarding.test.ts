@@ -8,6 +8,7 @@ vi.mock("../../look/overlays/questions.tsx", () => ({ askToConfirm: vi.fn() }));
 
 const TARGET = CHATS.pavelMarina.id;
 const SEND = "POST /v1/conversations/:id/messages";
+const POLL = "GET /v1/conversations/:id/messages/:message/poll";
 const FORWARD = "POST /v1/conversations/:id/forwards";
 
 /** The whole group waits in the composer of the direct chat, over a draft. */
@@ -96,13 +97,30 @@ test.each([
 ])("a poll (anonymous: %s) goes to %s %s", async (anonymous, targetId, way) => {
   const { app, server, id, idOf, open, openChat } = await withGroup(1);
   await openChat(id);
-  server.faults.prepare("GET /v1/conversations/:id/messages/:message/poll", { anonymous, options: [] });
+  server.faults.prepare(POLL, { anonymous, options: [] });
   const polls = open().openWindow.messages.map((message) => ({ ...message, content_kind: "poll" as const }));
   await app.do.forwarding.stageForwardMessages(polls, targetId);
   await app.do.sending.sendComposerMessage();
   expect(server.requests(SEND).map(({ body }) => body)).toMatchObject([
     way === "as a link" ? { body: expect.stringContaining(idOf(1)) } : { body: "", forwarded_from_message_id: idOf(1) },
   ]);
+});
+
+test("a poll goes by reference also when its target is out of the list for a moment", async () => {
+  const { app, server, id, open, openChat, list } = await withGroup(1);
+  const target = server.createGroup({ title: "Цель", memberIds: [PEOPLE.marina.id, PEOPLE.pavel.id] });
+  await until(() => list().byId.has(target.id));
+  await openChat(id);
+  server.faults.prepare(POLL, { anonymous: true, options: [] });
+  const polls = open().openWindow.messages.map((message) => ({ ...message, content_kind: "poll" as const }));
+  await app.do.forwarding.stageForwardMessages(polls, target.id);
+  const reading = server.faults.hold(POLL, { times: 1 });
+  const sent = app.do.sending.sendComposerMessage();
+  const answer = await reading.next();
+  app.do.conversations.removeFromList(target.id);
+  answer.release();
+  await sent;
+  expect(server.requests(SEND).map(({ body }) => body)).toMatchObject([{ body: "" }]);
 });
 
 test("the server forwards only what the caller may read, to where they may write", async () => {

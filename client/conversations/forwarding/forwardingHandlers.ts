@@ -47,12 +47,11 @@ export function createForwardingHandlers(app: AppRuntime): ForwardingHandlers {
   }
 
   /** A poll that names its voters, or one for a single reader, goes as a link to where it is. */
-  async function contentOf(login: Login, source: Message, copy: Message): Promise<OutgoingContent> {
+  async function contentOf(login: Login, source: Message, copy: Message, isForMany: boolean): Promise<OutgoingContent> {
     const post = (accessToken: string) => forwardOneMessage(app, accessToken, source, copy);
     if (source.content_kind !== "poll") return { kind: "forward", copy, post };
     const { anonymous } = await apiGetPoll(login.accessToken, source.conversation_id, source.id);
-    const type = findConversation(app, copy.conversation_id)?.type;
-    if (anonymous && (type === "group" || type === "channel")) return { kind: "forward", copy, post };
+    if (anonymous && isForMany) return { kind: "forward", copy, post };
     return { kind: "text", body: messageShareUrl(source.conversation_id, source.id) };
   }
 
@@ -60,6 +59,8 @@ export function createForwardingHandlers(app: AppRuntime): ForwardingHandlers {
   async function sendAll(login: Login, targetId: string, staged: DraftContent, forward: StagedForward) {
     let failureText = NOTE_FAILED;
     let draft = staged;
+    // Asked now: the chat may be out of the list for a moment later on.
+    const isForMany = ["group", "channel"].includes(findConversation(app, targetId)?.type ?? "");
 
     /** Each step is on the device before the next request, so that a restart repeats nothing under a new id. */
     async function advance(change: Partial<DraftContent>) {
@@ -87,7 +88,7 @@ export function createForwardingHandlers(app: AppRuntime): ForwardingHandlers {
         const user = currentSession(app)?.user;
         if (!user) throw new Error(SESSION_ENDED);
         const copy = buildOptimisticForward(user, targetId, message, clientRequestId);
-        await send({ ...(await contentOf(login, message, copy)), clientRequestId });
+        await send({ ...(await contentOf(login, message, copy, isForMany)), clientRequestId });
         await advance({ forward: { queue: queue.slice(index + 1) } });
       }
       return "";

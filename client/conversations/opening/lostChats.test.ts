@@ -1,7 +1,8 @@
-import { expect, test } from "vitest";
+import { describe, expect, test } from "vitest";
 import { PEOPLE } from "../../../platform/messenger/sample/facts.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import { composerContent, composerState } from "../drafts/composerState.ts";
+import { draftStore } from "../drafts/draftStore.ts";
 import { startClient, startServer, until } from "../testing/runningClient.ts";
 
 const { pavel, marina } = PEOPLE;
@@ -77,4 +78,70 @@ test.each([
   await until(() => app.slice(composerState).get().composerEditingMessageId === "");
   expect(text()).toBe(left);
   expect(notices).toEqual(typed === own.body ? [] : ["Сообщение удалено. Ваш текст остался в поле ввода."]);
+});
+
+test("an edit that was left goes above what is typed by now, whose end keeps the caret", async () => {
+  const { app, server, id, open, text, type } = await writing();
+  const [own, other] = ["Опечатко", "Другое"].map((body) => server.post(pavel.id, id, body));
+  if (!own || !other) return expect.unreachable();
+  await until(() => open().openWindow.messages.some((message) => message.id === other.id));
+  app.do.drafts.startMessageEdit(own);
+  type("Опечатка");
+  app.do.drafts.startMessageEdit(other);
+  app.do.drafts.cancelMessageEdit();
+  await server.request(marina.id, `DELETE /v1/conversations/${id}/messages/${own.id}?scope=all`);
+  await until(() => text() !== "Недописано");
+  expect(text()).toBe("Опечатка\n\nНедописано");
+});
+
+describe("the first Enter after an edited message was deleted", () => {
+  const edited = "Опечатка, исправлено";
+
+  /** In the middle of an edit; the colleague then deletes its message. */
+  async function editing() {
+    const client = await writing();
+    const { app, server, id, open, type } = client;
+    type("");
+    const own = server.post(pavel.id, id, "Опечатко");
+    await until(() => open().openWindow.messages.some((message) => message.id === own.id));
+    app.do.drafts.startMessageEdit(own);
+    type(edited);
+    return {
+      ...client,
+      deleteEdited: () => server.request(marina.id, `DELETE /v1/conversations/${id}/messages/${own.id}?scope=all`),
+      postedSince: () =>
+        server
+          .messages(id)
+          .slice(3)
+          .map(({ body }) => body),
+    };
+  }
+
+  test.each([
+    { then: "at once", typed: [], isHeld: true },
+    { then: "after another correction", typed: ["Опечатка исправлена"], isHeld: true },
+    { then: "of a new text", typed: ["", "Уже о другом"], isHeld: false },
+  ])("sends nothing that was meant to be saved: $then", async ({ typed, isHeld }) => {
+    const { app, type, text, notices, deleteEdited, postedSince } = await editing();
+    await deleteEdited();
+    await until(() => notices.length > 0);
+    typed.forEach(type);
+    expect(await app.do.sending.sendComposerMessage()).toBe(!isHeld);
+    if (isHeld) {
+      await until(() => notices.at(-1)?.startsWith("Править уже нечего."));
+      expect([text(), postedSince()]).toEqual([typed.at(-1) ?? edited, []]);
+      await app.do.sending.sendComposerMessage();
+    }
+    expect([text(), postedSince()]).toEqual(["", [typed.at(-1) ?? edited]]);
+  });
+
+  test("says so too when that happened behind another chat", async () => {
+    const { app, server, id, openChat, text, notices, deleteEdited, postedSince } = await editing();
+    await openChat(server.createGroup({ title: "Другой", memberIds: [pavel.id] }).id);
+    await deleteEdited();
+    await until(() => app.resource(draftStore).getConversation(id));
+    await openChat(id);
+    expect([text(), await app.do.sending.sendComposerMessage(), postedSince()]).toEqual([edited, false, []]);
+    await until(() => notices.at(-1)?.startsWith("Править уже нечего."));
+  });
 });

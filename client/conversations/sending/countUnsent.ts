@@ -2,6 +2,7 @@ import { storedKeys } from "../../core/storage/webStorage.ts";
 import { countOf, type PluralForms } from "../../look/plural.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentUserId } from "../../session/login.ts";
+import type { ComposerDraft } from "../drafts/composerDraft.ts";
 import { draftRepository, draftStore } from "../drafts/draftStore.ts";
 import { outbox } from "./outbox.ts";
 import { pollDraftKey } from "./pollDraftKey.ts";
@@ -15,9 +16,10 @@ export async function countUnsent(app: AppRuntime): Promise<string[]> {
     .resource(draftRepository)
     .loadUserDrafts(userId)
     .catch(() => []);
-  // The text of a message that has failed may stand in the field as well.
-  const storedIds = new Set(stored.flatMap(({ id, draft }) => (draft.failedRequestId ? [] : id)));
-  const held = drafts.draftsUnder("").filter((draft) => !draft.failedRequestId);
+  // The text of a message that has failed may stand in the field as well. Voice notes are counted by themselves.
+  const isCounted = ({ failedRequestId, mode }: ComposerDraft) => !failedRequestId && mode !== "voice";
+  const storedIds = new Set(stored.flatMap(({ id, draft }) => (isCounted(draft) ? id : [])));
+  const held = drafts.draftsUnder("").filter(isCounted);
   const polls = storedKeys(pollDraftKey(userId));
   const counts: [number, PluralForms][] = [
     [app.resource(outbox).size, ["сообщение", "сообщения", "сообщений"]],

@@ -13,7 +13,6 @@ import { buildOptimisticMessage, fileTooLargeMessage } from "../messages/optimis
 import { deliver, sendingQueues } from "./delivery.ts";
 import { isWaiting, outbox } from "./outbox.ts";
 import { isRefusal, type Outgoing, type SendOutcome } from "./outgoing.ts";
-import { insertReplyLinks } from "./replyLinks.ts";
 import { pauseOfTyping, typingSignal } from "./typingSignal.ts";
 import { saveEdit } from "./saveEdit.ts";
 
@@ -144,14 +143,14 @@ export function createSendingHandlers(app: AppRuntime): SendingHandlers {
       const isBlank = draft.body.trim() === "" && files.length === 0;
       if (isBlank && !sticker) return false;
       const books = booksOf(app, conversationId);
-      const isMeantForEdit = books.lostEdit !== "" && draft.body.includes(books.lostEdit);
-      books.lostEdit = "";
-      if (isMeantForEdit) {
+      if (books.hasLostEdit && !(isBlank && sticker)) {
+        books.hasLostEdit = false;
         void app.do.lostEdits.explainWait();
         return false;
       }
 
-      const body = insertReplyLinks(draft.body, app.resource(composerContent).quoteSources);
+      const { quotes } = app.resource(composerContent);
+      const body = quotes ? quotes.link(draft.body, quotes.sources) : draft.body;
       const unsent = app.resource(outbox);
       const { failedRequestId, correctedRequestId = "" } =
         app.resource(draftStore).getConversation(conversationId) ?? {};

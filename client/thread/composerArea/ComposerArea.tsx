@@ -1,5 +1,5 @@
 import { memo, useLayoutEffect } from "react";
-import { closeVoiceNote, useVoiceNote } from "../../composer/voice/voiceNotes.ts";
+import { closeVoiceNote, useVoiceNote, voiceNotes } from "../../composer/voice/voiceNotes.ts";
 import { canSendInConversation } from "../../conversations/display/conversationTexts.ts";
 import { composerState } from "../../conversations/drafts/composerState.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
@@ -144,11 +144,7 @@ export const ComposerArea = memo(function ComposerArea({ followAfterSend, onJump
         {hasCargo && <DraftCargo editedMessage={editedMessage} />}
         {voiceNote && (
           <div className="composerBar">
-            <VoiceRecording
-              note={voiceNote}
-              onSent={followAfterSend}
-              onClose={() => closeVoiceNote(app, conversationId)}
-            />
+            <VoiceRecording note={voiceNote} onSent={followAfterSend} onClose={() => closeVoiceNote(app, voiceNote)} />
           </div>
         )}
         <div className="composerBar" hidden={voiceNote !== undefined}>
@@ -213,13 +209,20 @@ function composerPlaceholder(mode: ComposerFacts["mode"], hasAttachments: boolea
 }
 
 /** The composer stays mounted from chat to chat, but what is open in it does not. */
-function useResets({ conversationId, enabled, mode, isScheduled }: ComposerFacts, hasNothingToReview: boolean) {
-  const view = useApp().slice(composerView);
+function useResets(facts: ComposerFacts, hasNothingToReview: boolean) {
+  const { conversationId, enabled, mode, isScheduled, voiceNote } = facts;
+  const app = useApp();
+  const view = app.slice(composerView);
   const opening = useSlice(openConversation, (state) => state.openWindow.generation);
   useLayoutEffect(() => () => view.set(RESTING_COMPOSER), [view, conversationId, enabled]);
   // The window of scheduled messages leads into such an edit and out of it.
   const work = isScheduled ? "compose" : mode;
   useLayoutEffect(() => () => view.set({ openPanel: "" }), [view, opening, work]);
+  // At once: while its bar is still loading, something may cover the composer.
+  useLayoutEffect(() => {
+    app.slice(voiceNotes).set({ isBarShown: voiceNote !== undefined });
+    return () => app.slice(voiceNotes).set({ isBarShown: false });
+  }, [app, voiceNote]);
   useLayoutEffect(() => {
     if (hasNothingToReview) view.set({ isMediaComposerOpen: false });
   }, [view, hasNothingToReview]);

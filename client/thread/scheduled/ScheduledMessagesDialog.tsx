@@ -1,26 +1,20 @@
-import { useEffect, useLayoutEffect } from "react";
 import { Dialog } from "../../look/overlays/Dialog.tsx";
 import { Badge } from "../../look/status/Badge.tsx";
-import { useApp, useSlice } from "../../runtime/context.ts";
+import { useSlice } from "../../runtime/context.ts";
 import type { ComposerPanelProps } from "../composerArea/composerFacts.ts";
-import { scheduledMessagesRevision } from "./feature.ts";
 import { ScheduleForm } from "./ScheduleForm.tsx";
-import { useEditedScheduleId } from "./scheduledEdit.ts";
-import { loadScheduledMessages, openSchedulePlanner, schedulePlanner } from "./schedulePlanner.ts";
+import { schedulePlanner } from "./schedulePlanner.ts";
 import { ScheduleQueue } from "./ScheduleQueue.tsx";
+import { useScheduleQueue } from "./useScheduleQueue.ts";
 import "./ScheduledMessagesDialog.css";
 
 const TITLE = "Запланированные сообщения";
 
 export function ScheduledMessagesDialog({ facts: { conversationId }, onClose }: ComposerPanelProps) {
-  const app = useApp();
-  const revision = useSlice(scheduledMessagesRevision, ({ count }) => count);
   const count = useSlice(schedulePlanner, ({ queue }) => queue?.length ?? 0);
   // A failure is told here, so the dialog stays until the answer has come.
   const isChanging = useSlice(schedulePlanner, (planner) => planner.isChanging);
-  const editedId = useEditedScheduleId();
-  useLayoutEffect(() => openSchedulePlanner(app, conversationId), [app, conversationId, editedId]);
-  useEffect(() => void loadScheduledMessages(app), [app, conversationId, revision]);
+  useScheduleQueue(conversationId);
 
   return (
     <Dialog

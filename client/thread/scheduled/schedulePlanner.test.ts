@@ -1,6 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { CHATS, PEOPLE } from "../../../platform/messenger/sample/facts.ts";
 import { composerContent } from "../../conversations/drafts/composerState.ts";
+import { failedSends } from "../../conversations/sending/outbox.ts";
 import { startClient, startServer } from "../../conversations/testing/runningClient.ts";
 import { schedule } from "../composerArea/commands/schedule.ts";
 import { composerView } from "../composerArea/composerView.ts";
@@ -14,6 +15,7 @@ import {
 } from "./schedulePlanner.ts";
 
 const CREATE = "POST /v1/conversations/:id/scheduled-messages";
+const SEND = "POST /v1/conversations/:id/messages";
 const LIST = "GET /v1/conversations/:id/scheduled-messages";
 
 async function withPlanner() {
@@ -121,4 +123,24 @@ describe("a scheduled message that is being changed", () => {
       expect([typed(), planner().queue]).toEqual(["", []]);
     },
   );
+
+  test("leaves a text behind that neither a repeated send nor the next Enter takes away", async () => {
+    const { server, app, type, planner, typed, scheduled, change } = await withEdit();
+    const { drafts, sending } = app.do;
+    drafts.cancelMessageEdit();
+    server.faults.refuse(SEND, { status: 403, times: 1 });
+    type("Отклонено");
+    await sending.sendComposerMessage();
+    startScheduleEdit(app, scheduled);
+    change();
+    await cancelScheduledMessage(app, scheduled.id);
+    const left = "Отклонено\n\nНовая планёрка, @Марина";
+    expect([typed(), planner().queue]).toEqual([left, []]);
+
+    const failed = app.slice(failedSends).get().latest[CHATS.launch.id];
+    expect(await sending.resendFailedMessage(failed?.id ?? "")).toBe(true);
+    expect([await sending.sendComposerMessage(), typed()]).toEqual([false, left]);
+    await sending.sendComposerMessage();
+    expect([typed(), server.messages(CHATS.launch.id).at(-1)?.body]).toEqual(["", left]);
+  });
 });

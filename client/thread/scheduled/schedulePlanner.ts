@@ -180,7 +180,7 @@ function endScheduleEdit(app: AppRuntime): boolean {
   if (edit) {
     const held = app.resource(draftStore).getConversation(conversationId);
     void drafts.replaceDraft(conversationId, joinDrafts(held, edit));
-    booksOf(app, conversationId).lostEdit = edit.body;
+    booksOf(app, conversationId).hasLostEdit = true;
   }
   void drafts.replaceDraft(draftId(conversationId, "edit"), null);
   return Boolean(edit);

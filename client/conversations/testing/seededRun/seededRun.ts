@@ -120,9 +120,12 @@ class Run {
         for (const fault of faultsOf(this.#server, writer, this.#written)) faults.add(fault);
       }
     }
+    // An unsaved edit of a message that was deleted since goes out as a new one, at a place of its own.
+    const kept = new Set(Array.from(this.#written, ({ mark }) => mark));
     for (const { chatId, marks } of this.#rows) {
       const texts = textsOnServer(this.#server, chatId);
-      const places = marks.map((mark) => texts.findIndex((text) => text.includes(mark))).filter((place) => place >= 0);
+      const found = marks.filter((mark) => kept.has(mark));
+      const places = found.map((mark) => texts.findIndex((text) => text.includes(mark))).filter((place) => place >= 0);
       const isNext = (place: number, index: number) => place > (places[index - 1] ?? -1);
       if (!places.every(isNext)) faults.add(`${marks.join(", ")} swapped or glued`);
     }

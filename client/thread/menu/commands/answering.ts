@@ -1,5 +1,6 @@
 import { hasVoiceNote } from "../../../composer/voice/voiceNotes.ts";
 import { canEditMessage } from "../../../conversations/drafts/canEditMessage.ts";
+import { insertQuote } from "../../../conversations/sending/insertQuote.ts";
 import { PencilGlyph, QuoteGlyph, RefreshGlyph, ReplyGlyph } from "../../../look/icons/glyphs.ts";
 import { isOwnMessage } from "../../../records/message.ts";
 import type { AppRuntime } from "../../../runtime/runtime.ts";
@@ -25,7 +26,10 @@ export const quote: MessageCommand = {
   label: () => "Цитировать",
   isOffered: (facts) => reply.isOffered(facts) && facts.selectedText !== "",
   isDisabled: (app, { threadConversationId }) => hasVoiceNote(app, threadConversationId),
-  run: (app, { messageId, selectedText }) => composer(app).insertQuote(selectedText, messageId),
+  run(app, { messageId, selectedText }) {
+    app.do.threadModes.clearMessageSelection();
+    insertQuote(app, selectedText, messageId);
+  },
 };
 
 export const edit: MessageCommand = {
