@@ -70,7 +70,8 @@ export function createSpaceFollowing(app: AppRuntime): SpaceFollowing {
         if (!findSpace(app, space.id)) continue;
         forgetSpace(app, space.id);
         const isLeaving = app.slice(statusLine).get().busy;
-        if (!isLeaving) app.do.status.setNotice(`Вас удалили из пространства «${space.title}».`);
+        // The server does not tell a space that was deleted from one that has parted with the user.
+        if (!isLeaving) app.do.status.setNotice(`Вы больше не состоите в пространстве «${space.title}».`);
       }
       return hasLost;
     },

@@ -35,9 +35,13 @@ export async function withSpaceSnapshotCapture<S extends SpaceSnapshot>(
 export function applySpaceSnapshot(app: AppRuntime, snapshot: SpaceSnapshot): void {
   listSpace(app, snapshot);
   if (shownSpaceId(app) !== snapshot.space.id) return;
-  app.slice(openSpace).set(({ spaceSnapshot: held }) => ({
-    spaceSnapshot: held?.space.id === snapshot.space.id ? { ...held, ...snapshot } : snapshot,
-  }));
+  const { spaceSnapshot } = app.slice(openSpace).get();
+  const held = spaceSnapshot?.space.id === snapshot.space.id ? spaceSnapshot : null;
+  app.slice(openSpace).set({ spaceSnapshot: { ...held, ...snapshot } });
+  // It takes tabs away, perhaps in the middle of a form.
+  if (held?.current_user_role === "admin" && snapshot.current_user_role === "member") {
+    app.do.status.setNotice(`Вы больше не администратор пространства «${snapshot.space.title}».`);
+  }
 }
 
 /** Call it before a request that changes a group; what it returns gives that group to the chat list. */

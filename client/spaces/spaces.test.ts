@@ -109,6 +109,7 @@ describe("the open space", () => {
     await server.request(pavel.id, `PATCH ${BANK}/members/${marina.id}`, { role: "member" });
     await until(() => snapshot()?.current_user_role === "member" && findSpace(app, BANK_SPACE_ID)?.title === "Банк");
     expect(app.slice(spaceList).get().ownRoles).toEqual({ [BANK_SPACE_ID]: "member" });
+    expect(app.slice(statusLine).get().notice?.text).toBe("Вы больше не администратор пространства «Банк».");
     await server.request(pavel.id, `DELETE ${BANK}/members/${marina.id}`);
     await until(() => app.slice(spaceList).get().spaces.length === 0);
     expect(place()).toMatchObject({ detailsPanel: null, sidebarScope: null });
@@ -132,7 +133,7 @@ describe("the open space", () => {
     // The space's own event is followed within a second.
     const asked = server.requests("GET /v1/spaces").length;
     await until(() => server.requests("GET /v1/spaces").length > asked);
-    expect(notices).toEqual(by === "the user" ? [] : [`Вас удалили из пространства «${title}».`]);
+    expect(notices).toEqual(by === "the user" ? [] : [`Вы больше не состоите в пространстве «${title}».`]);
     const [draft] = app.resource(draftStore).draftsUnder("");
     expect(draft?.body).toBe(by === "the user" ? undefined : "Недописано");
   });

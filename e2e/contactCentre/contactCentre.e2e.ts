@@ -112,11 +112,17 @@ test("two managers who edit one queue keep each other's changes", async ({ openP
 
 test("an origin is allowed, switched off and removed, and the dashboard leads back to the contact centre", async ({
   openPerson,
+  server,
 }) => {
   const { page } = await openPerson(PEOPLE.pavel);
   await showContactCentre(page);
   await button(page, "Открыть дашборд").click();
+  await page.getByRole("row", { name: /^Поддержка/ }).waitFor();
+  server.faults.refuse("GET /v1/client-service/spaces/:id/queues/analytics", { times: 1 });
   await page.getByRole("tab", { name: "Предыдущий месяц" }).click();
+  await button(page, "Повторить").waitFor();
+  expect(await page.getByRole("row").count()).toBe(0);
+  await button(page, "Повторить").click();
   await page.getByRole("row", { name: /^Поддержка .*\d{3}/ }).waitFor();
   await button(page, "Назад к контакт-центру").click();
   await list(page, "Клиентские очереди").waitFor();

@@ -21,10 +21,15 @@ export function ServiceQueueDashboard({ panel }: { panel: DetailsPanel<"space-se
   const { spaceId, returnTab = "bridges" } = panel;
   const { openDetailsPanel } = useApp().do.navigation;
   const [period, setPeriod] = useState<DashboardPeriod>("today");
-  const figures = useServerData(
-    useCallback((token: string) => apiGetServiceQueueAnalytics(token, spaceId, period), [spaceId, period]),
+  const { data, error, retry } = useServerData(
+    useCallback(
+      async (token: string) => ({ period, figures: await apiGetServiceQueueAnalytics(token, spaceId, period) }),
+      [spaceId, period],
+    ),
     "Не удалось загрузить дашборд",
   );
+  // Those of the period before only bridge the wait: under a failure they would pass for this one's.
+  const figures = error && data?.period !== period ? undefined : data?.figures;
   const { members } = useSpaceFacts(spaceId);
   const goBack = () => openDetailsPanel({ type: "space-details", spaceId, tab: returnTab });
 
@@ -45,10 +50,8 @@ export function ServiceQueueDashboard({ panel }: { panel: DetailsPanel<"space-se
         />
       </PageHead>
       <div className="adminBody dashboard">
-        {(figures.error || !figures.data) && (
-          <SectionStatus waitingText="Загружаем дашборд..." error={figures.error} onRetry={figures.retry} />
-        )}
-        {figures.data && <Figures figures={figures.data} members={members} />}
+        {(error || !figures) && <SectionStatus waitingText="Загружаем дашборд..." error={error} onRetry={retry} />}
+        {figures && <Figures figures={figures} members={members} />}
       </div>
     </AdminPage>
   );

@@ -9,6 +9,7 @@ import {
 import { fileTooLargeMessage } from "../../conversations/messages/optimisticMessages.ts";
 import { ApiRequestError, hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
+import { inTransferPlace } from "../../core/requests/transferPlaces.ts";
 import { countOf } from "../../look/plural.ts";
 import type { TelegramImportJob } from "../../records/chatImport.ts";
 import type { AccountScope, AppRuntime } from "../../runtime/runtime.ts";
@@ -134,7 +135,9 @@ export function createImportHandlers(app: AppRuntime): ImportHandlers {
           target.kind === "forum"
             ? { targetSpaceId: target.spaceId, targetSpaceFolderId: target.folderId }
             : { targetConversationId: target.conversationId };
-        const job = await apiUploadChatImportPreview(login.accessToken, { file, ...place }, account?.signal);
+        const signal = account?.signal;
+        const upload = () => apiUploadChatImportPreview(login.accessToken, { file, ...place }, signal);
+        const job = await inTransferPlace(upload, signal);
         if (windows.get().staged !== staged) return;
         const { authors = [], topics = [] } = job;
         windows.set({ staged: { ...staged, job, authors, topics, people, busy: false } });

@@ -48,16 +48,17 @@ interface PartProps {
   onAction: SendRoomAction;
 }
 
-const SWITCHES: Record<Source, Record<"on" | "off" | "paused", SwitchLook>> = {
+/** Silent is what is wanted, but not sent: the link is lost, or the device has failed. */
+const SWITCHES: Record<Source, Record<"on" | "off" | "silent", SwitchLook>> = {
   microphone: {
     on: [MicrophoneGlyph, "Выключить микрофон"],
     off: [MicrophoneOffGlyph, "Включить микрофон"],
-    paused: [MicrophoneOffGlyph, "Не включать микрофон"],
+    silent: [MicrophoneOffGlyph, "Не включать микрофон"],
   },
   camera: {
     on: [VideoCameraGlyph, "Остановить камеру"],
     off: [VideoOffGlyph, "Включить камеру"],
-    paused: [VideoOffGlyph, "Не включать камеру"],
+    silent: [VideoOffGlyph, "Не включать камеру"],
   },
 };
 
@@ -172,12 +173,14 @@ function MeetingControls({
   onAction,
 }: PartProps & { equipment?: RoomEquipment; stopsLocally: boolean; isPaused: boolean }) {
   const target = targetOf(participant);
-  const { microphone_enabled = false, camera_enabled = false } = participant;
+  const { microphone_enabled = false, camera_enabled = false, error_code = "ok" } = participant;
   const on = { microphone: microphone_enabled, camera: camera_enabled };
+  const sent = { microphone: participant.observed_microphone, camera: participant.observed_camera };
   const focusBack = useFocusBack(blocked);
 
   const sourceSwitch = (source: Source) => {
-    const look = !on[source] ? "off" : isPaused ? "paused" : "on";
+    const isSilent = isPaused || (error_code !== "ok" && sent[source] === false);
+    const look = !on[source] ? "off" : isSilent ? "silent" : "on";
     const stopsNow = stopsLocally && on[source];
     const wanted = { ...on, [source]: !on[source] };
     return (
