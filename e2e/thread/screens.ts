@@ -4,7 +4,7 @@ import { button, showChat, type MainScreen } from "../harness/screen.ts";
 
 export const screens: readonly MainScreen[] = [
   {
-    name: "group",
+    name: "group-chat",
     person: PEOPLE.pavel,
     async reach(page) {
       await showChat(page, CHATS.launch.title);

@@ -48,7 +48,7 @@ export function AppBanners({ error, onDismissError, notice, onDismissNotice, isU
   if (!error && !notice) return null;
 
   return createPortal(
-    <div ref={box} popover="manual" className="appBanners" data-call-feedback>
+    <div ref={box} popover="manual" className="messagesAbove appBanners" data-call-feedback>
       {error && (
         <Banner
           variant="danger"

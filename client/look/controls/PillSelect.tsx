@@ -13,7 +13,7 @@ interface PillSelectProps extends ComponentProps<"select"> {
 export function PillSelect({ label, hideLabel, className, ...select }: PillSelectProps) {
   return (
     <label className={classNames("pillSelect", className)}>
-      {!hideLabel && <span>{label}</span>}
+      {!hideLabel && <span>{label}:</span>}
       <select aria-label={label} {...select} />
       <ChevronDownGlyph />
     </label>

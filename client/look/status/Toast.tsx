@@ -4,7 +4,7 @@ import type { Glyph } from "../icons/glyph.tsx";
 
 interface ToastProps extends ComponentProps<"div"> {
   icon?: Glyph;
-  /** A button of class `toastAction` or a small `IconButton` at the end. */
+  /** A small `IconButton` at the end. */
   action?: ReactNode;
 }
 

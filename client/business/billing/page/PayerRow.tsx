@@ -1,10 +1,10 @@
-import { useState, type ChangeEvent, type FormEvent } from "react";
+import { useState, type ChangeEvent } from "react";
 import { useTyped } from "../../../frame/forms/useTyped.ts";
 import { RecordRow } from "../../../look/administration/RecordRow.tsx";
 import { Button } from "../../../look/controls/Button.tsx";
 import { TextAreaField, TextField } from "../../../look/controls/Field.tsx";
 import { BuildingGlyph } from "../../../look/icons/glyphs.ts";
-import { Dialog } from "../../../look/overlays/Dialog.tsx";
+import { FormDialog } from "../../../look/overlays/FormDialog.tsx";
 import { Banner } from "../../../look/status/Banner.tsx";
 import { useApp } from "../../../runtime/context.ts";
 import { parsePayerDetails, type PayerDetails } from "../billingRules.ts";
@@ -65,29 +65,32 @@ function PayerDialog({
   const { typed, type, forget } = useTyped<PayerDetails>(`payer:${spaceId}`);
   const details = { ...payer, ...typed };
   const [failed, setFailed] = useState(false);
-  const canSave = !busy && details.name.trim() !== "";
   const field = (name: keyof PayerDetails) => ({
     value: details[name],
     autoComplete: "off",
     onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) => type({ [name]: target.value }),
   });
 
-  function close() {
+  async function save() {
+    const saved = await savePayerDetails(app, spaceId, details);
+    setFailed(!saved);
+    if (!saved) return;
     forget();
     onClose();
   }
 
-  async function save(event: FormEvent) {
-    event.preventDefault();
-    if (!canSave) return;
-    const saved = await savePayerDetails(app, spaceId, details);
-    setFailed(!saved);
-    if (saved) close();
-  }
-
   return (
-    <Dialog title="Реквизиты компании" closeLabel="Закрыть" onClose={onClose}>
-      <form className="payerForm" onSubmit={(event) => void save(event)}>
+    <FormDialog
+      title="Реквизиты компании"
+      closeLabel="Закрыть"
+      submitLabel="Сохранить"
+      busy={busy}
+      incomplete={!details.name.trim()}
+      onSubmit={() => void save()}
+      onCancel={forget}
+      onClose={onClose}
+    >
+      <div className="payerForm">
         <TextField label="Название компании" {...field("name")} />
         <div className="formGrid">
           <TextField label="ИНН" inputMode="numeric" {...field("inn")} />
@@ -95,15 +98,7 @@ function PayerDialog({
         </div>
         <TextAreaField label="Юридический адрес" rows={3} {...field("address")} />
         {failed && error && <Banner variant="danger">{error}</Banner>}
-        <div className="buttonRow buttonRow-end">
-          <Button variant="quiet" onClick={close}>
-            Отмена
-          </Button>
-          <Button type="submit" variant="primary" disabled={!canSave}>
-            Сохранить
-          </Button>
-        </div>
-      </form>
-    </Dialog>
+      </div>
+    </FormDialog>
   );
 }

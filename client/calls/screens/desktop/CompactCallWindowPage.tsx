@@ -17,6 +17,12 @@ import "./CompactCallWindowPage.css";
 
 type Send = (action: CallAction, turnOn?: boolean) => () => void;
 
+const ANSWERS = [
+  { action: "answer-audio", icon: MicrophoneGlyph, label: "Ответить с аудио", text: "Аудио", look: "answer" },
+  { action: "answer-video", icon: VideoCameraGlyph, label: "Ответить с видео", text: "Видео", look: "answerFirst" },
+  { action: "hangup", icon: HangupGlyph, label: "Отклонить", text: "Отклонить", look: "leave" },
+] as const;
+
 /** A page of its own. The call lives in the main window: this one shows what the host passes on, and sends presses back. */
 export function CompactCallWindowPage() {
   const { presence, visible } = useHostReports();
@@ -97,25 +103,7 @@ function CallInBrief({ presence }: { presence: CallPresence }) {
 }
 
 function AnswerControls({ send }: { send: Send }) {
-  return (
-    <>
-      <CompactControl
-        icon={MicrophoneGlyph}
-        label="Ответить с аудио"
-        text="Аудио"
-        look="answer"
-        onClick={send("answer-audio")}
-      />
-      <CompactControl
-        icon={VideoCameraGlyph}
-        label="Ответить с видео"
-        text="Видео"
-        look="answerFirst"
-        onClick={send("answer-video")}
-      />
-      <CompactControl icon={HangupGlyph} label="Отклонить" text="Отклонить" look="leave" onClick={send("hangup")} />
-    </>
-  );
+  return ANSWERS.map(({ action, ...control }) => <CompactControl key={action} {...control} onClick={send(action)} />);
 }
 
 function MediaControls({ presence, send }: { presence: CallPresence | null; send: Send }) {

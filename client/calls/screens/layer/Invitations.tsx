@@ -51,7 +51,7 @@ function OverEverything({ children }: { children: ReactNode }) {
     ref.current.togglePopover({ force: true, source });
   }, [host]);
   return createPortal(
-    <section ref={ref} popover="manual" className="invitations">
+    <section ref={ref} popover="manual" className="messagesAbove invitations">
       {children}
     </section>,
     host,

@@ -98,7 +98,7 @@ export function AiSettings({ assistant, onCustomTone }: { assistant: WritingAssi
 
 export function PresetSelect({ label, name = label, options, onChange, ...select }: PresetSelectProps) {
   return (
-    <PillSelect label={`${label}:`} aria-label={name} onChange={(event) => onChange(event.target.value)} {...select}>
+    <PillSelect label={label} aria-label={name} onChange={(event) => onChange(event.target.value)} {...select}>
       {options.map((option) => (
         <option key={option.value} value={option.value}>
           {option.label}

@@ -21,7 +21,7 @@ export function CallHeader({ chromeProps }: { chromeProps: ChromeProps }) {
         <h2>{title}</h2>
         {props.conference && <MeetingStatus conference={props.conference} />}
         <p role="status">
-          {subtitle}
+          <span>{subtitle}</span>
           {isConnecting && props.call.status === "active" && <Spinner />}
         </p>
       </div>
