@@ -31,7 +31,7 @@ test.each([
   ],
   [{ status: { kind: "away", message: {} } }, { status: { kind: "away" } }],
   [
-    { folders: [{}, { folder: { id: "f1", title: "Срочное" }, conversations: 5 }] },
+    { folders: [{}, { folder: { title: "Без ключа" } }, { folder: { id: "f1", title: "Срочное" }, conversations: 5 }] },
     { folders: [{ folder: { id: "f1", title: "Срочное" } }] },
   ],
   [{ conference: { id: "c1", endpoints: [null] } }, { conference: { id: "c1", endpoints: [] } }],

@@ -45,7 +45,7 @@ const byName = new Map([
   ["latest_unseen_reaction", orNull(recordOf("emoji"))],
   ...all(
     "payload conversation chat_conversation discussion service_state display_author gif voice sticker reply_preview " +
-      "forward_preview preview call_activity user space folder call conference recording recurrence planning " +
+      "forward_preview preview call_activity user space call conference recording recurrence planning " +
       "current_occurrence next_occurrence session participant attendance request bridge pack",
     record,
   ),
@@ -59,6 +59,7 @@ const byName = new Map([
   ...all("spaces packs", listOf(recordOf("id", { title: "" }))),
   ["messages", listOf(message)],
   ["poll", recordOf("options", { question: "" })],
+  ["folder", recordOf("id", { title: "" })],
   ["folders", listOf(recordOf("folder"))],
   ["contacts", listOf(recordOf("contact_user_id"))],
   ["parts", listOf(recordOf("type"))],

@@ -2,12 +2,15 @@ import { type ReactNode } from "react";
 import { lazyView } from "../frame/layout/lazyView.tsx";
 import { useSlice } from "../runtime/context.ts";
 import { AuthBootstrapScreen } from "./gates/AuthBootstrapScreen.tsx";
-import { SignInCompletionPanel } from "./gates/SignInCompletionPanel.tsx";
 import { sessionState } from "./sessionState.ts";
 import { termsState } from "./terms/termsState.ts";
 
 const TermsGate = lazyView(
   async () => (await import("./terms/TermsGate.tsx")).TermsGate,
+  <div className="gate canvas" />,
+);
+const SignInCompletionPanel = lazyView(
+  async () => (await import("./gates/SignInCompletionPanel.tsx")).SignInCompletionPanel,
   <div className="gate canvas" />,
 );
 const SignInScreen = lazyView(

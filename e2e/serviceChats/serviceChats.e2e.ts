@@ -22,6 +22,7 @@ test("a guest writes without an account; an operator takes the request, answers,
   await guest.page.getByLabel("Ваше имя").fill("Зоя <i>Ким</i>");
   const message = guest.page.getByLabel("Сообщение");
   await message.fill("Терминал не видит карту");
+  await guest.page.reload();
   server.faults.refuse("POST /v1/public/spaces/:id/queues/:queue/guest-messages", { status: 500, times: 1 });
   await button(guest.page, "Отправить").click();
   await guest.page.getByRole("alert").waitFor();

@@ -24,6 +24,12 @@ export const screens: readonly MainScreen[] = [
     },
   },
   {
+    name: "start-offline",
+    person: PEOPLE.pavel,
+    prepare: async (server) => server.goOffline(),
+    reach: (page) => page.getByRole("heading", { name: "Восстанавливаем соединение…" }).waitFor(),
+  },
+  {
     name: "moderation",
     person: PEOPLE.viktor,
     path: "/moderation/reports",

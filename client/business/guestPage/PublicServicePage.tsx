@@ -11,7 +11,13 @@ import { Spinner } from "../../look/status/Spinner.tsx";
 import { Card } from "../../look/surfaces/Card.tsx";
 import type { PublicServiceEntry, PublicServiceProfile } from "../../records/clientService.ts";
 import { LineList, ServiceHero } from "../publicService/ServiceLines.tsx";
-import { guestVisitorId, publicServiceErrorText, publicServiceSpaceIdFromPath } from "./guestVisit.ts";
+import {
+  guestVisitorId,
+  keepGuestTexts,
+  keptGuestTexts,
+  publicServiceErrorText,
+  publicServiceSpaceIdFromPath,
+} from "./guestVisit.ts";
 import "./PublicServicePage.css";
 
 /** Where people without an account write to a space. It has no session, no runtime and no socket. */
@@ -89,8 +95,9 @@ interface Outcome {
 }
 
 function GuestForm({ spaceId, line }: { spaceId: string; line: PublicServiceEntry }) {
-  const [name, setName] = useState("");
-  const [message, setMessage] = useState("");
+  const [typed, setTyped] = useState(() => keptGuestTexts(spaceId));
+  useEffect(() => keepGuestTexts(spaceId, typed), [spaceId, typed]);
+  const { name, message } = typed;
   const [isSending, setSending] = useState(false);
   const [last, setLast] = useState<Outcome | null>(null);
   const lineId = line.space_folder_id;
@@ -109,7 +116,7 @@ function GuestForm({ spaceId, line }: { spaceId: string; line: PublicServiceEntr
         visitor_id: guestVisitorId(spaceId),
       });
       // What was typed meanwhile is another message.
-      setMessage((now) => (now.trim() === body ? "" : now));
+      setTyped((now) => (now.message.trim() === body ? { ...now, message: "" } : now));
       setLast({ lineId, notice: "Сообщение отправлено. Команда увидит его в клиентской очереди." });
     } catch (error) {
       setLast({ lineId, error: describeFailure(error, "Не удалось отправить сообщение.") });
@@ -130,14 +137,14 @@ function GuestForm({ spaceId, line }: { spaceId: string; line: PublicServiceEntr
           placeholder="Как к вам обращаться"
           autoComplete="name"
           value={name}
-          onChange={(event) => setName(event.target.value)}
+          onChange={(event) => setTyped({ ...typed, name: event.target.value })}
         />
         <TextAreaField
           label="Сообщение"
           rows={4}
           placeholder="Опишите вопрос"
           value={message}
-          onChange={(event) => setMessage(event.target.value)}
+          onChange={(event) => setTyped({ ...typed, message: event.target.value })}
         />
         {line.call_enabled && (
           <p className="fieldHint">Звонки в очередь появятся после подключения голосового входа.</p>

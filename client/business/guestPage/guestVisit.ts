@@ -2,6 +2,12 @@ import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 
 const PAGE_PATH = "/public/spaces/";
 const VISITOR_KEY = "velmo_public_service_visitor:";
+const TYPED_KEY = "velmo_public_service_typed:";
+
+export interface GuestTexts {
+  readonly name: string;
+  readonly message: string;
+}
 
 /** Empty for another page, and for a segment that is no valid percent-encoding. */
 export function publicServiceSpaceIdFromPath(path: string): string {
@@ -22,6 +28,24 @@ export function guestVisitorId(spaceId: string, storage: Storage = localStorage)
   const id = newVisitorId();
   storage.setItem(key, id);
   return id;
+}
+
+/** A reload, or a look at another page, must not cost what was typed. It goes with the tab. */
+export function keepGuestTexts(spaceId: string, typed: GuestTexts): void {
+  try {
+    sessionStorage.setItem(TYPED_KEY + spaceId, JSON.stringify(typed));
+  } catch (error) {
+    console.warn("[guest] the text would not outlive a reload", error);
+  }
+}
+
+export function keptGuestTexts(spaceId: string): GuestTexts {
+  const blank = { name: "", message: "" };
+  try {
+    return { ...blank, ...(JSON.parse(sessionStorage.getItem(TYPED_KEY + spaceId) ?? "{}") as Partial<GuestTexts>) };
+  } catch {
+    return blank;
+  }
 }
 
 export function publicServiceErrorText(error: unknown): string {

@@ -1,3 +1,4 @@
+import { formatDateTime } from "../../core/dates/dateTimeTexts.ts";
 import { RecordRow } from "../../look/administration/RecordRow.tsx";
 import { Button } from "../../look/controls/Button.tsx";
 import { Dialog } from "../../look/overlays/Dialog.tsx";
@@ -8,7 +9,7 @@ import { useApp } from "../../runtime/context.ts";
 import { DUPLICATES } from "./importRules.ts";
 import { chatImports, type RollbackDialogState } from "./importState.ts";
 
-const moment = new Intl.DateTimeFormat("ru-RU", { day: "numeric", month: "short", hour: "2-digit", minute: "2-digit" });
+const MOMENT = { day: "numeric", month: "short", hour: "2-digit", minute: "2-digit" } as const;
 
 export function RollbackDialog({ rollback }: { rollback: RollbackDialogState }) {
   const app = useApp();
@@ -33,7 +34,7 @@ export function RollbackDialog({ rollback }: { rollback: RollbackDialogState }) 
         {jobs.map(({ id, mode, completed_at: completedAt, counts }) => (
           <RecordRow
             key={id}
-            title={completedAt ? moment.format(new Date(completedAt)) : "Импорт Telegram"}
+            title={formatDateTime(completedAt, MOMENT) || "Импорт Telegram"}
             lines={
               <small>
                 {mode === "forum" ? "Форум" : "Чат"} · {counts.imported_messages} импортировано ·{" "}

@@ -1,6 +1,7 @@
 import { useState, type FormEvent } from "react";
 import { useConversation } from "../../conversations/list/listViews.ts";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
+import { useTyped } from "../../frame/forms/useTyped.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { Checkbox } from "../../look/controls/Choice.tsx";
@@ -42,20 +43,25 @@ interface ChannelSettingsFormProps {
 export function ChannelSettingsForm({ channelId, channel }: ChannelSettingsFormProps) {
   const app = useApp();
   const held = settingsOf(channel);
-  const [edited, setEdited] = useState(held);
+  const draft = useTyped<ChannelSettings>(`channelSettings:${channelId}`);
+  const { typed, type, forget } = draft;
   const [saved, setSaved] = useState(false);
-  const { saving, error, run } = useFormRequest("Не удалось сохранить настройки");
-  const settings = edited.revision === held.revision ? edited : held;
+  const { saving, error, run } = useFormRequest("Не удалось сохранить настройки", draft);
+  const settings = typed.revision === held.revision ? { ...held, ...typed } : held;
 
   function change(fields: Partial<ChannelSettings>) {
-    setEdited({ ...settings, ...fields });
+    type({ ...settings, ...fields });
     setSaved(false);
   }
 
   function submit(event: FormEvent) {
     event.preventDefault();
     setSaved(false);
-    void run(() => saveChannelSettings(app, channelId, settings).then(() => setSaved(true)));
+    void run(async () => {
+      await saveChannelSettings(app, channelId, settings);
+      forget();
+      setSaved(true);
+    });
   }
 
   return (

@@ -1,4 +1,5 @@
 import { useCallback, useState } from "react";
+import { formatDateTime } from "../../core/dates/dateTimeTexts.ts";
 import { apiListDiscussionMoveTargets } from "../../core/endpoints/discussions.ts";
 import { messagePlainText } from "../../core/messageText/messagePreviewRules.ts";
 import { newClientRequestId } from "../../core/requests/clientRequestId.ts";
@@ -75,6 +76,6 @@ export function MoveToDiscussionDialog({ conversationId, messageIds, onClose }: 
 }
 
 function targetLabel(post: Message): string {
-  const time = new Date(post.created_at).toLocaleString("ru-RU", { dateStyle: "short", timeStyle: "short" });
-  return `${time} · ${messagePlainText(post).slice(0, EXCERPT_LENGTH) || "Публикация"}`;
+  const time = formatDateTime(post.created_at, { dateStyle: "short", timeStyle: "short" });
+  return [time, messagePlainText(post).slice(0, EXCERPT_LENGTH) || "Публикация"].filter(Boolean).join(" · ");
 }

@@ -3,6 +3,7 @@ import { conversationTitle } from "../../conversations/display/conversationTexts
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { spaceList } from "../../conversations/list/conversationList.ts";
 import { useConversation } from "../../conversations/list/listViews.ts";
+import { formatDateTime } from "../../core/dates/dateTimeTexts.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import { Button, TextButton } from "../../look/controls/Button.tsx";
 import { Segments } from "../../look/controls/Segments.tsx";
@@ -33,6 +34,7 @@ export function ConversationMemoPanel({ panel: { conversationId } }: { panel: De
   const available = useSlice(spaceList, () => isMemoAvailable(app, chat));
   const state = useSlice(memos, ({ byChat }) => byChat[conversationId]) ?? {};
   const { memo, error } = state;
+  const updatedAt = formatDateTime(memo?.updated_at);
   const load = () => void app.do.memo.loadConversationMemo(conversationId);
   useEffect(() => {
     void app.do.memo.loadConversationMemo(conversationId);
@@ -46,7 +48,7 @@ export function ConversationMemoPanel({ panel: { conversationId } }: { panel: De
   return (
     <EditPane
       title={chat ? `Заметки чата - ${conversationTitle(chat, viewer)}` : "Заметки чата"}
-      meta={memo?.updated_at && `Обновлено ${new Date(memo.updated_at).toLocaleString("ru-RU")}`}
+      meta={updatedAt && `Обновлено ${updatedAt}`}
     >
       <div className="memoPage">
         {!chat || !available ? (

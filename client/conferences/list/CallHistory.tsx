@@ -47,7 +47,7 @@ export function CallHistory({ load }: { load: CallsLoad }) {
     [callHistory, conferenceHistory, list, occurrenceHistory, now],
   );
   const shown = items.filter((item) => passesFilter(item, filter) && matchesTitle(item.title, query));
-  const days = Map.groupBy(shown, ({ at }) => DAY.format(Date.parse(at) || 0));
+  const days = Map.groupBy(shown, ({ at }) => (Date.parse(at) ? DAY.format(Date.parse(at)) : "Дата неизвестна"));
 
   return (
     <>

@@ -38,7 +38,7 @@ export function callHistoryItems({ calls, sessions, occurrences }: HistorySource
     ...calls.filter(({ status }) => status !== "ringing" && status !== "active").map(callItem),
     ...sessions.map(sessionItem),
     ...occurrences.filter(({ session_id }) => !session_id || !held.has(session_id)).map(occurrenceItem),
-  ].toSorted((one, other) => Date.parse(other.at) - Date.parse(one.at));
+  ].toSorted((one, other) => (Date.parse(other.at) || 0) - (Date.parse(one.at) || 0));
 }
 
 export function matchesTitle(title: string | undefined, query: string): boolean {

@@ -26,6 +26,8 @@ export function VoicePlayer({ url, token, durationMs, plays = 0 }: VoicePlayerPr
   const [seconds, setSeconds] = useState(0);
   const [ownLength, setOwnLength] = useState(0);
   const length = durationMs / 1000 || ownLength;
+  const passed = formatElapsed(seconds * 1000);
+  const whole = length > 0 && formatElapsed(length * 1000);
   const { src, failed } = address;
 
   // A new address, or a new try at the old one, goes on from where the sound stopped.
@@ -80,7 +82,7 @@ export function VoicePlayer({ url, token, durationMs, plays = 0 }: VoicePlayerPr
       <input
         type="range"
         aria-label="Место в записи"
-        aria-valuetext={`${formatElapsed(seconds * 1000)} из ${formatElapsed(length * 1000)}`}
+        aria-valuetext={whole ? `${passed} из ${whole}` : passed}
         max={length}
         step="any"
         value={seconds}
@@ -93,10 +95,7 @@ export function VoicePlayer({ url, token, durationMs, plays = 0 }: VoicePlayerPr
       {failed ? (
         <small role="alert">Не удалось воспроизвести запись.</small>
       ) : (
-        <small>
-          {(sounds || seconds > 0) && `${formatElapsed(seconds * 1000)} / `}
-          {formatElapsed(length * 1000)}
-        </small>
+        <small>{[(sounds || seconds > 0) && passed, whole].filter(Boolean).join(" / ")}</small>
       )}
     </div>
   );

@@ -100,9 +100,10 @@ function applySpaceFolders(
   );
   // Sorted, so that an answer without news gives the same list.
   storeSpaceFolders(app, (held) =>
-    [...held.filter((folder) => folder.spaceId !== spaceId), ...entries.map(toSpaceChatFolder)].sort((a, b) =>
-      a.spaceId.localeCompare(b.spaceId),
-    ),
+    [
+      ...held.filter((folder) => folder.spaceId !== spaceId),
+      ...entries.map((entry) => ({ ...toSpaceChatFolder(entry), spaceId })),
+    ].sort((a, b) => a.spaceId.localeCompare(b.spaceId)),
   );
   const queued = entries.flatMap(({ conversations }) => conversations?.filter(hasServiceState) ?? []);
   app.resource(queuedChatIds).set(

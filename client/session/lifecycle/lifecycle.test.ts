@@ -126,6 +126,16 @@ describe("start", () => {
     expect([isSignedIn(app), areTermsAccepted(app)]).toEqual([true, true]);
   });
 
+  test("without a network asks for the terms as soon as there is one", async () => {
+    const { app, server, start } = createSessionRig();
+    const reconnect = server.answer("*", offline);
+    await start(server.session(ANNA));
+    reconnect();
+    window.dispatchEvent(new Event("online"));
+    await settle();
+    expect(areTermsAccepted(app)).toBe(true);
+  });
+
   test("without a network registers the device and reads the profile with the first connection, once", async () => {
     const { app, server, start } = createSessionRig({ desktop: true });
     writeOfflineCache(ANNA.id, { policy: { terms_version: "1", terms_accepted: true } });

@@ -137,7 +137,7 @@ function enterOfflineSession(app: AppRuntime, session: AuthSession, statusText: 
   // The contacts may have come before the network went.
   app.slice(contactBook).set({ loaded: false });
   // A silent server takes long to fail, and the gate must not stand before someone who accepted long ago.
-  app.slice(termsState).set({ termsPolicy: termsWithoutServer(app, session.user.id) });
+  app.slice(termsState).set({ termsPolicy: termsWithoutServer(app, session.user.id), termsRetryWhileOffline: true });
   app.slice(realtimeLink).set({ realtimeState: "idle", realtimeStatus: "failed" });
   leaveGates(app, isProfileComplete(session.user), statusText);
 }

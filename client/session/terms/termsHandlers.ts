@@ -2,6 +2,7 @@ import { writeOfflineCache } from "../../core/storage/offlineCache.ts";
 import { apiAcceptPolicies, apiGetCurrentPolicies } from "../../core/endpoints/policies.ts";
 import { hasErrorCode, isRetryableError } from "../../core/requests/ApiRequestError.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
+import { onServerReturn } from "../../core/requests/serverReturn.ts";
 import { onTermsAcceptanceRequired } from "../../core/requests/termsEvent.ts";
 import type { AuthSession, TermsPolicy } from "../../records/session.ts";
 import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
@@ -95,8 +96,13 @@ export const termsEffects: readonly Effect[] = [
     inputs: (app) => [awaitsRetry(app)],
     run(app) {
       if (!awaitsRetry(app)) return;
-      const timer = setTimeout(app.do.terms.loadTermsPolicy, RETRY_MS);
-      return () => clearTimeout(timer);
+      const { loadTermsPolicy } = app.do.terms;
+      const timer = setTimeout(loadTermsPolicy, RETRY_MS);
+      const stop = onServerReturn(() => void loadTermsPolicy());
+      return () => {
+        clearTimeout(timer);
+        stop();
+      };
     },
   },
   {

@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { formatDateTime } from "../../core/dates/dateTimeTexts.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { ChevronDownGlyph, LinkGlyph, SparkleGlyph } from "../../look/icons/glyphs.ts";
 import { RetryBanner } from "../../look/status/RetryBanner.tsx";
@@ -10,13 +11,7 @@ import { useApp, useSlice } from "../../runtime/context.ts";
 import { RowsLoading } from "../page/RowsLoading.tsx";
 import { SettingsSection } from "../page/SettingsSection.tsx";
 import { connectionList } from "./connectionList.ts";
-import {
-  describeOAuthConnectionUsage,
-  formatDateTimeOrEmpty,
-  isRevoked,
-  oauthProviderGlyph,
-  oauthProviderLabel,
-} from "./connectionTexts.ts";
+import { describeOAuthConnectionUsage, isRevoked, oauthProviderGlyph, oauthProviderLabel } from "./connectionTexts.ts";
 import "./ConnectionsPage.css";
 
 export function ConnectionsPage() {
@@ -95,7 +90,7 @@ function Details({ connection, onRevoked }: OfConnection & { onRevoked: () => vo
   const actionText = revoking ? "Отключаем..." : "Отключить везде";
   return (
     <div className="connectionDetails">
-      <p>Последнее использование: {formatDateTimeOrEmpty(last_used_at) || "ещё не использовалось"}</p>
+      <p>Последнее использование: {formatDateTime(last_used_at) || "ещё не использовалось"}</p>
       {!usage && !hasFailed && <Skeleton className="connectionGrant" />}
       {usage?.length === 0 && <p>Нет активных привязок к агентам.</p>}
       {usage?.map((grant) => (

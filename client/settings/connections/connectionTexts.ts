@@ -34,8 +34,3 @@ export function describeOAuthConnectionsError(error: unknown): string {
   }
   return describeFailure(error, "Не удалось загрузить подключения.");
 }
-
-export function formatDateTimeOrEmpty(time: string | undefined): string {
-  const date = new Date(time ?? "");
-  return Number.isNaN(date.getTime()) ? "" : date.toLocaleString();
-}

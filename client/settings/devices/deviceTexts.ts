@@ -1,3 +1,4 @@
+import { formatDateTime } from "../../core/dates/dateTimeTexts.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 
 const PLATFORM_LABELS = new Map([
@@ -15,9 +16,7 @@ export function devicePlatformLabel(platform: string | undefined): string {
 }
 
 export function formatLastActivityRu(time: string | undefined): string {
-  const date = new Date(time ?? "");
-  if (Number.isNaN(date.getTime())) return "неизвестно";
-  return date.toLocaleString("ru-RU", { dateStyle: "medium", timeStyle: "short" });
+  return formatDateTime(time, { dateStyle: "medium", timeStyle: "short" }) || "неизвестно";
 }
 
 export function activeSessionsErrorText(error: unknown): string {

@@ -1,9 +1,9 @@
-import { useState } from "react";
 import { EditPane } from "../../chats/details/EditPane.tsx";
 import { conversationList } from "../../conversations/list/conversationList.ts";
 import { addAgentToSpaceFolder } from "../../conversations/spaceFolders/spaceFolderHandlers.ts";
 import { spaceFolders } from "../../conversations/spaceFolders/spaceFolders.ts";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
+import { useTyped } from "../../frame/forms/useTyped.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import { SectionStatus } from "../../look/administration/SectionStatus.tsx";
 import { Button } from "../../look/controls/Button.tsx";
@@ -32,9 +32,9 @@ export function FolderAgentPickerPage({ panel }: { panel: DetailsPanel<"space-fo
   );
   const load = useSpaceAgents(panel.spaceId, "Не удалось загрузить AI-агентов пространства");
   const { agents } = load;
-  const [query, setQuery] = useState("");
-  const [selectedId, setSelectedId] = useState("");
-  const { saving, error, run } = useFormRequest("Не удалось добавить AI-агента в папку");
+  const draft = useTyped<{ query: string; selectedId: string }>(`folderAgent:${panel.folderId}`);
+  const { query = "", selectedId = "" } = draft.typed;
+  const { saving, error, run } = useFormRequest("Не удалось добавить AI-агента в папку", draft);
   const options = folderAgentCandidates(agents?.virtualUsers ?? [], chats, query);
   const selected = options.find(({ id }) => id === selectedId);
 
@@ -45,7 +45,9 @@ export function FolderAgentPickerPage({ panel }: { panel: DetailsPanel<"space-fo
       text: "После добавления он станет доступен всем пользователям этой папки. Продолжить?",
       signal: loginSignal(app),
     };
-    if (!selected.isPrivate || (await askToConfirm(question))) await addAgentToSpaceFolder(app, folder, selected.id);
+    if (selected.isPrivate && !(await askToConfirm(question))) return;
+    await addAgentToSpaceFolder(app, folder, selected.id);
+    draft.forget();
   }
 
   return (
@@ -67,7 +69,12 @@ export function FolderAgentPickerPage({ panel }: { panel: DetailsPanel<"space-fo
       }
     >
       <div className="detailsColumn">
-        <SearchField label={SEARCH_LABEL} placeholder={SEARCH_LABEL} value={query} onChange={setQuery} />
+        <SearchField
+          label={SEARCH_LABEL}
+          placeholder={SEARCH_LABEL}
+          value={query}
+          onChange={(words) => draft.type({ query: words })}
+        />
         {!folder && <Banner variant="danger">Папка удалена или больше недоступна.</Banner>}
         {error && <Banner variant="danger">{error}</Banner>}
         {(load.error || !agents) && (
@@ -91,7 +98,7 @@ export function FolderAgentPickerPage({ panel }: { panel: DetailsPanel<"space-fo
                     <Chip>Выбрать</Chip>
                   )
                 }
-                onClick={() => setSelectedId(id)}
+                onClick={() => draft.type({ selectedId: id })}
               />
             ))}
             {options.length === 0 && (

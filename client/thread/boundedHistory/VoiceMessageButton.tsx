@@ -15,7 +15,7 @@ export function VoiceMessageButton({ id, voice }: { id: string; voice: MessageVo
         <PlayGlyph />
       </span>
       Слушать голосовое сообщение
-      <small>{formatElapsed(voice.duration_ms)}</small>
+      {voice.duration_ms > 0 && <small>{formatElapsed(voice.duration_ms)}</small>}
     </button>
   );
 }

@@ -72,12 +72,11 @@ function fillScheduleForm(app: AppRuntime): void {
   const formFor = editedId(app);
   if (formFor === held && Date.parse(sendAt) > Date.now()) return;
   const edited = queue?.find(({ id }) => id === formFor);
-  const time = edited ? new Date(edited.next_send_at) : new Date(Date.now() + HOUR_MS);
-  const isUnknown = formFor !== "" && !edited;
+  const time = new Date(formFor ? (edited?.next_send_at ?? NaN) : Date.now() + HOUR_MS);
   planner.set({
     formFor,
     frequency: edited?.frequency ?? "once",
-    sendAt: isUnknown ? "" : toDateTimeLocalValue(time),
+    sendAt: Number.isNaN(time.getTime()) ? "" : toDateTimeLocalValue(time),
   });
 }
 

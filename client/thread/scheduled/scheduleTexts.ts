@@ -1,3 +1,4 @@
+import { formatDateTime } from "../../core/dates/dateTimeTexts.ts";
 import { formatClockTime } from "../../core/dates/shortDateRules.ts";
 import type { ScheduledMessage, ScheduleFrequency } from "../../records/scheduledMessage.ts";
 
@@ -14,15 +15,13 @@ export function scheduleFrequencyLabel(frequency: ScheduleFrequency): string {
 }
 
 export function scheduledMessageLabel({ frequency, next_send_at }: ScheduledMessage): string {
-  const time = new Date(next_send_at).toLocaleString(undefined, { dateStyle: "short", timeStyle: "short" });
-  return `${scheduleFrequencyLabel(frequency)} · ${time}`;
+  const time = formatDateTime(next_send_at, { dateStyle: "short", timeStyle: "short" });
+  return [scheduleFrequencyLabel(frequency), time].filter(Boolean).join(" · ");
 }
 
 export function scheduleTimeLabel(sendAt: string, frequency: ScheduleFrequency): string {
-  const date = new Date(sendAt);
-  if (Number.isNaN(date.getTime())) return scheduleFrequencyLabel(frequency);
-  const time = date.toLocaleString("ru-RU", { day: "2-digit", month: "long", hour: "2-digit", minute: "2-digit" });
-  return `${time} · ${scheduleFrequencyLabel(frequency)}`;
+  const time = formatDateTime(sendAt, { day: "2-digit", month: "long", hour: "2-digit", minute: "2-digit" });
+  return [time, scheduleFrequencyLabel(frequency)].filter(Boolean).join(" · ");
 }
 
 /** The value of a field for a local date and time. */

@@ -1,6 +1,7 @@
 import { type SyntheticEvent, useEffect, useMemo } from "react";
 import { useStore } from "zustand";
 import { deadlineOf } from "../../../core/requests/serverClock.ts";
+import { useTyped } from "../../../frame/forms/useTyped.ts";
 import { Button } from "../../../look/controls/Button.tsx";
 import { TextField } from "../../../look/controls/Field.tsx";
 import { CheckGlyph, MobileGlyph } from "../../../look/icons/glyphs.ts";
@@ -33,6 +34,8 @@ export function SsoPhoneAttachment({ client, userId, disabled, onOpenChange }: S
   );
   useEffect(() => flow.start(), [flow]);
   const { step, account, error, busy } = useStore(flow.store);
+  const { typed, type, forget } = useTyped<{ phone: string }>("attachedPhone");
+  const { phone = "+7" } = typed;
   const hadPhone = useSlice(sessionState, (state) => state.session?.user.has_phone);
   if (step === "closed" && (account?.has_phone ?? hadPhone)) return null;
 
@@ -46,7 +49,12 @@ export function SsoPhoneAttachment({ client, userId, disabled, onOpenChange }: S
 
   function submit(event: SyntheticEvent) {
     event.preventDefault();
-    if (!locked) void (step === "phone" ? flow.requestCode() : flow.confirmCode());
+    if (!locked) void (step === "phone" ? flow.requestCode(phone) : flow.confirmCode());
+  }
+
+  function close() {
+    flow.close();
+    forget();
   }
 
   return (
@@ -67,7 +75,9 @@ export function SsoPhoneAttachment({ client, userId, disabled, onOpenChange }: S
       }
     >
       <form className="handshakeForm" noValidate onSubmit={submit}>
-        {step === "phone" && <PhoneField flow={flow} disabled={locked} />}
+        {step === "phone" && (
+          <PhoneField phone={phone} disabled={locked} onChange={(number) => type({ phone: number })} />
+        )}
         {step === "code" && <CodeField flow={flow} disabled={locked} />}
         {step === "uncertain" && (
           <p className="handshakeText">
@@ -90,7 +100,7 @@ export function SsoPhoneAttachment({ client, userId, disabled, onOpenChange }: S
               {CHECK_LABEL}
             </Button>
           )}
-          <Button variant={step === "done" ? "primary" : "quiet"} disabled={locked} onClick={flow.close}>
+          <Button variant={step === "done" ? "primary" : "quiet"} disabled={locked} onClick={close}>
             {step === "done" ? "Готово" : "Отмена привязки телефона"}
           </Button>
         </div>
@@ -99,8 +109,13 @@ export function SsoPhoneAttachment({ client, userId, disabled, onOpenChange }: S
   );
 }
 
-function PhoneField({ flow: { store }, disabled }: { flow: PhoneAttachmentFlow; disabled: boolean }) {
-  const { phone } = useStore(store);
+interface PhoneFieldProps {
+  phone: string;
+  disabled: boolean;
+  onChange(phone: string): void;
+}
+
+function PhoneField({ phone, disabled, onChange }: PhoneFieldProps) {
   return (
     <>
       <p className="handshakeText">
@@ -116,7 +131,7 @@ function PhoneField({ flow: { store }, disabled }: { flow: PhoneAttachmentFlow; 
         data-autofocus
         disabled={disabled}
         value={phone}
-        onChange={(event) => store.setState({ phone: withoutDoubledCountryCode(event.target.value) })}
+        onChange={(event) => onChange(withoutDoubledCountryCode(event.target.value))}
       />
     </>
   );

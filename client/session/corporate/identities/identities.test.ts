@@ -57,8 +57,7 @@ describe("attaching a phone", () => {
     onTestFinished(flow.start());
     await settle();
     await flow.open();
-    flow.store.setState({ phone });
-    await flow.requestCode();
+    await flow.requestCode(phone);
     flow.store.setState({ code: "123456" });
     return { server, flow, onAttached, shown: flow.store.getState };
   }

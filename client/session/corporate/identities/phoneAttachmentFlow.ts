@@ -13,6 +13,7 @@ export interface PhoneAttachmentState {
   step: PhoneAttachmentStep;
   /** Null until it has been read. */
   account: SsoPhoneState | null;
+  /** The one that a code was asked for. */
   phone: string;
   code: string;
   link: SsoPhoneLink | null;
@@ -27,7 +28,7 @@ export interface PhoneAttachmentFlow {
   /** Reads whether the account has a phone. The returned function stops all work. */
   start(): () => void;
   open(): Promise<void>;
-  requestCode(): Promise<void>;
+  requestCode(phone: string): Promise<void>;
   confirmCode(): Promise<void>;
   check(): Promise<void>;
   close(): void;
@@ -35,7 +36,7 @@ export interface PhoneAttachmentFlow {
 
 export const PHONE_LINK_EXPIRED = "Срок запроса истёк. Проверьте состояние и начните заново.";
 
-const CLOSED = { step: "closed", phone: "+7", code: "", link: null, confirmed: false, error: "", busy: false } as const;
+const CLOSED = { step: "closed", phone: "", code: "", link: null, confirmed: false, error: "", busy: false } as const;
 const UNCERTAIN = { step: "uncertain", code: "" } as const;
 
 export function createPhoneAttachmentFlow(
@@ -90,10 +91,10 @@ export function createPhoneAttachmentFlow(
       else await check();
     },
 
-    async requestCode() {
+    async requestCode(typed) {
       let phone: string;
       try {
-        phone = normalizePhoneNumber(get().phone);
+        phone = normalizePhoneNumber(typed);
         assertAttachablePhone(phone);
       } catch (error) {
         return set({ error: describeFailure(error, "Проверьте номер телефона.") });

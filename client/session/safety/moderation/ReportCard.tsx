@@ -1,3 +1,4 @@
+import { formatDateTime } from "../../../core/dates/dateTimeTexts.ts";
 import { Button, type ButtonProps } from "../../../look/controls/Button.tsx";
 import { AlertGlyph, ChevronRightGlyph, ClockGlyph } from "../../../look/icons/glyphs.ts";
 import { Chip } from "../../../look/status/Chip.tsx";
@@ -42,9 +43,7 @@ export function ReportCard({ report, now, running }: { report: ModerationReport;
         )}
         <Chip variant={report.target_is_ai ? "info" : undefined}>{report.target_is_ai ? "AI" : "Пользователь"}</Chip>
         <Chip variant={status === "in_review" ? "accent" : undefined}>{STATUS_LABELS[status] ?? status}</Chip>
-        <time dateTime={created_at}>
-          {new Date(created_at).toLocaleString("ru-RU", { dateStyle: "medium", timeStyle: "short" })}
-        </time>
+        <time dateTime={created_at}>{formatDateTime(created_at, { dateStyle: "medium", timeStyle: "short" })}</time>
       </header>
       <p className="reportParties">
         Заявитель: <code>{shortenOpaqueId(report.reporter_user_id)}</code> · Цель:{" "}
