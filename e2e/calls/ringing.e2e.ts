@@ -26,6 +26,19 @@ const test = flowTest.extend<{ page: Page }>({
   },
 });
 
+test("a double press on hanging up does not call again", async ({ page, server }) => {
+  await openChat(page, marina.name);
+  await server.calls.start(marina.id, pavel.id, "audio");
+  await press(page, "Принять");
+  await press(page, "Выйти");
+  // It stands where the first click was.
+  const callAgain = page.getByRole("button", { name: "Начать аудиозвонок" });
+  await callAgain.hover();
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  expect(await callAgain.getAttribute("aria-busy")).not.toBe("true");
+});
+
 test("two people ring, answer, see and hear each other for 45 s, chat with the call in a corner, and hang up", async ({
   page,
   openPerson,

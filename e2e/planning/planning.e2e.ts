@@ -54,7 +54,7 @@ test("a weekly meeting is planned once though its answer is lost, moved, and can
   await door(page).getByText("11:30").waitFor();
   await button(page, "Отменить встречу").click();
   await button(page, "Да, отменить").click();
-  await page.getByText("Отменить конференцию?").waitFor({ state: "detached" });
+  await page.getByText(/^Встреча «Летучка» .+ отменена\. Остальные встречи серии остаются в силе\.$/).waitFor();
   const nextWeek = new Date(Date.parse(firstDay) + 7 * DAY).toISOString().slice(0, 10);
   await expect.poll(startsAt).toBe(`${nextWeek}T11:30`);
 

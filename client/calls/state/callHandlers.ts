@@ -17,6 +17,7 @@ import {
 } from "../../core/endpoints/calls.ts";
 import { abortableDelay } from "../../core/scheduling/abortableDelay.ts";
 import { serializeByKey } from "../../core/scheduling/serialQueue.ts";
+import { statusLine } from "../../frame/status/statusLine.ts";
 import type { Call, CallKind } from "../../records/call.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin, currentUserId, type Login } from "../../session/login.ts";
@@ -35,7 +36,7 @@ import { returnToCall } from "./minimizing.ts";
 import { refreshCalls } from "./refreshCalls.ts";
 import { callAudioPlayer, silenceOwnInvitation } from "./ringing.ts";
 import { ownInvitationGeneration } from "./ringingRules.ts";
-import { forgetLeave, leaveQuietly, leaveUntilHeard } from "./unheardLeaves.ts";
+import { forgetLeave, leaveByPress, leaveQuietly } from "./unheardLeaves.ts";
 
 /** Each tells of its own failure on the error line. */
 export interface CallHandlers {
@@ -78,10 +79,12 @@ export function createCallHandlers(app: AppRuntime): CallHandlers {
     return { ...login, isCurrent: () => login.isCurrent() && actions.lastByCall.get(callId) === generation };
   }
 
-  function attempt<Result>(action: Login, whatFailed: string, work: () => Promise<Result>) {
+  function attempt<Result>(action: Login, whatFailed: string, work: () => Promise<Result>, callId = "") {
     app.do.status.setErrorText("");
     return app.do.status.whileBusy(work).catch((error: unknown) => {
-      if (action.isCurrent()) app.do.status.showFailedAction(error, whatFailed);
+      if (!action.isCurrent()) return undefined;
+      app.do.status.showFailedAction(error, whatFailed);
+      app.resource(callActions).failure = { callId, text: app.slice(statusLine).get().errorText };
       return undefined;
     });
   }
@@ -184,10 +187,11 @@ export function createCallHandlers(app: AppRuntime): CallHandlers {
       silenceOwnInvitation(app, callId);
       const action = beginCallAction(callId, login);
       const entry = beginEntry(app);
-      return attempt(action, "Не удалось принять звонок", async () => {
+      const answer = async () => {
         const [reply] = await Promise.all([sendAnswer(callId, videoEnabled, action), refreshCallConfig(app)]);
         return reply && enter(reply, videoEnabled, action, entry);
-      });
+      };
+      return attempt(action, "Не удалось принять звонок", answer, callId);
     },
 
     async declineCall(callId) {
@@ -218,9 +222,9 @@ export function createCallHandlers(app: AppRuntime): CallHandlers {
       app.slice(callView).set({ leavingCallId: callId });
       await attempt(action, "Не удалось завершить звонок", async () => {
         const session = { sessionType: "call", sessionId: callId } as const;
-        const { call } = await leaveUntilHeard(app, session, apiLeaveCall(login.accessToken, callId));
-        if (!action.isCurrent()) return;
-        upsertCallSnapshot(app, call);
+        const reply = await leaveByPress(app, action, session, apiLeaveCall(login.accessToken, callId));
+        if (!reply || !action.isCurrent()) return;
+        upsertCallSnapshot(app, reply.call);
         await refreshCalls(app);
       });
       if (app.slice(callView).get().leavingCallId === callId) app.slice(callView).set({ leavingCallId: "" });

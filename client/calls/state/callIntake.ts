@@ -1,4 +1,5 @@
 import { apiGetCall } from "../../core/endpoints/calls.ts";
+import { statusLine } from "../../frame/status/statusLine.ts";
 import { isEndedCallStatus, type Call, type CallHistoryEntry, type InvitationResolution } from "../../records/call.ts";
 import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
 import { currentUserId, type Login } from "../../session/login.ts";
@@ -10,7 +11,7 @@ import { callEndText, missedCallText, refusalText } from "./callNewsTexts.ts";
 import { callActions, calls, isLiveCall } from "./callState.ts";
 import { callTitle } from "./callTexts.ts";
 import { activeSessionId, callView, closeCallPanel } from "./callView.ts";
-import { ownInvitationGeneration } from "./ringingRules.ts";
+import { ownInvitationGeneration, ringsHere } from "./ringingRules.ts";
 import { forgetLeave } from "./unheardLeaves.ts";
 
 export const localCallMedia = defineResource("localCallMedia", "account", () => new Map<string, LocalCallMedia>());
@@ -43,7 +44,10 @@ export function upsertCallSnapshot(app: AppRuntime, snapshot: Call): void {
 export function resolveCallInvitation(app: AppRuntime, resolution: InvitationResolution): void {
   if (resolution.recipient_user_id !== currentUserId(app) || !app.resource(callInvitations).resolve(resolution)) return;
   const stored = app.slice(calls).get().callsById[resolution.call_id ?? ""];
-  if (stored) storeCall(app, withInvitationResolved(stored, resolution));
+  if (!stored) return;
+  storeCall(app, withInvitationResolved(stored, resolution));
+  // The news of the call itself comes later, and until then it would look like a call that the user has placed.
+  if (ringsHere(stored, currentUserId(app)) && resolution.reason !== "answered") closeCallPanel(app, stored.id);
 }
 
 /** Ends the calls that the list has seen end, and reads those that run. */
@@ -80,10 +84,18 @@ function storeCall(app: AppRuntime, call: Call): void {
   if (!isLiveCall(call) || (stored && hasGoneOnWithout(stored, call, userId))) {
     app.resource(localCallMedia).delete(call.id);
     closeCallPanel(app, call.id);
+    withdrawFailure(app, call.id);
   }
   const news = stored && (missedCallText(stored, call, userId) || (isIn && refusalText(stored, call)));
   if (news) app.do.status.setNotice(news);
   else if (isIn) app.slice(callView).set({ endText: callEndText(stored, call, userId) });
+}
+
+/** Left standing, it would seem to speak of the next call. */
+function withdrawFailure(app: AppRuntime, callId: string): void {
+  const { failure } = app.resource(callActions);
+  const isShown = app.slice(statusLine).get().errorText === failure.text;
+  if (failure.callId === callId && isShown) app.do.status.setErrorText("");
 }
 
 function storeHistoryRow(app: AppRuntime, row: CallHistoryEntry): void {

@@ -77,6 +77,7 @@ export function withInvitationResolved(call: Call, resolution: InvitationResolut
   const state = reason === "answered" ? "joined" : reason === "missed" ? "missed" : "declined";
   return {
     ...call,
+    status: reason === "answered" && call.status === "ringing" ? "active" : call.status,
     current_device_state: isHere ? call.current_device_state : "can_join",
     participants: call.participants.map((one) => (one === own ? { ...one, state } : one)),
   };

@@ -1,5 +1,6 @@
 import type { CallPresence } from "../../../shared/desktop/callPresence.ts";
 import { totalUnread } from "../../conversations/list/listViews.ts";
+import { isTransientRequestError } from "../../conversations/loadFailure.ts";
 import { isDesktop } from "../../core/desktop/bridge.ts";
 import { apiSubscribeCallMini } from "../../core/endpoints/calls.ts";
 import { apiSubscribeConferenceMini } from "../../core/endpoints/conferences.ts";
@@ -7,6 +8,7 @@ import { mediaUrl } from "../../core/media/mediaUrl.ts";
 import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
 import { currentLogin, currentUserId } from "../../session/login.ts";
 import { currentSessionKey } from "../../session/sessionState.ts";
+import { after } from "../engine/room/Reaction.ts";
 import { mediaServerAddress } from "./callConfiguration.ts";
 import { callSigns } from "./callState.ts";
 import { callMemberName, callParticipantCount, callStartedAt, callTitle, conferenceTitle } from "./callTexts.ts";
@@ -16,6 +18,9 @@ import { attendanceLabel } from "./conferences/attendanceRules.ts";
 import { conferenceToCallRecord } from "./conferences/conferenceCallRecord.ts";
 import { activeConferenceOf } from "./conferences/conferenceState.ts";
 import { comesFromOutside, ringsHere } from "./ringingRules.ts";
+
+/** Nobody can ask for the picture again in the compact window. */
+const MINI_RETRY_MS = 2000;
 
 /** What the host's tray and the compact window know of the call or conference. A browser has neither. */
 export const presenceEffect: Effect = {
@@ -43,20 +48,22 @@ export const miniSubscriptionEffect: Effect = {
     const login = currentLogin(app);
     if (!session || !login || !isDesktop()) return app.slice(callView).set({ miniWindowJoinToken: null });
     const { sessionType, sessionId } = session;
-    let abandoned = false;
-    const keep = (joinToken?: string) => {
-      if (abandoned || joinedSession(app)?.sessionId !== sessionId) return;
-      app.slice(callView).set({ miniWindowJoinToken: joinToken ? { ...session, joinToken } : null });
-    };
+    const leaving = new AbortController();
     const subscribe = sessionType === "call" ? apiSubscribeCallMini : apiSubscribeConferenceMini;
-    subscribe(login.accessToken, sessionId).then(
-      (reply) => keep(reply.join_token),
-      (error: unknown) => {
+
+    async function ask(accessToken: string): Promise<void> {
+      let joinToken: string | undefined;
+      try {
+        joinToken = (await subscribe(accessToken, sessionId)).join_token;
+      } catch (error) {
         console.warn("Unable to prepare desktop mini LiveKit subscription", error);
-        keep();
-      },
-    );
-    return () => void (abandoned = true);
+        if (isTransientRequestError(error)) after(MINI_RETRY_MS, leaving.signal, () => ask(accessToken));
+      }
+      if (leaving.signal.aborted || joinedSession(app)?.sessionId !== sessionId) return;
+      app.slice(callView).set({ miniWindowJoinToken: joinToken ? { sessionType, sessionId, joinToken } : null });
+    }
+    void ask(login.accessToken);
+    return () => leaving.abort();
   },
 };
 

@@ -42,6 +42,8 @@ export const callSigns = defineSlice("callSigns", "account", () => ({
 export const callActions = defineResource("callActions", "account", () => ({
   callActionGeneration: 0,
   lastByCall: new Map<string, number>(),
+  /** What the user was told when the last one failed. */
+  failure: { callId: "", text: "" },
 }));
 
 export function isLiveCall({ status }: Pick<Call, "status">): boolean {

@@ -129,14 +129,14 @@ test("hanging up is silent and off the air before the server answers, and wins o
 test.each(["stays away", "answers again", "goes back from the list"])(
   "the others hear of a hang-up without network, with or without a socket, unless the user is back: %s",
   async (what) => {
-    const { app, server, ring, active, errorText } = await withCalls();
+    const { app, server, ring, active, errorText, notice } = await withCalls();
     const id = await ring();
     await app.do.calls.answerCall(id, false);
     const loss = server.faults.drop(LEAVE);
     server.sockets.refuse();
     server.sockets.cut();
     await app.do.calls.leaveCall(id);
-    expect(errorText()).toMatch(/^Не удалось завершить звонок\. /);
+    expect([errorText(), notice()]).toEqual(["", expect.stringMatching(/^Вы вышли из разговора\. /)]);
     loss.remove();
     if (what === "stays away") return until(() => !server.calls.current(pavel.id));
     await (what === "answers again" ? app.do.calls.answerCall(id, false) : app.do.calls.openCall(id));
@@ -146,6 +146,17 @@ test.each(["stays away", "answers again", "goes back from the list"])(
     expect([active()?.id, server.requests(LEAVE).length]).toEqual([id, 1]);
   },
 );
+
+test("the sentence about an answer that failed goes with its call, which was missed", async () => {
+  const { app, server, ring, active, errorText, notice } = await withCalls();
+  const id = await ring();
+  server.faults.drop("POST /v1/calls/:id/answer");
+  await app.do.calls.answerCall(id, false);
+  expect(errorText()).toMatch(/^Не удалось принять звонок\. /);
+  await server.calls.leave(marina.id);
+  await until(() => !active());
+  expect([errorText(), notice()]).toEqual(["", `Пропущенный звонок: ${marina.name}`]);
+});
 
 test("a hang-up whose answer was lost does not decline the next ring", async () => {
   const { app, server, ring, state } = await withCalls();

@@ -17,9 +17,11 @@ import { conferenceJoins } from "./conferences/conferenceJoins.ts";
 import { conferences } from "./conferences/conferenceState.ts";
 import { conferenceView } from "./conferences/conferenceView.ts";
 import { liveConferences } from "./conferences/liveConferences.ts";
+import { precedesEntry } from "./lateNews.ts";
 import { minimizeActiveSession, showListBesideConference } from "./minimizing.ts";
 import { callAudioPlayer, ringEffect } from "./ringing.ts";
 import { callMarksByConversation, findRingingCalls } from "./ringingRules.ts";
+import { ignoreStrayPress } from "./strayPress.ts";
 import { leaveOnceConnected } from "./unheardLeaves.ts";
 
 interface CallSignal {
@@ -32,7 +34,11 @@ const POLL_MS = 3000;
 
 const callSignalsByCall = defineResource("callSignalsByCall", "account", () => new Map<string, object[]>());
 
-const takeSnapshot: RealtimeEventHandler = (app, event) => upsertCallSnapshot(app, payloadOf<Call>(event, "id"));
+const takeSnapshot: RealtimeEventHandler = (app, event) => {
+  const snapshot = payloadOf<Call>(event, "id");
+  const { endpoints } = app.slice(calls).get().callsById[snapshot.id] ?? {};
+  if (!precedesEntry(event, endpoints)) upsertCallSnapshot(app, snapshot);
+};
 
 const takeNewCall: RealtimeEventHandler = (app, event) => {
   const snapshot = payloadOf<Call>(event, "id");
@@ -145,6 +151,7 @@ export const liveCalls: Feature = {
     leaveOnceConnected,
     miniSubscriptionEffect,
     presenceEffect,
+    ignoreStrayPress,
   ],
 };
 

@@ -44,3 +44,12 @@ test("in a developer's build it answers, and asks the panel once", { timeout: 20
   expect(setScreenSource.mock.calls).toEqual([["screen:1"]]);
   expect(toPanel.mock.calls).toEqual([["start-screen-share"]]);
 });
+
+test("the compact window gets its key to the room, though the first request for it is lost", async () => {
+  const { server, app, id } = await ringingDesktop(true);
+  await until(() => app.slice(calls).get().callsById[id]);
+  server.faults.drop("POST /v1/calls/:id/mini-subscription", { times: 1 });
+  await app.do.calls.answerCall(id, false);
+  updateCallUiState(app, id, { ...callView.initial().callControls, joined: true });
+  await until(() => app.slice(callView).get().miniWindowJoinToken?.joinToken);
+});

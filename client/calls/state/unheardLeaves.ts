@@ -38,6 +38,24 @@ export async function leaveUntilHeard<Reply>(app: AppRuntime, session: SessionKe
   }
 }
 
+/** For a press. The user is out even if the server does not know it, which gives no reply: the others hear of it later. */
+export async function leaveByPress<Reply>(
+  app: AppRuntime,
+  action: Login,
+  session: SessionKey,
+  leaving: Promise<Reply>,
+): Promise<Reply | undefined> {
+  try {
+    return await leaveUntilHeard(app, session, leaving);
+  } catch (error) {
+    if (!isTransientRequestError(error)) throw error;
+    if (action.isCurrent()) {
+      app.do.status.setNotice("Вы вышли из разговора. Остальные узнают об этом, когда появится связь.");
+    }
+    return undefined;
+  }
+}
+
 /** For what the user has not pressed a button for. A refusal is no news: the server may have seen to it already. */
 export function leaveQuietly(app: AppRuntime, { accessToken }: Login, session: SessionKey): void {
   const { sessionType, sessionId } = session;

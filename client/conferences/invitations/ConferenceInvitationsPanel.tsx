@@ -14,7 +14,8 @@ import { Banner } from "../../look/status/Banner.tsx";
 import type { Conference } from "../../records/conference.ts";
 import type { ConferenceInvitation } from "../../records/conferencePlan.ts";
 import { personName } from "../../records/user.ts";
-import { useSlice } from "../../runtime/context.ts";
+import { useApp, useSlice } from "../../runtime/context.ts";
+import { formatLongDateTime } from "../list/sessionTexts.ts";
 import { ConferencePlannerForm } from "../planner/ConferencePlannerForm.tsx";
 import { type CancelScope, CancelQuestion } from "./CancelQuestion.tsx";
 import { InvitationRow } from "./InvitationRow.tsx";
@@ -35,6 +36,7 @@ interface Editing {
 
 /** Who is invited to a planned meeting, and everything that its organiser can change about it. */
 export function ConferenceInvitationsPanel({ conference, onUpdated }: ConferenceInvitationsPanelProps) {
+  const app = useApp();
   const capabilities = useSlice(conferences, (state) => state.planningCapabilities);
   const { invitations, loading, error, busy, reload, run } = useInvitations(conference);
   const editor = useTyped<{ isOpen: boolean }>(`planEditor:${conference.id}`);
@@ -67,11 +69,18 @@ export function ConferenceInvitationsPanel({ conference, onUpdated }: Conference
 
   const cancel = (scope: CancelScope) =>
     void run(async (token) => {
-      const occurrenceId = scope === "occurrence" ? planning?.next_occurrence?.id : undefined;
-      const schedule = planning?.schedule_version === 1 ? { cancelScope: scope, occurrenceId } : undefined;
+      const cancelled = scope === "occurrence" ? planning?.next_occurrence : undefined;
+      const schedule =
+        planning?.schedule_version === 1 ? { cancelScope: scope, occurrenceId: cancelled?.id } : undefined;
       const reply = await apiCancelConferenceOccurrence(token, id, revision, schedule);
       setCancelling(false);
       onUpdated(reply.conference);
+      // The end of the whole plan is told by its record.
+      if (!cancelled || reply.conference.status === "cancelled") return;
+      const when = formatLongDateTime(cancelled.planned_start_at);
+      app.do.status.setNotice(
+        `Встреча «${cancelled.title}» ${when} отменена. Остальные встречи серии остаются в силе.`,
+      );
     });
 
   if (editing) {

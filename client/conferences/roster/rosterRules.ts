@@ -8,10 +8,15 @@ import type {
   RosterStatus,
 } from "../../records/conferenceSession.ts";
 
+interface ListedPerson extends RosterParticipant {
+  /** They have not left: the meeting's record has them, and its media room does not. */
+  isLost?: boolean;
+}
+
 export interface RosterSections {
-  connected: RosterParticipant[];
-  ringing: RosterParticipant[];
-  away: RosterParticipant[];
+  connected: ListedPerson[];
+  ringing: ListedPerson[];
+  away: ListedPerson[];
 }
 
 /** How a person who is not in the meeting can be called. */
@@ -64,10 +69,12 @@ export function rosterSections(
   endpoints: readonly CallEndpoint[],
 ): RosterSections {
   const present = new Set(userIds);
-  const corrected = participants.map((person): RosterParticipant => {
+  const isInRecord = (id: string) => endpoints.some(({ user_id, state }) => user_id === id && state === "joined");
+  const corrected = participants.map((person): ListedPerson => {
     if (freshness === "unknown") return person;
     if (present.has(person.user_id)) return { ...person, status: "connected" };
-    return person.status === "connected" ? { ...person, status: "departed" } : person;
+    if (person.status !== "connected") return person;
+    return { ...person, status: "departed", isLost: isInRecord(person.user_id) };
   });
   const listed = new Set(participants.map(({ user_id }) => user_id));
   const unlisted = userIds.filter((id) => !listed.has(id)).map((id) => presentPerson(id, endpoints));
@@ -80,7 +87,11 @@ export function rosterSections(
   };
 }
 
-export function rosterStatusLabel({ status }: RosterParticipant, freshness: AttendanceSnapshot["freshness"]): string {
+export function rosterStatusLabel(
+  { status, isLost }: ListedPerson,
+  freshness: AttendanceSnapshot["freshness"],
+): string {
+  if (isLost) return "Связь прервалась";
   return status === "connected" && freshness === "unknown" ? UNCERTAIN : STATUS_LABELS[status];
 }
 

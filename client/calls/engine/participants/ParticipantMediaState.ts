@@ -10,7 +10,7 @@ export interface ParticipantMediaState {
   audioTracks: readonly RemoteAudioTrack[];
   /** One for each of `audioTracks`. */
   audioAttachmentKeys: readonly string[];
-  /** "lost": the server has heard nothing of them for some seconds, and keeps them in the room for a while. */
+  /** "lost": still in the call, but nothing has been heard of them for some seconds. */
   connectionState: "idle" | "ringing" | "connecting" | "connected" | "lost" | "ended";
   hasVideo: boolean;
   /** The camera is on, whether we receive it or not. */

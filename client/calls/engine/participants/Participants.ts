@@ -15,8 +15,8 @@ import type { RoomRun } from "../room/RoomRun.ts";
 import { isConnected, isDisconnected } from "../room/roomState.ts";
 import { onAudioTrackEnded } from "./audioTracks.ts";
 import {
+  absentParticipantMedia,
   endedParticipantMedia,
-  initialParticipantMedia,
   readParticipantMedia,
   reconcileParticipantMedia,
   sameParticipantMedia,
@@ -33,6 +33,8 @@ interface AudioWatch {
 const TICK_MS = 2000;
 /** A track may become usable a moment after the event about it. */
 const FOLLOW_UPS_MS = [250, 1000, 2500];
+/** Whoever has answered needs a moment to come into the room, and the server needs one to tell of a hang-up. */
+const TICKS_UNTIL_LOST = 3;
 const LEFT_NOTE = "Покинул(а) звонок";
 
 /** Joins the server's list of endpoints and the room's participants into what the screens show and play. */
@@ -40,6 +42,8 @@ export class Participants implements EnginePart {
   readonly #host: EngineHost;
   readonly #listWatch = new Reaction();
   readonly #audioWatches = new Map<string, Map<Track, AudioWatch>>();
+  /** For how many ticks the room has been without somebody whom the server takes to be there. */
+  #absences = new Map<string, number>();
   #media: ParticipantMediaMap = {};
   #connectedIds: readonly string[] = [];
   #speakers: readonly string[] = [];
@@ -86,6 +90,7 @@ export class Participants implements EnginePart {
 
   roomCreated(run: RoomRun): void {
     this.#media = {};
+    this.#absences.clear();
     const follow = ({ identity, isLocal }: Participant) => {
       if (isLocal) return;
       this.#refresh(identity);
@@ -102,9 +107,8 @@ export class Participants implements EnginePart {
     run.on(RoomEvent.ParticipantConnected, (participant) => log("participant-connected", participant));
     run.on(RoomEvent.ParticipantDisconnected, (participant) => {
       log("participant-disconnected", participant);
-      this.#watchAudio(participant.identity, undefined);
       this.#countHeads();
-      this.#store(participant.identity, endedParticipantMedia(this.#media[participant.identity], LEFT_NOTE));
+      this.#read(participant.identity);
     });
     run.on(RoomEvent.TrackPublished, (publication, participant) => {
       log("track-published", participant, publication);
@@ -138,6 +142,7 @@ export class Participants implements EnginePart {
     every(TICK_MS, run.signal, () => {
       if (!isConnected(run.room)) return;
       this.#countHeads();
+      this.#countAbsences();
       for (const identity of this.#knownIdentities()) this.#read(identity);
     });
   }
@@ -187,6 +192,16 @@ export class Participants implements EnginePart {
     this.#connectedIds = identities;
   }
 
+  #countAbsences(): void {
+    const absent = this.#host.facts.remoteParticipants.filter(
+      ({ kind, state, livekit_identity }) =>
+        kind === "human" && state === "joined" && !this.#participant(livekit_identity),
+    );
+    this.#absences = new Map(
+      absent.map(({ livekit_identity: identity }) => [identity, (this.#absences.get(identity) ?? 0) + 1]),
+    );
+  }
+
   #refresh(identity: string): void {
     this.#subscribe(identity);
     this.#read(identity);
@@ -209,8 +224,10 @@ export class Participants implements EnginePart {
       const isVisible = facts.cameraDemand.includes(identity);
       const isRoomConnected = isConnected(room);
       this.#store(identity, readParticipantMedia(participant, { endpoint, held, isVisible, isRoomConnected }));
-    } else if (endpoint) this.#store(identity, initialParticipantMedia(endpoint));
-    else if (held) this.#store(identity, endedParticipantMedia(held, LEFT_NOTE));
+    } else if (endpoint) {
+      const isLost = (this.#absences.get(identity) ?? 0) >= TICKS_UNTIL_LOST;
+      this.#store(identity, absentParticipantMedia(endpoint, isLost));
+    } else if (held) this.#store(identity, endedParticipantMedia(held, LEFT_NOTE));
   }
 
   #store(identity: string, media: ParticipantMediaState): void {

@@ -27,13 +27,15 @@ const NO_MEDIA = {
   hasScreenShare: false,
 };
 
-/** Of somebody whom the server lists and who is not in the room. */
-export function initialParticipantMedia(endpoint: StageParticipant): ParticipantMediaState {
+const LOST_NOTE = "Связь прервалась";
+
+/** Of somebody whom the server lists and who is not in the room: on the way there, or cut off. */
+export function absentParticipantMedia(endpoint: StageParticipant, isLost: boolean): ParticipantMediaState {
   return {
     ...NO_MEDIA,
-    connectionState: endpoint.state === "ringing" ? "ringing" : "idle",
+    connectionState: isLost ? "lost" : endpoint.state === "ringing" ? "ringing" : "idle",
     audioMuted: endpoint.microphone_muted === true,
-    note: endpointStatusText(endpoint),
+    note: isLost ? LOST_NOTE : endpointStatusText(endpoint),
   };
 }
 
@@ -63,7 +65,7 @@ export function readParticipantMedia(
     cameraPublished: publications.some(isCameraVideoPublication),
     hasScreenShare: screenTrack !== null,
     connectionState: isLost ? "lost" : isRoomConnected || !endpoint ? "connected" : "connecting",
-    note: isLost ? "Связь прервалась" : note,
+    note: isLost ? LOST_NOTE : note,
   };
 }
 

@@ -93,8 +93,11 @@ test("somebody is heard before the server lists them, and forgotten once both ro
   await call.update({ call: { endpoints: [ME, endpointOf("anna")] } });
   call.room.exit(anna);
   await call.pass();
-  expect(media()).toMatchObject({ connectionState: "ended", note: "Покинул(а) звонок", audioTracks: [] });
+  expect(media()).toMatchObject({ note: "В звонке", audioTracks: [] });
   expect(call.handle.connectedParticipantIds).toEqual(["me:laptop"]);
+  // The server has not told of a hang-up.
+  await call.pass(6000);
+  expect(media()).toMatchObject({ connectionState: "lost", note: "Связь прервалась" });
 
   await call.update({ call: { endpoints: [ME, endpointOf("anna", { state: "left" })] } });
   await call.pass(5000);

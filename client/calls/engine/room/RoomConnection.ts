@@ -19,6 +19,8 @@ type Retry = "engine" | "signalling" | "disconnect" | "missingPeer";
 
 const RECONNECT_DELAY_MS = 280;
 const STABLE_AFTER_MS = 30_000;
+/** A hiccup is soon over with a second attempt, and a busy machine needs that one to be patient. */
+const CONFERENCE_SIGNAL_TIMEOUT_MS = { first: 5000, second: 15_000 };
 const MISSING_PEER_MS = 1500;
 const MEDIA_WATCH_MS = 1000;
 /** For some seconds after connecting, the library swallows events about tracks. */
@@ -184,9 +186,11 @@ export class RoomConnection {
       })),
     });
     try {
-      if (facts.conference)
-        await connectConferenceRoom(room, this.address, this.#token, { autoSubscribe: false }, run.signal);
-      else await room.connect(this.address, this.#token);
+      if (facts.conference) {
+        const websocketTimeout = CONFERENCE_SIGNAL_TIMEOUT_MS[this.#usedRetries.has("signalling") ? "second" : "first"];
+        const options = { autoSubscribe: false, websocketTimeout };
+        await connectConferenceRoom(room, this.address, this.#token, options, run.signal);
+      } else await room.connect(this.address, this.#token);
     } catch (error) {
       this.#tellParts((part) => part.connectFailed?.(room, error));
       this.#log("connect-room:error", { message: errorMessageOf(error) });

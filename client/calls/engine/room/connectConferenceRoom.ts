@@ -1,13 +1,11 @@
 import { ConnectionError, ConnectionErrorReason, type Room, type RoomConnectOptions, RoomEvent } from "livekit-client";
 
-const CONFERENCE_SIGNAL_TIMEOUT_MS = 5000;
-
-/** Gives up early when signalling does not come up. A connect that lost the race runs on until the room is torn down. */
+/** Gives up when signalling does not come up in time. A connect that lost the race runs on until the room is torn down. */
 export async function connectConferenceRoom(
   room: Room,
   address: string,
   token: string,
-  options: RoomConnectOptions,
+  options: RoomConnectOptions & { websocketTimeout: number },
   signal: AbortSignal,
 ): Promise<void> {
   const viewClosed = () => ConnectionError.cancelled("Call view closed");
@@ -16,17 +14,14 @@ export async function connectConferenceRoom(
   const { promise: givenUp, reject } = Promise.withResolvers<never>();
   const timer = setTimeout(
     () => reject(ConnectionError.timeout("Call signaling did not become ready")),
-    CONFERENCE_SIGNAL_TIMEOUT_MS,
+    options.websocketTimeout,
   );
   const stopTimer = () => clearTimeout(timer);
   const cancel = () => reject(viewClosed());
   room.on(RoomEvent.SignalConnected, stopTimer);
   signal.addEventListener("abort", cancel);
   try {
-    await Promise.race([
-      room.connect(address, token, { ...options, websocketTimeout: CONFERENCE_SIGNAL_TIMEOUT_MS }),
-      givenUp,
-    ]);
+    await Promise.race([room.connect(address, token, options), givenUp]);
   } finally {
     stopTimer();
     room.off(RoomEvent.SignalConnected, stopTimer);

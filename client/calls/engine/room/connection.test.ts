@@ -107,11 +107,13 @@ describe("retries", () => {
     expect(call.handle).toMatchObject({ roomState: "failed", mediaError: expect.stringContaining("сменить сеть") });
   });
 
-  test("a conference waits five seconds for signalling, twice; a manual retry gives it both tries again", async () => {
+  test("a conference waits for signalling twice, the second time for a busy machine; a manual retry gives both tries again", async () => {
     const call = await scriptedCall({ call: CONFERENCE });
     await call.pass(5000);
     expect(call.handle).toMatchObject({ roomState: "reconnecting", mediaError: "Переподключаем медиасоединение…" });
-    await call.pass(5000 + LONGEST_RECONNECT_MS);
+    await call.pass(14_000);
+    expect(call.handle.roomState).toBe("connecting");
+    await call.pass(1000 + LONGEST_RECONNECT_MS);
     expect(call.handle).toMatchObject({ roomState: "failed", mediaError: expect.stringContaining("к конференции") });
     expect(call.rooms.map(({ state }) => state)).toEqual(["disconnected", "disconnected"]);
 

@@ -34,9 +34,14 @@ test.for([
 
 test.for<[string, Partial<Call>, Partial<RosterSources>, string[]]>([
   [
-    "the user first, and nobody who left, is not in the room or only watches",
-    { endpoints: ["anna:pc", "anna:pc:desktop-mini", "boris:pc", "me:pc"].map((identity) => device(identity)) },
-    { connectedParticipantIds: ["me:pc", "anna:pc", "anna:pc:desktop-mini"] },
+    "the user first, whoever has lost the connection, and nobody who left or only watches",
+    {
+      endpoints: [
+        ...["anna:pc", "anna:pc:desktop-mini", "me:pc"].map((identity) => device(identity)),
+        device("boris:pc", { state: "left" }),
+      ],
+    },
+    {},
     ["me:pc", "anna:pc"],
   ],
   [
@@ -69,16 +74,9 @@ test.for<[string, Partial<Call>, Partial<RosterSources>, string[]]>([
     { incoming: true },
     ["me:pc", "anna:pc"],
   ],
-  [
-    "those who talk already, for someone who has just answered",
-    { endpoints: [device("me:pc"), device("anna:pc")] },
-    { connecting: true },
-    ["me:pc", "anna:pc"],
-  ],
 ])("the stage shows %s", ([, fields, sources, identities]) => {
-  const own = { currentUserId: "me", ownIdentity: "me:pc", showsSelf: true, incoming: false, connecting: false };
-  const room = { participantMedia: {}, connectedParticipantIds: [] };
-  const roster = stageRoster({ call: callWith([], fields), ...own, ...room, ...sources });
+  const own = { currentUserId: "me", ownIdentity: "me:pc", showsSelf: true, incoming: false };
+  const roster = stageRoster({ call: callWith([], fields), ...own, participantMedia: {}, ...sources });
   expect(roster.map(({ livekit_identity }) => livekit_identity)).toEqual(identities);
 });
 

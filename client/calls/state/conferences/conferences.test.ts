@@ -106,6 +106,23 @@ test("a hang-up that fails once the user is on the way back in does not take the
   expect([active()?.id, server.requests(LEAVE).length]).toEqual([id, 1]);
 });
 
+test("what a lost connection kept back does not put out whoever has left and come in again since", async () => {
+  const { app, server, active, stored } = await withConferences();
+  const { id } = await begin(server);
+  await until(() => stored(id));
+  await app.do.conferences.joinConference(id);
+  server.sockets.refuse();
+  server.sockets.cut();
+  await app.do.conferences.leaveConference(id);
+  await app.do.conferences.joinConference(id);
+  server.sockets.accept();
+  await until(() => isConnected(app));
+  // Comes after all that was kept back.
+  await act(server, marina, `PUT /v1/conferences/${id}/participant`, { microphone_muted: false });
+  await until(() => stored(id)?.endpoints?.some((one) => one.user_id === marina.id && !one.microphone_muted));
+  expect(active()?.id).toBe(id);
+});
+
 test("a hang-up whose answer was lost does not decline the next invitation", async () => {
   const { app, server, stored, ringing } = await withConferences();
   const { id, active_session_id: sessionId } = await begin(server);
@@ -300,6 +317,20 @@ test("in a conference a call rings beside it, and answering the call leaves the 
   expect([active(), app.slice(calls).get().activeCallId]).toEqual([undefined, second.id]);
   const here = async () => (await act(server, olga, `GET /v1/conferences/${id}`)).attendance?.connected_user_ids;
   await expect.poll(here).toEqual([olga.id]);
+});
+
+test("whoever is in a meeting soon learns of its end without a socket", async () => {
+  const { app, server, active, stored, notice } = await withConferences();
+  const { id } = await begin(server);
+  await until(() => stored(id));
+  await app.do.conferences.joinConference(id);
+  server.sockets.refuse();
+  const readings = server.requests(LIST).length;
+  server.sockets.cut();
+  await until(() => server.requests(LIST).length > readings);
+  await act(server, marina, `POST /v1/conferences/${id}/end`);
+  await until(() => !active());
+  expect(notice()).toBe(`Встреча «${CHATS.launch.title}» завершена`);
 });
 
 test("an invitation falls silent once the user has entered another meeting", async () => {

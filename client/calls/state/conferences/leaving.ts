@@ -8,7 +8,7 @@ import { releaseParkedCallRoom } from "../../engine/room/callRoomRegistry.ts";
 import { callInvitations } from "../CallInvitationTracker.ts";
 import { closeCallPanel } from "../callView.ts";
 import { callAudioPlayer } from "../ringing.ts";
-import { conferenceSession, leaveUntilHeard } from "../unheardLeaves.ts";
+import { conferenceSession, leaveByPress, leaveUntilHeard } from "../unheardLeaves.ts";
 import { attempt } from "./attempt.ts";
 import type { ConferenceHandlers } from "./conferenceHandlers.ts";
 import { invalidateConferencesRefresh, invitationOutcome, storeConference } from "./conferenceIntake.ts";
@@ -48,10 +48,10 @@ export function createExitHandlers(app: AppRuntime): ExitHandlers {
       closeViews(conferenceId);
       await attempt(app, action, "Не удалось выйти из конференции", async () => {
         const leaving = apiLeaveConference(login.accessToken, conferenceId);
-        const { conference } = await leaveUntilHeard(app, conferenceSession(conferenceId), leaving);
-        if (!action.isCurrent()) return;
+        const reply = await leaveByPress(app, action, conferenceSession(conferenceId), leaving);
+        if (!reply || !action.isCurrent()) return;
         invalidateConferencesRefresh(app);
-        storeConference(app, conference);
+        storeConference(app, reply.conference);
       });
     },
 

@@ -62,7 +62,9 @@ export function useCallPanelModel({ props, room, panel, width, onCameraDemand }:
       props.isPhoneLayout || (width > 0 && width < WIDE_CONTROLS_FROM_PX[flags.conference ? "conference" : "call"]),
     headcount: attendance ? attendanceLabel(attendance) : String(count),
     title: panelTitle(call),
-    subtitle: panelSubtitle(call, flags.incoming, count, room.roomState),
+    subtitle: room.isInOtherTab
+      ? "Звонок в другой вкладке"
+      : panelSubtitle(call, flags.incoming, count, room.roomState),
     stoppedNoticeVisible,
     // A laptop that only shows its screen stands in a room that has loudspeakers of its own.
     playbackMuted: call.presentation_only === true && playbackChoice,

@@ -16,6 +16,7 @@ export function ScreenShareStage() {
   const ratio = size.height > 0 ? size.width / size.height : 16 / 9;
   const sharer =
     room.isScreenSharing || !room.screenShareParticipant ? "Вы" : participantLabel(room.screenShareParticipant);
+  const sharerMedia = room.participantMedia[room.screenShareParticipant?.livekit_identity ?? ""];
 
   function followShape({ currentTarget: { videoWidth, videoHeight } }: SyntheticEvent<HTMLVideoElement>) {
     if (videoHeight > 0) setSize({ width: videoWidth, height: videoHeight });
@@ -25,6 +26,7 @@ export function ScreenShareStage() {
     <div className="shareStage" onDoubleClick={fullscreen.toggleScreenShareFullscreen}>
       <figure className="shareFrame" style={{ "--share-ratio": ratio } as CSSProperties}>
         <video ref={videoRef} autoPlay muted playsInline onResize={followShape} />
+        {sharerMedia?.connectionState === "lost" && <span className="callLost">{sharerMedia.note}</span>}
         <figcaption className="callName">
           <span>{sharer}</span>
         </figcaption>

@@ -11,13 +11,13 @@ export interface RosterSources {
   showsSelf: boolean;
   /** The call rings here. */
   incoming: boolean;
-  /** This device is on its way into the media room, and knows of the others only what the record says. */
-  connecting: boolean;
   participantMedia: ParticipantMediaMap;
-  connectedParticipantIds: readonly string[];
 }
 
-/** Who is on the stage; the own entry comes first. */
+/**
+ * Who is on the stage; the own entry comes first. Whoever has lost the connection, or whose connection this device
+ * cannot see while its own is lost, has not left: they stay until the record says so.
+ */
 export function stageRoster(sources: RosterSources): StageParticipant[] {
   const { call, ownIdentity, participantMedia } = sources;
   const listed = listCallEndpoints(call);
@@ -28,19 +28,12 @@ export function stageRoster(sources: RosterSources): StageParticipant[] {
   ];
   // In a conference "ringing" means somebody who asks to be let in.
   if (isRinging || !isConferenceRoom(call)) entries.push(...peopleBeingCalled(sources, entries));
-  const connected = new Set(sources.connectedParticipantIds);
-
-  function isThere({ kind, state: part, livekit_identity: identity }: StageParticipant): boolean {
-    if (isRinging || sources.connecting || part === "ringing" || kind === "room" || connected.has(identity))
-      return true;
-    const state = participantMedia[identity]?.connectionState;
-    return state === "connected" || state === "connecting";
-  }
-
   const own = entries.filter(({ livekit_identity }) => livekit_identity === ownIdentity && sources.showsSelf);
   // A compact window only watches, on behalf of someone who has a tile already.
-  const others = entries.filter(({ livekit_identity: id }) => id !== ownIdentity && !id.endsWith(":desktop-mini"));
-  return [...own, ...others.filter(isThere)];
+  const others = entries.filter(
+    ({ livekit_identity: id }) => id && id !== ownIdentity && !id.endsWith(":desktop-mini"),
+  );
+  return [...own, ...others];
 }
 
 /** Whoever has not answered yet has no device in the call. */

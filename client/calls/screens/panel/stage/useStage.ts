@@ -144,11 +144,10 @@ export function useStage({ props, room, flags, drawing, fullscreen, presentation
 
 function rosterTiles(props: CallPanelProps, room: CallRoomHandle, { incoming, inCall }: CallFlags): TileFacts[] {
   const { call, currentUserId, currentDeviceId } = props;
-  const { participantMedia, connectedParticipantIds, selfParticipant, joined } = room;
+  const { participantMedia, selfParticipant, joined } = room;
   const ownIdentity = selfParticipant?.livekit_identity || `${currentUserId}:${currentDeviceId}`;
-  const connecting = room.roomState === "connecting";
-  const own = { currentUserId, ownIdentity, incoming, connecting, showsSelf: joined || inCall };
-  const roster = stageRoster({ call, participantMedia, connectedParticipantIds, ...own });
+  const own = { currentUserId, ownIdentity, incoming, showsSelf: joined || inCall };
+  const roster = stageRoster({ call, participantMedia, ...own });
   const people = new Map(call.participants.map((person) => [person.user_id, person]));
   return roster.map((entry) => tileFacts(entry, people.get(entry.user_id), call, room, ownIdentity));
 }

@@ -18,6 +18,7 @@ export function tileFacts(
   const identity = entry.livekit_identity;
   const isSelf = identity === ownIdentity;
   const media = isSelf ? undefined : room.participantMedia[identity];
+  const isLost = media?.connectionState === "lost";
   const label = participantLabel(entry);
   const hasVideo = isSelf ? room.localHasVideo : Boolean(media?.videoTrack);
   const saysVideo = entry.publishing_video || (entry.video_enabled && (isSelf || !entry.camera_muted));
@@ -33,12 +34,13 @@ export function tileFacts(
     microphoneMuted: isSelf
       ? room.joined && room.selfMicrophoneMuted
       : (media?.audioMuted ?? entry.microphone_muted === true),
-    speaking: room.activeSpeakerIdentities.includes(identity),
+    // Without a connection, theirs or ours, they are not heard, even if they were speaking last.
+    speaking: !isLost && room.roomState === "connected" && room.activeSpeakerIdentities.includes(identity),
     sharing: isSelf ? room.isScreenSharing : media?.hasScreenShare === true,
     hasVideo,
     cameraOn: Boolean(hasVideo || media?.hasVideo || media?.cameraPublished || saysVideo),
     videoTrack: media?.videoTrack ?? null,
-    isLost: media?.connectionState === "lost",
+    isLost,
   };
 }
 

@@ -21,7 +21,7 @@ export interface TileFacts {
   /** The camera is on, whether its picture reaches us or not. */
   cameraOn: boolean;
   videoTrack: RemoteVideoTrack | null;
-  /** The picture has stopped, and the status line tells why. */
+  /** They are neither seen nor heard, and the status line tells why. */
   isLost?: boolean;
 }
 
