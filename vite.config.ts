@@ -34,6 +34,13 @@ export default defineConfig({
     cssTarget: ["chrome136", "firefox134", "safari18.2"],
     // The list of what each lazy chunk imports would be part of every start. Its styles still come before it runs.
     modulePreload: false,
+    rolldownOptions: {
+      output: {
+        // Every start loads the names of all files, and hashes cannot be compressed. No shorter ones are allowed for chunks.
+        chunkFileNames: "assets/[name]-[hash:7].js",
+        assetFileNames: "assets/[name]-[hash:6][extname]",
+      },
+    },
     assetsInlineLimit: 0,
     chunkSizeWarningLimit: 4000,
   },

@@ -18,6 +18,7 @@ import type { Figure, Stage } from "./bench/measurement.ts";
 import { measureMembers } from "./bench/members.ts";
 import { measureMediaShift } from "./bench/mediaShift.ts";
 import { measureOpenChat } from "./bench/openChat.ts";
+import { measureOpenChatQuiet } from "./bench/openChatQuiet.ts";
 import { measureOpenMediaChat } from "./bench/openMediaChat.ts";
 import { measureRecap } from "./bench/recap.ts";
 import { measureRemoteInput } from "./bench/remoteInput.ts";
@@ -54,6 +55,7 @@ const BENCHMARKS: Record<string, Benchmark> = {
   arrival: { unit: "ms", goal: 1.2, measure: measureArrival },
   stall: { unit: "ms", goal: 1, measure: measureStall },
   openChat: { unit: "ms", goal: 1.5, measure: measureOpenChat },
+  openChatQuiet: { unit: "ms", goal: 1, measure: measureOpenChatQuiet },
   members: { unit: "ms", goal: 2, measure: measureMembers },
   spacePage: { unit: "ms", goal: 1.5, measure: measureSpacePage },
   sharedMedia: { unit: "ms", goal: 1.3, measure: measureSharedMedia },

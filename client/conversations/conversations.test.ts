@@ -1,10 +1,13 @@
-import { describe, expect, test } from "vitest";
+import { describe, expect, test, vi } from "vitest";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
+import type { ConversationSummary } from "../records/conversation.ts";
 import type { Message } from "../records/message.ts";
 import { assistantStreams, typing } from "./activity/conversationActivity.ts";
 import { mergeStreamMessages } from "./activity/streamMessages.ts";
 import { deferredWrites } from "./deferredWrite.ts";
 import { threadInitialHistoryState } from "./history/openConversation.ts";
+import { lendViewport } from "./history/threadViewport.ts";
+import { conversationList } from "./list/conversationList.ts";
 import { totalUnread } from "./list/listViews.ts";
 import { isConnected } from "../session/login.ts";
 import { mentionState } from "./mentions/mentionState.ts";
@@ -190,6 +193,42 @@ describe("reading", () => {
     server.goOnline();
     app.do.realtime.reconnectRealtimeNow();
     await until(() => entry()?.unread_count === 0);
+  });
+
+  test("what comes under the reader's eyes is never counted, and the server hears of it; what they miss is", async () => {
+    const { app, server, id, idOf, open, openChat, post, entry } = await withGroup(3);
+    await openChat(id);
+    let isReaderAtEnd = () => true;
+    lendViewport(
+      app,
+      open().openWindow.generation,
+      () => null,
+      () => isReaderAtEnd(),
+    );
+    const shownCounts = new Set<number | undefined>();
+    app.slice(conversationList).store.subscribe(() => shownCounts.add(entry()?.unread_count));
+    server.faults.refuse("POST /v1/conversations/:id/read", { status: 403, times: 1 });
+    const { mock } = vi.spyOn(app.do.reading, "markConversationRead");
+    post("Первое");
+    await until(() => mock.settledResults[0]?.type === "fulfilled");
+    // The server's own count, in which the message still is, comes with this.
+    await server.request(marina.id, `POST /v1/conversations/${id}/messages/${idOf(1)}/pin`);
+    const unreadOnServer = async () => {
+      const { conversations } = await server.request<{ conversations: ConversationSummary[] }>(pavel.id, LIST);
+      return conversations.find((chat) => chat.id === id)?.unread_count;
+    };
+    await expect.poll(unreadOnServer).toBe(0);
+    expect([...shownCounts]).toEqual([0]);
+
+    // Looks away between the event and the frame.
+    isReaderAtEnd = () => {
+      isReaderAtEnd = () => false;
+      return true;
+    };
+    post("Второе");
+    await until(() => entry()?.unread_count === 1);
+    post("Третье");
+    await until(() => entry()?.unread_count === 2);
   });
 
   test("a colleague's receipt, typing and an assistant's stream show and end", async () => {

@@ -34,6 +34,7 @@ import { createOpeningHandlers } from "./opening/openingHandlers.ts";
 import { createPrefetchHandlers } from "./opening/prefetchHandlers.ts";
 import { browserRefreshEffect, disconnectedPollEffect } from "./polling.ts";
 import { repeatReadingsEffect } from "./reading/readAcknowledgements.ts";
+import { readAlongEffect } from "./reading/readingAlong.ts";
 import { createReadingHandlers } from "./reading/readingHandlers.ts";
 import { storedHistoryEffects } from "./storedHistory/storedHistoryEffects.ts";
 import { withStoredHistory } from "./storedHistory/storedHistory.ts";
@@ -70,6 +71,7 @@ export const conversationsFeature: Feature = {
     saveOnLeavingEffect,
     disconnectedPollEffect,
     browserRefreshEffect,
+    readAlongEffect,
     repeatReadingsEffect,
     mentionCandidatesEffect,
     // After it: a group that has just been opened has not changed.

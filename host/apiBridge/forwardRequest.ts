@@ -18,6 +18,9 @@ import {
 /** How long a page may remember a preflight. Without it nearly every call would cost two requests. */
 const PREFLIGHT_MAX_AGE_SECONDS = "7200";
 
+/** So that the next pieces of a file are read while the caller takes these. */
+const MOST_WAITING_BYTES = 512 * 1024;
+
 /** Never throws: every outcome is a reply or a cut connection. */
 export async function handleLocalApiBridgeRequest(
   host: HostState,
@@ -113,7 +116,8 @@ async function streamBridgeResponse(
       timer.progress();
       if (bytes === 0) holdForThisTurn(reply);
       bytes += chunk.byteLength;
-      if (!reply.write(chunk)) await once(reply, "drain", { signal: timer.signal });
+      reply.write(chunk);
+      if (reply.writableLength > MOST_WAITING_BYTES) await once(reply, "drain", { signal: timer.signal });
     }
     return bytes;
   } finally {

@@ -104,7 +104,8 @@ export function ConversationList({
             chat && (
               <li
                 key={keys.get(chat.id)}
-                style={{ top: layout.topOf(index) }}
+                // By `top`, all rows that make way for another would be painted anew.
+                style={{ transform: `translateY(${layout.topOf(index)}px)` }}
                 aria-posinset={index + 1}
                 aria-setsize={layout.count}
                 onFocus={() => setFocused({ id: chat.id, index })}

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from "react";
+import { useEffect, useMemo } from "react";
 import { isExternalServiceChat } from "../../conversations/display/serviceChats.ts";
 import { spaceList } from "../../conversations/list/conversationList.ts";
 import { openGroupChanges } from "../../conversations/mentions/mentionState.ts";
@@ -9,30 +9,39 @@ import { EnvelopeGlyph } from "../../look/icons/firstGlyphs.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import { afterPaint } from "../../runtime/afterPaint.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
+import { defineSlice } from "../../runtime/slice.ts";
 import { currentLogin } from "../../session/login.ts";
 import { organiserInMenu } from "./organiserInMenu.ts";
 
-/** Shown in a group that has an organiser among its members. Mount it anew for another chat. */
+/** What was found in each group, and how the group stood then: asking again at every opening would cost time. */
+const organisers = defineSlice("organisers", "account", () => ({
+  byChat: {} as Readonly<Record<string, { stamp: string; userId?: string } | undefined>>,
+}));
+
+/** Shown in a group that has an organiser among its members. */
 export function OrganiserButton({ chat }: { chat: ConversationSummary }) {
   const app = useApp();
   const { id: conversationId, space_id: spaceId } = chat;
   const mayHaveOne = useSlice(spaceList, (list) => !isExternalServiceChat(chat, list));
   const revision = useSlice(openGroupChanges, (state) => state.groupDetailsRevision);
   const isPhone = useSlice(layout, (state) => state.layoutMode === "phone");
-  const [virtualUserId, setVirtualUserId] = useState<string>();
+  const stamp = `${revision}:${chat.member_count}`;
+  const virtualUserId = useSlice(organisers, (state) => state.byChat[conversationId]?.userId);
 
   useEffect(() => {
     const login = currentLogin(app);
-    if (!login || !mayHaveOne) return;
+    const known = app.slice(organisers);
+    if (!login || !mayHaveOne || known.get().byChat[conversationId]?.stamp === stamp) return;
     const lookUp = async () => {
       await afterPaint();
       if (!login.isCurrent()) return;
       const query = { limit: 1, controllerKey: "event_organizer" };
       const { members } = await apiListConversationMembers(login.accessToken, conversationId, query);
-      setVirtualUserId(members?.[0]?.user_id);
+      const found = { stamp, userId: members?.[0]?.user_id };
+      if (login.isCurrent()) known.set(({ byChat }) => ({ byChat: { ...byChat, [conversationId]: found } }));
     };
     lookUp().catch((error: unknown) => console.warn("[organiser] not looked up", error));
-  }, [app, conversationId, mayHaveOne, revision]);
+  }, [app, conversationId, mayHaveOne, stamp]);
 
   const page = useMemo(
     () => mayHaveOne && virtualUserId && ({ type: "event-organizer", conversationId, spaceId, virtualUserId } as const),

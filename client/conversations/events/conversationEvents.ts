@@ -9,6 +9,7 @@ import type { RealtimeEventHandler } from "../../frame/contributions.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { findConversation } from "../list/conversationList.ts";
 import { openGroupChanges } from "../mentions/mentionState.ts";
+import { readAlong } from "../reading/readingAlong.ts";
 import { currentUserId } from "../../session/login.ts";
 import { withStoredHistory } from "../storedHistory/storedHistory.ts";
 import { conversationIdOf, payloadOf } from "../../frame/realtime/payloads.ts";
@@ -18,7 +19,7 @@ const takeSnapshot: RealtimeEventHandler = (app, event) => {
   const held = findConversation(app, chat.id);
   // The address book's copy of the peer's name would hide the new one.
   if (held?.type === "dm" && chat.title && chat.title !== held.title) app.do.contacts.reloadContactsOnce();
-  app.do.conversations.upsertConversation(chat);
+  readAlong(app, () => app.do.conversations.upsertConversation(chat));
   app.do.contacts.ensureDmPeerContact(chat);
   if (event.group_details_changed && chat.id === app.slice(openConversation).get().activeConversationId) {
     app.slice(openGroupChanges).set((held) => ({ groupDetailsRevision: held.groupDetailsRevision + 1 }));

@@ -9,6 +9,7 @@ import type { RealtimeEventHandler } from "../../frame/contributions.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { threadCache } from "../history/threadCache.ts";
 import { conversationList, findConversation } from "../list/conversationList.ts";
+import { readAlong } from "../reading/readingAlong.ts";
 import { currentUserId } from "../../session/login.ts";
 import { dropStreamOf, stopTyping } from "./activityEvents.ts";
 import { conversationIdOf, payloadOf } from "../../frame/realtime/payloads.ts";
@@ -36,7 +37,7 @@ export const messageEvents: Record<string, RealtimeEventHandler> = {
       app.do.messages.applySentMessage(message);
     } else {
       app.do.messages.upsertMessage(message);
-      app.do.conversations.applyIncomingMessageToList(message);
+      readAlong(app, () => app.do.conversations.applyIncomingMessageToList(message));
     }
     const chat = findConversation(app, conversationId);
     if (!chat && !event.discussion) void app.do.listLoading.refreshConversationListAnew();

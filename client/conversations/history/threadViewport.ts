@@ -6,7 +6,7 @@ import { openConversation, type ThreadViewport } from "./openConversation.ts";
 type Measure = (messageId?: string) => ThreadViewport | null;
 
 const shownThread = defineResource("shownThread", "account", () => ({
-  view: null as { generation: number; measure: Measure } | null,
+  view: null as { generation: number; measure: Measure; isReaderAtEnd(): boolean } | null,
 }));
 
 /** Where the reader is in the open chat: at this message's row, or at the topmost one. */
@@ -14,6 +14,12 @@ export function getViewport(app: AppRuntime, messageId?: string): ThreadViewport
   const { view } = app.resource(shownThread);
   const isCurrent = view?.generation === app.slice(openConversation).get().openWindow.generation;
   return isCurrent ? view.measure(messageId) : coveredViewport(app);
+}
+
+/** What arrives in the open chat is seen as soon as it is drawn. */
+export function isReaderAtEnd(app: AppRuntime): boolean {
+  const { view } = app.resource(shownThread);
+  return view?.generation === app.slice(openConversation).get().openWindow.generation && view.isReaderAtEnd();
 }
 
 /** Where the reader was when another page took the thread's place. Null while it shows. */
@@ -25,9 +31,14 @@ export function coveredViewport(app: AppRuntime): ThreadViewport | null {
  * For the view of the open chat, which alone can measure. It calls the returned function while its rows are still on
  * the page; if the chat stays open, its next view lands at that place.
  */
-export function lendViewport(app: AppRuntime, generation: number, measure: Measure): () => void {
+export function lendViewport(
+  app: AppRuntime,
+  generation: number,
+  measure: Measure,
+  isReaderAtEnd = () => false,
+): () => void {
   const shown = app.resource(shownThread);
-  const view = (shown.view = { generation, measure });
+  const view = (shown.view = { generation, measure, isReaderAtEnd });
   return () => {
     if (shown.view === view) shown.view = null;
     const open = app.slice(openConversation);

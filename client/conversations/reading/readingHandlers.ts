@@ -20,6 +20,7 @@ import { clearUnreadAnchor, setUnreadAnchor, unreadAnchorOf } from "../localChat
 import { currentLogin, currentUserId, isConnected } from "../../session/login.ts";
 import { isPageHidden } from "../polling.ts";
 import { readAcknowledgements, repeatReadings, unheardReadings } from "./readAcknowledgements.ts";
+import { readAlong } from "./readingAlong.ts";
 import { changeReactionNotices, noteUnseenReaction, withNotices } from "./unseenReactions.ts";
 
 /**
@@ -152,8 +153,10 @@ export function createReadingHandlers(app: AppRuntime): ReadingHandlers {
         manually_unread: Boolean(state.manually_unread),
       });
       // A copy that knows of this reading may have counted later messages too.
-      app.do.conversations.updateConversationAndLinks(id, update, (entry) =>
-        knowsOfReading(entry, state) ? entry : update(entry),
+      readAlong(app, () =>
+        app.do.conversations.updateConversationAndLinks(id, update, (entry) =>
+          knowsOfReading(entry, state) ? entry : update(entry),
+        ),
       );
     },
 

@@ -33,7 +33,12 @@ export function parseMarkdown(text: string, budget = MESSAGE_BUDGET): Root | nul
 
 /** False promises that parsing would give one paragraph with exactly this text, so the parser can be skipped. */
 export function hasMarkdownSigns(text: string): boolean {
-  return INLINE_SIGNS.test(text) || BARE_ADDRESS.test(text) || LINE_SIGNS.test(text);
+  return BARE_ADDRESS.test(text) || changesWords(text);
+}
+
+/** The same, but a bare address may become a link, which reads as it was written. */
+export function changesWords(text: string): boolean {
+  return INLINE_SIGNS.test(text) || LINE_SIGNS.test(text);
 }
 
 /** For a text that is not parsed: takes back what the composer did to keep its signs and blanks from the parser. */

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { Attachment } from "../../records/message.ts";
 import { hasMarkdownSigns, parseMarkdown } from "./markdownParserRules.ts";
 import { messagePlainText, messagePreviewText, type PreviewedMessage } from "./messagePreviewRules.ts";
-import { markdownPlainText } from "./plainTextRules.ts";
+import { markdownAstToText, markdownPlainText } from "./plainTextRules.ts";
 import { escapeMarkdownForPreview } from "./plusMarkersRules.ts";
 
 const spoiler = (offset: number, length: number) => ({ type: "spoiler", offset, length });
@@ -41,6 +41,19 @@ test("text that skips the parser would have come out of it unchanged", () => {
     expect(parseMarkdown(value)?.children).toMatchObject([{ type: "paragraph", children: [{ type: "text", value }] }]);
   }
   expect(hasMarkdownSigns("Привет, @Алия! В 15:00 (зал №2) - ок?\nДа.")).toBe(false);
+});
+
+test("a preview that skips the parser reads as the parser would have it", () => {
+  const words = ["да", "a", "1", " ", " ", "\n", "http://b.ru/c", "www.b.ru", "a@b.ru", ...'()«»".,!:-#/='];
+  const pieces = [...words, ..."**_`".split(""), "**", "**", "__", "~~", "~~"];
+  let seed = 1;
+  const piece = () => pieces[(seed = (seed * 48271) % 2147483647) % pieces.length];
+  const texts = Array.from({ length: 4000 }, (_, index) => Array.from({ length: 2 + (index % 10) }, piece).join(""));
+  const misread = texts.filter((text) => {
+    const tree = parseMarkdown(text);
+    return tree && markdownAstToText(tree).replace(/\s+/g, " ").trim() !== markdownPlainText(text);
+  });
+  expect(misread).toEqual([]);
 });
 
 const files = (...kinds: string[]) => kinds.map((kind) => ({ kind }) as Attachment);

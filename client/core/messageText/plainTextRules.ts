@@ -1,10 +1,13 @@
 import type { Nodes, Parents } from "mdast";
-import { hasMarkdownSigns, MESSAGE_BUDGET, unescapeMarkdown } from "./markdownParserRules.ts";
+import { changesWords, hasMarkdownSigns, MESSAGE_BUDGET, unescapeMarkdown } from "./markdownParserRules.ts";
 import { escapeMarkdownForPreview } from "./plusMarkersRules.ts";
 import { readMarkdown } from "./readMarkdown.ts";
 
 const CITATION_COMMENT = /^\s*<!--\s*velmo-cite:[A-Za-z0-9._:-]+\s*-->\s*$/;
 const SPACED_PARENTS = new Set(["root", "blockquote", "list", "listItem", "table", "tableRow"]);
+
+/** Like **this**: it stands apart from other words, and nothing else is marked in it. */
+const MARKED_PHRASE = /(?<![^\s("«])(\*\*|__|~~|[*_`])(?=[\p{L}\d])([^*_~`\\[<&|\n]*[\p{L}\d])\1(?![^\s.,:;!?)"»])/gu;
 
 /** Far more than any preview has room for, also when most of it is an address or markup. */
 const PREVIEW_SOURCE_LENGTH = 1000;
@@ -14,8 +17,12 @@ const PREVIEW_BUDGET = MESSAGE_BUDGET / 25;
 /** The beginning of a message body as one line, for lists and notifications. */
 export function markdownPlainText(body: string): string {
   const text = previewSource(body);
-  const tree = hasMarkdownSigns(text) && readMarkdown(escapeMarkdownForPreview(text), PREVIEW_BUDGET);
-  const flat = tree ? markdownAstToText(tree) : unescapeMarkdown(text);
+  // A start would otherwise wait for the parser, whose first run takes longest.
+  const bare = text.replace(MARKED_PHRASE, "$2");
+  // An address takes in the signs beside it.
+  const needsParser = bare === text ? changesWords(text) : hasMarkdownSigns(bare);
+  const tree = needsParser && readMarkdown(escapeMarkdownForPreview(text), PREVIEW_BUDGET);
+  const flat = tree ? markdownAstToText(tree) : unescapeMarkdown(bare);
   return flat.replace(/\s+/g, " ").trim();
 }
 

@@ -14,16 +14,17 @@ export const unreadSigns: Effect = {
   inputs: (app) => [shownTotal(app), isRinging(app)],
   run(app) {
     const total = shownTotal(app);
-    const baseTitle = document.title;
+    const baseTitle = document.title.replace(/^\(\d+\) /, "");
     const unreadTitle = total > 0 ? `(${total}) ${baseTitle}` : baseTitle;
-    document.title = isRinging(app) ? RINGING_TITLE : unreadTitle;
-    const flash = () => (document.title = document.title === RINGING_TITLE ? unreadTitle : RINGING_TITLE);
-    const flashing = isRinging(app) ? setInterval(flash, FLASH_MS) : undefined;
     // Zero clears the badge. Only an installed page has an icon to put it on; elsewhere the call is refused.
     navigator.setAppBadge?.(total).catch(() => {});
+    document.title = isRinging(app) ? RINGING_TITLE : unreadTitle;
+    if (!isRinging(app)) return;
+    const flash = () => (document.title = document.title === RINGING_TITLE ? unreadTitle : RINGING_TITLE);
+    const flashing = setInterval(flash, FLASH_MS);
     return () => {
       clearInterval(flashing);
-      document.title = baseTitle;
+      document.title = unreadTitle;
     };
   },
 };

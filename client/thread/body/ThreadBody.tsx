@@ -89,7 +89,13 @@ export const ThreadBody = memo(function ThreadBody({ ref }: { ref: Ref<ThreadBod
 
   useImperativeHandle(ref, () => view, [view]);
   useLayoutEffect(
-    () => lendViewport(app, threadRevision, (id) => view.position.getViewport(id)),
+    () =>
+      lendViewport(
+        app,
+        threadRevision,
+        (id) => view.position.getViewport(id),
+        () => view.reports.isReaderAtEnd(),
+      ),
     [app, threadRevision, view],
   );
   useLayoutEffect(() => view.listen(), [view]);

@@ -2,9 +2,9 @@ import { memo } from "react";
 import { CallButtons } from "../../calls/screens/CallButtons.tsx";
 import { ChatMenuButton } from "../../chats/menu/ChatMenuButton.tsx";
 import { MemoButton } from "../../chats/memo/MemoButton.tsx";
+import { OrganiserButton } from "../../chats/organiser/OrganiserButton.tsx";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { AvatarWithPresenceDot } from "../../core/avatars/AvatarWithPresenceDot.tsx";
-import { lazyView } from "../../frame/layout/lazyView.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { ArrowLeftGlyph, ReplyGlyph } from "../../look/icons/firstGlyphs.ts";
 import { TypingDots } from "../../look/status/TypingDots.tsx";
@@ -12,12 +12,6 @@ import { ThreadHeadingContext, ThreadSubjectContext, useThreadInput, type Thread
 import { ThreadParts } from "../threadParts.tsx";
 import { HeaderModeButton } from "./HeaderModeButton.tsx";
 import "./ThreadHeader.css";
-
-const OrganiserButton = lazyView(
-  async () => (await import("../../chats/organiser/OrganiserButton.tsx")).OrganiserButton,
-  null,
-  () => null,
-);
 
 export const ThreadHeader = memo(function ThreadHeader() {
   const { activeConversation } = useThreadInput(ThreadSubjectContext);
@@ -72,9 +66,7 @@ export const ThreadHeader = memo(function ThreadHeader() {
         </HeaderModeButton>
       )}
       {activeConversation && <MemoButton key={`memo ${activeConversation.id}`} chat={activeConversation} />}
-      {activeConversation?.type === "group" && (
-        <OrganiserButton key={`organiser ${activeConversation.id}`} chat={activeConversation} />
-      )}
+      {activeConversation?.type === "group" && <OrganiserButton chat={activeConversation} />}
       {activeConversation && <ChatMenuButton key={activeConversation.id} chat={activeConversation} />}
     </header>
   );

@@ -57,13 +57,17 @@ export class ReadReporter {
     this.#recheck = setTimeout(() => this.check(), RECHECK_MS);
   }
 
+  /** In the window in front, so that a new message is read as it comes. */
+  isReaderAtEnd(): boolean {
+    const inputs = this.#shownInputs();
+    if (!inputs?.readState.foregroundActive || !this.#mayRead(inputs) || !this.#scroll.shownBody) return false;
+    return this.#scroll.state.mode === "following" && !this.#scroll.endIsOpen;
+  }
+
   check(): void {
-    const inputs = this.#inputs;
-    // A call that stands before the thread leaves it laid out, but out of reach.
-    const isOutOfSight = document.hidden || this.#scroll.shownBody?.closest("[inert]");
-    if (!inputs?.history.presentationReady || !this.#scroll.state.settled || isOutOfSight) return;
-    const mayRead = !inputs.history.cachedHistoryUnconfirmed && performance.now() >= this.#readQuietUntil;
-    if (mayRead && inputs.readState.unreadCount > 0) this.#markVisibleUnreadRead(inputs);
+    const inputs = this.#shownInputs();
+    if (!inputs) return;
+    if (inputs.readState.unreadCount > 0 && this.#mayRead(inputs)) this.#markVisibleUnreadRead(inputs);
     if (inputs.mentionIds.length > 0) this.#markVisibleMentionsRead(inputs);
     if (inputs.readState.foregroundActive) {
       this.#reportVisibleReactionNotifications(inputs);
@@ -75,6 +79,17 @@ export class ReadReporter {
     this.#cancelChecks();
     this.#animatingReactions.forEach((timer) => clearTimeout(timer));
     this.#animatingReactions.clear();
+  }
+
+  #shownInputs(): ReportInputs | null {
+    const inputs = this.#inputs;
+    // A call that stands before the thread leaves it laid out, but out of reach.
+    const isOutOfSight = document.hidden || this.#scroll.shownBody?.closest("[inert]");
+    return inputs?.history.presentationReady && this.#scroll.state.settled && !isOutOfSight ? inputs : null;
+  }
+
+  #mayRead({ history }: ReportInputs): boolean {
+    return !history.cachedHistoryUnconfirmed && performance.now() >= this.#readQuietUntil;
   }
 
   #cancelChecks(): void {
