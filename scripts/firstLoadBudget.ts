@@ -9,7 +9,10 @@ export interface FirstLoadBudget extends Plugin {
 export const FIRST_LOAD_KB = 350;
 
 /** Loaded on demand, but by every start that reaches a chat. The benchmark `firstLoad` notices one that is missing here. */
-const FETCHED_BY_EVERY_START = [/\/client\/composer\/RichComposer\.tsx$/];
+const FETCHED_BY_EVERY_START = [
+  /\/client\/composer\/RichComposer\.tsx$/,
+  /\/client\/look\/keyboard\/helpKeyboard\.ts$/,
+];
 
 const NEVER_AT_START = /\/node_modules\/(livekit-client|pdfjs-dist|mermaid|heic-to|emojibase-data)\//;
 

@@ -1,7 +1,7 @@
 import { later } from "../runtime/later.ts";
 import type { Feature } from "../runtime/runtime.ts";
 import { createContactHandlers } from "./contacts/contactHandlers.ts";
-import { conferenceLinkEffects, createConferenceLinkHandlers } from "./guestConference/conferenceLinkHandlers.ts";
+import { conferenceLinkAddress, createConferenceLinkHandlers } from "./guestConference/conferenceLinkHandlers.ts";
 import {
   authRuntimeEffect,
   hostTokenEffect,
@@ -33,6 +33,6 @@ export const sessionFeature: Feature = {
     themeEffect,
     ...termsEffects,
     missedStartEffect,
-    ...conferenceLinkEffects,
+    conferenceLinkAddress,
   ],
 };

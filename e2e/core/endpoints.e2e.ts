@@ -14,6 +14,7 @@ import { apiRegisterDevice, apiUpdateDeviceAppearance } from "../../client/core/
 import { apiGetServerDiscovery } from "../../client/core/endpoints/discovery.ts";
 import { apiForwardMessages } from "../../client/core/endpoints/forwarding.ts";
 import * as groups from "../../client/core/endpoints/groups.ts";
+import * as messageActions from "../../client/core/endpoints/messageActions.ts";
 import * as messages from "../../client/core/endpoints/messages.ts";
 import { apiAcceptPolicies, apiGetCurrentPolicies } from "../../client/core/endpoints/policies.ts";
 import * as ownSession from "../../client/core/endpoints/ownSession.ts";
@@ -125,13 +126,13 @@ test("a message is sent once, read, reacted to, edited, pinned, found and delete
   await readState.apiMarkMentionsRead(marina, CHAT, [id]);
   expect(await readState.apiMarkConversationUnread(marina, CHAT)).toMatchObject({ manually_unread: true });
 
-  await messages.apiToggleReaction(marina, CHAT, id, "👍");
+  await messageActions.apiToggleReaction(marina, CHAT, id, "👍");
   const notices = (await messages.apiListMessages(pavel, CHAT)).unseen_reactions?.map((notice) => notice.id) ?? [];
   const seen = await readState.apiMarkReactionNotificationsSeen(pavel, CHAT, notices);
   expect(seen.claimed_notifications).toMatchObject([{ message_id: id, emoji: "👍" }]);
 
   await messages.apiEditMessage(pavel, CHAT, id, { body: "@Марина, трубопровод & смета", mentions });
-  expect((await messages.apiPinMessage(pavel, CHAT, id)).pinned_messages).toContainEqual(
+  expect((await messageActions.apiPinMessage(pavel, CHAT, id)).pinned_messages).toContainEqual(
     expect.objectContaining({ message_id: id }),
   );
   const found = await apiSearchMessages(marina, "трубопровод & смета", { conversationId: CHAT });
@@ -140,7 +141,7 @@ test("a message is sent once, read, reacted to, edited, pinned, found and delete
   expect(await apiForwardMessages(pavel, CHATS.saved.id, forward, () => true)).toMatchObject({
     forwarded_from_message_id: id,
   });
-  expect(await messages.apiDeleteMessageForAll(pavel, CHAT, id)).toMatchObject({ deleted_for_all: true });
+  expect(await messageActions.apiDeleteMessageForAll(pavel, CHAT, id)).toMatchObject({ deleted_for_all: true });
 });
 
 test("attachments can be fetched, and an edit keeps only those it names", async () => {
@@ -181,7 +182,7 @@ test("history pages join without gaps, and a window opens around any message", a
 
   const around = await messages.apiListMessages(pavel, group.id, 3, undefined, { aroundMessageId: ids[4] });
   expect(around.messages.map(({ id }) => id)).toEqual(ids.slice(3, 6));
-  await messages.apiHideMessages(pavel, group.id, ids.slice(1));
+  await messageActions.apiHideMessages(pavel, group.id, ids.slice(1));
   expect((await messages.apiListMessages(pavel, group.id)).messages).toHaveLength(1);
   await conversations.apiClearConversationHistory(pavel, group.id);
   expect((await messages.apiListMessages(pavel, group.id)).messages).toEqual([]);
@@ -199,7 +200,7 @@ test("a group is made, managed, read, muted and pinned", async () => {
 
   const sent = await messages.apiSendMessage(pavel, id, { body: "Начинаем" });
   await readState.apiMarkConversationRead(marina, id);
-  expect(await messages.apiListMessageReaders(pavel, id, sent.id)).toMatchObject({
+  expect(await messageActions.apiListMessageReaders(pavel, id, sent.id)).toMatchObject({
     readers: [{ user_id: PEOPLE.marina.id }],
     recipient_count: 2,
   });

@@ -1,4 +1,5 @@
-import { copyImageToClipboard } from "../../core/desktop/clipboard.ts";
+import type { Outcome } from "../../../shared/desktop/bridge.ts";
+import { isDesktop, tellHost } from "../../core/desktop/bridge.ts";
 
 /** Tells whether the picture is on the clipboard now. */
 export async function copyImageFromUrl(address: string): Promise<boolean> {
@@ -25,5 +26,19 @@ async function asPng(picture: Blob): Promise<Blob> {
     return await canvas.convertToBlob();
   } finally {
     URL.revokeObjectURL(image.src);
+  }
+}
+
+async function copyImageToClipboard(image: Blob): Promise<Outcome> {
+  const mimeType = image.type || "image/png";
+  if (isDesktop()) {
+    const { ok } = await tellHost(async (bridge) => bridge.copyImage({ bytes: await image.bytes(), mimeType }));
+    if (ok) return { ok };
+  }
+  try {
+    await navigator.clipboard.write([new ClipboardItem({ [mimeType]: image.slice(0, image.size, mimeType) })]);
+    return { ok: true };
+  } catch {
+    return { ok: false };
   }
 }

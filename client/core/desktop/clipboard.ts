@@ -30,17 +30,3 @@ export function copyTextFallback(text: string): boolean {
     if (focused instanceof HTMLElement) focused.focus({ preventScroll: true });
   }
 }
-
-export async function copyImageToClipboard(image: Blob): Promise<Outcome> {
-  const mimeType = image.type || "image/png";
-  if (isDesktop()) {
-    const { ok } = await tellHost(async (bridge) => bridge.copyImage({ bytes: await image.bytes(), mimeType }));
-    if (ok) return { ok };
-  }
-  try {
-    await navigator.clipboard.write([new ClipboardItem({ [mimeType]: image.slice(0, image.size, mimeType) })]);
-    return { ok: true };
-  } catch {
-    return { ok: false };
-  }
-}

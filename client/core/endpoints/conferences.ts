@@ -51,6 +51,11 @@ export interface ConferenceSettingsChange {
   autoStartRecording?: boolean;
 }
 
+/** For guests, who have no token yet. */
+export function apiResolveConferenceLink(linkToken: string) {
+  return apiRequest<ConferenceReply>(route`/v1/conference-links/${linkToken}`);
+}
+
 export function apiCreateConference(token: string, request: ConferenceCreateRequest) {
   return apiRequest<ConferenceReply>("/v1/conferences", {
     method: "POST",

@@ -10,7 +10,7 @@ import type { Space } from "../../records/space.ts";
 import { dedupedGet } from "../coalescing/InFlightReads.ts";
 import { laneRequest } from "../coalescing/RefreshLane.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
-import type { ConferenceList, ConferenceReply } from "./conferences.ts";
+import type { ConferenceList } from "./conferences.ts";
 import { formQuery, NO_CACHE, query, route } from "./wire.ts";
 
 export function apiListCalls(token: string, signal?: AbortSignal) {
@@ -23,11 +23,6 @@ export function apiListConferences(token: string) {
 
 export function apiGetMemo(token: string, conversationId: string) {
   return apiRequest<ConversationMemo>(route`/v1/conversations/${conversationId}/memo`, { token });
-}
-
-/** For guests, who have no token yet. */
-export function apiResolveConferenceLink(linkToken: string) {
-  return apiRequest<ConferenceReply>(route`/v1/conference-links/${linkToken}`);
 }
 
 export function apiGetGroup(token: string, conversationId: string, signal?: AbortSignal) {

@@ -1,10 +1,8 @@
 import { isDesktop } from "../../core/desktop/bridge.ts";
-import { apiResolveConferenceLink } from "../../core/endpoints/startReads.ts";
 import { conferenceDeepLink } from "../../core/links/appLinks.ts";
 import { readConferenceTokenFromUrl } from "../../core/links/linkReaders.ts";
-import { announce } from "../../runtime/announce.ts";
+import { onDemand } from "../../frame/onDemand.ts";
 import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
-import { isAdmitted } from "../terms/termsState.ts";
 import { conferenceLink } from "./conferenceLink.ts";
 import { clearPendingConference, setPendingConference } from "./pendingConference.ts";
 
@@ -19,10 +17,6 @@ export interface ConferenceLinkHandlers {
 declare module "../../runtime/runtime.ts" {
   interface Handlers {
     conferenceLink: ConferenceLinkHandlers;
-  }
-  interface Announcements {
-    /** By somebody who is signed in, and wants to go on here. */
-    conferenceLinkFollowed: { conferenceId: string; linkToken: string };
   }
 }
 
@@ -48,54 +42,21 @@ export function createConferenceLinkHandlers(app: AppRuntime): ConferenceLinkHan
   };
 }
 
-export const conferenceLinkEffects: readonly Effect[] = [
-  {
-    id: "conferenceLink.address",
-    inputs: () => [],
-    run() {
-      // A browser goes by its address alone; the desktop app keeps a stored link across a restart.
-      const token = readConferenceTokenFromUrl();
-      if (token || !isDesktop()) setPendingConference(token);
-    },
+export const conferenceLinkAddress: Effect = {
+  id: "conferenceLink.address",
+  inputs: () => [],
+  run() {
+    // A browser goes by its address alone; the desktop app keeps a stored link across a restart.
+    const token = readConferenceTokenFromUrl();
+    if (token || !isDesktop()) setPendingConference(token);
   },
-  {
-    id: "conferenceLink.lookUp",
-    inputs: (app) => [app.slice(conferenceLink).get().pendingConferenceToken],
-    run(app) {
-      const link = app.slice(conferenceLink);
-      const token = link.get().pendingConferenceToken;
-      link.set({ conferenceLanding: null, conferenceLandingError: "" });
-      if (!token) return;
-      let wanted = true;
-      const conferenceLandingError = "Ссылка недействительна, устарела или конференция больше недоступна.";
-      apiResolveConferenceLink(token).then(
-        ({ conference }) => wanted && link.set({ conferenceLanding: conference }),
-        () => wanted && link.set({ conferenceLandingError }),
-      );
-      return () => (wanted = false);
-    },
-  },
-  {
-    id: "conferenceLink.arrive",
-    inputs: (app) => [isLinkDue(app)],
-    run(app) {
-      if (!isLinkDue(app)) return;
-      const linkToken = app.slice(conferenceLink).get().pendingConferenceToken;
-      app.do.conferenceLink.forgetConferenceLink();
-      // Looked up again: signing in may have taken a while.
-      apiResolveConferenceLink(linkToken).then(
-        ({ conference: { id } }) => announce(app, "conferenceLinkFollowed", { conferenceId: id, linkToken }),
-        (error: unknown) => app.do.status.showFailedAction(error, "Не удалось открыть конференцию по ссылке"),
-      );
-    },
-  },
-];
+};
 
-/** A link waits for the sign-in, and in a browser for the choice between this page and the app. */
-function isLinkDue(app: AppRuntime): boolean {
-  const { pendingConferenceToken, conferenceLinkAutoOpen } = app.slice(conferenceLink).get();
-  return pendingConferenceToken !== "" && conferenceLinkAutoOpen && isAdmitted(app);
-}
+/** Most starts have no link to follow. */
+export const conferenceLinkFeature = onDemand("conferenceLink", {
+  when: (app) => app.slice(conferenceLink).get().pendingConferenceToken !== "",
+  load: async () => ({ effects: (await import("./conferenceLinkEffects.ts")).conferenceLinkEffects }),
+});
 
 function addressWithoutConference(): URL {
   const url = new URL(location.href);
