@@ -183,15 +183,21 @@ test("a meeting that begins waits for the end of the conversation that the user 
   await until(() => active()?.id === id);
 });
 
-test("a join that is given up on its way is taken back", async () => {
-  const { app, server, active, wait } = await withConferences();
+/** The meeting has begun, and this device is on its way into it. */
+async function withJoinUnderWay() {
+  const rig = await withConferences();
+  const { app, server, wait } = rig;
   const { id } = await begin(server);
   const start = planFor(id);
   await app.do.conferences.openConferenceById(id);
   await until(() => wait() === "waiting");
   const joins = server.faults.hold(JOIN, { times: 1 });
   start();
-  const join = await joins.next();
+  return { ...rig, id, join: await joins.next() };
+}
+
+test("a join that is given up on its way is taken back", async () => {
+  const { app, server, active, join } = await withJoinUnderWay();
   await app.do.conferences.pauseConferenceWait();
   app.hurryEffects();
   join.release();
@@ -200,14 +206,7 @@ test("a join that is given up on its way is taken back", async () => {
 });
 
 test("a meeting that begins while the user answers a call waits for the end of the call", async () => {
-  const { app, server, active, wait } = await withConferences();
-  const { id } = await begin(server);
-  const start = planFor(id);
-  await app.do.conferences.openConferenceById(id);
-  await until(() => wait() === "waiting");
-  const joins = server.faults.hold(JOIN, { times: 1 });
-  start();
-  const join = await joins.next();
+  const { app, server, active, id, join } = await withJoinUnderWay();
   const call = await server.calls.start(olga.id, pavel.id, "audio");
   await app.do.calls.answerCall(call.id, false);
   join.release();
