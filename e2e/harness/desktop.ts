@@ -69,7 +69,7 @@ export const test = flowTest.extend<DesktopFixtures>({
       apps.push(app);
       return app;
     });
-    if (task.result?.state === "fail") await showEvidence(evidence, task.name);
+    if (task.result?.state === "fail") await showEvidence(evidence, `${task.name}, desktop`);
     await Promise.all(apps.map((app) => app.stop()));
     await rm(profiles, { recursive: true, maxRetries: 5 });
     if (uncaught.length > 0) throw new Error(`Uncaught in the host or a page:\n${uncaught.join("\n")}`);
