@@ -127,7 +127,8 @@ export function useMainHeading(
   return useMemo(
     () => ({
       title: entry ? conversationTitle(entry, viewer) : "Добро пожаловать",
-      subtitle: headerSubtitle(entry, viewer, memberCount, peerStatus),
+      // Beside the calls there is no chat to be opened.
+      subtitle: entry || !fromCalls ? headerSubtitle(entry, viewer, memberCount, peerStatus) : "",
       peerStatus,
       avatarSrc: entry ? conversationAvatarSrc(entry, viewer) : user && userAvatarSrc(user, viewer),
       avatarKind: entry && avatarKindOf(entry, viewer),

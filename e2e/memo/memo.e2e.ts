@@ -56,6 +56,10 @@ test("of two who edit one memo, the later is told and loses nothing", async ({ s
   const text = page.getByRole("textbox", { name: "Заметки чата" });
   await text.fill("# Факты\nОт Павла");
   await button(page, "Назад к чату").click();
+  await button(page, /^Открыть профиль$/).click({ button: "right" });
+  await item(page, "Выйти").click();
+  const question = page.getByRole("alertdialog", { name: "Не отправлено: 1 правка заметок. Выйти и удалить?" });
+  await question.getByRole("button", { name: "Отмена" }).click();
   await server.request(marina.id, `PUT ${MEMO}`, { markdown: "# Факты\nОт Марины", base_revision: 0 });
   await expect.poll(stored).toContain("От Марины");
 

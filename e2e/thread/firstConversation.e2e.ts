@@ -127,7 +127,7 @@ test.for(["signs out", "is signed out by the server"])(
   },
 );
 
-test("the search finds a chat typed in the wrong layout, a colleague without one, and a message", async ({
+test("the search finds a chat and a colleague without one, both typed in the wrong layout, and a message", async ({
   server,
   openPerson,
 }) => {
@@ -144,8 +144,9 @@ test("the search finds a chat typed in the wrong layout, a colleague without one
   await page.getByRole("region", { name: "Сообщения" }).getByRole("button").click();
   await page.locator("[data-highlighted]").getByText("Кворум собран").waitFor();
 
-  await search.fill(PEOPLE.viktor.lastName);
-  await page.getByRole("region", { name: "Контакты и чаты" }).getByRole("button", { name: PEOPLE.viktor.name }).click();
+  await search.fill("uhjvjd");
+  // Pressed before the server has answered.
+  await search.press("Enter");
   await header.getByText(PEOPLE.viktor.name).waitFor();
   await search.press("Escape");
   await chatRow(page, DIRECT.title).waitFor();

@@ -163,6 +163,8 @@ function dropCalls(app: AppRuntime): void {
   app.slice(callView).set(callView.initial());
   app.slice(callConfiguration).set(callConfiguration.initial());
   app.resource(conferenceJoins).intents.clear();
-  app.slice(conferences).set(conferences.initial());
+  // What can be planned is asked once for an account.
+  const { planningCapabilities } = app.slice(conferences).get();
+  app.slice(conferences).set({ ...conferences.initial(), planningCapabilities });
   app.slice(conferenceView).set(conferenceView.initial());
 }

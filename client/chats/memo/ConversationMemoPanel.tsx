@@ -4,6 +4,7 @@ import { useViewer } from "../../conversations/display/viewer.ts";
 import { spaceList } from "../../conversations/list/conversationList.ts";
 import { useConversation } from "../../conversations/list/listViews.ts";
 import { formatDateTime } from "../../core/dates/dateTimeTexts.ts";
+import { useAskBeforeUnload } from "../../frame/forms/useAskBeforeUnload.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import { Button, TextButton } from "../../look/controls/Button.tsx";
 import { Segments } from "../../look/controls/Segments.tsx";
@@ -83,6 +84,7 @@ function Memo({
   const isUnsaved = !isSameMemoText(text, memo.markdown);
   const isOutdated = edit && isUnsaved && !saving && !isSameMemoText(edit.base.markdown, memo.markdown);
   const base = edit && isUnsaved ? edit.base : memo;
+  useAskBeforeUnload(isUnsaved);
   const bar = useRef<HTMLDivElement>(null);
   // The buttons of an edit go with it; the focus must not be left outside the page.
   useEffect(() => {

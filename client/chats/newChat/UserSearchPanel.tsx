@@ -1,5 +1,6 @@
 import { useMemo, useState, type KeyboardEvent } from "react";
 import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
+import { queryMatcher } from "../../conversations/display/layoutTolerantQuery.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { conversationList } from "../../conversations/list/conversationList.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
@@ -22,9 +23,9 @@ export function UserSearchPanel() {
   const busy = useSlice(statusLine, (line) => line.busy);
   const [query, setQuery] = useState("");
   const search = useUserSearch({ ...useSearchSession(), scope: "new-chat", query });
-  const wanted = query.trim().toLowerCase();
+  const matches = queryMatcher(query);
   const known = useContacts().filter(({ display_name, first_name, last_name }) =>
-    [display_name, first_name, last_name].join(" ").toLowerCase().includes(wanted),
+    matches([display_name, first_name, last_name].join(" ")),
   );
   const people = mergeUserLists(known, search.results, idOf, (user) => user);
   const open = (user: FoundUser) => busy || void opening.openDirectChat(user.user_id);
@@ -60,7 +61,9 @@ export function UserSearchPanel() {
       </VirtualRows>
       {people.length === 0 && !search.loading && !search.error && (
         <p className="newChatNobody" role="status">
-          {wanted.length >= 2 ? "Ничего не найдено" : "Введите имя или номер телефона, чтобы найти пользователя Велмо."}
+          {query.trim().length >= 2
+            ? "Ничего не найдено"
+            : "Введите имя или номер телефона, чтобы найти пользователя Велмо."}
         </p>
       )}
     </>

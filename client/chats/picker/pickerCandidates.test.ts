@@ -31,11 +31,13 @@ test("somebody known from several sides is offered once, as the space knows them
 
 test.each([
   [" ЛАРИН ", true],
+  ["Ларина М.", true],
+  ["kfhbyf", true],
   ["0143", true],
   ["+7 (999) 000-01-43", true],
   ["+7 (999) 000-11-43", false],
   ["Орлов", false],
 ])("the query %j matches: %s", (query, matches) => {
   const marina = { id: "marina", label: "Марина Ларина", subtitle: "•••0143", source: "non-space" } as const;
-  expect(matchesPickerQuery(marina, query)).toBe(matches);
+  expect(matchesPickerQuery(query)(marina)).toBe(matches);
 });

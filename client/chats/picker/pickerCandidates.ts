@@ -1,5 +1,6 @@
 import { conversationAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { contactDisplayName, conversationTitle } from "../../conversations/display/conversationTexts.ts";
+import { queryMatcher } from "../../conversations/display/layoutTolerantQuery.ts";
 import type { Viewer } from "../../conversations/display/viewer.ts";
 import { personPhotoSrc } from "../../core/media/personPhoto.ts";
 import { contactListName } from "../../core/userSearch/userLists.ts";
@@ -47,14 +48,17 @@ export function memberPickerCandidates(sources: CandidateSources, viewer: Viewer
 }
 
 /** A whole phone number also finds the masked one that it ends with. */
-export function matchesPickerQuery({ id, label, subtitle }: MemberCandidate, query: string): boolean {
+export function matchesPickerQuery(query: string): (candidate: MemberCandidate) => boolean {
   const wanted = query.trim().toLowerCase();
-  if (`${label} ${subtitle} ${id}`.toLowerCase().includes(wanted)) return true;
+  const matches = queryMatcher(query);
   const digits = wanted.replace(/\D/g, "");
-  if (!digits) return false;
-  const numbers = `${subtitle} ${id}`;
-  if (numbers.replace(/\D/g, "").includes(digits)) return true;
-  return numbers.match(/\d{4,}/g)?.some((run) => digits.endsWith(run)) ?? false;
+  return ({ id, label, subtitle }) => {
+    if (matches(label) || id.toLowerCase().includes(wanted)) return true;
+    if (!digits) return false;
+    const numbers = `${subtitle} ${id}`;
+    if (numbers.replace(/\D/g, "").includes(digits)) return true;
+    return numbers.match(/\d{4,}/g)?.some((run) => digits.endsWith(run)) ?? false;
+  };
 }
 
 function* candidatesOf({ roster, chats, found, agents }: CandidateSources, viewer: Viewer): Generator<MemberCandidate> {

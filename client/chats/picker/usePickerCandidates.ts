@@ -35,7 +35,8 @@ export function usePickerCandidates(spaceId: string | undefined) {
   }, [members, chats, matches, retained, agents, viewer]);
   const candidates = useMemo(() => {
     const hits = new Set(results.map(({ user_id }) => user_id));
-    return everybody.filter((candidate) => hits.has(candidate.id) || matchesPickerQuery(candidate, query));
+    const matchesQuery = matchesPickerQuery(query);
+    return everybody.filter((candidate) => hits.has(candidate.id) || matchesQuery(candidate));
   }, [everybody, results, query]);
 
   return { candidates, inSpace: Boolean(spaceId), rosterStatus, searchStatus };

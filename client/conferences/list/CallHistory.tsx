@@ -2,18 +2,13 @@ import { useMemo, useState } from "react";
 import { calls } from "../../calls/state/callState.ts";
 import { conferences } from "../../calls/state/conferences/conferenceState.ts";
 import { withMissedOccurrences } from "../../calls/state/conferences/occurrenceRules.ts";
+import { queryMatcher } from "../../conversations/display/layoutTolerantQuery.ts";
 import { avatarTone } from "../../core/avatars/avatarLookRules.ts";
 import { useClock } from "../../core/dates/useClock.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import { PeopleGlyph, PhoneGlyph, VideoCameraGlyph } from "../../look/icons/glyphs.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
-import {
-  callHistoryItems,
-  matchesTitle,
-  passesFilter,
-  type HistoryFilter,
-  type HistoryItem,
-} from "./callHistoryRules.ts";
+import { callHistoryItems, passesFilter, type HistoryFilter, type HistoryItem } from "./callHistoryRules.ts";
 import { EmptyCalls } from "./EmptyCalls.tsx";
 import { openHistoryItem } from "./openHistoryItem.ts";
 import { clockTimeOf } from "./sessionTexts.ts";
@@ -46,7 +41,8 @@ export function CallHistory({ load }: { load: CallsLoad }) {
       }),
     [callHistory, conferenceHistory, list, occurrenceHistory, now],
   );
-  const shown = items.filter((item) => passesFilter(item, filter) && matchesTitle(item.title, query));
+  const matches = queryMatcher(query);
+  const shown = items.filter((item) => passesFilter(item, filter) && matches(item.title));
   const days = Map.groupBy(shown, ({ at }) => (Date.parse(at) ? DAY.format(Date.parse(at)) : "Дата неизвестна"));
 
   return (

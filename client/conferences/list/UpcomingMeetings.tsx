@@ -5,6 +5,7 @@ import {
   upcomingPlannedConferences,
 } from "../../calls/state/conferences/occurrenceRules.ts";
 import { recurrenceSummary, repeats } from "../../calls/state/conferences/recurrenceRules.ts";
+import { queryMatcher } from "../../conversations/display/layoutTolerantQuery.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { useClock } from "../../core/dates/useClock.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
@@ -13,7 +14,6 @@ import { CalendarGlyph, LinkGlyph, RepeatGlyph } from "../../look/icons/glyphs.t
 import { Chip } from "../../look/status/Chip.tsx";
 import type { Conference } from "../../records/conference.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
-import { matchesTitle } from "./callHistoryRules.ts";
 import { formatCountdown } from "./countdownRules.ts";
 import { EmptyCalls } from "./EmptyCalls.tsx";
 import { localTimeZoneName } from "./sessionTexts.ts";
@@ -31,7 +31,8 @@ export function UpcomingMeetings({ load }: { load: CallsLoad }) {
   const waiting = list
     .filter((conference) => isAwaitingStart(conference, now))
     .toSorted((one, other) => startOf(other) - startOf(one));
-  const rows = [...upcoming, ...waiting].filter(({ title }) => matchesTitle(title, query));
+  const matches = queryMatcher(query);
+  const rows = [...upcoming, ...waiting].filter(({ title = "" }) => matches(title));
 
   return (
     <>

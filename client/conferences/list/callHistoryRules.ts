@@ -41,10 +41,6 @@ export function callHistoryItems({ calls, sessions, occurrences }: HistorySource
   ].toSorted((one, other) => (Date.parse(other.at) || 0) - (Date.parse(one.at) || 0));
 }
 
-export function matchesTitle(title: string | undefined, query: string): boolean {
-  return (title ?? "").toLocaleLowerCase().includes(query.trim().toLocaleLowerCase());
-}
-
 export function passesFilter({ kind }: HistoryItem, filter: HistoryFilter): boolean {
   return filter === "all" || (kind === "conference") === (filter === "conferences");
 }

@@ -1,5 +1,6 @@
 import { useCallback } from "react";
 import { searchUsersByPhone } from "../../chats/newChat/searchUsersByPhone.ts";
+import { queryMatcher } from "../../conversations/display/layoutTolerantQuery.ts";
 import { conversationList } from "../../conversations/list/conversationList.ts";
 import { apiListContacts } from "../../core/endpoints/contacts.ts";
 import { apiSearchSpaceMembers } from "../../core/endpoints/search.ts";
@@ -33,14 +34,14 @@ function reachablePeople(app: AppRuntime, found: readonly FoundUser[]): FoundUse
 
 /** A later source knows the person better. */
 async function findPeople(token: string, query: string): Promise<FoundUser[]> {
-  const wanted = query.trim().toLocaleLowerCase();
+  const matches = queryMatcher(query);
   const [{ contacts = [] }, { results: members = [] }, byPhone] = await Promise.all([
     apiListContacts(token),
-    wanted ? apiSearchSpaceMembers(token, query.trim(), MEMBER_LIMIT) : { results: [] },
+    query.trim() ? apiSearchSpaceMembers(token, query.trim(), MEMBER_LIMIT) : { results: [] },
     searchUsersByPhone(token, query),
   ]);
   const known = contacts
-    .filter(({ display_name = "" }) => display_name.toLocaleLowerCase().includes(wanted))
+    .filter(({ display_name = "" }) => matches(display_name))
     .map(({ contact_user_id, display_name }): FoundUser => ({ user_id: contact_user_id, display_name }));
   return [...new Map([...known, ...members, ...byPhone].map((user) => [user.user_id, user])).values()];
 }

@@ -25,11 +25,19 @@ export function layoutTolerantQueryVariants(query: string): string[] {
     convertByKeyboardLayout(from, to),
   ];
   const variants = [typed, ...both(LATIN_KEYS, CYRILLIC_KEYS), ...both(CYRILLIC_KEYS, LATIN_KEYS)];
-  return [...new Set(variants.map(foldText))];
+  // Among several words, signs are no part of a name: "Ларина М."
+  const bare = typed.includes(" ") ? variants.map((variant) => wordsOf(variant).trim()).filter(Boolean) : [];
+  return [...new Set([...variants.map(foldText), ...bare])];
 }
 
 export function matchesLayoutTolerantQuery(text: string, variants: readonly string[]): boolean {
   return matchesFolded(foldText(text), variants);
+}
+
+/** For lists that are searched by names alone. */
+export function queryMatcher(query: string): (text: string) => boolean {
+  const variants = layoutTolerantQueryVariants(query);
+  return (text) => matchesLayoutTolerantQuery(text, variants);
 }
 
 /** The words may stand anywhere in the text. */

@@ -1,8 +1,10 @@
 import {
   useEffect,
+  useEffectEvent,
   useId,
   useImperativeHandle,
   useMemo,
+  useRef,
   useState,
   type KeyboardEvent,
   type Ref,
@@ -77,13 +79,28 @@ export function SearchResults({ query, field, ref }: SearchResultsProps) {
     openSidebarSearchResult(app, entry);
   }
 
+  // Enter may be quicker than the server, which alone knows some people.
+  const enteredQuery = useRef("");
+  function openSelected() {
+    if (selected) open(selected);
+    else if (userSearch.loading) enteredQuery.current = query;
+  }
+  const openAwaited = useEffectEvent(() => {
+    const isAwaited = enteredQuery.current === query && document.activeElement === field.current;
+    enteredQuery.current = "";
+    if (isAwaited && selected) open(selected);
+  });
+  useEffect(() => {
+    if (!userSearch.loading) openAwaited();
+  }, [userSearch.loading]);
+
   useImperativeHandle(ref, () => ({
-    openSelected: () => selected && open(selected),
+    openSelected,
     handleKey(event) {
       const step = CURSOR_STEPS[event.key];
-      if (!selected || (!step && event.key !== "Enter")) return;
+      if (event.key !== "Enter" && !(step && selected)) return;
       event.preventDefault();
-      if (!step) return open(selected);
+      if (!step || !selected) return openSelected();
       const key = all.at((all.indexOf(selected) + step) % all.length)?.key ?? "";
       setCursor({ query, key });
       document.getElementById(key)?.scrollIntoView({ block: "nearest" });

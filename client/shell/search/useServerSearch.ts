@@ -32,7 +32,8 @@ export function useServerSearch(query: string, { accessToken: token, userId }: V
     };
   }, [query, members.results, members.loading, byPhone.results, byPhone.loading, userSearch.results]);
 
-  return { people, userSearch, messages, services };
+  const loading = userSearch.loading || members.loading;
+  return { people, userSearch: { ...userSearch, loading }, messages, services };
 }
 
 async function searchMessages(token: string, text: string) {
@@ -43,6 +44,10 @@ async function searchServices(token: string, text: string) {
   return (await apiSearchPublicServiceSpaces(token, text, SERVICE_LIMIT)).results;
 }
 
+/** The server reads a text as it stands, so one that finds nobody is asked for in the other keyboard layout too. */
 async function searchSpaceMembers(token: string, text: string) {
-  return (await apiSearchSpaceMembers(token, text, SIDEBAR_MEMBER_SEARCH_LIMIT)).results;
+  const [, otherLayout] = layoutTolerantQueryVariants(text);
+  const { results } = await apiSearchSpaceMembers(token, text, SIDEBAR_MEMBER_SEARCH_LIMIT);
+  if (results?.length || !otherLayout) return results;
+  return (await apiSearchSpaceMembers(token, otherLayout, SIDEBAR_MEMBER_SEARCH_LIMIT)).results;
 }

@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
 import { conversationAvatarSrc, userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { conversationSubtitle, conversationTitle } from "../../conversations/display/conversationTexts.ts";
+import { queryMatcher } from "../../conversations/display/layoutTolerantQuery.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { conversationList } from "../../conversations/list/conversationList.ts";
 import { entriesShowing } from "../../conversations/list/listIndexRules.ts";
@@ -29,7 +30,8 @@ export function AddToSpaceDialog({ entryId, onClose }: { entryId: string; onClos
 
   const title = conversationTitle(chat, viewer);
   const places = entriesShowing(list, chat.open_conversation_id || chat.id).filter((entry) => !entry.hidden_from_space);
-  const found = viewer.spaces.filter((space) => space.title.toLowerCase().includes(query.trim().toLowerCase()));
+  const matches = queryMatcher(query);
+  const found = viewer.spaces.filter((space) => matches(space.title));
   return (
     <Dialog
       className="addToSpace"

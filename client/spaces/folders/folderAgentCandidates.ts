@@ -1,3 +1,4 @@
+import { queryMatcher } from "../../conversations/display/layoutTolerantQuery.ts";
 import type { VirtualUser } from "../../records/agent.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import { effectiveLifecycleStatus, virtualUserDisplayName } from "../agents/agentLabels.ts";
@@ -17,13 +18,13 @@ export function folderAgentCandidates(
 ): FolderAgentOption[] {
   const links = folderChats.filter((chat) => chat.space_link_kind === "target_user");
   const linkedIds = new Set(links.map((link) => link.open_target_user_id || link.peer_user_id));
-  const wanted = query.trim().toLocaleLowerCase("ru");
+  const matches = queryMatcher(query);
   return agents
     .filter((agent) => effectiveLifecycleStatus(agent) === "active")
     .map((agent) => {
       const { user_id: id, user, visibility_mode } = agent.virtual_user;
       return { id, user, label: virtualUserDisplayName(agent), isPrivate: visibility_mode === "private" };
     })
-    .filter(({ id, label }) => !linkedIds.has(id) && label.toLocaleLowerCase("ru").includes(wanted))
+    .filter(({ id, label }) => !linkedIds.has(id) && matches(label))
     .sort((a, b) => a.label.localeCompare(b.label, "ru"));
 }

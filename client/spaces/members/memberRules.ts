@@ -1,3 +1,4 @@
+import { foldText, matchesFolded } from "../../conversations/display/layoutTolerantQuery.ts";
 import type { SpaceMember, SpaceRole } from "../../records/space.ts";
 import { personName } from "../../records/user.ts";
 
@@ -34,15 +35,15 @@ export function byRoleAndName<Person extends { role?: string }>(
     .map(({ person }) => person);
 }
 
-/** Those whose words, joined by blanks, contain the query. */
+/** Those who hold each typed word. As ids count too, letters stand for no others here: half of the ids would match. */
 export function matching<Item>(
   items: readonly Item[],
   query: string,
   wordsOf: (item: Item) => (string | false | undefined)[],
 ): readonly Item[] {
-  const wanted = query.trim().toLowerCase();
+  const wanted = foldText(query.trim());
   if (!wanted) return items;
-  return items.filter((item) => wordsOf(item).filter(Boolean).join(" ").toLowerCase().includes(wanted));
+  return items.filter((item) => matchesFolded(foldText(wordsOf(item).filter(Boolean).join(" ")), [wanted]));
 }
 
 export function memberWords({ user, user_id }: SpaceMember) {

@@ -1,5 +1,6 @@
 import { type SpaceMeta, spaceAvatarSrc, userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { conversationTitle } from "../../conversations/display/conversationTexts.ts";
+import { queryMatcher } from "../../conversations/display/layoutTolerantQuery.ts";
 import type { Viewer } from "../../conversations/display/viewer.ts";
 import { isForwardTarget } from "../../conversations/forwarding/forwardTargets.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
@@ -9,7 +10,6 @@ export interface ForwardPickerEntry {
   readonly chat: ConversationSummary;
   readonly name: string;
   readonly space: SpaceMeta | null;
-  /** In lower case. */
   readonly searchText: string;
 }
 
@@ -22,15 +22,15 @@ export function forwardPickerEntries(chats: readonly ConversationSummary[], open
       const space = forwardTargetSpaceMeta(chat, viewer);
       const own = chat.type === "saved" ? "Избранное saved messages" : name;
       const words = [own, chat.title, chat.peer_display_name, chat.peer_phone_hint, space?.title];
-      return { chat, name, space, searchText: words.filter(Boolean).join(" ").toLowerCase() };
+      return { chat, name, space, searchText: words.filter(Boolean).join(" ") };
     })
     .sort((a, b) => Number(b.chat.type === "saved") - Number(a.chat.type === "saved"));
 }
 
 /** An id counts only whole: any letter or digit would be found in most of them. */
 export function matchingEntries(entries: readonly ForwardPickerEntry[], search: string): ForwardPickerEntry[] {
-  const wanted = search.trim().toLowerCase();
-  return entries.filter(({ chat, searchText }) => searchText.includes(wanted) || chat.id.toLowerCase() === wanted);
+  const matches = queryMatcher(search);
+  return entries.filter(({ chat, searchText }) => matches(searchText) || chat.id === search.trim().toLowerCase());
 }
 
 export function forwardTargetKindLabel(chat: ConversationSummary): string {

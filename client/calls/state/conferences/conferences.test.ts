@@ -14,6 +14,7 @@ import { attendanceOf } from "./attendance.ts";
 import { conferences } from "./conferenceState.ts";
 import { findConferences } from "./findConferences.ts";
 import { hideConferenceRoom } from "./joining.ts";
+import { loadPlanningCapabilities } from "./planningCapabilities.ts";
 import { refreshConferencesThrottled } from "./refreshConferencesThrottled.ts";
 import { ringingConferenceEffect } from "./ringingConference.ts";
 import { act, begin, GROUP, JOIN, LEAVE, READ, withConferences } from "./testing/runningConferences.ts";
@@ -75,6 +76,22 @@ test("a group's button starts its conference once; leaving is off the air at onc
   await leaving;
   await until(() => stored(id)?.join_token === "");
   expect([active(), stored(id)?.status]).toEqual([undefined, "ongoing"]);
+});
+
+test("whoever was signed out by the server can plan as before after the next sign-in", async () => {
+  const { app, server, signIn, sound } = await withConferences();
+  // What keeps the calls is there from the first one on.
+  await begin(server);
+  await until(() => sound() === "incoming");
+  const canPlan = async () => {
+    await loadPlanningCapabilities(app);
+    return app.slice(conferences).get().planningCapabilities.enabled;
+  };
+  expect(await canPlan()).toBe(true);
+  server.revokeSessions(pavel.id);
+  await until(() => !currentLogin(app));
+  await signIn(pavel.id);
+  expect(await canPlan()).toBe(true);
 });
 
 test("a password is asked for on the conference's page, where its chat leads", async () => {

@@ -1,3 +1,4 @@
+import { queryMatcher } from "../../../conversations/display/layoutTolerantQuery.ts";
 import type { GroupMember } from "../../../records/conversation.ts";
 
 /** More rows than the tallest window shows at once. */
@@ -9,9 +10,8 @@ export function memberName({ display_name, phone_hint, user_id }: GroupMember): 
 }
 
 export function membersMatching(members: readonly GroupMember[], query: string): readonly GroupMember[] {
-  const wanted = query.trim().toLowerCase();
-  if (!wanted) return members;
-  return members.filter((member) => `${memberName(member)} ${member.phone_hint ?? ""}`.toLowerCase().includes(wanted));
+  const matches = queryMatcher(query);
+  return members.filter((member) => matches(`${memberName(member)} ${member.phone_hint ?? ""}`));
 }
 
 /**

@@ -1,4 +1,5 @@
-import { useEffect, useId } from "react";
+import { useId } from "react";
+import { useAskBeforeUnload } from "../../../frame/forms/useAskBeforeUnload.ts";
 import { Button } from "../../../look/controls/Button.tsx";
 import { FieldError } from "../../../look/controls/Field.tsx";
 import { Dialog } from "../../../look/overlays/Dialog.tsx";
@@ -15,13 +16,7 @@ export function UserStatusDialog() {
   const { review, busy, blocked, formError } = editor;
   const formId = useId();
   useBackStep("status", () => void editor.close());
-
-  useEffect(() => {
-    if (!review.dirty) return;
-    const askFirst = (event: Event) => event.preventDefault();
-    window.addEventListener("beforeunload", askFirst);
-    return () => window.removeEventListener("beforeunload", askFirst);
-  }, [review.dirty]);
+  useAskBeforeUnload(review.dirty);
 
   return (
     <Dialog
