@@ -72,6 +72,10 @@ test("a post that is being written waits in its chat, whatever else is read or s
   answer.release();
   await openChat(page, CHATS.launch.title);
   await post.getByText("Тираж первого июня").waitFor();
+  await page.reload();
+  await openChat(page, CHATS.launch.title);
+  await named(page, "Создать пост с ИИ").click();
+  await post.getByText("Тираж первого июня").waitFor();
 
   await composer(page).click();
   await write(page, "Скоро будет пост");

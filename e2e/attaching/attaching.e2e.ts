@@ -161,7 +161,7 @@ test("a recording goes on under whatever covers its chat, and waits there when t
   server,
   openPerson,
 }) => {
-  const { page } = await openPerson(PEOPLE.pavel);
+  const { page, context } = await openPerson(PEOPLE.pavel);
   await openChat(page, DIRECT.title);
   await plugMicrophone(page);
   await named(page, "Записать голосовое").click();
@@ -185,8 +185,13 @@ test("a recording goes on under whatever covers its chat, and waits there when t
   await page.reload();
   await chatRow(page, DIRECT.title).click();
   await page.getByText("Запись остановлена").waitFor();
+  const other = await context.newPage();
+  await other.goto("/");
+  await chatRow(other, DIRECT.title).click();
+  await other.getByText("Запись остановлена").waitFor();
   await named(page, "Отправить").click();
   await lastMessage(server).toMatchObject({ attachments: [{ type: "audio/wav" }] });
+  await other.getByText("Запись остановлена").waitFor({ state: "detached" });
 });
 
 test("a voice note outlives both the network and the page that it was recorded in", async ({ server, openPerson }) => {

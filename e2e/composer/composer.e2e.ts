@@ -146,7 +146,9 @@ test("a draft that the device refuses stays in the field, says so, and is saved 
   await chatRow(page, DIRECT.title).getByText("Черновик: Не потеряй").waitFor();
 });
 
-test("Escape takes a reply back; neither it nor a reaction takes the focus or the words", async ({ openPerson }) => {
+test("Escape takes a reply back; neither it, nor a reaction, nor a press on a message takes the words", async ({
+  openPerson,
+}) => {
   const { page } = await openPerson(PEOPLE.pavel);
   await openChat(page, DIRECT.title);
   await page.locator(".bubble").last().click({ button: "right" });
@@ -165,6 +167,9 @@ test("Escape takes a reply back; neither it nor a reaction takes the focus or th
   await page.locator('[data-reaction="😮"]').click();
   await page.keyboard.type(" иду");
   await fieldText(page).toBe("Да, уже иду");
+  await page.locator(".bubble").last().click();
+  await page.keyboard.type("... OK");
+  await fieldText(page).toBe("Да, уже иду... OK");
 });
 
 test("what is typed before the editor has arrived is kept, with the focus", async ({ openPerson }) => {

@@ -3,7 +3,7 @@ import { expect } from "vitest";
 import type { ConversationMemo } from "../../client/records/memo.ts";
 import { DIGEST_CHANNEL } from "../../platform/messenger/resources/discussions/sampleDiscussions.ts";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
-import { bubbles, chatRow, openChat } from "../harness/chatPage.ts";
+import { bubbles, chatRow, openChat, signOut } from "../harness/chatPage.ts";
 import { test as flowTest } from "../harness/fixtures.ts";
 
 const { pavel, marina, olga } = PEOPLE;
@@ -56,12 +56,10 @@ test("of two who edit one memo, the later is told and loses nothing", async ({ s
   const text = page.getByRole("textbox", { name: "Заметки чата" });
   await text.fill("# Факты\nОт Павла");
   await button(page, "Назад к чату").click();
-  await button(page, /^Открыть профиль$/).click({ button: "right" });
-  await item(page, "Выйти").click();
-  const question = page.getByRole("alertdialog", { name: "Не отправлено: 1 правка заметок. Выйти и удалить?" });
-  await question.getByRole("button", { name: "Отмена" }).click();
   await server.request(marina.id, `PUT ${MEMO}`, { markdown: "# Факты\nОт Марины", base_revision: 0 });
   await expect.poll(stored).toContain("От Марины");
+  await page.reload();
+  await openChat(page, CHATS.launch.title);
 
   await button(page, /^Открыть заметки чата/).click();
   await button(page, "Заменить моим текстом").waitFor();
@@ -71,6 +69,10 @@ test("of two who edit one memo, the later is told and loses nothing", async ({ s
   await button(page, "Заменить моим текстом").click();
   await page.getByRole("article").getByText("От Павла").waitFor();
   expect(await stored()).toBe("# Факты\nОт Павла");
+
+  await page.getByRole("radio", { name: "Редактировать" }).click();
+  await text.fill("Не сохранено");
+  await signOut(page, "Не отправлено: 1 черновик. Выйти и удалить?");
 });
 
 test("a channel's subscriber reads its memo and is offered no change", async ({ server, openPerson }) => {

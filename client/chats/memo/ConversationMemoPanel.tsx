@@ -4,7 +4,6 @@ import { useViewer } from "../../conversations/display/viewer.ts";
 import { spaceList } from "../../conversations/list/conversationList.ts";
 import { useConversation } from "../../conversations/list/listViews.ts";
 import { formatDateTime } from "../../core/dates/dateTimeTexts.ts";
-import { useAskBeforeUnload } from "../../frame/forms/useAskBeforeUnload.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import { Button, TextButton } from "../../look/controls/Button.tsx";
 import { Segments } from "../../look/controls/Segments.tsx";
@@ -20,6 +19,7 @@ import { MEMO_NOT_UPDATED } from "./memoOperations.ts";
 import { canChangeMemo, isSameMemoText } from "./memoRules.ts";
 import { MemoSheet } from "./MemoSheet.tsx";
 import { changeMemo, chatMemo, isMemoAvailable, isUnfinished, memos, type ChatMemo } from "./memoState.ts";
+import { useStoredEdit } from "./useStoredEdit.ts";
 import "./ConversationMemoPanel.css";
 
 const MODES = [
@@ -37,6 +37,7 @@ export function ConversationMemoPanel({ panel: { conversationId } }: { panel: De
   const { memo, error } = state;
   const updatedAt = formatDateTime(memo?.updated_at);
   const load = () => void app.do.memo.loadConversationMemo(conversationId);
+  useStoredEdit(conversationId, state.edit);
   useEffect(() => {
     void app.do.memo.loadConversationMemo(conversationId);
     // Only an unsaved text is a reason to come back to the editor.
@@ -84,7 +85,6 @@ function Memo({
   const isUnsaved = !isSameMemoText(text, memo.markdown);
   const isOutdated = edit && isUnsaved && !saving && !isSameMemoText(edit.base.markdown, memo.markdown);
   const base = edit && isUnsaved ? edit.base : memo;
-  useAskBeforeUnload(isUnsaved);
   const bar = useRef<HTMLDivElement>(null);
   // The buttons of an edit go with it; the focus must not be left outside the page.
   useEffect(() => {

@@ -3,7 +3,6 @@ import { findConversation } from "../../conversations/list/conversationList.ts";
 import { lazyDialog } from "../../frame/layout/lazyDialog.tsx";
 import { lazyPage } from "../../frame/layout/lazyPage.tsx";
 import { payloadOf } from "../../frame/realtime/payloads.ts";
-import { countOf } from "../../look/plural.ts";
 import type { MemoOperation } from "../../records/memo.ts";
 import { later } from "../../runtime/later.ts";
 import type { AppRuntime, Feature } from "../../runtime/runtime.ts";
@@ -50,10 +49,6 @@ export const memoFeature: Feature = {
     for (const id of Object.keys(app.slice(memos).get().byChat))
       if (id !== openId) changeMemo(app, id, { memo: undefined });
     if (openId) await reload(app, openId);
-  },
-  async unsent(app) {
-    const edits = Object.values(app.slice(memos).get().byChat).filter((memo) => memo?.edit).length;
-    return edits ? [countOf(edits, ["правка заметок", "правки заметок", "правок заметок"])] : [];
   },
   hears: {
     conversationRemoved: (app, { conversationId, isGivenUp }) =>

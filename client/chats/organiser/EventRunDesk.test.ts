@@ -10,11 +10,16 @@ async function openDesk() {
   const panel = { conversationId: EVENT_CHAT.id, spaceId: undefined, virtualUserId: ORGANISER_ID };
   const desk = new EventRunDesk(app, { type: "event-organizer", ...panel });
   await desk.open();
-  return { server, desk, state: desk.store.getState };
+  const reopened = async () => {
+    const next = new EventRunDesk(app, { type: "event-organizer", ...panel });
+    await next.open();
+    return next.store.getState();
+  };
+  return { server, desk, state: desk.store.getState, reopened };
 }
 
-test("typed notes survive a save under way, an edit by the assistant, a failed save and their page's return", async () => {
-  const { server, desk, state } = await openDesk();
+test("typed notes survive a save under way, an edit by the assistant, a failed save and their page's end", async () => {
+  const { server, desk, state, reopened } = await openDesk();
   const saving = desk.saveNotes();
   desk.store.setState({ notes: "Название: Встреча\nДата: завтра", instructions: "Дата: в среду" });
   await saving;
@@ -28,6 +33,11 @@ test("typed notes survive a save under way, an edit by the assistant, a failed s
   expect(state().error).toContain("Не удалось сохранить заметки");
   await desk.open();
   expect(state()).toMatchObject({ notes: "Другое", error: "" });
+  desk.store.setState({ instructions: "Дата: в пятницу" });
+  expect(await reopened()).toMatchObject({ notes: "Другое", instructions: "Дата: в пятницу" });
+  server.faults.clear();
+  await desk.saveNotes();
+  expect(await reopened()).toMatchObject({ notes: "Другое", run: { current_notes: "Другое" } });
 });
 
 test("a further import counts everyone in the list", async () => {

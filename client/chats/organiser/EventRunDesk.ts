@@ -2,6 +2,7 @@ import { createStore } from "zustand/vanilla";
 import { downloadBlob } from "../../content/downloads/downloads.ts";
 import * as api from "../../core/endpoints/eventRuns.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
+import { readStoredJson, typedKey, writeStored } from "../../core/storage/webStorage.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import type { CompiledWorkflow, EventRecipient, EventRun, RecipientImportResult } from "../../records/eventRun.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
@@ -46,7 +47,7 @@ const NO_RUN = {
 
 const LIFE_REQUESTS = { pause: api.apiPauseEventRun, resume: api.apiResumeEventRun, cancel: api.apiCancelEventRun };
 
-/** One event as its organiser works on it, one action at a time. It outlives its page. */
+/** One event as its organiser works on it, one action at a time. It outlives its view, and what is typed the page. */
 export class EventRunDesk {
   readonly store = createStore<DeskState>(() => ({
     ...NO_RUN,
@@ -57,6 +58,9 @@ export class EventRunDesk {
   }));
   readonly #app: AppRuntime;
   readonly #panel: DetailsPanel<"event-organizer">;
+  readonly #typedKey: string;
+  /** What this page has read or written there. Another tab's may lie there by now. */
+  #stored: string | null;
   readonly #get = this.store.getState;
   readonly #set = this.store.setState;
   /** Rises with every action and quiet read: the answer of an earlier quiet read would undo what they bring. */
@@ -66,6 +70,10 @@ export class EventRunDesk {
   constructor(app: AppRuntime, panel: DetailsPanel<"event-organizer">) {
     this.#app = app;
     this.#panel = panel;
+    this.#typedKey = typedKey(currentUserId(app), `event:${panel.conversationId}:${panel.virtualUserId}`);
+    this.#set((readStoredJson(this.#typedKey) ?? {}) as Partial<DeskState>);
+    this.#stored = this.#typedTexts();
+    this.store.subscribe(() => this.#storeTyped());
   }
 
   /** What was typed before stays as it is, but for a list that has been imported. */
@@ -83,9 +91,8 @@ export class EventRunDesk {
           return null;
         }),
       ]);
-      const { run: before, notes: typed } = this.#get();
-      const isUnsaved = before !== null && typed !== (before.current_notes ?? "");
-      this.#set({ run, notes: isUnsaved ? typed : (run.current_notes ?? ""), recipients, workflow });
+      const notes = unsavedNotes(this.#get()) ?? run.current_notes ?? "";
+      this.#set({ run, notes, recipients, workflow });
     } catch (error) {
       this.#set({ error: failureText(error, "Не удалось открыть мероприятие") });
     } finally {
@@ -200,6 +207,25 @@ export class EventRunDesk {
     });
   }
 
+  #storeTyped(): void {
+    const typed = this.#typedTexts();
+    if (typed === this.#stored || !currentLogin(this.#app)) return;
+    this.#stored = typed;
+    writeStored(this.#typedKey, typed);
+  }
+
+  #typedTexts(): string | null {
+    const state = this.#get();
+    const { instructions, recipientsText } = state;
+    const hasList = recipientsText !== ORGANIZER_IMPORT_TEMPLATE && recipientsText !== this.#imported;
+    const typed = {
+      notes: unsavedNotes(state),
+      instructions: instructions || undefined,
+      recipientsText: hasList ? recipientsText : undefined,
+    };
+    return Object.values(typed).some(Boolean) ? JSON.stringify(typed) : null;
+  }
+
   get #token(): string {
     return currentLogin(this.#app)?.accessToken ?? "";
   }
@@ -252,6 +278,11 @@ export class EventRunDesk {
   #setStats(stats: EventRun["stats"]): void {
     this.#set(({ run }) => ({ run: run && { ...run, stats: { ...run.stats, ...stats } } }));
   }
+}
+
+/** Without a run, they are those of an earlier page. */
+function unsavedNotes({ run, notes }: DeskState): string | undefined {
+  return notes === (run?.current_notes ?? "") ? undefined : notes;
 }
 
 /** The page has one error line for all its actions, so the line names the action before the reason. */

@@ -3,7 +3,7 @@ import { fetchUploadCode } from "../../conversations/sending/fetchUploadCode.ts"
 import { formatElapsed } from "../../core/dates/durationTexts.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { useApp } from "../../runtime/context.ts";
-import { findRecording, startRecording } from "./recordings.ts";
+import { findRecording, requestIdOfNote, startRecording } from "./recordings.ts";
 import { closeVoiceNote, type OpenVoiceNote } from "./voiceNotes.ts";
 import { microphoneFailureText } from "./voiceRecorder.ts";
 import "./RecordingBar.css";
@@ -47,7 +47,8 @@ export function RecordingBar({ note, onSent, onFailure }: RecordingBarProps) {
   function send() {
     const taken = recorder?.take();
     if (!taken) return;
-    void app.do.sending.sendMessage(note.conversationId, { kind: "voice", ...taken });
+    const clientRequestId = requestIdOfNote(note);
+    void app.do.sending.sendMessage(note.conversationId, { kind: "voice", ...taken, clientRequestId });
     closeVoiceNote(app, note);
     onSent?.();
   }

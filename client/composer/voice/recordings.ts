@@ -9,7 +9,7 @@ import { openConversation } from "../../conversations/history/openConversation.t
 import { findConversation } from "../../conversations/list/conversationList.ts";
 import { EMPTY_SNAPSHOT } from "../../core/messageText/composerSnapshot.ts";
 import { countOf } from "../../look/plural.ts";
-import type { AppRuntime } from "../../runtime/runtime.ts";
+import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
 import { currentUserId, loginSignal } from "../../session/login.ts";
 import { closeVoiceNote, type OpenVoiceNote, voiceNotes } from "./voiceNotes.ts";
 import { startVoiceRecorder, type VoiceRecorder } from "./voiceRecorder.ts";
@@ -22,6 +22,21 @@ export interface Recording {
 }
 
 const recordings = new WeakMap<OpenVoiceNote, Recording>();
+
+/** Other tabs show the notes that wait, too. What one of them sends leaves this one. */
+const otherTabs = defineResource("voiceNotesInOtherTabs", "account", (app) => {
+  const follow = ({ key, newValue }: StorageEvent) => {
+    const { notes } = app.slice(voiceNotes).get();
+    const sent = newValue && notes.find((note) => key?.endsWith(requestIdOfNote(note)));
+    if (sent) closeVoiceNote(app, sent);
+  };
+  addEventListener("storage", follow, { signal: app.account?.signal });
+});
+
+/** The same in every tab, so that a note which two of them send arrives once. */
+export function requestIdOfNote({ id }: OpenVoiceNote): string {
+  return id.replace(/.*#voice:/, "");
+}
 
 export function findRecording(note: OpenVoiceNote): Recording | undefined {
   return recordings.get(note);
@@ -43,6 +58,7 @@ export async function restoreVoiceNote(app: AppRuntime, id: string): Promise<voi
     take: () => ({ file, durationMs }),
   };
   recordings.set(note, { started: Promise.resolve(recorder), recorder });
+  app.resource(otherTabs);
   app.slice(voiceNotes).set({ notes: [...notes, note] });
 }
 
@@ -67,6 +83,7 @@ export function startRecording(app: AppRuntime, note: OpenVoiceNote): Recording 
   const started = startVoiceRecorder(AbortSignal.any([stop.signal, end]));
   const recording: Recording = { started, recorder: null };
   recordings.set(note, recording);
+  app.resource(otherTabs);
   started.then(
     (recorder) => (recording.recorder = recorder),
     // Whoever shows the recording tells of it.

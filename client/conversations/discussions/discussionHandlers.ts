@@ -9,10 +9,11 @@ import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
 import { composerState } from "../drafts/composerState.ts";
 import { draftStore } from "../drafts/draftStore.ts";
+import { joinDrafts } from "../drafts/joinDrafts.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { threadCache } from "../history/threadCache.ts";
 import { getViewport } from "../history/threadViewport.ts";
-import { findConversation } from "../list/conversationList.ts";
+import { conversationList, findConversation } from "../list/conversationList.ts";
 import { clearDiscussionStep, isOnStepOf, pushDiscussionStep } from "./discussionHistory.ts";
 import { openDiscussionState, type DiscussionEntry } from "./openDiscussionState.ts";
 
@@ -33,6 +34,8 @@ export interface DiscussionHandlers {
   /** Reads the open discussion and its post again, and leaves it when it is gone. */
   refreshDiscussionSource(): Promise<void>;
   leaveLostDiscussion(): Promise<void>;
+  /** For comments that nobody can get back to: what was being written there waits among the user's own saved messages. */
+  rescueComment(discussionId: string, parentChannelId: string): Promise<void>;
 }
 
 const DRAFT_NOT_SAVED = "Не удалось сохранить черновик комментария. Попробуйте ещё раз.";
@@ -163,9 +166,25 @@ export function createDiscussionHandlers(app: AppRuntime): DiscussionHandlers {
       if (!entry) return;
       app.do.status.setNotice("Комментарии больше недоступны");
       await showParent(entry, beginNavigationIntent());
-      // The draft stays: comments that were switched off may be switched on again.
       app.resource(threadCache).invalidateCachedWindow(entry.discussionId);
       app.do.conversations.removeFromList(entry.discussionId);
+      await discussions.rescueComment(entry.discussionId, entry.parentChannelId);
+    },
+
+    async rescueComment(discussionId, parentChannelId) {
+      const drafts = app.resource(draftStore);
+      const comment = drafts.getConversation(discussionId);
+      if (!comment || (!comment.body.trim() && comment.attachments.length === 0)) return;
+      // A chat that has gone with all its comments may come back with them.
+      await app.do.listLoading.refreshConversationListAnew({ fresh: true });
+      if (drafts !== app.resource(draftStore) || !findConversation(app, parentChannelId)) return;
+      const { conversations } = app.slice(conversationList).get();
+      const saved = conversations.find(({ type }) => type === "saved");
+      if (!saved) return;
+      const held = drafts.getConversation(saved.id);
+      await app.do.drafts.replaceDraft(saved.id, joinDrafts(held, comment));
+      void app.do.drafts.replaceDraft(discussionId, null);
+      app.do.status.setNotice("Комментарии больше недоступны. Ваш текст ждёт черновиком в «Избранном».");
     },
   };
   return discussions;

@@ -4,6 +4,7 @@ import { PEOPLE } from "../../../platform/messenger/sample/facts.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import { typing } from "../activity/conversationActivity.ts";
 import { composerContent } from "../drafts/composerState.ts";
+import { draftStore } from "../drafts/draftStore.ts";
 import { findConversation } from "../list/conversationList.ts";
 import { LIST, startClient, startServer, until } from "../testing/runningClient.ts";
 import { discussionsFeature } from "./feature.ts";
@@ -133,6 +134,23 @@ test.each<[string, route: string, body: object, openId: string, notice: string]>
   await server.request(pavel.id, route.replace(" ", ` ${CHANNEL}`).replace(":post", postId), { ...body });
   await until(() => open().activeConversationId === openId && !shown() && !findConversation(app, commentsId));
   expect(notice()).toBe(text);
+});
+
+test.each([
+  ["waits among the saved ones", "its post is deleted", "/messages/:post", "Избранном"],
+  ["waits there too", "that happens behind another chat", "/messages/:post", "Избранном"],
+  ["stays with its chat", "the user is removed", `/members/${olga.id}`, "Канал больше недоступен"],
+])("a half-written comment %s when %s", async (_, when, route, text) => {
+  const { app, server, list, notice, postId, commentsId, openComments, openChat } = await withDiscussions(olga.id);
+  await openComments();
+  await discussionsFeature.wake(app);
+  app.do.drafts.applyComposerSnapshot({ body: "Варежки", mentions: [] });
+  if (when.includes("another chat")) await openChat(BRANCHES_GROUP.id);
+  await server.request(pavel.id, `DELETE ${CHANNEL}${route.replace(":post", postId)}`);
+  await until(() => notice()?.includes(text));
+  const savedId = list().conversations.find(({ type }) => type === "saved")?.id ?? "";
+  const drafts = [savedId, commentsId].map((id) => app.resource(draftStore).getConversation(id)?.body);
+  expect(drafts).toEqual(text === "Избранном" ? ["Варежки", undefined] : [undefined, "Варежки"]);
 });
 
 test("a link to a deleted comment, or to the comments of a deleted post, says so", async () => {

@@ -62,6 +62,30 @@ test.each(["heard of at once", "not heard of before the next connection"])(
   },
 );
 
+test.each(["before", "after"])(
+  "what a lost chat refused %s word of its loss goes by one press, in order",
+  async (time) => {
+    const { app, server, id, open, openChat, send, last, remove, add } = await writing();
+    server.sockets.refuse();
+    server.sockets.cut();
+    await remove();
+    const sent = ["Раз", "Два"].map(send);
+    if (time === "before") await Promise.all(sent);
+    app.do.opening.removeConversationLocally(id);
+    await Promise.all(sent);
+
+    await add();
+    server.sockets.accept();
+    await app.do.listLoading.fetchConversationList();
+    await openChat(id);
+    await until(
+      () => open().openWindow.messages.filter((message) => message.delivery_status === "failed").length === 3,
+    );
+    expect(await app.do.sending.resendFailedMessage(last()?.id ?? "")).toBe(true);
+    expect(server.messages(id).slice(-3)).toMatchObject([{ body: "Не дошло" }, { body: "Раз" }, { body: "Два" }]);
+  },
+);
+
 test.each([
   { typed: "Опечатка, исправлено", draft: "", left: "Опечатка, исправлено" },
   { typed: "Опечатка, исправлено", draft: "Привет", left: "Привет\n\nОпечатка, исправлено" },

@@ -1,4 +1,4 @@
-import { storedKeys } from "../../core/storage/webStorage.ts";
+import { storedKeys, typedKey } from "../../core/storage/webStorage.ts";
 import { countOf, type PluralForms } from "../../look/plural.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentUserId } from "../../session/login.ts";
@@ -20,10 +20,13 @@ export async function countUnsent(app: AppRuntime): Promise<string[]> {
   const isCounted = ({ failedRequestId, mode }: ComposerDraft) => !failedRequestId && mode !== "voice";
   const storedIds = new Set(stored.flatMap(({ id, draft }) => (isCounted(draft) ? id : [])));
   const held = drafts.draftsUnder("").filter(isCounted);
-  const polls = storedKeys(pollDraftKey(userId));
+  const elsewhere = [pollDraftKey(userId), ...["memo:", "post:", "event:"].map((kind) => typedKey(userId, kind))];
   const counts: [number, PluralForms][] = [
     [app.resource(outbox).size, ["сообщение", "сообщения", "сообщений"]],
-    [Math.max(storedIds.size, held.length) + polls.length, ["черновик", "черновика", "черновиков"]],
+    [
+      Math.max(storedIds.size, held.length) + elsewhere.flatMap(storedKeys).length,
+      ["черновик", "черновика", "черновиков"],
+    ],
   ];
   return counts.flatMap(([count, forms]) => (count > 0 ? countOf(count, forms) : []));
 }

@@ -1,11 +1,11 @@
 import { apiSendMessage, type SendMessageInput } from "../../core/endpoints/messages.ts";
-import { UnsendableError } from "../../core/requests/UnsendableError.ts";
 import { createKeyedSerialQueue } from "../../core/scheduling/serialQueue.ts";
 import { isUnsentMessage, type Message } from "../../records/message.ts";
 import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
 import { snapshotOfMessage } from "../drafts/composerDraft.ts";
 import { openConversation } from "../history/openConversation.ts";
+import { findConversation } from "../list/conversationList.ts";
 import { requestIdOf } from "../messages/messageMerge.ts";
 import { type Keeping, outbox } from "./outbox.ts";
 import { isRefusal, type SendOutcome } from "./outgoing.ts";
@@ -44,10 +44,8 @@ export async function deliver(app: AppRuntime, message: Message, delivery: Deliv
     const login = app.account === account && currentLogin(app);
     if (!login) throw new Error("Требуется вход в аккаунт.");
     if (delivery.post) return delivery.post(login.accessToken);
-    if (copy.content_kind === "poll" && !copy.pending_poll) {
-      throw new UnsendableError("Не удалось восстановить опрос. Откройте черновик опроса в меню вложений.");
-    }
-    if (!isUpload) return apiSendMessage(login.accessToken, copy.conversation_id, inputOf(copy));
+    const isLostPoll = copy.content_kind === "poll" && !copy.pending_poll;
+    if (!isUpload && !isLostPoll) return apiSendMessage(login.accessToken, copy.conversation_id, inputOf(copy));
     const { uploadMessage } = await import("./uploadMessage.ts");
     return uploadMessage(app, copy, login.accessToken, signal);
   }
@@ -75,7 +73,9 @@ export async function deliver(app: AppRuntime, message: Message, delivery: Deliv
     if (app.account !== account) return { ok: false, error };
     // Taken back by the user, or come with a page of history while the answer was lost: nothing is left to do.
     if (pending?.confirmed || !unsent.get(requestId) || hasArrived(app, requestId)) return { ok: true };
-    unsent.patch(requestId, { delivery_status: "failed", refused: isRefusal(error), upload_progress: undefined });
+    // A chat that has gone refuses everything, and may come back.
+    const refused = isRefusal(error) && Boolean(findConversation(app, copy.conversation_id));
+    unsent.patch(requestId, { delivery_status: "failed", refused, upload_progress: undefined });
     return { ok: false, error };
   } finally {
     if (app.account === account) app.do.messages.dropPendingSend(requestId);

@@ -3,6 +3,7 @@ import type { Effect, Feature } from "../../runtime/runtime.ts";
 import type { ForwardingHandlers } from "../forwarding/forwardingHandlers.ts";
 import { isSignedIn } from "../../session/sessionState.ts";
 import { openConversation } from "../history/openConversation.ts";
+import { requestIdOf } from "../messages/messageMerge.ts";
 import { clearStoredOutbox, outbox } from "./outbox.ts";
 import { createSendingHandlers } from "./sendingHandlers.ts";
 
@@ -54,7 +55,11 @@ export const sendingFeature: Feature = {
   hears: {
     conversationRemoved(app, { conversationId, isGivenUp }) {
       const unsent = app.resource(outbox);
-      if (isGivenUp) for (const { id } of unsent.messagesOf(conversationId)) unsent.withdraw(id);
+      for (const message of unsent.messagesOf(conversationId)) {
+        if (isGivenUp) unsent.withdraw(message.id);
+        // It may have been refused for the chat's sake, before word of that came.
+        else if (message.refused) unsent.patch(requestIdOf(message), { delivery_status: "failed", refused: false });
+      }
     },
   },
   forgetUser: (_app, userId) => clearStoredOutbox(userId),

@@ -1,4 +1,4 @@
-import { readStored, readStoredJson, storedKeys, writeStored } from "../../core/storage/webStorage.ts";
+import { readStored, readStoredJson, storedKeys, typedKey, writeStored } from "../../core/storage/webStorage.ts";
 import { isUnsentMessage, type Message } from "../../records/message.ts";
 import { soundMessages } from "../../records/soundRecords.ts";
 import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
@@ -226,7 +226,8 @@ class Outbox {
 
 /** Their files lie with the drafts, and go with them. */
 export function clearStoredOutbox(userId: string) {
-  for (const key of [unsentKey(userId), pollDraftKey(userId)].flatMap(storedKeys)) writeStored(key, null);
+  for (const key of [unsentKey(userId), pollDraftKey(userId), typedKey(userId)].flatMap(storedKeys))
+    writeStored(key, null);
 }
 
 function unsentKey(userId: string, requestId = ""): string {

@@ -188,8 +188,9 @@ describe("what has failed", () => {
     await app.do.sending.sendMessage(id, { kind: "text", body: "Два", files: [file("а.txt")] });
     expect(textIn(app)).toBe("");
     outage.remove();
-    server.faults.refuse(SEND, { status: 502, times: 2 });
+    server.faults.refuse(SEND, { status: 502, times: 1 });
     await send("Три");
+    server.faults.refuse(SEND, { status: 429, times: 1 });
 
     const { app: again, open } = await restart();
     const last = () => open().openWindow.messages.at(-1)?.id;
@@ -387,7 +388,7 @@ describe("the composer", () => {
 
   test("gets its sticker back for one more try, and drops it for a text that is typed", async () => {
     const { app, server, statuses } = await writing();
-    server.faults.refuse(SEND, { status: 429 });
+    server.faults.refuse(SEND, { status: 400 });
     app.do.drafts.setStickerDraft({ id: "s1" });
     const sent = app.do.sending.sendComposerMessage();
     expect(composerOf(app).composerSticker).toBe(null);

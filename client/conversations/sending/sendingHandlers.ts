@@ -123,8 +123,9 @@ export function createSendingHandlers(app: AppRuntime): SendingHandlers {
       app.do.drafts.clearReplyTarget();
       const isUntouched = app.do.drafts.watchComposer(conversationId);
       const outcome = await sent;
-      // Who has named the request will make it again, and needs the reply for it.
-      const comesBack = !outcome.ok && (outgoing.clientRequestId || isRefusal(outcome.error));
+      // Who has named the request will make it again, and needs the reply for it. A voice note waits in its bubble.
+      const isMadeAgain = outgoing.clientRequestId && outgoing.kind !== "voice";
+      const comesBack = !outcome.ok && (isMadeAgain || isRefusal(outcome.error));
       if (comesBack && isOpen() && isUntouched()) app.do.drafts.selectReplyTarget(replyTarget.id, replyTarget);
       return outcome;
     },

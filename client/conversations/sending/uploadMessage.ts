@@ -8,8 +8,11 @@ import { requestIdOf } from "../messages/messageMerge.ts";
 import { inputOf } from "./delivery.ts";
 import { outbox } from "./outbox.ts";
 
-/** Posts an unsent message with its files, and has its bubble show how much of them has left. */
+/** Posts an unsent message with its files, and has its bubble show how much of them has left. Refuses a lost poll. */
 export async function uploadMessage(app: AppRuntime, copy: Message, accessToken: string, signal?: AbortSignal) {
+  if (copy.content_kind === "poll" && !copy.pending_poll) {
+    throw new UnsendableError("Не удалось восстановить опрос. Откройте черновик опроса в меню вложений.");
+  }
   const { account } = app;
   const unsent = app.resource(outbox);
   const requestId = requestIdOf(copy);

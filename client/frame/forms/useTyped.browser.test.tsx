@@ -59,6 +59,21 @@ test("typed text waits on its own page, without its secrets, until it is given u
   await expect.element(text).toHaveValue("");
 });
 
+test("typed text outlives its page, and none of its secrets ever reaches the device", async () => {
+  const before = await openForms().open("editor");
+  await text.fill("Отвечай по делу");
+  await token.fill("perm-2");
+  expect(Object.values(localStorage).join()).not.toContain("perm-2");
+  before.container.remove();
+
+  const after = await openForms().open("editor");
+  await expect.element(text).toHaveValue("Отвечай по делу");
+  await press("Отмена");
+  after.container.remove();
+  await openForms().open("editor");
+  await expect.element(text).toHaveValue("");
+});
+
 test("a save that ends after its page was left, or opened again, leaves a fresh form", async () => {
   const { open } = openForms();
   const saving = Promise.withResolvers<void>();

@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent } from "react";
 import { useStore } from "zustand";
 import { createStore } from "zustand/vanilla";
 import type { KeptRequest, RequestState } from "../../core/requests/useFormRequest.ts";
+import { readStoredJson, storedKeys, typedKey, writeStored } from "../../core/storage/webStorage.ts";
 import { useApp } from "../../runtime/context.ts";
 import { defineResource } from "../../runtime/runtime.ts";
 
@@ -18,38 +19,59 @@ interface KeptForm {
   readonly request?: RequestState;
 }
 
-const keptForms = defineResource("keptForms", "account", () =>
-  createStore<Readonly<Record<string, KeptForm>>>(() => ({})),
-);
+const keptForms = defineResource("keptForms", "account", ({ account }) => {
+  const prefix = typedKey(account?.userId ?? "", "form:");
+  const restored = storedKeys(prefix).map((key) => [key.slice(prefix.length), { typed: textsOf(readStoredJson(key)) }]);
+  return {
+    forms: createStore<Readonly<Record<string, KeptForm>>>(() => Object.fromEntries(restored)),
+    /** Only texts: files and choices of an earlier page may mean nothing any more. */
+    store(form: string, typed: object) {
+      if (!account || account.signal.aborted) return;
+      const texts = textsOf(typed);
+      writeStored(prefix + form, Object.values(texts).some(Boolean) ? JSON.stringify(texts) : null);
+    },
+  };
+});
 
 const UNTOUCHED: KeptForm = { typed: {} };
 
 /**
  * What is typed into a form, whose name says which record it is for. It outlives the view: whoever looks into a chat, or
- * is signed out by the server, finds it again. The `secrets` go with the view.
+ * is signed out by the server, finds it again, and its texts outlive the page. The `secrets` go with the view.
  */
 export function useTyped<Fields extends object>(form: string, ...secrets: (keyof Fields)[]): Typed<Fields> {
   // The closures hold this account's: whatever is late must not reach the next person's forms.
-  const forms = useApp().resource(keptForms);
+  const { forms, store } = useApp().resource(keptForms);
   const { typed, request }: KeptForm = useStore(forms, (kept) => kept[form] ?? UNTOUCHED);
   const change = (next: (kept: KeptForm) => KeptForm) =>
     forms.setState((kept) => ({ [form]: next(kept[form] ?? UNTOUCHED) }));
 
+  const withoutSecrets = (fields: Partial<Fields>) => {
+    const rest = { ...fields };
+    for (const name of secrets) delete rest[name];
+    return rest;
+  };
   const dropSecrets = useEffectEvent(() => {
-    if (secrets.length === 0) return;
-    change((kept) => {
-      const rest: Partial<Fields> = { ...kept.typed };
-      for (const name of secrets) delete rest[name];
-      return { ...kept, typed: rest };
-    });
+    if (secrets.length > 0) change((kept) => ({ ...kept, typed: withoutSecrets(kept.typed) }));
   });
   useEffect(() => () => dropSecrets(), []);
 
   return {
     typed,
     request,
-    type: (fields) => change((kept) => ({ ...kept, typed: { ...kept.typed, ...fields } })),
+    type(fields) {
+      change((kept) => ({ ...kept, typed: { ...kept.typed, ...fields } }));
+      store(form, withoutSecrets(forms.getState()[form]?.typed ?? {}));
+    },
     keepRequest: (state) => change((kept) => ({ ...kept, request: state })),
-    forget: (sent) => change((kept) => (sent && sent !== kept.typed ? kept : UNTOUCHED)),
+    forget(sent) {
+      if (sent && sent !== (forms.getState()[form] ?? UNTOUCHED).typed) return;
+      change(() => UNTOUCHED);
+      store(form, {});
+    },
   };
+}
+
+function textsOf(fields: unknown): Readonly<Record<string, string>> {
+  return Object.fromEntries(Object.entries(fields ?? {}).filter(([, value]) => typeof value === "string"));
 }

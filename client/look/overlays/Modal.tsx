@@ -1,6 +1,7 @@
 import { useImperativeHandle, useLayoutEffect, useRef, type ComponentProps, type KeyboardEvent } from "react";
 import { createPortal } from "react-dom";
 import { classNames } from "../classNames.ts";
+import { useOwnEnters } from "../keyboard/useOwnEnters.ts";
 import { repeatFocusEvent } from "./repeatFocusEvent.ts";
 import "../laterParts.css";
 
@@ -13,6 +14,7 @@ interface ModalProps extends Omit<ComponentProps<"dialog">, "onKeyDown" | "onCan
 export function Modal({ ref: outerRef, onDismiss, onClick, className, ...dialog }: ModalProps) {
   const ref = useRef<HTMLDialogElement>(null);
   useImperativeHandle<HTMLDialogElement | null, HTMLDialogElement | null>(outerRef, () => ref.current, []);
+  useOwnEnters(ref);
 
   useLayoutEffect(() => {
     const element = ref.current;

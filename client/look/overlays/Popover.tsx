@@ -10,6 +10,7 @@ import {
 } from "react";
 import { createPortal } from "react-dom";
 import { classNames } from "../classNames.ts";
+import { useOwnEnters } from "../keyboard/useOwnEnters.ts";
 import { floatingHost, useFloating, type Anchor } from "./floating.ts";
 import type { Placement } from "./placement.ts";
 import { repeatFocusEvent } from "./repeatFocusEvent.ts";
@@ -45,6 +46,7 @@ export function Popover({
   const focusInside = useRef<Element>(null);
   const [openedAt] = useState(() => placeOf(anchor));
   useFloating(ref, anchor, { side, align, gap });
+  useOwnEnters(ref);
 
   useLayoutEffect(() => {
     const element = ref.current;

@@ -160,6 +160,32 @@ test.each<[string, boolean, (abort: AbortController) => unknown, boolean]>([
   await expect.element(button("Удалить")).toHaveFocus();
 });
 
+test("the second of two quick Enters does not reach the text behind a dialog, but one after a word does", async () => {
+  const sent = vi.fn();
+  function Chat() {
+    const [isOpen, setOpen] = useState(false);
+    const close = () => setOpen(false);
+    const answer = (
+      <button data-autofocus onClick={close}>
+        Удалить
+      </button>
+    );
+    return (
+      <>
+        <textarea onKeyDown={({ key }) => (key === "Enter" ? sent() : key === "Delete" && setOpen(true))} />
+        {isOpen && <Dialog title="Удалить сообщение?" onClose={close} footer={answer} />}
+      </>
+    );
+  }
+  await render(<Chat />);
+  await page.getByRole("textbox").click();
+  await userEvent.keyboard("{Delete}{Enter}{Enter}");
+  await expect.element(page.getByRole("textbox")).toHaveFocus();
+  expect(sent).not.toHaveBeenCalled();
+  await userEvent.keyboard("а{Enter}");
+  expect(sent).toHaveBeenCalledOnce();
+});
+
 test("the keyboard reaches a tooltip, and arrows choose among segments", async () => {
   const onChange = vi.fn();
   const options = [14, 15, 16].map((value) => ({ value, label: value, disabled: value === 16 }));
