@@ -115,6 +115,8 @@ async function streamBridgeResponse(
     for await (const chunk of body) {
       timer.progress();
       if (bytes === 0) holdForThisTurn(reply);
+      // What is held is sent after the reply's end, and would be lost.
+      else if (reply.writableCorked) reply.uncork();
       bytes += chunk.byteLength;
       reply.write(chunk);
       if (reply.writableLength > MOST_WAITING_BYTES) await once(reply, "drain", { signal: timer.signal });
@@ -128,5 +130,5 @@ async function streamBridgeResponse(
 /** Most replies are one chunk. Its end then leaves in the same packet, and the page is woken once. */
 function holdForThisTurn(reply: ServerResponse): void {
   reply.cork();
-  setImmediate(() => reply.writableEnded || reply.uncork());
+  setImmediate(() => reply.writableCorked && reply.uncork());
 }

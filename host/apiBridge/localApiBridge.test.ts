@@ -262,6 +262,12 @@ describe("streaming", () => {
     expect(await Promise.allSettled(bodies)).toMatchObject([{ value: "first last" }, { status: "rejected" }]);
   });
 
+  test("a reply of many pieces arrives whole", async () => {
+    const list = JSON.stringify(Array.from({ length: 5000 }, (_, index) => `Чат ${index}`));
+    const { open } = await startBridge((_incoming, reply) => void reply.end(list));
+    expect(await text(await open("/api/v1/conversations"))).toBe(list);
+  });
+
   test("a reply that breaks off cuts the connection instead of looking complete", async () => {
     const broken = Promise.withResolvers<void>();
     const { open } = await startBridge((_incoming, reply) => {
