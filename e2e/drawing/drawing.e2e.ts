@@ -1,3 +1,4 @@
+import type { Page } from "playwright";
 import { expect } from "vitest";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { pressInCall } from "../conferences/meetingPage.ts";
@@ -8,6 +9,10 @@ import { drawLine, marksOn } from "./drawingPage.ts";
 const { pavel, marina, olga } = PEOPLE;
 const PATIENT = { timeout: 20_000 };
 const WIDE = { viewport: { width: 1440, height: 900 } };
+const SHEET = "GET /v1/conference-sessions/:id/whiteboard";
+
+const hasDrawingCode = (page: Page) =>
+  page.evaluate(() => performance.getEntriesByType("resource").some(({ name }) => name.includes("drawingViews")));
 
 test("two people draw on the screen that one of them shows, and each sees both lines", async ({ openPerson }) => {
   const [hers, his] = await Promise.all([openPerson(marina, WIDE), openPerson(pavel, WIDE)]);
@@ -18,12 +23,10 @@ test("two people draw on the screen that one of them shows, and each sees both l
   await pressInCall(hers.page, "Показ экрана");
   await his.page.locator(".shareFrame", { hasText: marina.name }).waitFor();
 
-  const drawingCode = () =>
-    his.page.evaluate(() => performance.getEntriesByType("resource").some(({ name }) => name.includes("drawingViews")));
-  expect(await drawingCode()).toBe(false);
+  expect(await hasDrawingCode(his.page)).toBe(false);
   await pressInCall(his.page, "Рисовать");
   await button(his.page, "Маркер").click();
-  expect(await drawingCode()).toBe(true);
+  expect(await hasDrawingCode(his.page)).toBe(true);
   await drawLine(his.page, [0.2, 0.5], [0.4, 0.7], [0.6, 0.4]);
   await expect.poll(() => marksOn(hers.page), PATIENT).toBe(1);
   await pressInCall(hers.page, "Рисовать");
@@ -41,8 +44,12 @@ test("who comes late to a meeting finds what was drawn, and the sheet ends up in
   server.settings.ringSeconds = 300;
   const { page } = await openPerson(pavel, WIDE);
   await showChat(page, CHATS.launch.title);
+  // Whether there is a sheet is asked until there is an answer, and nothing loads for that.
+  server.faults.drop(SHEET, { times: 1 });
   await button(page, "Начать конференцию").click();
   await page.getByText("1 в звонке", { exact: true }).waitFor();
+  await expect.poll(() => server.requests(SHEET).length, PATIENT).toBeGreaterThan(1);
+  expect(await hasDrawingCode(page)).toBe(false);
   await pressInCall(page, "Показ экрана");
   await page.locator(".shareFrame").waitFor();
   await pressInCall(page, "Рисовать");

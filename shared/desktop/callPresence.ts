@@ -20,6 +20,8 @@ export interface MiniParticipantTile {
   hasVideo: boolean;
   screenSharing: boolean;
   isSelf?: boolean;
+  /** Why they are neither seen nor heard. */
+  lostNote?: string;
 }
 
 /**
@@ -42,6 +44,7 @@ export interface CallPresence {
   startedAt?: string;
   participantCount?: number;
   attendanceLabel?: string;
+  isRecorded?: boolean;
   participantLabel?: string;
   avatarUrl?: string;
   unreadCount?: number;

@@ -21,6 +21,11 @@ export function callTitleWithKind(call: Call, userId: string): string {
   return `${callTitle(call, userId)} · ${call.kind === "video" ? "видео" : "аудио"}`;
 }
 
+/** Whoever is in a meeting has to know this wherever they see the meeting. */
+export function isRecorded({ recording, recording_status: status }: Conference): boolean {
+  return (status ?? recording?.status) === "recording";
+}
+
 export function conferenceTitle({ title }: Pick<Conference, "title">): string {
   return title?.trim() || "Конференция";
 }

@@ -1,4 +1,4 @@
-import { type Room, RoomEvent, Track } from "livekit-client";
+import { EngineEvent, type Room, RoomEvent, Track } from "livekit-client";
 import { DEFAULT_DEVICE_ID } from "../devices/deviceListRules.ts";
 import { recordPublishFailure } from "../diagnostics/diagnosticsRooms.ts";
 import { logCallStep } from "../room/callLog.ts";
@@ -114,6 +114,12 @@ export class Microphone implements EnginePart {
       this.#host.changed();
       if (!this.isPending && state.unmutingRevision === null) this.#reportLive(room);
     };
+    // Not a fault to repair: whoever runs the meeting wants silence, and only the user may end that.
+    room.engine.on(EngineEvent.RemoteMute, (sid, muted) => {
+      if (!muted || !run.isCurrent || !microphonePublications(room).some(({ trackSid }) => trackSid === sid)) return;
+      this.setMuted(true);
+      this.#host.showError("microphone", "Вам выключили микрофон. Чтобы вас снова слышали, включите его.");
+    });
     run.on(RoomEvent.ConnectionStateChanged, () => isDisconnected(room) && shutDownMicrophone(room));
     run.on(RoomEvent.LocalTrackPublished, ({ source }) => {
       if (source !== Track.Source.Microphone) return;

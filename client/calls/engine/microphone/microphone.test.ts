@@ -1,4 +1,4 @@
-import { Track } from "livekit-client";
+import { EngineEvent, Track } from "livekit-client";
 import { describe, expect, test, vi } from "vitest";
 import { diagnosticsRooms } from "../diagnostics/diagnosticsRooms.ts";
 import { releaseAllCallRooms } from "../room/callRoomRegistry.ts";
@@ -43,6 +43,18 @@ describe("muting", () => {
     await unmute(call);
     expect([onAir(call).length, call.devices.opened.length]).toEqual([1, 1]);
     expect(call.handle).toMatchObject({ selfMicrophoneMuted: false, pendingMicrophoneMuted: null });
+  });
+
+  test("a mute by the server is told, and only the user ends it", async () => {
+    const call = await connectedCall();
+    const publication = call.room.localParticipant.getTrackPublication(Track.Source.Microphone);
+    await publication?.track?.mute();
+    call.room.engine.emit(EngineEvent.RemoteMute, publication?.trackSid, true);
+    await call.pass(6000);
+    expect([onAir(call), reportedMuted(call).at(-1)]).toEqual([[], true]);
+    expect(call.handle.mediaError).toMatch(/^Вам выключили микрофон/);
+    await unmute(call);
+    expect([onAir(call).length, call.handle.mediaError]).toEqual([1, ""]);
   });
 
   test("between two rooms it shows as opening, and a mute made then holds", async () => {

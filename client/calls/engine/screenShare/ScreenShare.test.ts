@@ -1,9 +1,10 @@
-import { Track } from "livekit-client";
+import { ConnectionState, EngineEvent, Track } from "livekit-client";
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import type { DesktopBridge } from "../../../../shared/desktop/bridge.ts";
 import { apiSendCallQualityEvents } from "../../../core/endpoints/calls.ts";
 import { releaseAllCallRooms } from "../room/callRoomRegistry.ts";
 import type { FakeTrack } from "../testing/fakeTracks.ts";
+import { FakePublication } from "../testing/ScriptedRoom.ts";
 import { endpointOf, ME, type ScriptedCall, scriptedCall } from "../testing/scriptedCall.ts";
 
 vi.mock("../../../core/endpoints/calls.ts");
@@ -121,6 +122,24 @@ test("only one person shares: the later one takes over, and nobody starts meanwh
   expect(sharing(call)).toEqual(["idle", 0, 0]);
   expect(call.handle.mediaError).toContain("Ольга уже показывает экран");
 });
+
+test.each([false, true])(
+  "an outage takes the screen off air until it is known whether another is shown: %s",
+  async (isOther) => {
+    const call = await connectedCall();
+    await share(call);
+    call.room.become(ConnectionState.Reconnecting);
+    call.room.engine.emit(EngineEvent.SignalConnected);
+    await call.pass();
+    expect(sharing(call)).toEqual(["recovering_publication", 1, 0]);
+    // Such news comes only once the room is connected.
+    const shown = new FakePublication(Track.Source.ScreenShare);
+    if (isOther) call.olga.trackPublications.set(shown.trackSid, shown);
+    call.room.become(ConnectionState.Connected);
+    await call.pass(500);
+    expect(sharing(call)).toEqual(isOther ? ["idle", 0, 0] : ["active", 1, 1]);
+  },
+);
 
 test("the same capture goes into the next room, also when the picker was open during the loss", async () => {
   const call = await connectedCall();

@@ -1,4 +1,4 @@
-import { ConnectionState, type LocalVideoTrack, RoomEvent, Track } from "livekit-client";
+import { ConnectionState, EngineEvent, type LocalVideoTrack, RoomEvent, Track } from "livekit-client";
 import type { MediaAccessReport } from "../../../../shared/desktop/bridge.ts";
 import type { ScreenShareLifecycleState } from "../../../../shared/desktop/callPresence.ts";
 import { isDesktop } from "../../../core/desktop/bridge.ts";
@@ -81,6 +81,10 @@ export class ScreenShare implements EnginePart {
   }
 
   roomCreated(run: RoomRun): void {
+    // After an outage the library puts back on air what was there. Somebody else may share their screen by now.
+    run.room.engine.on(EngineEvent.SignalConnected, () => {
+      if (this.#captured) void unpublishScreenTrack(run.room, this.#captured, false);
+    });
     run.on(RoomEvent.SignalConnected, () => this.#recover("signal_connected"));
     run.on(RoomEvent.Reconnected, () => this.#recover("room_reconnected"));
     run.on(RoomEvent.ConnectionStateChanged, (state) => {

@@ -54,10 +54,14 @@ export async function publishScreenTrack(room: Room, track: LocalVideoTrack): Pr
   if (!isPublished(room, track)) await room.localParticipant.publishTrack(track, PUBLISH_OPTIONS);
 }
 
-/** For a track whose capture has ended. Never fails: a room that cannot be told forgets it when it reconnects. */
-export async function unpublishScreenTrack(room: Room | null, track: LocalVideoTrack): Promise<void> {
+/** Never fails: a room that cannot be told forgets the track when it reconnects. */
+export async function unpublishScreenTrack(
+  room: Room | null,
+  track: LocalVideoTrack,
+  endsCapture = true,
+): Promise<void> {
   try {
-    if (room && isPublished(room, track)) await room.localParticipant.unpublishTrack(track, true);
+    if (room && isPublished(room, track)) await room.localParticipant.unpublishTrack(track, endsCapture);
   } catch (error) {
     console.warn("[call] the screen was not unpublished", error);
   }

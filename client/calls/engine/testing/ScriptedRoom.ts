@@ -169,11 +169,11 @@ export class ScriptedRoom extends EventEmitter {
   outputDeviceId = "default";
   /** Whether media flows, whatever becomes of the signalling. */
   iceState: RTCIceConnectionState = "connected";
-  readonly engine = {
+  readonly engine = Object.assign(new EventEmitter(), {
     pcManager: {
       publisher: { getStats: async () => new Map<string, unknown>(), getICEConnectionState: () => this.iceState },
     },
-  };
+  });
   #connecting: PromiseWithResolvers<void> | undefined;
 
   constructor(options: RoomOptions = {}, devices = new FakeDevices()) {

@@ -15,11 +15,16 @@ interface CompactTileProps {
   microphoneMuted?: boolean;
   /** What the person sends besides the voice. */
   sends?: "screen" | "camera";
+  /** Why they are neither seen nor heard. */
+  lostNote?: string;
 }
 
 export function DesktopMiniParticipantTile(tile: CompactTileProps) {
   const { label, track, microphoneMuted, sends } = tile;
   const videoRef = useTrackVideoElement(track);
+  if (tile.lostNote) {
+    return <CompactStatusTile name={label} avatarUrl={tile.avatarUrl} status={`${label} · ${tile.lostNote}`} />;
+  }
   return (
     <div
       className={classNames(
@@ -43,7 +48,7 @@ export function DesktopMiniParticipantTile(tile: CompactTileProps) {
   );
 }
 
-/** Takes the tile's place while there is nobody to show. */
+/** Takes the tile's place while there is nobody to see. */
 export function CompactStatusTile(props: { name: string; avatarUrl?: string; status: string; isRinging?: boolean }) {
   return (
     <div className="compactCallTile compactCallTile-status" data-tone={avatarTone(props.name, "dm")}>

@@ -5,18 +5,24 @@ import type { AttendanceSnapshot } from "../../state/conferences/attendanceRules
 import { everySecond } from "../everySecond.ts";
 import "./CallSubtitle.css";
 
+interface CallSubtitleProps {
+  call: Call;
+  attendance?: AttendanceSnapshot;
+  isRecorded?: boolean;
+}
+
 /** "2 участника · 00:42", on a line of its own. A second that passes rewrites its text and redraws no view. */
-export function CallSubtitle({ call, attendance }: { call: Call; attendance?: AttendanceSnapshot }) {
+export function CallSubtitle({ call, attendance, isRecorded }: CallSubtitleProps) {
   const keepWritten = useCallback(
     (line: HTMLElement) => {
       const text = new Text();
       line.replaceChildren(text);
       return everySecond(() => {
-        const subtitle = activeCallSubtitle(call, Date.now(), attendance);
+        const subtitle = (isRecorded ? "Запись · " : "") + activeCallSubtitle(call, Date.now(), attendance);
         if (text.data !== subtitle) text.data = subtitle;
       });
     },
-    [call, attendance],
+    [call, attendance, isRecorded],
   );
   return <span ref={keepWritten} className="callSubtitle" />;
 }

@@ -86,7 +86,9 @@ function SeparateStage({ title }: { title: string }) {
   const { featured } = stage;
   if (screenShareTrack && sharer) {
     const label = room.isScreenSharing ? "Вы показываете экран" : `${participantLabel(sharer)} показывает экран`;
-    return <DesktopMiniParticipantTile label={label} track={screenShareTrack} isScreen />;
+    const media = room.participantMedia[sharer.livekit_identity ?? ""];
+    const lostNote = media?.connectionState === "lost" ? media.note : undefined;
+    return <DesktopMiniParticipantTile label={label} track={screenShareTrack} isScreen lostNote={lostNote} />;
   }
   if (!featured) return <CompactStatusTile name={title} status={subtitle} />;
   return (
@@ -97,6 +99,7 @@ function SeparateStage({ title }: { title: string }) {
       isMirrored={featured.isSelf}
       isSpeaking={featured.speaking}
       microphoneMuted={featured.microphoneMuted}
+      lostNote={featured.isLost ? featured.statusLine : undefined}
     />
   );
 }

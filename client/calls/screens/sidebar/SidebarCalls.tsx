@@ -10,7 +10,7 @@ import { currentUserId } from "../../../session/login.ts";
 import { isIncomingCall } from "../../engine/room/joinRules.ts";
 import { canRejoinCall } from "../../state/callEngagementRules.ts";
 import { calls, callSigns } from "../../state/callState.ts";
-import { callTitle, callTitleWithKind, conferenceTitle } from "../../state/callTexts.ts";
+import { callTitle, callTitleWithKind, conferenceTitle, isRecorded } from "../../state/callTexts.ts";
 import { callView, selectActiveCall } from "../../state/callView.ts";
 import { useConferenceAttendance } from "../../state/conferences/attendance.ts";
 import { conferenceToCallRecord } from "../../state/conferences/conferenceCallRecord.ts";
@@ -64,7 +64,7 @@ function ActiveConference({ conference }: { conference: Conference }) {
     <ActiveCallReturnBar
       icon={VideoCameraGlyph}
       title={conferenceTitle(conference)}
-      subtitle={<CallSubtitle call={call} attendance={attendance} />}
+      subtitle={<CallSubtitle call={call} attendance={attendance} isRecorded={isRecorded(conference)} />}
     />
   );
 }
