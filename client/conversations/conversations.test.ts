@@ -229,6 +229,15 @@ describe("reading", () => {
     await until(() => entry()?.unread_count === 1);
     post("Третье");
     await until(() => entry()?.unread_count === 2);
+
+    // Leaves just as it comes.
+    isReaderAtEnd = () => true;
+    await app.do.reading.markConversationRead(id);
+    await until(() => entry()?.unread_count === 0);
+    post("Четвёртое");
+    await until(() => open().openWindow.messages.at(-1)?.body === "Четвёртое");
+    await openChat(DIRECT);
+    await until(() => entry()?.unread_count === 1);
   });
 
   test("a colleague's receipt, typing and an assistant's stream show and end", async () => {

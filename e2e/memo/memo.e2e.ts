@@ -70,6 +70,14 @@ test("of two who edit one memo, the later is told and loses nothing", async ({ s
   await page.getByRole("article").getByText("От Павла").waitFor();
   expect(await stored()).toBe("# Факты\nОт Павла");
 
+  // What is saved behind the chat does not come back as an edit.
+  await page.getByRole("radio", { name: "Редактировать" }).click();
+  await text.fill("# Факты\nОт обоих");
+  server.faults.delay(`GET ${MEMO}`, 1000);
+  await button(page, /^Сохранить/).click();
+  await button(page, "Назад к чату").click();
+  await expect.poll(() => page.evaluate(() => Object.keys(localStorage).join())).not.toContain(":memo:");
+  await button(page, /^Открыть заметки чата/).click();
   await page.getByRole("radio", { name: "Редактировать" }).click();
   await text.fill("Не сохранено");
   await signOut(page, "Не отправлено: 1 черновик. Выйти и удалить?");

@@ -18,8 +18,6 @@ import { storedPlan, storePlan, type TypedPlan } from "./storedPlans.ts";
 const DEFAULT_MAX_INVITEES = 100;
 
 interface PlanSending {
-  readonly busy: boolean;
-  readonly error: string;
   readonly unconfirmed: PlanSave | null;
 }
 
@@ -34,7 +32,8 @@ export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference
   const userId = currentUserId(app);
   const name = `plan:${setup.edited?.id ?? setup.chat?.id ?? ""}`;
   const [initial] = useState(() => initialPlanFields(setup));
-  const plan = useTyped<TypedPlan>(name, "password");
+  // Half of the invitees would pass for all of them, and the key is this tab's: its own copy holds both.
+  const plan = useTyped<TypedPlan>(name, "password", "emails", "idempotencyKey");
   const {
     inviteeText = "",
     idempotencyKey = "",
@@ -46,7 +45,10 @@ export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference
   };
   // A request with a password goes with the view, as the password does.
   const sending = useTyped<PlanSending>(`${name}:sending`, ...(fields.password ? (["unconfirmed"] as const) : []));
-  const { busy = false, error = "", unconfirmed = null } = sending.typed;
+  const { unconfirmed = null } = sending.typed;
+  const busy = sending.request?.saving === true;
+  const error = sending.request?.error ?? "";
+  const tell = (text: string) => sending.keepRequest({ saving: false, error: text, code: "" });
   const [inviteeError, setInviteeError] = useState("");
   const inviteeField = useRef<HTMLInputElement>(null);
   const isShown = useRef(true);
@@ -64,7 +66,7 @@ export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference
   function change(part: Partial<TypedPlan>) {
     plan.type(part);
     storePlan(userId, name, part);
-    sending.type({ error: "" });
+    tell("");
   }
 
   function forget() {
@@ -109,17 +111,17 @@ export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference
     const login = currentLogin(app);
     if (busy || isStuck || !login || (!reading.startsNow && !reading.offers.schedule)) return;
     let save = unconfirmed;
-    sending.type({ error: "" });
+    tell("");
     if (!save) {
       const emails = reading.invites ? commitInviteeInput() : [];
       if (!emails) return;
       const key = idempotencyKey || secureUuid();
       change({ idempotencyKey: key });
       const prepared = preparePlanSave(fields, setup, reading, emails, key);
-      if (typeof prepared === "string") return sending.type({ error: prepared });
+      if (typeof prepared === "string") return tell(prepared);
       save = prepared;
     }
-    sending.type({ busy: true });
+    sending.keepRequest({ saving: true, error: "", code: "" });
     const entry = beginEntry(app);
     try {
       const { conference } = await sendPlanSave(login.accessToken, save);
@@ -131,11 +133,8 @@ export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference
       const isRefused = status > 0 && status < 500;
       // After a conflict the same create may still find what it has made.
       if (isRefused && status !== 409) change({ idempotencyKey: "" });
-      sending.type({
-        busy: false,
-        unconfirmed: isRefused ? null : save,
-        error: isRefused || save.hasPlan ? planningErrorText(failure) : lostAnswerText(save),
-      });
+      sending.type({ unconfirmed: isRefused ? null : save });
+      tell(isRefused || save.hasPlan ? planningErrorText(failure) : lostAnswerText(save));
     }
   }
 

@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { cloneFileAsAttachmentMode, isSentAsFile } from "../../core/media/attachedFiles.ts";
 import { getFileEditMeta } from "../../core/media/fileEditMeta.ts";
+import { withFileEditMeta } from "../../core/media/editHistory.ts";
 import type { ComposerDraft } from "./composerDraft.ts";
 import { ConversationDraftStore } from "./ConversationDraftStore.ts";
 import { IndexedDbDraftRepository } from "./IndexedDbDraftRepository.ts";
@@ -89,4 +90,15 @@ test("a draft that has lost a file keeps the rest, and warns once", async () => 
     warnings.push(told);
   }
   expect(warnings).toEqual([["Некоторые вложения черновика не удалось восстановить"], []]);
+});
+
+test("a sent picture is not removed from its message when the one that was to replace it is lost", async () => {
+  const [whole, lost] = ["а", ""].map((text, index) =>
+    withFileEditMeta(new File([text], text || " "), { replacesAttachmentId: `sent-${index}` }),
+  );
+  const attachments = [whole, lost].filter((file) => file !== undefined);
+  const removedAttachmentIds = ["sent-0", "sent-1"];
+  await put(new IndexedDbDraftRepository(), "nina", { attachments, removedAttachmentIds });
+  const [stored] = await new IndexedDbDraftRepository().loadUserDrafts("nina");
+  expect(stored?.draft.removedAttachmentIds).toEqual(["sent-0"]);
 });

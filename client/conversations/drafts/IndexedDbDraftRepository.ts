@@ -52,8 +52,11 @@ export class IndexedDbDraftRepository implements DraftRepository {
       if (record.attachmentCount > 0) {
         const owner = filesOwner(held.id, held.version);
         held.draft.attachments = await this.loadFiles(userId, owner);
-        if (held.draft.attachments.length < record.attachmentCount) held.lostAttachments = true;
-        else this.#writtenFiles.set(filesKey(userId, owner), held.draft.attachments);
+        if (held.draft.attachments.length < record.attachmentCount) {
+          held.lostAttachments = true;
+          // A sent picture stays in its message when the one that was to replace it is lost.
+          held.draft.removedAttachmentIds &&= (await loadAttachmentCode()).replacedIds(held.draft.attachments);
+        } else this.#writtenFiles.set(filesKey(userId, owner), held.draft.attachments);
       }
       drafts.push(held);
     }

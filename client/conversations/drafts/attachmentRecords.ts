@@ -1,4 +1,5 @@
 import { isRecord } from "../../../shared/untrusted.ts";
+import { getFileEditMeta } from "../../core/media/fileEditMeta.ts";
 import {
   restoreMediaEditMetadata,
   serializeMediaEditMetadata,
@@ -29,6 +30,11 @@ export function filesOfRecords(records: unknown): File[] {
     .map(({ blob, name, mimeType, lastModified, media }) =>
       restoreMediaEditMetadata(new File([blob], name, { type: mimeType || blob.type, lastModified }), media),
     );
+}
+
+/** The attachments of a sent message in whose place these files come. */
+export function replacedIds(files: readonly File[]): string[] {
+  return files.flatMap((file) => getFileEditMeta(file)?.replacesAttachmentId ?? []);
 }
 
 function isAttachmentRecord(value: unknown): value is DraftAttachmentRecord {

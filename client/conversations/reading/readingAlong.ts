@@ -8,7 +8,9 @@ import { findConversation } from "../list/conversationList.ts";
 
 type UnreadCount = Pick<ConversationSummary, "unread_count" | "oldest_unread_message_id">;
 
-/** What a chat's entry leaves out of its count until the thread has been drawn. */
+const GLANCE_MS = 400;
+
+/** What a chat's entry leaves out of its count until its reader has had a look. */
 const withheldCount = defineSlice("withheldCount", "account", () => ({
   withheld: null as { conversationId: string; count: UnreadCount } | null,
 }));
@@ -29,18 +31,22 @@ export function readAlong(app: AppRuntime, change: () => void): void {
   setCount(app, conversationId, { unread_count: 0, oldest_unread_message_id: undefined });
 }
 
-/** Runs once the messages are drawn. Whoever has scrolled up or gone elsewhere meanwhile has not seen them. */
+/** Whoever scrolls up or goes elsewhere before they can have looked at the messages has not seen them. */
 export const readAlongEffect: Effect = {
   id: "conversations.readAlong",
-  inputs: (app) => [app.slice(withheldCount).get().withheld],
+  inputs: (app) => [app.slice(withheldCount).get().withheld, app.slice(openConversation).get().activeConversationId],
   run(app) {
     const { withheld } = app.slice(withheldCount).get();
-    const { activeConversationId, openWindow } = app.slice(openConversation).get();
+    const { activeConversationId } = app.slice(openConversation).get();
     if (!withheld) return;
-    if (activeConversationId !== withheld.conversationId || !isReaderAtEnd(app)) return giveBackCount(app);
-    app.slice(withheldCount).set({ withheld: null });
-    const newestId = openWindow.messages.findLast(isConfirmedMessage)?.id;
-    void app.do.reading.markConversationRead(activeConversationId, newestId);
+    if (activeConversationId !== withheld.conversationId) return giveBackCount(app);
+    const looking = setTimeout(() => {
+      if (!isReaderAtEnd(app)) return giveBackCount(app);
+      app.slice(withheldCount).set({ withheld: null });
+      const newestId = app.slice(openConversation).get().openWindow.messages.findLast(isConfirmedMessage)?.id;
+      void app.do.reading.markConversationRead(activeConversationId, newestId);
+    }, GLANCE_MS);
+    return () => clearTimeout(looking);
   },
 };
 

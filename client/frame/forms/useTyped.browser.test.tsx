@@ -74,6 +74,23 @@ test("typed text outlives its page, and none of its secrets ever reaches the dev
   await expect.element(text).toHaveValue("");
 });
 
+test("what another tab has saved is gone from here too, but not a text that was typed here", async () => {
+  const key = "velmo.typed.pavel:form:agent:critic";
+  const otherTab = document.body.appendChild(document.createElement("iframe")).contentWindow?.localStorage;
+  localStorage.setItem(key, JSON.stringify({ text: "Отвечай кратко" }));
+  await openForms().open("critic");
+  await expect.element(text).toHaveValue("Отвечай кратко");
+  otherTab?.removeItem(key);
+  await expect.element(text).toHaveValue("");
+
+  await text.fill("Отвечай подробно");
+  const told = new Promise((resolve) => addEventListener("storage", ({ newValue }) => newValue ?? resolve(null)));
+  otherTab?.setItem(key, JSON.stringify({ text: "Спорь" }));
+  otherTab?.removeItem(key);
+  await told;
+  await expect.element(text).toHaveValue("Отвечай подробно");
+});
+
 test("a save that ends after its page was left, or opened again, leaves a fresh form", async () => {
   const { open } = openForms();
   const saving = Promise.withResolvers<void>();

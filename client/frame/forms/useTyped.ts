@@ -22,13 +22,24 @@ interface KeptForm {
 const keptForms = defineResource("keptForms", "account", ({ account }) => {
   const prefix = typedKey(account?.userId ?? "", "form:");
   const restored = storedKeys(prefix).map((key) => [key.slice(prefix.length), { typed: textsOf(readStoredJson(key)) }]);
+  const forms = createStore<Readonly<Record<string, KeptForm>>>(() => Object.fromEntries(restored));
+
+  /** What another tab has saved or given up is no longer waiting here. */
+  function follow({ key, oldValue, newValue }: StorageEvent) {
+    const form = key?.startsWith(prefix) ? key.slice(prefix.length) : "";
+    const isSame = JSON.stringify(textsOf(forms.getState()[form]?.typed)) === oldValue;
+    if (isSame && newValue === null) forms.setState({ [form]: UNTOUCHED });
+  }
+  addEventListener("storage", follow, { signal: account?.signal });
+
   return {
-    forms: createStore<Readonly<Record<string, KeptForm>>>(() => Object.fromEntries(restored)),
-    /** Only texts: files and choices of an earlier page may mean nothing any more. */
+    forms,
+    /** Only texts, and lists of them: files and other records of an earlier page may mean nothing any more. */
     store(form: string, typed: object) {
       if (!account || account.signal.aborted) return;
       const texts = textsOf(typed);
-      writeStored(prefix + form, Object.values(texts).some(Boolean) ? JSON.stringify(texts) : null);
+      const isEmpty = Object.values(texts).every(({ length }) => length === 0);
+      writeStored(prefix + form, isEmpty ? null : JSON.stringify(texts));
     },
   };
 });
@@ -72,6 +83,9 @@ export function useTyped<Fields extends object>(form: string, ...secrets: (keyof
   };
 }
 
-function textsOf(fields: unknown): Readonly<Record<string, string>> {
-  return Object.fromEntries(Object.entries(fields ?? {}).filter(([, value]) => typeof value === "string"));
+function textsOf(fields: unknown): Readonly<Record<string, string | string[]>> {
+  const isText = (value: unknown) => typeof value === "string";
+  return Object.fromEntries(
+    Object.entries(fields ?? {}).filter(([, value]) => isText(value) || (Array.isArray(value) && value.every(isText))),
+  );
 }

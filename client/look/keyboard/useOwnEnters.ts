@@ -11,7 +11,8 @@ export function useOwnEnters(ref: RefObject<HTMLElement | null>): void {
     const element = ref.current;
     const listening = new AbortController();
     let pressedAt = -Infinity;
-    const note = (event: KeyboardEvent) => void (pressedAt = event.timeStamp);
+    // After Escape, an Enter is meant for what is behind.
+    const note = ({ key, timeStamp }: KeyboardEvent) => void (pressedAt = key === "Enter" ? timeStamp : -Infinity);
     element?.addEventListener("keydown", note, { capture: true, signal: listening.signal });
     return () => {
       listening.abort();

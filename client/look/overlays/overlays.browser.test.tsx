@@ -160,7 +160,7 @@ test.each<[string, boolean, (abort: AbortController) => unknown, boolean]>([
   await expect.element(button("Удалить")).toHaveFocus();
 });
 
-test("the second of two quick Enters does not reach the text behind a dialog, but one after a word does", async () => {
+test("the second of two quick Enters does not reach the text behind a dialog, but one after a word or Escape does", async () => {
   const sent = vi.fn();
   function Chat() {
     const [isOpen, setOpen] = useState(false);
@@ -184,6 +184,8 @@ test("the second of two quick Enters does not reach the text behind a dialog, bu
   expect(sent).not.toHaveBeenCalled();
   await userEvent.keyboard("а{Enter}");
   expect(sent).toHaveBeenCalledOnce();
+  await userEvent.keyboard("{Delete}{Escape}{Enter}");
+  expect(sent).toHaveBeenCalledTimes(2);
 });
 
 test("the keyboard reaches a tooltip, and arrows choose among segments", async () => {

@@ -34,6 +34,8 @@ export class ThreadView {
     // After a long jump the rows come a frame late, and not always with another size.
     body.addEventListener("contentvisibilityautostatechange", () => this.#afterLayout(), { capture: true, signal });
     document.addEventListener("visibilitychange", () => this.reports.checkSoon(), { signal });
+    // It comes back from a window that stood before the thread.
+    document.addEventListener("focusin", () => this.reports.checkSoon(), { signal });
     const onKey = ({ key }: KeyboardEvent) => key === "Tab" && placeTabStop(body, this.scroll.visibleRows());
     document.addEventListener("keydown", onKey, { capture: true, signal });
     addEventListener("online", () => this.reports.checkSoon(), { signal });

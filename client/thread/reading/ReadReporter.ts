@@ -83,8 +83,9 @@ export class ReadReporter {
 
   #shownInputs(): ReportInputs | null {
     const inputs = this.#inputs;
-    // A call that stands before the thread leaves it laid out, but out of reach.
-    const isOutOfSight = document.hidden || this.#scroll.shownBody?.closest("[inert]");
+    // A call or a window that stands before the thread leaves it laid out, but out of reach.
+    const isCovered = this.#scroll.shownBody?.closest("[inert]") ?? document.querySelector("dialog:modal");
+    const isOutOfSight = document.hidden || isCovered;
     return inputs?.history.presentationReady && this.#scroll.state.settled && !isOutOfSight ? inputs : null;
   }
 

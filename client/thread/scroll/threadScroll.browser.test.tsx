@@ -281,7 +281,7 @@ describe("read reports", () => {
     expect(thread.actions.onMarkReadUpTo).toHaveBeenCalledTimes(reports);
   });
 
-  test("wait while the history is unconfirmed, the page hidden, or a call in front of the thread", async () => {
+  test("wait while the history is unconfirmed, the page hidden, or a call or a window in front of the thread", async () => {
     const waiting = { cachedHistoryUnconfirmed: true, foregroundActive: false };
     const thread = await mountThread({ messages: messages(1, 22), ...unread, ...waiting });
     const hidden = vi.spyOn(document, "hidden", "get").mockReturnValue(true);
@@ -292,8 +292,14 @@ describe("read reports", () => {
     document.dispatchEvent(new Event("visibilitychange"));
     await frames();
     expect(thread.actions.onMarkReadUpTo).not.toHaveBeenCalled();
+    const dialog = document.body.appendChild(document.createElement("dialog"));
+    dialog.showModal();
     thread.frame.inert = false;
     await thread.set({ foregroundActive: true });
+    await frames();
+    expect(thread.actions.onMarkReadUpTo).not.toHaveBeenCalled();
+    dialog.remove();
+    document.body.dispatchEvent(new FocusEvent("focusin", { bubbles: true }));
     await expect.poll(() => thread.actions.onMarkReadUpTo.mock.calls).toEqual([["m22"]]);
   });
 
