@@ -15,7 +15,11 @@ export function watchStrayPresses(): () => void {
   function watch(event: MouseEvent) {
     if (event.detail < 2)
       pressed = event.target instanceof Element ? event.target.closest(":is(.callPanel, .compactCall) button") : null;
-    else if (pressed?.isConnected === false) event.stopPropagation();
+    else if (pressed?.isConnected === false) {
+      event.stopPropagation();
+      // A link opens without anybody hearing of the click.
+      event.preventDefault();
+    }
   }
   window.addEventListener("click", watch, { capture: true });
   return () => window.removeEventListener("click", watch, { capture: true });

@@ -116,7 +116,9 @@ export class Microphone implements EnginePart {
     };
     // Not a fault to repair: whoever runs the meeting wants silence, and only the user may end that.
     room.engine.on(EngineEvent.RemoteMute, (sid, muted) => {
-      if (!muted || !run.isCurrent || !microphonePublications(room).some(({ trackSid }) => trackSid === sid)) return;
+      // Whoever is silent already is muted along with everybody else, and has nothing to learn from that.
+      if (!muted || this.#wantsMuted || !run.isCurrent) return;
+      if (!microphonePublications(room).some(({ trackSid }) => trackSid === sid)) return;
       this.setMuted(true);
       this.#host.showError("microphone", "Вам выключили микрофон. Чтобы вас снова слышали, включите его.");
     });

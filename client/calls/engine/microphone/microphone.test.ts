@@ -45,7 +45,7 @@ describe("muting", () => {
     expect(call.handle).toMatchObject({ selfMicrophoneMuted: false, pendingMicrophoneMuted: null });
   });
 
-  test("a mute by the server is told, and only the user ends it", async () => {
+  test("a mute by the server is told to whoever was heard, and only the user ends it", async () => {
     const call = await connectedCall();
     const publication = call.room.localParticipant.getTrackPublication(Track.Source.Microphone);
     await publication?.track?.mute();
@@ -55,6 +55,12 @@ describe("muting", () => {
     expect(call.handle.mediaError).toMatch(/^Вам выключили микрофон/);
     await unmute(call);
     expect([onAir(call).length, call.handle.mediaError]).toEqual([1, ""]);
+
+    call.handle.setMicrophoneMuted(true);
+    await call.pass();
+    call.room.engine.emit(EngineEvent.RemoteMute, publication?.trackSid, true);
+    await call.pass();
+    expect(call.handle.mediaError).toBe("");
   });
 
   test("between two rooms it shows as opening, and a mute made then holds", async () => {

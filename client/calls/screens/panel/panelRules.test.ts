@@ -51,6 +51,15 @@ test.for<[string, Partial<Call>, Partial<RosterSources>, string[]]>([
     ["me:pc", "boris:pc"],
   ],
   [
+    "nobody who has left and whose device the record still has, unless they are back",
+    {
+      participants: [person("me"), person("anna", "left"), person("boris", "left")],
+      endpoints: ["me:pc", "anna:pc", "boris:pc"].map((identity) => device(identity)),
+    },
+    { participantMedia: { "anna:pc": media({ connectionState: "lost" }), "boris:pc": media() } },
+    ["me:pc", "boris:pc"],
+  ],
+  [
     "whoever is being called",
     { status: "ringing", participants: [person("me"), person("anna", "ringing")], endpoints: [device("me:pc")] },
     {},

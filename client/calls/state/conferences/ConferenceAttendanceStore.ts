@@ -23,6 +23,8 @@ interface Entry {
   local?: AttendanceSnapshot;
   /** The own room is connected, and knows best. */
   healthy: boolean;
+  /** The own room was lost, and the server has not been asked since. It may be back though the server put the user out. */
+  wasLost: boolean;
   /** Something has changed since the last reading began. */
   outdated: boolean;
   reading?: PeriodicTask;
@@ -64,18 +66,22 @@ export class ConferenceAttendanceStore {
     if (healthy) entry.local = attendanceSnapshot(joinedUserIdsFromEndpoints(endpoints, identities), "current");
     else entry.server = inDoubt(entry.server);
     this.#select(entry);
-    if (hasBroken) entry.reading?.trigger();
+    if (!hasBroken) return;
+    entry.wasLost = true;
+    entry.reading?.trigger();
   }
 
   /** Reads the server now and after every change; with `polls`, all the time. Returns the end of it. */
   watch(sessionId: string, read: ReadAttendance, polls: boolean): () => void {
     const entry = this.#entryOf(sessionId);
     const refresh = async (signal: AbortSignal) => {
-      if (entry.healthy) return;
+      if (entry.healthy && !entry.wasLost) return;
       entry.outdated = false;
+      entry.wasLost = false;
       const answer = await read(signal).catch(() => undefined);
       if (signal.aborted || (answer && answer.session_id !== sessionId)) return;
       if (answer) entry.fallback = UNKNOWN_ATTENDANCE;
+      else entry.wasLost = true;
       const server = attendanceFromServer(answer);
       entry.server = server && !entry.outdated ? server : inDoubt(server ?? entry.server);
       this.#select(entry);
@@ -103,7 +109,7 @@ export class ConferenceAttendanceStore {
   #entryOf(sessionId: string): Entry {
     const held = this.#entries.get(sessionId);
     if (held) return held;
-    const entry: Entry = { sessionId, fallback: UNKNOWN_ATTENDANCE, healthy: false, outdated: false };
+    const entry: Entry = { sessionId, fallback: UNKNOWN_ATTENDANCE, healthy: false, wasLost: false, outdated: false };
     this.#entries.set(sessionId, entry);
     return entry;
   }

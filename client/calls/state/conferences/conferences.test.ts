@@ -10,7 +10,7 @@ import { getDeviceId } from "../../../session/record/deviceId.ts";
 import { callKeyOf, openCallRooms } from "../../engine/room/callRoomRegistry.ts";
 import { calls, callSigns } from "../callState.ts";
 import { beginEntry } from "../interruption.ts";
-import { attendanceOf } from "./attendance.ts";
+import { attendanceOf, attendanceStore } from "./attendance.ts";
 import { conferences } from "./conferenceState.ts";
 import { findConferences } from "./findConferences.ts";
 import { hideConferenceRoom } from "./joining.ts";
@@ -336,16 +336,20 @@ test("in a conference a call rings beside it, and answering the call leaves the 
   await expect.poll(here).toEqual([olga.id]);
 });
 
-test("whoever is in a meeting soon learns of its end without a socket", async () => {
+test("whoever is in a meeting soon learns of its end without a socket, even if the media room lets them in again", async () => {
   const { app, server, active, stored, notice } = await withConferences();
-  const { id } = await begin(server);
+  const { id, active_session_id: sessionId = "" } = await begin(server);
   await until(() => stored(id));
   await app.do.conferences.joinConference(id);
+  const tellOfRoom = (isOpen: boolean) => app.resource(attendanceStore).media(sessionId, isOpen);
+  tellOfRoom(true);
+  server.faults.drop(LIST);
   server.sockets.refuse();
-  const readings = server.requests(LIST).length;
   server.sockets.cut();
-  await until(() => server.requests(LIST).length > readings);
+  await until(() => !isConnected(app));
   await act(server, marina, `POST /v1/conferences/${id}/end`);
+  tellOfRoom(false);
+  tellOfRoom(true);
   await until(() => !active());
   expect(notice()).toBe(`Встреча «${CHATS.launch.title}» завершена`);
 });

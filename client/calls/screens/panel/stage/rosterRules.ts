@@ -33,7 +33,14 @@ export function stageRoster(sources: RosterSources): StageParticipant[] {
   const others = entries.filter(
     ({ livekit_identity: id }) => id && id !== ownIdentity && !id.endsWith(":desktop-mini"),
   );
-  return [...own, ...others];
+  return [...own, ...others.filter((entry) => !hasLeftCall(sources, entry))];
+}
+
+/** A snapshot may leave out the device of somebody who has left a call, and the record then keeps it as joined. */
+function hasLeftCall({ call, participantMedia }: RosterSources, entry: StageParticipant): boolean {
+  const media = participantMedia[entry.livekit_identity]?.connectionState;
+  if (isConferenceRoom(call) || media === "connected" || media === "connecting") return false;
+  return call.participants.some(({ user_id, state }) => user_id === entry.user_id && state === "left");
 }
 
 /** Whoever has not answered yet has no device in the call. */
