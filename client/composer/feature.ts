@@ -6,6 +6,8 @@ import { closeVoiceNote, voiceNotes } from "./voice/voiceNotes.ts";
 
 const IDLE_TIMEOUT_MS = 1000;
 
+const loadRecordings = () => import("./voice/recordings.ts");
+
 export const composerFeature: Feature = {
   effects: [
     {
@@ -23,9 +25,9 @@ export const composerFeature: Feature = {
   hears: {
     draftRead(app, { id }) {
       if (!id.includes("#voice")) return;
-      import("./voice/recordings.ts").then(
+      loadRecordings().then(
         ({ restoreVoiceNote }) => restoreVoiceNote(app, id),
-        (error: unknown) => console.warn("[composer] a voice note stays on the device until the next start", error),
+        (error: unknown) => console.warn("[composer] voice note not restored", error),
       );
     },
     draftRemoved(app, { conversationId, mode }) {
@@ -41,13 +43,13 @@ export const composerFeature: Feature = {
   },
 
   forgetUser: (_app, userId) => clearImageJobs(userId),
-  unsent: async (app) => (await import("./voice/recordings.ts")).countUnsentNotes(app),
+  unsent: async (app) => (await loadRecordings()).countUnsentNotes(app),
 };
 
 function dropImageJobs(app: AppRuntime, of: JobOwner): void {
   if (!app.account) return;
   clearImageJobs(app.account.userId, of).catch((error: unknown) =>
-    console.warn("[composer] image jobs that are over were not deleted", error),
+    console.warn("[composer] image jobs not deleted", error),
   );
 }
 

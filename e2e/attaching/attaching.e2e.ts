@@ -213,6 +213,12 @@ test("a voice note outlives both the network and the page that it was recorded i
   await named(page, "Записать голосовое").click();
   await page.getByRole("timer").filter({ hasNotText: "0:00" }).waitFor();
   page.on("dialog", (question) => question.accept());
+  const code = "**/assets/VoiceRecording*";
+  await page.route(code, (route) => route.abort());
+  await page.reload();
+  await chatRow(page, DIRECT.title).click();
+  await page.getByText("Не удалось начать запись").waitFor();
+  await page.unroute(code);
   await page.reload();
   await chatRow(page, DIRECT.title).click();
   await page.getByText("Запись остановлена").waitFor();

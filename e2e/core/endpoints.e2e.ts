@@ -9,6 +9,7 @@ import {
   apiListSpaces,
 } from "../../client/core/endpoints/startReads.ts";
 import * as contacts from "../../client/core/endpoints/contacts.ts";
+import * as chatActions from "../../client/core/endpoints/chatActions.ts";
 import * as conversations from "../../client/core/endpoints/conversations.ts";
 import { apiRegisterDevice, apiUpdateDeviceAppearance } from "../../client/core/endpoints/devices.ts";
 import { apiGetServerDiscovery } from "../../client/core/endpoints/discovery.ts";
@@ -184,7 +185,7 @@ test("history pages join without gaps, and a window opens around any message", a
   expect(around.messages.map(({ id }) => id)).toEqual(ids.slice(3, 6));
   await messageActions.apiHideMessages(pavel, group.id, ids.slice(1));
   expect((await messages.apiListMessages(pavel, group.id)).messages).toHaveLength(1);
-  await conversations.apiClearConversationHistory(pavel, group.id);
+  await chatActions.apiClearConversationHistory(pavel, group.id);
   expect((await messages.apiListMessages(pavel, group.id)).messages).toEqual([]);
 });
 
@@ -205,8 +206,8 @@ test("a group is made, managed, read, muted and pinned", async () => {
     recipient_count: 2,
   });
 
-  await conversations.apiMuteConversation(marina, id, true);
-  await conversations.apiPinChat(marina, { conversation_id: id, scope_type: "all", pin_kind: "personal" });
+  await chatActions.apiMuteConversation(marina, id, true);
+  await chatActions.apiPinChat(marina, { conversation_id: id, scope_type: "all", pin_kind: "personal" });
   expect(await listed(marina, id)).toMatchObject({
     title: "Смета и сроки",
     role: "admin",

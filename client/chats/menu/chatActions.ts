@@ -7,7 +7,7 @@ import {
   apiMuteConversation,
   apiPinChat,
   apiUnpinChat,
-} from "../../core/endpoints/conversations.ts";
+} from "../../core/endpoints/chatActions.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import type { ConversationSummary, PinState } from "../../records/conversation.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";

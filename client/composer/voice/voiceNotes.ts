@@ -35,9 +35,14 @@ export function openVoiceNote(app: AppRuntime, note: OpenVoiceNote): void {
 }
 
 export function closeVoiceNote(app: AppRuntime, closed: OpenVoiceNote): void {
-  app.slice(voiceNotes).set(({ notes, liveNote }) => ({
-    notes: notes.filter((note) => note !== closed),
-    liveNote: liveNote === closed ? null : liveNote,
-  }));
+  hideVoiceNote(app, closed);
   void app.do.drafts.replaceDraft(closed.id, null);
+}
+
+/** For one that cannot be shown. What was recorded stays on the device, and is there again after the next start. */
+export function hideVoiceNote(app: AppRuntime, hidden: OpenVoiceNote): void {
+  app.slice(voiceNotes).set(({ notes, liveNote }) => ({
+    notes: notes.filter((note) => note !== hidden),
+    liveNote: liveNote === hidden ? null : liveNote,
+  }));
 }

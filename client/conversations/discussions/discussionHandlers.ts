@@ -14,6 +14,9 @@ import { openConversation } from "../history/openConversation.ts";
 import { threadCache } from "../history/threadCache.ts";
 import { getViewport } from "../history/threadViewport.ts";
 import { conversationList, findConversation } from "../list/conversationList.ts";
+import { requestIdOf } from "../messages/messageMerge.ts";
+import { sendingQueues } from "../sending/delivery.ts";
+import { outbox } from "../sending/outbox.ts";
 import { clearDiscussionStep, isOnStepOf, pushDiscussionStep } from "./discussionHistory.ts";
 import { openDiscussionState, type DiscussionEntry } from "./openDiscussionState.ts";
 
@@ -37,6 +40,14 @@ export interface DiscussionHandlers {
   /** For comments that nobody can get back to: what was being written there waits among the user's own saved messages. */
   rescueComment(discussionId: string, parentChannelId: string): Promise<void>;
 }
+
+/** As something that found no way to the server, and answers nothing. */
+const WAITING = {
+  delivery_status: "failed",
+  refused: false,
+  reply_to_message_id: undefined,
+  reply_preview: undefined,
+} as const;
 
 const DRAFT_NOT_SAVED = "Не удалось сохранить черновик комментария. Попробуйте ещё раз.";
 
@@ -173,18 +184,31 @@ export function createDiscussionHandlers(app: AppRuntime): DiscussionHandlers {
 
     async rescueComment(discussionId, parentChannelId) {
       const drafts = app.resource(draftStore);
-      const comment = drafts.getConversation(discussionId);
-      if (!comment || (!comment.body.trim() && comment.attachments.length === 0)) return;
+      const unsent = app.resource(outbox);
+      const findComment = () => {
+        const draft = drafts.getConversation(discussionId);
+        return draft?.body.trim() || draft?.attachments.length ? draft : null;
+      };
+      if (!findComment() && unsent.messagesOf(discussionId).length === 0) return;
+      // What is still on its way there is about to be refused.
+      await app.resource(sendingQueues).run(discussionId, async () => {});
       // A chat that has gone with all its comments may come back with them.
       await app.do.listLoading.refreshConversationListAnew({ fresh: true });
       if (drafts !== app.resource(draftStore) || !findConversation(app, parentChannelId)) return;
       const { conversations } = app.slice(conversationList).get();
       const saved = conversations.find(({ type }) => type === "saved");
       if (!saved) return;
-      const held = drafts.getConversation(saved.id);
-      await app.do.drafts.replaceDraft(saved.id, joinDrafts(held, comment));
-      void app.do.drafts.replaceDraft(discussionId, null);
-      app.do.status.setNotice("Комментарии больше недоступны. Ваш текст ждёт черновиком в «Избранном».");
+      const comment = findComment();
+      if (comment) {
+        void app.do.drafts.replaceDraft(saved.id, joinDrafts(drafts.getConversation(saved.id), comment));
+        void app.do.drafts.replaceDraft(discussionId, null);
+      }
+      for (const message of unsent.messagesOf(discussionId)) {
+        // A refused text has come back into the draft.
+        if (requestIdOf(message) === comment?.failedRequestId) unsent.withdraw(message.id);
+        else unsent.patch(requestIdOf(message), { ...WAITING, conversation_id: saved.id });
+      }
+      app.do.status.setNotice("Комментарии больше недоступны. Ваш текст ждёт в «Избранном».");
     },
   };
   return discussions;

@@ -6,6 +6,7 @@ import { typing } from "../activity/conversationActivity.ts";
 import { composerContent } from "../drafts/composerState.ts";
 import { draftStore } from "../drafts/draftStore.ts";
 import { findConversation } from "../list/conversationList.ts";
+import { outbox } from "../sending/outbox.ts";
 import { LIST, startClient, startServer, until } from "../testing/runningClient.ts";
 import { discussionsFeature } from "./feature.ts";
 import { openDiscussionState } from "./openDiscussionState.ts";
@@ -140,17 +141,26 @@ test.each([
   ["waits among the saved ones", "its post is deleted", "/messages/:post", "Избранном"],
   ["waits there too", "that happens behind another chat", "/messages/:post", "Избранном"],
   ["stays with its chat", "the user is removed", `/members/${olga.id}`, "Канал больше недоступен"],
-])("a half-written comment %s when %s", async (_, when, route, text) => {
-  const { app, server, list, notice, postId, commentsId, openComments, openChat } = await withDiscussions(olga.id);
+])("an unsent comment, half-written or not, %s when %s", async (_, when, route, text) => {
+  const { app, server, list, notice, postId, commentsId, send, openComments, openChat } = await withDiscussions(
+    olga.id,
+  );
   await openComments();
   await discussionsFeature.wake(app);
+  server.faults.drop("POST /v1/conversations/:id/messages", { times: 1 });
+  await send("Шапка");
   app.do.drafts.applyComposerSnapshot({ body: "Варежки", mentions: [] });
   if (when.includes("another chat")) await openChat(BRANCHES_GROUP.id);
   await server.request(pavel.id, `DELETE ${CHANNEL}${route.replace(":post", postId)}`);
   await until(() => notice()?.includes(text));
   const savedId = list().conversations.find(({ type }) => type === "saved")?.id ?? "";
-  const drafts = [savedId, commentsId].map((id) => app.resource(draftStore).getConversation(id)?.body);
-  expect(drafts).toEqual(text === "Избранном" ? ["Варежки", undefined] : [undefined, "Варежки"]);
+  const unsent = [savedId, commentsId].map((id) => [
+    ...app.resource(outbox).messagesOf(id),
+    ...app.resource(draftStore).draftsUnder(id),
+  ]);
+  const bodies = unsent.map((texts) => texts.map(({ body }) => body));
+  const both = ["Шапка", "Варежки"];
+  expect(bodies).toEqual(text === "Избранном" ? [both, []] : [[], both]);
 });
 
 test("a link to a deleted comment, or to the comments of a deleted post, says so", async () => {

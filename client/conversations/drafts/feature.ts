@@ -82,7 +82,7 @@ export const draftsFeature: Feature = {
     try {
       await app.resource(draftRepository).clearUserDrafts(userId);
     } catch (error) {
-      console.warn("[drafts] stored drafts could not be deleted", error);
+      console.warn("[drafts] not deleted", error);
     }
   },
 };

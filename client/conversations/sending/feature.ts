@@ -62,6 +62,6 @@ export const sendingFeature: Feature = {
       }
     },
   },
-  forgetUser: (_app, userId) => clearStoredOutbox(userId),
+  forgetUser: clearStoredOutbox,
   unsent: async (app) => (await import("./countUnsent.ts")).countUnsent(app),
 };

@@ -51,6 +51,8 @@ class Outbox {
   readonly #app: AppRuntime;
   readonly #userId: string;
   readonly #unsent = new Map<string, Unsent>();
+  /** Half-written polls and forms, while no session may keep them on the device. */
+  readonly heldTexts: [key: string, text: string | null][] = [];
 
   constructor(app: AppRuntime) {
     this.#app = app;
@@ -98,6 +100,7 @@ class Outbox {
 
   /** The end of a session deletes what the device keeps, and the same person may be back. */
   storeMissing() {
+    for (const held of this.heldTexts.splice(0)) writeStored(...held);
     for (const { message, files, inMemoryOnly } of this.#unsent.values()) {
       const isStored = inMemoryOnly || readStored(unsentKey(this.#userId, requestIdOf(message)));
       if (!isStored) this.#store(message, files);
@@ -225,9 +228,13 @@ class Outbox {
 }
 
 /** Their files lie with the drafts, and go with them. */
-export function clearStoredOutbox(userId: string) {
-  for (const key of [unsentKey(userId), pollDraftKey(userId), typedKey(userId)].flatMap(storedKeys))
+export function clearStoredOutbox(app: AppRuntime, userId: string) {
+  for (const key of storedKeys(unsentKey(userId))) writeStored(key, null);
+  for (const key of [pollDraftKey(userId), typedKey(userId)].flatMap(storedKeys)) {
+    // A session that has ended by itself: the same person may be back.
+    if (app.account?.userId === userId) app.resource(outbox).heldTexts.push([key, readStored(key)]);
     writeStored(key, null);
+  }
 }
 
 function unsentKey(userId: string, requestId = ""): string {
@@ -245,5 +252,5 @@ function releasePreviews({ attachments = [] }: Message) {
 }
 
 function warnOfFiles(error: unknown): undefined {
-  console.warn("[sending] the files of an unsent message are out of reach", error);
+  console.warn("[sending] files not read or written", error);
 }

@@ -1,6 +1,7 @@
 import { describe, expect, test, vi } from "vitest";
 import { CHATS, PEOPLE } from "../../../platform/messenger/sample/facts.ts";
 import { ensureFileEditMeta, editMetaOf, type PendingImageEdit } from "../../core/media/fileEditMeta.ts";
+import { typedKey } from "../../core/storage/webStorage.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { isSignedIn } from "../../session/sessionState.ts";
@@ -9,6 +10,7 @@ import { composerContent, composerState } from "../drafts/composerState.ts";
 import { startClient, until, withGroup } from "../testing/runningClient.ts";
 import { failedSends } from "./outbox.ts";
 import type { Outgoing } from "./outgoing.ts";
+import { pollDraftKey } from "./pollDraftKey.ts";
 
 const { pavel } = PEOPLE;
 const SEND = "POST /v1/conversations/:id/messages";
@@ -94,13 +96,17 @@ describe("an unsent message", () => {
   });
 
   test("is kept again when the same person comes back after the server has ended the session", async () => {
-    const { app, server, bodies, send, signIn, restart } = await writing();
+    const { app, server, id, stored, bodies, send, signIn, restart } = await writing();
+    const texts = [pollDraftKey(pavel.id, id), typedKey(pavel.id, "form:x")].map((key) => [key, "Половина"] as const);
+    for (const [key, text] of texts) stored.set(key, text);
     server.faults.drop(SEND);
     await send("Дождусь");
     server.revokeSessions(pavel.id);
     await until(() => !isSignedIn(app));
+    expect([...stored.values()].join()).not.toMatch(/Половина|Дождусь/);
     await signIn(pavel.id);
     await until(() => bodies().includes("Дождусь"));
+    expect([...stored]).toEqual(expect.arrayContaining(texts));
     const restarted = await restart();
     expect(restarted.open().openWindow.messages.at(-1)).toMatchObject({ body: "Дождусь", delivery_status: "failed" });
   });

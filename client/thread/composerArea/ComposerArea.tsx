@@ -1,5 +1,5 @@
 import { memo, useLayoutEffect } from "react";
-import { closeVoiceNote, useVoiceNote, voiceNotes } from "../../composer/voice/voiceNotes.ts";
+import { hideVoiceNote, useVoiceNote, voiceNotes } from "../../composer/voice/voiceNotes.ts";
 import { canSendInConversation } from "../../conversations/display/conversationTexts.ts";
 import { composerState } from "../../conversations/drafts/composerState.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
@@ -144,7 +144,7 @@ export const ComposerArea = memo(function ComposerArea({ followAfterSend, onJump
         {hasCargo && <DraftCargo editedMessage={editedMessage} />}
         {voiceNote && (
           <div className="composerBar">
-            <VoiceRecording note={voiceNote} onSent={followAfterSend} onClose={() => closeVoiceNote(app, voiceNote)} />
+            <VoiceRecording note={voiceNote} onSent={followAfterSend} onClose={() => hideVoiceNote(app, voiceNote)} />
           </div>
         )}
         <div className="composerBar" hidden={voiceNote !== undefined}>
