@@ -20,7 +20,10 @@ export async function countUnsent(app: AppRuntime): Promise<string[]> {
   const isCounted = ({ failedRequestId, mode }: ComposerDraft) => !failedRequestId && mode !== "voice";
   const storedIds = new Set(stored.flatMap(({ id, draft }) => (isCounted(draft) ? id : [])));
   const held = drafts.draftsUnder("").filter(isCounted);
-  const elsewhere = [pollDraftKey(userId), ...["memo:", "post:", "event:"].map((kind) => typedKey(userId, kind))];
+  const elsewhere = [
+    pollDraftKey(userId),
+    ...["memo:", "post:", "event:", "form:"].map((kind) => typedKey(userId, kind)),
+  ];
   const counts: [number, PluralForms][] = [
     [app.resource(outbox).size, ["сообщение", "сообщения", "сообщений"]],
     [

@@ -8,6 +8,7 @@ import { isSignedIn } from "../../session/sessionState.ts";
 import { deferredWrites } from "../deferredWrite.ts";
 import { composerContent, composerState } from "../drafts/composerState.ts";
 import { startClient, until, withGroup } from "../testing/runningClient.ts";
+import { countUnsent } from "./countUnsent.ts";
 import { failedSends } from "./outbox.ts";
 import type { Outgoing } from "./outgoing.ts";
 import { pollDraftKey } from "./pollDraftKey.ts";
@@ -99,6 +100,7 @@ describe("an unsent message", () => {
     const { app, server, id, stored, bodies, send, signIn, restart } = await writing();
     const texts = [pollDraftKey(pavel.id, id), typedKey(pavel.id, "form:x")].map((key) => [key, "Половина"] as const);
     for (const [key, text] of texts) stored.set(key, text);
+    expect(await countUnsent(app)).toEqual(["2 черновика"]);
     server.faults.drop(SEND);
     await send("Дождусь");
     server.revokeSessions(pavel.id);
