@@ -7,6 +7,7 @@ import {
 } from "../../platform/messenger/resources/serviceRequests/sampleVisitedSpace.ts";
 import { PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { BANK_SPACE_ID } from "../../platform/messenger/sample/groupScripts.ts";
+import { bubbles } from "../harness/chatPage.ts";
 import { test } from "../harness/fixtures.ts";
 import { button, row } from "../harness/screen.ts";
 import { servicePanel, showProfile } from "./servicePages.ts";
@@ -77,7 +78,7 @@ test("a signed-in client writes to a line, reads the answer in the service's nam
   await button(page, /Заказы и тиражи/).click();
   await page.getByLabel("Сообщение").fill("Когда будет тираж?");
   await button(page, "Отправить обращение").click();
-  await page.getByText("Когда будет тираж?").last().waitFor();
+  await bubbles(page, "Когда будет тираж?").waitFor();
   const { conversations } = await server.request<{ conversations: { id: string; title: string }[] }>(
     PRINTER.id,
     "GET /v1/conversations",
