@@ -65,9 +65,20 @@ test("an edited album survives a reload and is sent; later one of its pictures i
   await lastMessage(server).toMatchObject({ attachments: [{ ...square, height: 1125 }, { name: "Зима.jpg" }] });
 });
 
-test("bad files are named, and the rest of the draft goes out", async ({ server, openPerson }) => {
+test("a file goes with the text that is sent while it is read; bad ones are named, and the rest of the draft goes out", async ({
+  server,
+  openPerson,
+}) => {
   const { page } = await openPerson(PEOPLE.pavel);
   await openChat(page, DIRECT.title);
+  const reading = Promise.withResolvers<void>();
+  await page.route("**/assets/acceptFiles*", (route) => reading.promise.then(() => route.continue()));
+  await page.keyboard.type("Договор");
+  await pick(page, "Файл", [textFile("Договор.txt")]);
+  await page.keyboard.press("Enter");
+  reading.resolve();
+  await lastMessage(server).toMatchObject({ body: "Договор", attachments: [{ name: "Договор.txt" }] });
+
   await page.keyboard.type("Документы");
   await pick(page, "Файл", [textFile("Пусто.txt", ""), textFile("Смета.txt"), textFile("Лишний.txt")]);
   await page.getByText("Файл «Пусто.txt» пуст.").waitFor();
@@ -179,16 +190,22 @@ test("a recording goes on under whatever covers its chat, and waits there when t
   await chatRow(page, DIRECT.title).click();
   await isListening(page).toBe(true);
 
+  // As when its tab is hidden: what was said so far is stored.
+  await page.evaluate(() => dispatchEvent(new Event("pagehide")));
+  const other = await context.newPage();
+  await other.goto("/");
+  await openChat(other, DIRECT.title);
+  const heard = await page.getByRole("timer").innerText();
+  await page.getByRole("timer").filter({ hasNotText: heard }).waitFor();
+
   await openChat(page, CHATS.launch.title);
   await page.getByText(`Голосовое ждёт отправки в чате «${DIRECT.title}».`).waitFor();
   await isListening(page).toBe(false);
+  await other.getByText("Запись остановлена").waitFor();
   await page.reload();
   await chatRow(page, DIRECT.title).click();
   await page.getByText("Запись остановлена").waitFor();
-  const other = await context.newPage();
-  await other.goto("/");
-  await chatRow(other, DIRECT.title).click();
-  await other.getByText("Запись остановлена").waitFor();
+  expect(await other.getByRole("timer").innerText()).toBe(await page.getByRole("timer").innerText());
   await named(page, "Отправить").click();
   await lastMessage(server).toMatchObject({ attachments: [{ type: "audio/wav" }] });
   await other.getByText("Запись остановлена").waitFor({ state: "detached" });

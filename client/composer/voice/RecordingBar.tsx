@@ -3,7 +3,7 @@ import { fetchUploadCode } from "../../conversations/sending/fetchUploadCode.ts"
 import { formatElapsed } from "../../core/dates/durationTexts.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { useApp } from "../../runtime/context.ts";
-import { findRecording, requestIdOfNote, startRecording } from "./recordings.ts";
+import { findRecording, finishVoiceNote, requestIdOfNote, startRecording } from "./recordings.ts";
 import { closeVoiceNote, type OpenVoiceNote } from "./voiceNotes.ts";
 import { microphoneFailureText } from "./voiceRecorder.ts";
 import "./RecordingBar.css";
@@ -49,7 +49,7 @@ export function RecordingBar({ note, onSent, onFailure }: RecordingBarProps) {
     if (!taken) return;
     const clientRequestId = requestIdOfNote(note);
     void app.do.sending.sendMessage(note.conversationId, { kind: "voice", ...taken, clientRequestId });
-    closeVoiceNote(app, note);
+    finishVoiceNote(app, note);
     onSent?.();
   }
 
@@ -58,7 +58,7 @@ export function RecordingBar({ note, onSent, onFailure }: RecordingBarProps) {
       <i />
       <span role="status">{state ? STATE_TEXTS[state] : "Включаем микрофон…"}</span>
       {recorder && <span role="timer">{formatElapsed(recorder.elapsedMs())}</span>}
-      <Button variant="quiet" onClick={() => closeVoiceNote(app, note)}>
+      <Button variant="quiet" onClick={() => finishVoiceNote(app, note)}>
         Отмена
       </Button>
       {/* It lies where the microphone button was, and neither a double click nor a held key is a wish to send. */}

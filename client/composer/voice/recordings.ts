@@ -23,19 +23,31 @@ export interface Recording {
 
 const recordings = new WeakMap<OpenVoiceNote, Recording>();
 
-/** Other tabs show the notes that wait, too. What one of them sends leaves this one. */
+/** They show the notes that wait, too, and hear the ids of those that are sent or thrown away. */
 const otherTabs = defineResource("voiceNotesInOtherTabs", "account", (app) => {
-  const follow = ({ key, newValue }: StorageEvent) => {
-    const { notes } = app.slice(voiceNotes).get();
-    const sent = newValue && notes.find((note) => key?.endsWith(requestIdOfNote(note)));
-    if (sent) closeVoiceNote(app, sent);
-  };
-  addEventListener("storage", follow, { signal: app.account?.signal });
+  const tabs = new BroadcastChannel("velmo.voiceNotes");
+  tabs.addEventListener("message", ({ data }) => {
+    const finished = findNote(app, data);
+    if (finished) closeVoiceNote(app, finished);
+  });
+  app.account?.signal.addEventListener("abort", () => tabs.close());
+  return tabs;
 });
+
+/** The user has sent it or thrown it away. */
+export function finishVoiceNote(app: AppRuntime, note: OpenVoiceNote): void {
+  closeVoiceNote(app, note);
+  app.resource(otherTabs).postMessage(note.id);
+}
 
 /** The same in every tab, so that a note which two of them send arrives once. */
 export function requestIdOfNote({ id }: OpenVoiceNote): string {
   return id.replace(/.*#voice:/, "");
+}
+
+function findNote(app: AppRuntime, id: unknown): OpenVoiceNote | undefined {
+  const { notes } = app.slice(voiceNotes).get();
+  return notes.find((note) => note.id === id);
 }
 
 export function findRecording(note: OpenVoiceNote): Recording | undefined {
@@ -45,12 +57,20 @@ export function findRecording(note: OpenVoiceNote): Recording | undefined {
 /** A note that was waiting when its page ended. */
 export async function restoreVoiceNote(app: AppRuntime, id: string): Promise<void> {
   const { account } = app;
-  const [file] = app.resource(draftStore).getConversation(id)?.attachments ?? [];
+  const drafts = app.resource(draftStore);
+  if (findNote(app, id)) return;
+  const isFinished = await navigator.locks.request(id, { mode: "shared", ifAvailable: true }, Boolean);
+  if (!isFinished) {
+    // Another tab is still recording it, and has stored the beginning.
+    drafts.unread(id);
+    await navigator.locks.request(id, { mode: "shared" }, () => {});
+    return app.account === account ? drafts.load(id) : undefined;
+  }
+  const [file] = drafts.getConversation(id)?.attachments ?? [];
   // The drafts have told of a damaged file.
   if (!file) return app.do.drafts.replaceDraft(id, null);
   const durationMs = await wavDurationMs(file);
-  const { notes } = app.slice(voiceNotes).get();
-  if (app.account !== account || notes.some((note) => note.id === id)) return;
+  if (app.account !== account || findNote(app, id)) return;
   const note = { id, conversationId: conversationOfDraft(id) };
   const recorder: VoiceRecorder = {
     elapsedMs: () => durationMs,
@@ -59,7 +79,9 @@ export async function restoreVoiceNote(app: AppRuntime, id: string): Promise<voi
   };
   recordings.set(note, { started: Promise.resolve(recorder), recorder });
   app.resource(otherTabs);
-  app.slice(voiceNotes).set({ notes: [...notes, note] });
+  // It may come out of comments that have gone.
+  const isOther = (shown: OpenVoiceNote) => requestIdOfNote(shown) !== requestIdOfNote(note);
+  app.slice(voiceNotes).set(({ notes }) => ({ notes: [...notes.filter(isOther), note] }));
 }
 
 /** As "2 голосовых": the one being recorded, and all that wait, in other tabs too. */
@@ -90,6 +112,14 @@ export function startRecording(app: AppRuntime, note: OpenVoiceNote): Recording 
     () => {},
   );
 
+  // Held until it is on the device as a whole, or off it: no other tab may offer it before.
+  const drafts = app.resource(draftStore);
+  const over = Promise.withResolvers<unknown>();
+  void navigator.locks.request(note.id, async () => {
+    await over.promise;
+    await drafts.flush(note.id);
+  });
+
   const talkBefore = currentTalk(app);
   const save = () => void keep(app, note, recording.recorder);
   const stopSaving = whenLeaving(save);
@@ -109,7 +139,7 @@ export function startRecording(app: AppRuntime, note: OpenVoiceNote): Recording 
     stop.abort();
     for (const unsubscribe of [...watching, stopSaving]) unsubscribe();
     app.slice(voiceNotes).set(({ liveNote }) => ({ liveNote: liveNote === note ? null : liveNote }));
-    if (isKept) void keepWhatWasSaid(app, note, started);
+    over.resolve(isKept && keepWhatWasSaid(app, note, recording));
   }
   const watching = [voiceNotes, openConversation, calls, conferences].map((key) =>
     app.slice<object>(key).store.subscribe(follow),
@@ -127,12 +157,14 @@ function currentTalk(app: AppRuntime): string {
   return isInCall ? activeCallId : app.slice(conferences).get().activeConferenceId;
 }
 
-async function keepWhatWasSaid(app: AppRuntime, note: OpenVoiceNote, started: Promise<VoiceRecorder>) {
+async function keepWhatWasSaid(app: AppRuntime, note: OpenVoiceNote, { started, recorder }: Recording) {
   const { conversationId } = note;
-  const recorder = await started.catch(() => null);
+  // At once, if it can be: its chat may be on its way out, and what waits there is about to be looked for.
+  const isKept = keep(app, note, recorder);
+  const granted = await started.catch(() => null);
   // It may have been given up together with its chat.
   if (!app.slice(voiceNotes).get().notes.includes(note)) return;
-  if (!keep(app, note, recorder)) return closeVoiceNote(app, note);
+  if (!isKept && !keep(app, note, granted)) return closeVoiceNote(app, note);
   const chat = findConversation(app, conversationId);
   if (!chat || app.slice(openConversation).get().activeConversationId === conversationId) return;
   const title = conversationTitle(chat, viewerOf(app));

@@ -5,6 +5,7 @@ import { navigation } from "../../frame/navigation/navigationState.ts";
 import { isMessage, type Message } from "../../records/message.ts";
 import { keepIfSame } from "../../records/sameRecord.ts";
 import { soundMessage } from "../../records/soundRecords.ts";
+import { announce } from "../../runtime/announce.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
 import { composerState } from "../drafts/composerState.ts";
@@ -185,11 +186,12 @@ export function createDiscussionHandlers(app: AppRuntime): DiscussionHandlers {
     async rescueComment(discussionId, parentChannelId) {
       const drafts = app.resource(draftStore);
       const unsent = app.resource(outbox);
-      const findComment = () => {
-        const draft = drafts.getConversation(discussionId);
-        return draft?.body.trim() || draft?.attachments.length ? draft : null;
-      };
-      if (!findComment() && unsent.messagesOf(discussionId).length === 0) return;
+      const findDrafts = () =>
+        drafts.idsOf(discussionId).flatMap((id) => {
+          const draft = drafts.getConversation(id);
+          return draft?.body.trim() || draft?.attachments.length ? { id, draft } : [];
+        });
+      if (findDrafts().length === 0 && unsent.messagesOf(discussionId).length === 0) return;
       // What is still on its way there is about to be refused.
       await app.resource(sendingQueues).run(discussionId, async () => {});
       // A chat that has gone with all its comments may come back with them.
@@ -198,17 +200,21 @@ export function createDiscussionHandlers(app: AppRuntime): DiscussionHandlers {
       const { conversations } = app.slice(conversationList).get();
       const saved = conversations.find(({ type }) => type === "saved");
       if (!saved) return;
-      const comment = findComment();
-      if (comment) {
-        void app.do.drafts.replaceDraft(saved.id, joinDrafts(drafts.getConversation(saved.id), comment));
-        void app.do.drafts.replaceDraft(discussionId, null);
+      const failedRequestId = drafts.getConversation(discussionId)?.failedRequestId;
+      for (const { id, draft } of findDrafts()) {
+        const isVoice = draft.mode === "voice";
+        const savedId = isVoice ? id.replace(discussionId, saved.id) : saved.id;
+        const joined = isVoice ? draft : joinDrafts(drafts.getConversation(savedId), draft);
+        void app.do.drafts.replaceDraft(savedId, joined);
+        void app.do.drafts.replaceDraft(id, null);
+        if (isVoice) announce(app, "draftRead", { id: savedId });
       }
       for (const message of unsent.messagesOf(discussionId)) {
         // A refused text has come back into the draft.
-        if (requestIdOf(message) === comment?.failedRequestId) unsent.withdraw(message.id);
+        if (requestIdOf(message) === failedRequestId) unsent.withdraw(message.id);
         else unsent.patch(requestIdOf(message), { ...WAITING, conversation_id: saved.id });
       }
-      app.do.status.setNotice("Комментарии больше недоступны. Ваш текст ждёт в «Избранном».");
+      app.do.status.setNotice("Комментарии больше недоступны. Неотправленное ждёт в «Избранном».");
     },
   };
   return discussions;

@@ -1,8 +1,10 @@
 import { expect, test, vi } from "vitest";
 import { BRANCHES_GROUP, DIGEST_CHANNEL } from "../../../platform/messenger/resources/discussions/sampleDiscussions.ts";
 import { PEOPLE } from "../../../platform/messenger/sample/facts.ts";
+import { EMPTY_SNAPSHOT } from "../../core/messageText/composerSnapshot.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import { typing } from "../activity/conversationActivity.ts";
+import { correctionId, draftOf } from "../drafts/composerDraft.ts";
 import { composerContent } from "../drafts/composerState.ts";
 import { draftStore } from "../drafts/draftStore.ts";
 import { findConversation } from "../list/conversationList.ts";
@@ -141,7 +143,7 @@ test.each([
   ["waits among the saved ones", "its post is deleted", "/messages/:post", "Избранном"],
   ["waits there too", "that happens behind another chat", "/messages/:post", "Избранном"],
   ["stays with its chat", "the user is removed", `/members/${olga.id}`, "Канал больше недоступен"],
-])("an unsent comment, half-written or not, %s when %s", async (_, when, route, text) => {
+])("an unsent comment, half-written, spoken or being corrected, %s when %s", async (_, when, route, text) => {
   const { app, server, list, notice, postId, commentsId, send, openComments, openChat } = await withDiscussions(
     olga.id,
   );
@@ -150,6 +152,10 @@ test.each([
   server.faults.drop("POST /v1/conversations/:id/messages", { times: 1 });
   await send("Шапка");
   app.do.drafts.applyComposerSnapshot({ body: "Варежки", mentions: [] });
+  const voice = draftOf(EMPTY_SNAPSHOT, { mode: "voice", attachments: [new File(["а"], "voice.wav")] });
+  void app.do.drafts.replaceDraft(`${commentsId}#voice:1`, voice);
+  const correction = draftOf({ body: "Шарф", mentions: [] }, { mode: "edit", editingMessageId: "sent" });
+  void app.do.drafts.replaceDraft(correctionId(commentsId, "sent"), correction);
   if (when.includes("another chat")) await openChat(BRANCHES_GROUP.id);
   await server.request(pavel.id, `DELETE ${CHANNEL}${route.replace(":post", postId)}`);
   await until(() => notice()?.includes(text));
@@ -159,8 +165,9 @@ test.each([
     ...app.resource(draftStore).draftsUnder(id),
   ]);
   const bodies = unsent.map((texts) => texts.map(({ body }) => body));
-  const both = ["Шапка", "Варежки"];
-  expect(bodies).toEqual(text === "Избранном" ? [both, []] : [[], both]);
+  const expected =
+    text === "Избранном" ? [["Шапка", "Варежки\n\nШарф", ""], []] : [[], ["Шапка", "Варежки", "", "Шарф"]];
+  expect(bodies).toEqual(expected);
 });
 
 test("a link to a deleted comment, or to the comments of a deleted post, says so", async () => {

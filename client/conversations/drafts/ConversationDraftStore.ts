@@ -36,6 +36,8 @@ export class ConversationDraftStore {
   readonly #tab = newClientRequestId();
   readonly #openedAt = new Date().toISOString();
   readonly #unwritten = new Set<string>();
+  /** The last of each draft. */
+  readonly #writes = new Map<string, Promise<void>>();
   readonly #timers = new Map<string, ReturnType<typeof setTimeout>>();
   readonly #listeners = new Map<string, Set<() => void>>();
   /** Raised when the drafts are given up, so that a load or a failed write of before does not revive them. */
@@ -72,13 +74,13 @@ export class ConversationDraftStore {
   }
 
   /** Joins the stored drafts that this tab has not seen with those written meanwhile. */
-  async load(): Promise<void> {
+  async load(onlyId?: string): Promise<void> {
     const generation = this.#generation;
     try {
       const stored = await this.#repository.loadUserDrafts(this.#userId);
       if (generation !== this.#generation) return;
       for (const { id, version, draft, lostAttachments } of stored) {
-        if (this.#seen(id).has(version)) continue;
+        if (this.#seen(id).has(version) || (onlyId ?? id) !== id) continue;
         const joining = this.getConversation(id) && (await import("./joinDrafts.ts"));
         if (generation !== this.#generation) return;
         if (joining) joining.joinVersion(this, id, draft);
@@ -112,13 +114,22 @@ export class ConversationDraftStore {
     if (!content) this.#tell(id);
   }
 
-  /** Never rejects: a failed write is reported, and made again by the next flush. */
+  /** Another tab is not done with it. It stays on the device, where `load` finds it anew. */
+  unread(id: string): void {
+    this.#drafts.delete(id);
+    this.#versions.delete(id);
+  }
+
+  /** Waits for a write under way, too. Never rejects: a failed one is reported, and made again by the next flush. */
   async flush(id: string): Promise<void> {
     clearTimeout(this.#timers.get(id));
     this.#timers.delete(id);
-    if (!this.#unwritten.delete(id)) return;
-    this.#tell(id);
+    if (this.#unwritten.delete(id)) this.#writes.set(id, this.#write(id));
+    await this.#writes.get(id);
+  }
 
+  async #write(id: string): Promise<void> {
+    this.#tell(id);
     const generation = this.#generation;
     const draft = this.getConversation(id);
     const versions = this.#seen(id);
@@ -145,7 +156,7 @@ export class ConversationDraftStore {
   }
 
   async flushAll(): Promise<void> {
-    await Promise.all(Array.from(this.#unwritten, (id) => this.flush(id)));
+    await Promise.all(Array.from(this.#drafts.keys(), (id) => this.flush(id)));
   }
 
   async retry(): Promise<void> {

@@ -58,6 +58,29 @@ test("files come back with their edits, and typing doesn't write them again", as
   expect(first && isSentAsFile(first)).toBe(true);
 });
 
+test("the page asks before it goes only while a file is not on the device yet", async () => {
+  const asks = () => !dispatchEvent(new Event("beforeunload", { cancelable: true }));
+  const repository = new IndexedDbDraftRepository();
+  const attachments = [new File(["итого"], "смета.txt")];
+  const asked = [];
+  for (const changes of [{ body: "Вот" }, { attachments }, { body: "Вот смета", attachments }, { attachments: [] }]) {
+    const writing = put(repository, "rita", changes);
+    asked.push(asks());
+    await writing;
+    asked.push(asks());
+  }
+  expect(asked).toEqual([false, false, true, false, false, false, false, false]);
+
+  vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(() => {
+    throw new DOMException("", "QuotaExceededError");
+  });
+  await repository.putFiles("rita", "unsent:1", attachments).catch(() => {});
+  vi.restoreAllMocks();
+  expect(asks()).toBe(true);
+  await repository.putFiles("rita", "unsent:1", []);
+  expect(asks()).toBe(false);
+});
+
 test("a tab takes away what it has seen, and leaves the rest to the tab that wrote it", async () => {
   const [first, second] = [new IndexedDbDraftRepository(), new IndexedDbDraftRepository()];
   const attachments = [new File(["итого"], "смета.txt")];

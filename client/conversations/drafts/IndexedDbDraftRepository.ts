@@ -28,6 +28,12 @@ export interface DraftRepository {
   clearUserDrafts(userId: string): Promise<void>;
 }
 
+interface StoredFiles {
+  /** Null when they have to be written again. */
+  written: readonly File[] | null;
+  isSafe: boolean;
+}
+
 const DATABASE = "velmo-local-conversation-drafts";
 const STORE = "drafts";
 const BY_USER = "by_user";
@@ -41,7 +47,15 @@ export class IndexedDbDraftRepository implements DraftRepository {
   #attachmentCode: Awaited<ReturnType<typeof loadAttachmentCode>> | undefined;
   /** While the code for files is on its way every operation waits, so that none overtakes one that needs it. */
   #turn: Promise<unknown> = Promise.resolve();
-  readonly #writtenFiles = new Map<string, readonly File[]>();
+  /** By their place, the last ones that were to lie there. */
+  readonly #files = new Map<string, StoredFiles>();
+
+  constructor() {
+    // Files that are not on the device yet would go with the page.
+    globalThis.window?.addEventListener("beforeunload", (event) => {
+      if (![...this.#files.values()].every(({ isSafe }) => isSafe)) event.preventDefault();
+    });
+  }
 
   async loadUserDrafts(userId: string): Promise<DraftVersion[]> {
     const request = await this.#transact("readonly", (store) => store.index(BY_USER).getAll(userId));
@@ -56,7 +70,7 @@ export class IndexedDbDraftRepository implements DraftRepository {
           held.lostAttachments = true;
           // A sent picture stays in its message when the one that was to replace it is lost.
           held.draft.removedAttachmentIds &&= (await loadAttachmentCode()).replacedIds(held.draft.attachments);
-        } else this.#writtenFiles.set(filesKey(userId, owner), held.draft.attachments);
+        } else this.#files.set(filesKey(userId, owner), { written: held.draft.attachments, isSafe: true });
       }
       drafts.push(held);
     }
@@ -74,7 +88,7 @@ export class IndexedDbDraftRepository implements DraftRepository {
         for (const old of seen) store.delete(draftKey(userId, id, old));
         store.put({ ...record, attachmentCount: attachments.length });
       }),
-      this.#writtenFiles.get(filesKey(userId, owner)) !== attachments && this.putFiles(userId, owner, attachments),
+      this.#files.get(filesKey(userId, owner))?.written !== attachments && this.putFiles(userId, owner, attachments),
     ]);
   }
 
@@ -91,15 +105,17 @@ export class IndexedDbDraftRepository implements DraftRepository {
       const loading = loadAttachmentCode().then((code) => (this.#attachmentCode = code));
       this.#turn = Promise.allSettled([this.#turn, loading]);
     }
-    this.#writtenFiles.set(key, files);
+    const state: StoredFiles = { written: files, isSafe: files.length === 0 };
+    this.#files.set(key, state);
     try {
       await this.#write((store) => {
         if (files.length === 0) return store.delete(key);
         if (!this.#attachmentCode) throw new Error("The code for attachments did not load");
         return store.put({ key, userId, attachments: this.#attachmentCode.recordsOfFiles(files) });
       });
+      state.isSafe = true;
     } catch (error) {
-      this.#writtenFiles.delete(key);
+      state.written = null;
       throw error;
     }
   }
@@ -110,7 +126,7 @@ export class IndexedDbDraftRepository implements DraftRepository {
   }
 
   async clearUserDrafts(userId: string): Promise<void> {
-    this.#writtenFiles.clear();
+    this.#files.clear();
     await this.#transact("readwrite", (store) => {
       const keys = store.index(BY_USER).getAllKeys(userId);
       keys.onsuccess = () => keys.result.forEach((key) => store.delete(key));
@@ -149,13 +165,11 @@ export class IndexedDbDraftRepository implements DraftRepository {
 
 function openDatabase(onClosed: () => void): Promise<IDBDatabase> {
   return new Promise((resolve, reject) => {
-    if (typeof indexedDB === "undefined") throw new Error("IndexedDB is unavailable");
     const request = indexedDB.open(DATABASE, 1);
     request.onupgradeneeded = () => {
       request.result.createObjectStore(STORE, { keyPath: "key" }).createIndex(BY_USER, "userId");
     };
     request.onerror = () => reject(request.error ?? new Error("IndexedDB open failed"));
-    request.onblocked = () => reject(new Error("IndexedDB upgrade is blocked"));
     request.onsuccess = () => {
       const database = request.result;
       database.onclose = onClosed;

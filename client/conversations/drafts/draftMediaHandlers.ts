@@ -43,7 +43,8 @@ export function createDraftMediaHandlers(app: AppRuntime): DraftMediaHandlers {
       const isEdited = ({ type }: File) => MEDIA_COMPOSER_ENABLED && type.startsWith("image/");
       const added = files.map((file) => (isEdited(file) ? ensureFileEditMeta(file) : file));
       if (conversationId === writableConversationId(app) && composerMode(app) !== "forward") {
-        return drafts.setComposerFiles(appendUniqueFiles(composer.get().composerFiles, added));
+        drafts.setComposerFiles(appendUniqueFiles(composer.get().composerFiles, added));
+        return void drafts.saveComposerDraftNow();
       }
       const held = app.resource(draftStore).getConversation(conversationId);
       const attachments = appendUniqueFiles(held?.attachments ?? [], added);

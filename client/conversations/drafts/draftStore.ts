@@ -11,7 +11,7 @@ declare module "../../runtime/runtime.ts" {
   interface Announcements {
     /** It was sent, emptied or given up. */
     draftRemoved: { conversationId: string; mode: ComposerMode };
-    /** From the device. */
+    /** From the device, or out of comments that have gone. */
     draftRead: { id: string };
   }
 }

@@ -42,7 +42,7 @@ const FAILURE_TEXTS: Partial<Record<Outgoing["kind"], string>> = {
   gif: "Не удалось отправить GIF",
 };
 
-/** Texts that are typed while failed messages go out again come after those, but don't wait for a large file. */
+/** A text waits for files that are being attached, and for failed messages that go out again, but not for ever. */
 const FILES_PATIENCE_MS = 3000;
 
 export function createSendingHandlers(app: AppRuntime): SendingHandlers {
@@ -132,6 +132,12 @@ export function createSendingHandlers(app: AppRuntime): SendingHandlers {
 
     async sendComposerMessage() {
       const conversationId = writableConversationId(app);
+      const content = app.resource(composerContent);
+      const { comingFiles, snapshot } = content;
+      // What is sent now is meant to take them along.
+      if (comingFiles?.aborted === false) await abortableDelay(FILES_PATIENCE_MS, comingFiles).catch(() => {});
+      // Nobody has asked for the words that were typed meanwhile.
+      if (snapshot !== content.snapshot || conversationId !== writableConversationId(app)) return false;
       const draft = conversationId ? app.do.drafts.composerDraftSnapshot() : null;
       if (draft?.mode === "forward") {
         return app.do.forwarding.sendStagedForward(conversationId).catch((error: unknown) => {
@@ -150,7 +156,7 @@ export function createSendingHandlers(app: AppRuntime): SendingHandlers {
         return false;
       }
 
-      const { quotes } = app.resource(composerContent);
+      const { quotes } = content;
       const body = quotes ? quotes.link(draft.body, quotes.sources) : draft.body;
       const unsent = app.resource(outbox);
       const { failedRequestId, correctedRequestId = "" } =

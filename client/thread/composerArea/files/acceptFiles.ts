@@ -11,16 +11,24 @@ import { DraftMediaComposer } from "./mediaComposer.ts";
 const MAX_COPIED_BYTES = 32 * 1024 * 1024;
 
 /** Adds those of the files that can be sent and tells of the others. New pictures open the media composer. */
-export async function acceptFiles(app: AppRuntime, files: readonly File[], conversationId: string): Promise<void> {
+export async function acceptFiles(
+  app: AppRuntime,
+  files: readonly File[],
+  conversationId: string,
+  taking: AbortController,
+  before: AbortSignal | null,
+): Promise<void> {
   const login = currentLogin(app);
   const view = app.slice(composerView);
   const taken: (File | string)[] = [];
   for (const file of files) taken.push(await take(file));
+  if (before?.aborted === false) await new Promise((resolve) => before.addEventListener("abort", resolve));
   if (!login?.isCurrent()) return;
   const sound = taken.filter((one) => one instanceof File);
   // Without an editor they go as they are.
   const pictures = MEDIA_COMPOSER_ENABLED ? sound.filter(isImageFile).map(ensureFileEditMeta) : [];
   if (sound.length > 0) await app.do.draftMedia.addComposerAttachments(sound, conversationId);
+  taking.abort();
   // A recording keeps the stage; the pictures wait in the tray.
   const opensEditor = MEDIA_COMPOSER_ENABLED && pictures.length > 0 && !hasVoiceNote(app, conversationId);
   if (opensEditor) await DraftMediaComposer.preload();

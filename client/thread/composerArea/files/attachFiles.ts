@@ -1,4 +1,4 @@
-import { composerField } from "../../../conversations/drafts/composerState.ts";
+import { composerContent, composerField } from "../../../conversations/drafts/composerState.ts";
 import { describeFailure } from "../../../core/requests/networkErrors.ts";
 import { layout } from "../../../frame/layout/layoutState.ts";
 import type { AppRuntime } from "../../../runtime/runtime.ts";
@@ -10,9 +10,18 @@ export async function attachFiles(app: AppRuntime, files: readonly File[], conve
   const keepsFocus =
     app.slice(composerView).get().isMediaComposerOpen || app.slice(layout).get().layoutMode === "phone";
   if (!keepsFocus) app.resource(composerField).current?.focus();
+
+  const content = app.resource(composerContent);
+  const before = content.comingFiles;
+  const taking = new AbortController();
+  content.comingFiles = taking.signal;
+  // Once they are in a draft, that sees to it.
+  addEventListener("beforeunload", (event) => event.preventDefault(), taking);
   try {
-    await (await import("./acceptFiles.ts")).acceptFiles(app, files, conversationId);
+    await (await import("./acceptFiles.ts")).acceptFiles(app, files, conversationId, taking, before);
   } catch (error) {
     app.slice(composerView).set({ composerProblem: describeFailure(error, "Не удалось добавить файлы") });
+  } finally {
+    taking.abort();
   }
 }
