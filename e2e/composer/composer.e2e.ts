@@ -91,14 +91,13 @@ describe("a send that fails", () => {
   test("does not overwrite what was typed since", async ({ server, openPerson }) => {
     const { page } = await openPerson(PEOPLE.pavel);
     await openChat(page, DIRECT.title);
-    const { promise: typed, resolve } = Promise.withResolvers<void>();
-    await page.route("**/messages", (route) => typed.then(() => route.abort()));
+    server.faults.drop(SEND);
+    const failure = server.faults.hold(SEND);
     await write(page, "Первое");
     await page.keyboard.insertText("Второе");
-    resolve();
+    failure.remove();
     await resendButton(page).waitFor();
     await fieldText(page).toBe("Второе");
-    expect(server.requests(SEND)).toEqual([]);
   });
 });
 

@@ -18,6 +18,10 @@ export interface Person {
 export interface PersonOptions extends BrowserContextOptions {
   /** With a session already stored (the default), or by phone and code. */
   via?: "session" | "form";
+  /**
+   * "about:blank" for a test that calls `page.route`: a page that has loaded may send its next requests past it, unseen
+   * by Playwright. For requests to the server, its faults are the simpler way.
+   */
   path?: string;
   /** Called before anything loads. */
   watch?(context: BrowserContext): Promise<void>;

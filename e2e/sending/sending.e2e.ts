@@ -6,6 +6,7 @@ import { test } from "../harness/fixtures.ts";
 import { chooseFor, picker } from "./actions.ts";
 
 const SEND = "POST /v1/conversations/:id/messages";
+const EDIT = "PATCH /v1/conversations/:id/messages/:message";
 const DIRECT = CHATS.pavelMarina;
 
 async function attach(page: Page, name: string, content: string) {
@@ -31,14 +32,13 @@ test("a file outlives reloads as a draft and as an unsent message, and arrives o
   await page.locator(".composer").getByText("смета.bin").waitFor();
 
   // The page dies with the upload on its way.
-  const uploading = page.waitForRequest(
-    (request) => request.method() === "POST" && request.url().endsWith("/messages"),
-  );
-  await page.route("**/messages", () => {});
+  const loss = server.faults.drop(SEND);
+  const upload = server.faults.hold(SEND);
   await write(page, "Вот смета");
-  await uploading;
+  await upload.next();
   await page.reload();
-  await page.unroute("**/messages");
+  loss.remove();
+  upload.remove();
   await openChat(page, DIRECT.title);
   await fieldText(page).toBe("");
 
@@ -122,13 +122,13 @@ test("Enter sends while a deletion is on its way, and a failed edit waits to be 
   await expect.poll(() => lastBodies().slice(-2)).toEqual(["Раз", "Два"]);
   await page.locator("[data-message-id^=local-]").waitFor({ state: "detached" });
 
-  const { promise: typed, resolve } = Promise.withResolvers<void>();
-  await page.route("**/messages/*", (route) => typed.then(() => route.abort()), { times: 1 });
+  server.faults.drop(EDIT, { times: 1 });
+  const failure = server.faults.hold(EDIT, { times: 1 });
   await page.keyboard.press("ArrowUp");
   await fieldText(page).toBe("Два");
   await write(page, " с половиной");
   await page.keyboard.insertText("Три");
-  resolve();
+  failure.remove();
   await page.getByText("Исправление сообщения не сохранено").waitFor();
   await page.getByRole("button", { name: "Открыть", exact: true }).click();
   await fieldText(page).toBe("Два с половиной");

@@ -4,8 +4,9 @@ import { signInThroughForm } from "../harness/browser.ts";
 import { test } from "../harness/fixtures.ts";
 
 test("a dialog whose code cannot be fetched leaves the chats as they are", async ({ openPerson }) => {
-  const { page } = await openPerson(PEOPLE.pavel);
+  const { page } = await openPerson(PEOPLE.pavel, { path: "about:blank" });
   await page.route("**/assets/InvitesOverlay*", (route) => route.abort());
+  await page.goto("/");
   await page.getByRole("button", { name: "Инвайты" }).click();
   await page.getByText("Не удалось открыть окно").waitFor();
   await page.getByRole("list", { name: "Список чатов" }).waitFor();

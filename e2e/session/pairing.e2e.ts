@@ -60,14 +60,15 @@ test("a new browser scans the code of a signed-in one, and may not change the wa
   server,
   openPerson,
 }) => {
-  const { page: known } = await openPerson(PEOPLE.pavel);
-  await openConnectPanel(known);
+  const { page: known } = await openPerson(PEOPLE.pavel, { path: "about:blank" });
   const shown = Promise.withResolvers<string>();
   await known.route(/\/pairings$/, async (route) => {
     const response = await route.fetch();
     shown.resolve((await response.json()).qr_data);
     await route.fulfill({ response });
   });
+  await known.goto("/");
+  await openConnectPanel(known);
   await showCode(known);
 
   const { page: fresh } = await openPerson(null, { baseURL: server.localhostOrigin });

@@ -214,9 +214,9 @@ test("on a phone the overview returns as it was left, and Escape leads back to t
 });
 
 test("a profile whose code can't be fetched leaves a way back to the chats", async ({ openPerson }) => {
-  const { page } = await openPerson(PEOPLE.pavel, { viewport: { width: 390, height: 844 } });
-  await chatRow(page, CHATS.launch.title).waitFor();
+  const { page } = await openPerson(PEOPLE.pavel, { viewport: { width: 390, height: 844 }, path: "about:blank" });
   await page.route("**/assets/OwnProfilePage*", (route) => route.abort());
+  await page.goto("/");
   await page.getByRole("tab", { name: "Профиль" }).click();
   await page.getByText("Не удалось открыть экран").waitFor();
   await button(page, "Назад к чату").click();

@@ -165,8 +165,11 @@ export function createComposerActions(app: AppRuntime, binding: DraftBinding): C
     },
 
     editLastMessage() {
-      const last = app.slice(openConversation).get().openWindow.messages.findLast(isEditable);
-      if (last) startMessageEdit(last);
+      const { messages } = app.slice(openConversation).get().openWindow;
+      const last = messages.findLast((message) => isEditable(message) || message.id.startsWith("local-"));
+      // An older one in its place would be corrected by mistake.
+      if (last && !isEditable(last)) void app.do.lostEdits.explainUnsent();
+      else if (last) startMessageEdit(last);
     },
   };
 }

@@ -12,6 +12,8 @@ export interface LostEditHandlers {
   endLostEdit(id: string, original: Message | undefined): Promise<void>;
   /** The first Enter after it has sent nothing. */
   explainWait(): Promise<void>;
+  /** The user's last message is still on its way, or has failed. */
+  explainUnsent(): Promise<void>;
 }
 
 export function createLostEditHandlers(app: AppRuntime): LostEditHandlers {
@@ -38,6 +40,10 @@ export function createLostEditHandlers(app: AppRuntime): LostEditHandlers {
 
     async explainWait() {
       app.do.status.setNotice("Править уже нечего. Нажмите ещё раз, чтобы отправить новым сообщением.");
+    },
+
+    async explainUnsent() {
+      app.do.status.setNotice("Последнее сообщение ещё не отправлено. Изменить его можно, когда оно уйдёт.");
     },
   };
 }

@@ -40,7 +40,7 @@ const followOtherTabs: Effect = {
   run(app) {
     if (!app.account) return;
     const unsent = app.resource(outbox);
-    const follow = ({ key }: StorageEvent) => app.resource(outbox) === unsent && unsent.follow(key ?? "");
+    const follow = (event: StorageEvent) => app.resource(outbox) === unsent && unsent.follow(event);
     window.addEventListener("storage", follow);
     return () => window.removeEventListener("storage", follow);
   },

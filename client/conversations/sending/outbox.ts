@@ -62,12 +62,15 @@ class Outbox {
     this.#publish();
   }
 
-  /** Another tab has written this key: its message has failed there, or has been sent or deleted. */
-  follow(key: string) {
+  /**
+   * Another tab has written this key: its message has failed there, or has been sent or deleted. A tab that slept hears
+   * of it late, when the device may hold something newer.
+   */
+  follow({ key, newValue }: Pick<StorageEvent, "key" | "newValue">) {
     const prefix = unsentKey(this.#userId);
-    if (!key.startsWith(prefix)) return;
+    if (!key?.startsWith(prefix)) return;
     const held = this.get(key.slice(prefix.length))?.message;
-    const [stored] = soundMessages([readStoredJson(key)]);
+    const [stored] = soundMessages([JSON.parse(newValue ?? "0")]);
     const { messages } = this.#app.do;
     if (!held && stored?.delivery_status === "pending") this.#dropDraftOf(stored);
     if (!held && stored?.delivery_status === "failed") messages.upsertMessage(this.#adopt(stored));
@@ -112,8 +115,8 @@ class Outbox {
     if (!unsent) return;
     unsent.message = { ...unsent.message, ...patch };
     this.#app.do.messages.upsertMessage(unsent.message, true);
-    if (patch.delivery_status !== "failed" || unsent.inMemoryOnly) return;
-    // For the other tabs. If it is gone, one of them has seen it arrive.
+    if (!(patch.delivery_status || patch.created_at) || unsent.inMemoryOnly) return;
+    // For the other tabs and the next start. If it is gone, one of them has seen it arrive.
     const key = unsentKey(this.#userId, requestId);
     if (readStored(key)) writeStored(key, JSON.stringify(unsent.message));
     this.#publish();
@@ -144,7 +147,7 @@ class Outbox {
     if (settled.pending_poll && readStored(draftKey)?.includes(requestIdOf(sent))) writeStored(draftKey, null);
     let previous = sent.created_at;
     for (const message of this.messagesOf(sent.conversation_id)) {
-      if (message.delivery_status !== "pending" || message.created_at < settled.created_at) continue;
+      if (message.created_at < settled.created_at) continue;
       previous = timeAfter(message.created_at, previous);
       this.patch(requestIdOf(message), { created_at: previous });
     }

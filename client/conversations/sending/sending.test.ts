@@ -123,11 +123,12 @@ describe("an unsent message", () => {
     const sending = server.faults.hold(SEND, { times: 1 });
     const sent = send("Один раз");
     const request = await sending.next();
-    const key = [...stored.keys()].find((name) => name.includes("unsent"));
-    window.dispatchEvent(Object.assign(new Event("storage"), { key }));
-    expect(textIn(otherTab.app)).toBe("");
+    const [key, newValue] = [...stored].find(([name]) => name.includes("unsent")) ?? [];
     request.release();
     await sent;
+    // The other tab was asleep.
+    window.dispatchEvent(Object.assign(new Event("storage"), { key, newValue }));
+    expect(textIn(otherTab.app)).toBe("");
   });
 
   test("makes room in a full storage, and says so when there is none", async () => {
@@ -250,14 +251,17 @@ describe("texts of one chat", () => {
     return { ...gate, reached: reached.promise };
   }
 
-  test("keep their order behind a slow request, on screen too", async () => {
-    const { app, send, bodies, posted } = await writing();
+  test("keep their order behind a slow request, on screen too, and when the page dies meanwhile", async () => {
+    const { app, send, bodies, posted, restart } = await writing();
     const slow = slowRequest();
     const sent = [send("Раз"), send("Два"), send("Три")];
     await app.do.listLoading.refreshConversationListAnew();
+    const next = slowRequest();
     slow.resolve();
     await sent[0];
     expect(bodies().slice(2)).toEqual(["Раз", "Два", "Три"]);
+    expect((await restart()).bodies().slice(2)).toEqual(["Раз", "Два", "Три"]);
+    next.resolve();
     await Promise.all(sent);
     expect(posted().map(({ body }) => body)).toEqual(["Раз", "Два", "Три"]);
   });
@@ -297,6 +301,16 @@ describe("texts of one chat", () => {
 });
 
 describe("an edit", () => {
+  test("of the last message never takes an older one for what is still on its way", async () => {
+    const { app, send, open } = await writing();
+    const sent = send("Последнее");
+    app.do.drafts.editLastMessage();
+    expect(composerOf(app).composerEditingMessageId).toBe("");
+    await sent;
+    app.do.drafts.editLastMessage();
+    expect(composerOf(app).composerEditingMessageId).toBe(open().openWindow.messages.at(-1)?.id);
+  });
+
   test("sets the draft aside with its files, and a reply waits there too", async () => {
     const { app, id, own, idOf, restart } = await writing();
     type(app, "Черновик");
