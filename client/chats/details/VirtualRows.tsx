@@ -21,7 +21,12 @@ export function VirtualRows<Item>({ label, ...rows }: VirtualRowsProps<Item>) {
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
   useLayoutEffect(() => setScroller(list.current && findScrollParent(list.current)), []);
   return (
-    <ul ref={list} className="virtualRows" aria-label={label} style={{ height: rows.items.length * ROW_HEIGHT }}>
+    <ul
+      ref={list}
+      className="virtualRows fixedHeight"
+      aria-label={label}
+      style={{ height: rows.items.length * ROW_HEIGHT }}
+    >
       {scroller && <VisibleRows {...rows} scroller={scroller} list={list} />}
     </ul>
   );

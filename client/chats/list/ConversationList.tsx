@@ -91,7 +91,7 @@ export function ConversationList({
   return (
     <div
       ref={scroller}
-      className="chatList scrolls"
+      className="chatList fixedHeight scrolls"
       tabIndex={-1}
       onKeyDown={moveFocus}
       onBlur={(event) => event.currentTarget.contains(event.relatedTarget) || setFocused(null)}

@@ -7,7 +7,7 @@ import { formatDateTime } from "../../core/dates/dateTimeTexts.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import { Button, TextButton } from "../../look/controls/Button.tsx";
 import { Segments } from "../../look/controls/Segments.tsx";
-import { CheckGlyph, ClockGlyph, DocumentGlyph, LockGlyph } from "../../look/icons/glyphs.ts";
+import { CheckGlyph, ChevronDownGlyph, ClockGlyph, DocumentGlyph, LockGlyph } from "../../look/icons/glyphs.ts";
 import { Banner } from "../../look/status/Banner.tsx";
 import { RetryBanner } from "../../look/status/RetryBanner.tsx";
 import { EmptyState } from "../../look/status/EmptyState.tsx";
@@ -119,7 +119,10 @@ function Memo({
       )}
       {isOutdated && (
         <details className="memoStored">
-          <summary>Сохранённая версия</summary>
+          <summary>
+            Сохранённая версия
+            <ChevronDownGlyph size="small" />
+          </summary>
           <MemoSheet markdown={memo.markdown} />
         </details>
       )}

@@ -1,5 +1,6 @@
 import { memo, useMemo, useRef, useState, type SyntheticEvent } from "react";
 import { TextButton } from "../../look/controls/Button.tsx";
+import { ChevronDownGlyph } from "../../look/icons/glyphs.ts";
 import { useApp } from "../../runtime/context.ts";
 import { MarkdownCodeBlock } from "../markdown/MarkdownCodeBlock.tsx";
 import { chartLegendItems } from "./chartLegend.ts";
@@ -50,7 +51,10 @@ function Diagram({ source, prepared, variant }: MermaidBlockProps & { prepared: 
             <p>{error}</p>
             {details && (
               <details>
-                <summary>Подробности</summary>
+                <summary>
+                  Подробности
+                  <ChevronDownGlyph size="small" />
+                </summary>
                 <samp>{details}</samp>
               </details>
             )}

@@ -5,7 +5,7 @@ import { describeRoomError } from "../app/roomErrorTexts.ts";
 import { roomBridgeRequest } from "../app/roomHost.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { SelectField } from "../../look/controls/Field.tsx";
-import { CloseGlyph, SearchGlyph } from "../../look/icons/glyphs.ts";
+import { ChevronDownGlyph, CloseGlyph, SearchGlyph } from "../../look/icons/glyphs.ts";
 import { Banner } from "../../look/status/Banner.tsx";
 import { CameraSources, DeviceOptions } from "./CameraSources.tsx";
 import { RoomEquipmentTest } from "./RoomEquipmentTest.tsx";
@@ -162,7 +162,10 @@ function EquipmentForm({ snapshot, approvalId, onError }: EquipmentFormProps) {
       </div>
       {testing && <RoomEquipmentTest config={form} approvalId={approvalId} onDone={endTest} />}
       <details className="roomTablet">
-        <summary>Снять регистрацию ПК</summary>
+        <summary>
+          Снять регистрацию ПК
+          <ChevronDownGlyph size="small" />
+        </summary>
         <p>
           Камера и микрофон будут остановлены, ключ комнаты и подключения удалены с этого ПК. Планшеты потеряют доступ.
         </p>

@@ -22,7 +22,7 @@ export function Rail() {
   const canExpand = useSlice(layout, (state) => state.layoutMode === "desktop");
   const wide = useSlice(layout, (state) => state.spacesNavExpanded) && canExpand;
   return (
-    <nav className={classNames("rail", wide && "rail-expanded")} aria-label="Разделы и пространства">
+    <nav className={classNames("rail fixedHeight", wide && "rail-expanded")} aria-label="Разделы и пространства">
       {wide && (
         <p className="brand">
           <BrandMark size={24} />

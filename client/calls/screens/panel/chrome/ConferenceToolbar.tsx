@@ -64,7 +64,7 @@ export function ConferenceToolbar({ onMenuOpenChange }: { onMenuOpenChange: (isO
     }) as const;
 
   return (
-    <div className="callControls" role="group" aria-label="Управление звонком">
+    <div className="callControls fixedHeight" role="group" aria-label="Управление звонком">
       {room.joined && (
         <>
           <MediaButton media="microphone" captioned />
