@@ -1,4 +1,5 @@
 import type { FormEvent } from "react";
+import { RivalEdit } from "../../frame/forms/RivalEdit.tsx";
 import { InputRow, OptionsRow } from "../../look/administration/FormRow.tsx";
 import { bringIntoView } from "../../look/administration/useEditor.ts";
 import { Button } from "../../look/controls/Button.tsx";
@@ -120,6 +121,9 @@ export function BridgeEditor(props: BridgeEditorProps) {
         onChange={(pick) => edit({ archive: pick })}
         onMade={() => void reload()}
       />
+      {editor.rivals.map((rival, index) => (
+        <RivalEdit key={index} rival={rival} />
+      ))}
       {error && <Banner variant="danger">{error}</Banner>}
       <div className="buttonRow buttonRow-end">
         <Button variant="quiet" disabled={saving || rotating || logo.uploading} onClick={editor.close}>

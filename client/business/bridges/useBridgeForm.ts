@@ -25,7 +25,6 @@ export interface BridgeEditorProps {
 }
 
 interface TypedBridge extends Omit<BridgeForm, "webChat"> {
-  readonly webChat: Partial<WebChatForm>;
   /** Waits for the connection that is still to be made. */
   readonly pendingLogo: File | null;
   /** As the server answered last: a save may make the connection, and fail at a later step. */
@@ -37,23 +36,30 @@ export function useBridgeForm({ centre, bridges, opened, onClose }: BridgeEditor
   const { spaceId } = centre.facts;
   const app = useApp();
   const formName = `bridge:${spaceId}:${opened?.id ?? ""}`;
-  const draft = useTyped<TypedBridge>(formName, "botToken", "webhookToken", "identitySecret");
-  const { made, pendingLogo = null, webChat, ...touched } = draft.typed;
+  const listed = (one = opened) => bridges.data?.find(({ id }) => id === one?.id) ?? one;
+  const record: Partial<BridgeForm> = opened ? bridgeFormOf(listed(), queues) : {};
+  const draft = useTyped<TypedBridge>(formName, record, "botToken", "webhookToken", "identitySecret");
+  const webChat = useTyped<WebChatForm>(`${formName}:webChat`, record.webChat);
+  const { made, pendingLogo = null, ...touched } = draft.typed;
   const saving = useFormRequest("Не удалось сохранить подключение", draft);
   const upload = useFormRequest("Не удалось загрузить картинку webchat");
   const rotation = useFormRequest("Не удалось ротировать API-токен");
   const makeFolder = useFolderMaker(spaceId);
   // Held by this view while it shows, and nowhere else.
   const [apiToken, setApiToken] = useState("");
-  const known = made ?? opened;
-  const bridge = bridges.data?.find(({ id }) => id === known?.id) ?? known;
+  const bridge = listed(made);
   const stored = bridgeFormOf(bridge, queues);
-  const form: BridgeForm = { ...stored, ...touched, webChat: { ...stored.webChat, ...webChat } };
+  const form: BridgeForm = { ...stored, ...touched, webChat: { ...stored.webChat, ...webChat.typed } };
   const queue = currentPick(folders, form.queue);
   const archive = currentPick(folders, form.archive);
 
-  function close() {
+  function forget() {
     draft.forget();
+    webChat.forget();
+  }
+
+  function close() {
+    forget();
     onClose();
   }
 
@@ -112,7 +118,7 @@ export function useBridgeForm({ centre, bridges, opened, onClose }: BridgeEditor
         const { api_token, bridge: saved } = await saveBridge(token);
         if (!api_token) return close();
         // A token that has just come is shown before the form goes.
-        draft.forget();
+        forget();
         draft.type({ made: saved });
       } finally {
         void reload();
@@ -136,7 +142,8 @@ export function useBridgeForm({ centre, bridges, opened, onClose }: BridgeEditor
     bridge,
     form: { ...form, queue, archive },
     edit: draft.type,
-    editWebChat: (change: Partial<WebChatForm>) => draft.type({ webChat: { ...webChat, ...change } }),
+    editWebChat: webChat.type,
+    rivals: [draft.rival, webChat.rival],
     error: saving.error || upload.error || rotation.error,
     saving: saving.saving,
     save,

@@ -1,5 +1,6 @@
 import type { FormEvent } from "react";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
+import { RivalEdit } from "../../frame/forms/RivalEdit.tsx";
 import { useTyped } from "../../frame/forms/useTyped.ts";
 import { InputRow, OptionsRow } from "../../look/administration/FormRow.tsx";
 import { bringIntoView } from "../../look/administration/useEditor.ts";
@@ -24,17 +25,19 @@ export function LineEditor({ centre, line, onClose }: { centre: Centre; line?: Q
   const { facts, queues, reload } = centre;
   const { spaceId } = facts;
   const app = useApp();
-  const draft = useTyped<LineForm>(`line:${spaceId}:${line?.folder.folder.id ?? ""}`);
-  const { typed, type } = draft;
+  const lineId = line?.folder.folder.id ?? "";
+  const held = queues.find(({ folder }) => folder.folder.id === lineId) ?? line;
+  const stored = {
+    queueId: lineId,
+    title: held ? lineTitle(held) : "",
+    description: held?.settings.public_description ?? "",
+    hasChat: held?.settings.public_chat_enabled !== false,
+  };
+  const draft = useTyped<LineForm>(`line:${spaceId}:${lineId}`, stored);
+  const { type } = draft;
+  const { queueId, title, description, hasChat } = { ...stored, ...draft.typed };
   const { saving, error, run } = useFormRequest("Не удалось сохранить линию обращений", draft);
   const makeFolder = useFolderMaker(spaceId);
-  const { queueId = line?.folder.folder.id ?? "" } = typed;
-  const stored = line && (queues.find(({ folder }) => folder.folder.id === queueId) ?? line);
-  const {
-    title = stored ? lineTitle(stored) : "",
-    description = stored?.settings.public_description ?? "",
-    hasChat = stored?.settings.public_chat_enabled !== false,
-  } = typed;
   const locked = facts.busy || saving;
   const isComplete = Boolean(queueId || title.trim());
   const folderTitleOf = (id: string) => queues.find(({ folder }) => folder.folder.id === id)?.folder.folder.title ?? "";
@@ -113,6 +116,7 @@ export function LineEditor({ centre, line, onClose }: { centre: Centre; line?: Q
         onChange={({ target }) => type({ description: target.value })}
       />
       <Switch label="Чат" checked={hasChat} disabled={locked} onChange={(checked) => type({ hasChat: checked })} />
+      <RivalEdit rival={draft.rival} />
       {error && <Banner variant="danger">{error}</Banner>}
       <div className="buttonRow buttonRow-end">
         <Button variant="quiet" disabled={saving} onClick={close}>

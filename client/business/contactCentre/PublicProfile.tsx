@@ -1,6 +1,7 @@
 import type { FormEvent, ReactNode } from "react";
 import { apiUpdateSpace } from "../../core/endpoints/spaces.ts";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
+import { RivalEdit } from "../../frame/forms/RivalEdit.tsx";
 import { useTyped } from "../../frame/forms/useTyped.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { FormRow } from "../../look/administration/FormRow.tsx";
@@ -23,9 +24,10 @@ interface PublicProfileProps {
 export function PublicProfile({ facts, onOpen, children }: PublicProfileProps) {
   const { spaceId, space, busy } = facts;
   const app = useApp();
-  const draft = useTyped<{ isPublic: boolean; description: string }>(`publicProfile:${spaceId}`);
+  const stored = { isPublic: space.public_service_enabled === true, description: space.description ?? "" };
+  const draft = useTyped(`publicProfile:${spaceId}`, stored);
   const { saving, error, run } = useFormRequest("Не удалось сохранить публичный профиль", draft);
-  const { isPublic = space.public_service_enabled === true, description = space.description ?? "" } = draft.typed;
+  const { isPublic, description } = { ...stored, ...draft.typed };
   const locked = busy || saving;
 
   function savePublicServiceProfile(event: FormEvent) {
@@ -70,6 +72,7 @@ export function PublicProfile({ facts, onOpen, children }: PublicProfileProps) {
               )}
             </FormRow>
           )}
+          <RivalEdit rival={draft.rival} />
           {error && <Banner variant="danger">{error}</Banner>}
           <div className="buttonRow buttonRow-end">
             {isPublic && (

@@ -1,6 +1,7 @@
 import type { ChangeEvent, FormEvent } from "react";
 import { apiUpdateSpaceFolder } from "../../core/endpoints/spaceFolders.ts";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
+import { RivalEdit } from "../../frame/forms/RivalEdit.tsx";
 import { useTyped } from "../../frame/forms/useTyped.ts";
 import { InputRow, OptionsRow } from "../../look/administration/FormRow.tsx";
 import { bringIntoView } from "../../look/administration/useEditor.ts";
@@ -39,14 +40,19 @@ export function QueueEditor({ centre, queue, onClose }: { centre: Centre; queue?
   const { folders, queues, facts, reload } = centre;
   const { spaceId, members } = facts;
   const app = useApp();
-  const draft = useTyped<QueueForm & { folderId: string }>(`queue:${spaceId}:${queue?.folder.folder.id ?? ""}`);
+  const formOf = (id = "") => storedForm(queues.find(({ folder }) => folder.folder.id === id) ?? queue);
+  const storedId = queue?.folder.folder.id;
+  const draft = useTyped<QueueForm & { folderId: string }>(
+    `queue:${spaceId}:${storedId ?? ""}`,
+    queue && formOf(storedId),
+  );
   const { type: edit } = draft;
   const { saving, error, run } = useFormRequest("Не удалось сохранить клиентскую очередь", draft);
   const agentLoad = useSpaceAgents(spaceId);
   const agents = agentLoad.agents?.virtualUsers;
   const makeFolder = useFolderMaker(spaceId);
-  const { folderId = queue?.folder.folder.id, ...touched } = draft.typed;
-  const form = { ...storedForm(queues.find(({ folder }) => folder.folder.id === folderId) ?? queue), ...touched };
+  const { folderId = storedId, ...touched } = draft.typed;
+  const form = { ...formOf(folderId), ...touched };
   const archive = currentPick(folders, form.archive);
   const locked = facts.busy || saving;
   const isStrict = form.visibility === "strict_members";
@@ -196,6 +202,7 @@ export function QueueEditor({ centre, queue, onClose }: { centre: Centre; queue?
         disabled={locked}
         onChange={(teamIds) => edit({ teamIds })}
       />
+      <RivalEdit rival={draft.rival} />
       {error && <Banner variant="danger">{error}</Banner>}
       <div className="buttonRow buttonRow-end">
         <Button variant="quiet" disabled={saving} onClick={close}>

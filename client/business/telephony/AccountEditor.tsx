@@ -1,4 +1,5 @@
 import type { ChangeEvent, FormEvent } from "react";
+import { RivalEdit } from "../../frame/forms/RivalEdit.tsx";
 import { useTyped } from "../../frame/forms/useTyped.ts";
 import { SecretInput } from "../../look/administration/FormRow.tsx";
 import { bringIntoView } from "../../look/administration/useEditor.ts";
@@ -31,8 +32,9 @@ export function AccountEditor({ facts, account, onClose }: AccountEditorProps) {
   const app = useApp();
   const { spaceId, userId, busy, telephony } = facts;
   const formName = `sipAccount:${spaceId}:${account?.id ?? ""}`;
-  const { typed, type: edit, forget } = useTyped<AccountForm>(formName, "password");
-  const form = { ...accountFormOf(account), ...typed };
+  const stored = accountFormOf(account);
+  const { typed, type: edit, forget, rival } = useTyped<AccountForm>(formName, stored, "password");
+  const form = { ...stored, ...typed };
   const title = account ? "Изменить SIP-аккаунт" : "Новый SIP-аккаунт";
 
   const field = (name: Exclude<keyof AccountForm, "active" | "needsRegister">) => ({
@@ -97,6 +99,7 @@ export function AccountEditor({ facts, account, onClose }: AccountEditorProps) {
         checked={form.needsRegister}
         onChange={(needsRegister) => edit({ needsRegister })}
       />
+      <RivalEdit rival={rival} />
       <div className="buttonRow buttonRow-end">
         {account && (
           <Button variant="quiet" disabled={busy} onClick={close}>

@@ -1,4 +1,5 @@
 import type { ChangeEvent, FormEvent } from "react";
+import { RivalEdit } from "../../frame/forms/RivalEdit.tsx";
 import { useTyped } from "../../frame/forms/useTyped.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { StatusPill } from "../../look/administration/RecordRow.tsx";
@@ -16,8 +17,9 @@ const TRANSPORTS = ["udp", "tcp"];
 export function IntegrationSection({ facts, isLeading }: { facts: TelephonyFacts; isLeading: boolean }) {
   const app = useApp();
   const { settings } = facts.telephony;
-  const { typed, type: edit, forget } = useTyped<SettingsForm>(`telephony:${facts.spaceId}`);
-  const form = { ...settingsFormOf(settings), ...typed };
+  const stored = settingsFormOf(settings);
+  const { typed, type: edit, forget, rival } = useTyped(`telephony:${facts.spaceId}`, stored);
+  const form = { ...stored, ...typed };
 
   const field = (name: Exclude<keyof SettingsForm, "enabled">) => ({
     value: form[name],
@@ -75,6 +77,7 @@ export function IntegrationSection({ facts, isLeading }: { facts: TelephonyFacts
           checked={form.enabled}
           onChange={(enabled) => edit({ enabled })}
         />
+        <RivalEdit rival={rival} />
         <div className="buttonRow buttonRow-end">
           <Button
             type="submit"

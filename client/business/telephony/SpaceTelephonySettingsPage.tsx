@@ -76,7 +76,7 @@ function Telephony(facts: SpaceFacts) {
 
 function Sections(facts: TelephonyFacts) {
   const registrations = useRegistrations(facts.spaceId);
-  const { typed: shown, type: show } = useTyped<{ editedId: string }>(`sipAccounts:${facts.spaceId}`);
+  const { typed: shown, type: show } = useTyped<{ editedId: string }>(`choice:sipAccounts:${facts.spaceId}`);
   const edited = facts.telephony.sip_accounts?.find(({ id }) => id === shown.editedId);
   return (
     <>

@@ -111,7 +111,7 @@ export function BindingsSection(facts: TelephonyFacts) {
  * to the first that there is.
  */
 function useRoute({ telephony, members, userId }: TelephonyFacts, formName: string) {
-  const { typed: chosen, type: choose } = useTyped<{ source: string; user: string }>(`${formName}:route`);
+  const { typed: chosen, type: choose } = useTyped<{ source: string; user: string }>(`choice:${formName}`);
   const { sip_accounts: [firstAccount] = [], sip_trunks: [firstTrunk] = [] } = telephony;
   const sources = inboundSourceOptions(telephony);
   const source =

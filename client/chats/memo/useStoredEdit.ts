@@ -1,34 +1,36 @@
 import { useEffect } from "react";
-import { readStoredJson, typedKey, writeStored } from "../../core/storage/webStorage.ts";
+import { StoredText } from "../../core/storage/StoredText.ts";
+import { readStoredJson, typedKey } from "../../core/storage/webStorage.ts";
 import { useApp } from "../../runtime/context.ts";
 import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
 import { currentUserId } from "../../session/login.ts";
-import { changeMemo, memos, type MemoEdit } from "./memoState.ts";
+import { changeMemo, chatMemo, memos, type MemoEdit } from "./memoState.ts";
 
-/** The chats whose edit is on the device because of this page. Any other there is an earlier page's, or another tab's. */
+/** By chat, the edits that are on the device because of this page. */
 const storedEdits = defineResource("storedMemoEdits", "account", (app) => {
-  const chats = new Set<string>();
+  const copies = new Map<string, StoredText>();
   // A save may end after its page was left.
   const stop = app.slice(memos).store.subscribe(({ byChat }) => {
-    for (const id of chats) if (!byChat[id]?.edit && chats.delete(id)) writeStored(editKey(app, id), null);
+    for (const [id, copy] of copies) if (!byChat[id]?.edit && copies.delete(id)) copy.write(null);
   });
   app.account?.signal.addEventListener("abort", stop);
-  return chats;
+  return copies;
 });
 
 /** An unsaved text outlives the page that it was typed in. */
 export function useStoredEdit(conversationId: string, edit: MemoEdit | undefined): void {
   const app = useApp();
   useEffect(() => {
-    if (!app.account) return;
-    const stored = app.resource(storedEdits);
-    if (edit) {
-      stored.add(conversationId);
-      writeStored(editKey(app, conversationId), JSON.stringify(edit));
-    } else {
-      const found = readStoredJson(editKey(app, conversationId)) as MemoEdit | undefined;
-      if (found) changeMemo(app, conversationId, { edit: found, mode: "edit" });
-    }
+    if (!app.account || chatMemo(app, conversationId).edit) return;
+    const found = readStoredJson(editKey(app, conversationId)) as MemoEdit | undefined;
+    if (found) changeMemo(app, conversationId, { edit: found, mode: "edit" });
+  }, [app, conversationId]);
+  useEffect(() => {
+    if (!app.account || !edit) return;
+    const copies = app.resource(storedEdits);
+    const copy = copies.get(conversationId) ?? new StoredText(editKey(app, conversationId));
+    copies.set(conversationId, copy);
+    copy.write(JSON.stringify(edit));
   }, [app, conversationId, edit]);
 }
 

@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
 import { useStore } from "zustand";
 import { startPeriodicTask } from "../../core/scheduling/periodicTask.ts";
+import { RivalEdit } from "../../frame/forms/RivalEdit.tsx";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import { TextButton } from "../../look/controls/Button.tsx";
 import { FieldError } from "../../look/controls/Field.tsx";
@@ -10,7 +11,7 @@ import { Chip } from "../../look/status/Chip.tsx";
 import { useApp } from "../../runtime/context.ts";
 import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
 import { EditPane } from "../details/EditPane.tsx";
-import { EventRunDesk } from "./EventRunDesk.ts";
+import { EventRunDesk, hasRivalNotes } from "./EventRunDesk.ts";
 import { organizerRunStatus, reasonsAgainstStart } from "./eventRunRules.ts";
 import { GraphSection } from "./GraphSection.tsx";
 import { ActionButton, type DeskProps, OrganiserSection } from "./OrganiserSection.tsx";
@@ -101,7 +102,8 @@ function RunHead({ desk, state }: DeskProps) {
 }
 
 function NotesSections({ desk, state }: DeskProps) {
-  const { run, notes, instructions, busyAction } = state;
+  const { run, notes, notesAside, instructions, busyAction } = state;
+  const isAside = notesAside !== "";
   return (
     <>
       <OrganiserSection
@@ -122,6 +124,7 @@ function NotesSections({ desk, state }: DeskProps) {
           value={notes}
           onChange={({ target }) => desk.store.setState({ notes: target.value })}
         />
+        {(isAside || hasRivalNotes(state)) && <RivalEdit rival={{ isAside, exchange: () => desk.exchangeNotes() }} />}
       </OrganiserSection>
       <OrganiserSection
         title="Правка через ИИ"

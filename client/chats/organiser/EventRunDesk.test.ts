@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { EVENT_CHAT, ORGANISER_ID } from "../../../platform/messenger/resources/eventRuns/sampleEvent.ts";
 import { PEOPLE } from "../../../platform/messenger/sample/facts.ts";
 import { startClient, startServer } from "../../conversations/testing/runningClient.ts";
-import { EventRunDesk } from "./EventRunDesk.ts";
+import { EventRunDesk, hasRivalNotes } from "./EventRunDesk.ts";
 
 async function openDesk() {
   const { server } = await startServer();
@@ -38,6 +38,32 @@ test("typed notes survive a save under way, an edit by the assistant, a failed s
   server.faults.clear();
   await desk.saveNotes();
   expect(await reopened()).toMatchObject({ notes: "Другое", run: { current_notes: "Другое" } });
+});
+
+test("notes that others have changed meanwhile are never replaced unseen", async () => {
+  const { server, desk, state, reopened } = await openDesk();
+  const write = (notes: string) =>
+    server.request(PEOPLE.marina.id, `PATCH /v1/event-runs/${state().run?.id}/notes`, { notes });
+  await write("Название: От Марины");
+  await desk.compile();
+  expect(state()).toMatchObject({
+    error: "",
+    notes: "Название: От Марины",
+    run: { current_notes: "Название: От Марины" },
+  });
+
+  desk.store.setState({ notes: "Название: От Павла" });
+  await write("Название: Чаепитие");
+  await desk.saveNotes();
+  expect(state()).toMatchObject({ notes: "Название: От Павла", run: { current_notes: "Название: Чаепитие" } });
+  expect(state().error).toContain("изменили");
+  const later = await reopened();
+  expect(hasRivalNotes(later)).toBe(true);
+  desk.exchangeNotes();
+  expect(state().notes).toBe("Название: Чаепитие");
+  desk.exchangeNotes();
+  await desk.saveNotes();
+  expect(await reopened()).toMatchObject({ error: "", run: { current_notes: "Название: От Павла" } });
 });
 
 test("a further import counts everyone in the list", async () => {

@@ -2,7 +2,8 @@ import { createStore } from "zustand/vanilla";
 import { downloadBlob } from "../../content/downloads/downloads.ts";
 import * as api from "../../core/endpoints/eventRuns.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
-import { readStoredJson, typedKey, writeStored } from "../../core/storage/webStorage.ts";
+import { StoredText } from "../../core/storage/StoredText.ts";
+import { readStoredJson, typedKey } from "../../core/storage/webStorage.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import type { CompiledWorkflow, EventRecipient, EventRun, RecipientImportResult } from "../../records/eventRun.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
@@ -17,6 +18,10 @@ type RunAction = "recipients-refresh" | `recipient:${string}` | "start" | "expor
 export interface DeskState {
   readonly run: EventRun | null;
   readonly notes: string;
+  /** The stored notes that they began with. */
+  readonly notesBase: string;
+  /** Typed too, and waiting while those of somebody else are shown. */
+  readonly notesAside: string;
   readonly workflow: CompiledWorkflow | null;
   readonly instructions: string;
   readonly recipientsText: string;
@@ -33,10 +38,13 @@ export interface DeskState {
 const ORGANIZER_IMPORT_TEMPLATE = "first_name,last_name,phone,channel\nИван,Петров,+79990000001,velmo\n";
 const ACTION_FAILED = "Не удалось выполнить действие";
 const SAVE_FAILED = "Не удалось сохранить заметки";
+const CHANGED_MEANWHILE = "Их изменили, пока вы редактировали. Посмотрите сохранённые или сохраните ещё раз.";
 
 const NO_RUN = {
   run: null,
   notes: "",
+  notesBase: "",
+  notesAside: "",
   workflow: null,
   instructions: "",
   chosenFile: null,
@@ -58,9 +66,7 @@ export class EventRunDesk {
   }));
   readonly #app: AppRuntime;
   readonly #panel: DetailsPanel<"event-organizer">;
-  readonly #typedKey: string;
-  /** What this page has read or written there. Another tab's may lie there by now. */
-  #stored: string | null;
+  readonly #stored: StoredText;
   readonly #get = this.store.getState;
   readonly #set = this.store.setState;
   /** Rises with every action and quiet read: the answer of an earlier quiet read would undo what they bring. */
@@ -70,10 +76,10 @@ export class EventRunDesk {
   constructor(app: AppRuntime, panel: DetailsPanel<"event-organizer">) {
     this.#app = app;
     this.#panel = panel;
-    this.#typedKey = typedKey(currentUserId(app), `event:${panel.conversationId}:${panel.virtualUserId}`);
-    this.#set((readStoredJson(this.#typedKey) ?? {}) as Partial<DeskState>);
-    this.#stored = this.#typedTexts();
-    this.store.subscribe(() => this.#storeTyped());
+    const key = typedKey(currentUserId(app), `event:${panel.conversationId}:${panel.virtualUserId}`);
+    this.#stored = new StoredText(key);
+    this.#set((readStoredJson(key) ?? {}) as Partial<DeskState>);
+    this.store.subscribe(() => currentLogin(this.#app) && this.#stored.write(this.#typedTexts()));
   }
 
   /** What was typed before stays as it is, but for a list that has been imported. */
@@ -91,8 +97,7 @@ export class EventRunDesk {
           return null;
         }),
       ]);
-      const notes = unsavedNotes(this.#get()) ?? run.current_notes ?? "";
-      this.#set({ run, notes, recipients, workflow });
+      this.#take({ run, recipients, workflow });
     } catch (error) {
       this.#set({ error: failureText(error, "Не удалось открыть мероприятие") });
     } finally {
@@ -108,7 +113,7 @@ export class EventRunDesk {
     const progress = await this.#readProgress(run).catch((error: unknown) =>
       console.warn("[organiser] not read again", error),
     );
-    if (progress && turn === this.#turn) this.#set(progress);
+    if (progress && turn === this.#turn) this.#take(progress);
   }
 
   saveNotes() {
@@ -125,11 +130,11 @@ export class EventRunDesk {
 
   applyInstructions() {
     return this.#act("patch", "Не удалось изменить заметки", async (run) => {
-      const { instructions, notes: typed } = this.#get();
+      const { instructions } = this.#get();
       // The assistant edits the stored notes, and its answer replaces the typed ones.
-      if (typed !== (run.current_notes ?? "")) await this.#save(run);
+      await this.#save(run);
       const { event_run, notes } = await api.apiPatchEventRunWorkflowNotes(this.#token, run.id, { instructions });
-      this.#set({ run: event_run, notes, workflow: null, instructions: "" });
+      this.#set({ run: event_run, notes, notesBase: notes, workflow: null, instructions: "" });
     });
   }
 
@@ -149,7 +154,7 @@ export class EventRunDesk {
   refreshRecipients() {
     return this.#act("recipients-refresh", "Не удалось обновить участников", async (run) => {
       const progress = await this.#readProgress(run);
-      this.#set(progress);
+      this.#take(progress);
       this.#countRecipients(progress.recipients.length);
     });
   }
@@ -184,13 +189,13 @@ export class EventRunDesk {
 
   start() {
     return this.#act("start", ACTION_FAILED, async ({ id }) => {
-      this.#set({ run: (await api.apiStartEventRun(this.#token, id, currentUserId(this.#app))).event_run });
+      this.#take({ run: (await api.apiStartEventRun(this.#token, id, currentUserId(this.#app))).event_run });
     });
   }
 
   changeCourse(action: LifeAction) {
     return this.#act(action, ACTION_FAILED, async ({ id }) => {
-      this.#set({ run: await LIFE_REQUESTS[action](this.#token, id) });
+      this.#take({ run: await LIFE_REQUESTS[action](this.#token, id) });
     });
   }
 
@@ -207,19 +212,30 @@ export class EventRunDesk {
     });
   }
 
-  #storeTyped(): void {
-    const typed = this.#typedTexts();
-    if (typed === this.#stored || !currentLogin(this.#app)) return;
-    this.#stored = typed;
-    writeStored(this.#typedKey, typed);
+  /** Between the stored notes and those that were typed while somebody else changed them. */
+  exchangeNotes(): void {
+    this.#set(({ run, notes, notesAside }) => {
+      const stored = run?.current_notes ?? "";
+      return { notes: notesAside || stored, notesBase: stored, notesAside: notes === stored ? "" : notes };
+    });
+  }
+
+  /** Notes that nobody has typed here follow the stored ones. */
+  #take(news: Partial<DeskState> & { run: EventRun }): void {
+    const stored = news.run.current_notes ?? "";
+    this.#set((state) => {
+      const isTyped = hasTypedNotes(state) && state.notes !== stored;
+      return isTyped ? news : { ...news, notes: stored, notesBase: stored };
+    });
   }
 
   #typedTexts(): string | null {
     const state = this.#get();
-    const { instructions, recipientsText } = state;
+    const { notes, notesBase, notesAside, instructions, recipientsText } = state;
     const hasList = recipientsText !== ORGANIZER_IMPORT_TEMPLATE && recipientsText !== this.#imported;
     const typed = {
-      notes: unsavedNotes(state),
+      ...(hasTypedNotes(state) && { notes, notesBase }),
+      notesAside: notesAside || undefined,
       instructions: instructions || undefined,
       recipientsText: hasList ? recipientsText : undefined,
     };
@@ -260,10 +276,16 @@ export class EventRunDesk {
     return { recipients, run: await this.#readRun() };
   }
 
-  async #save({ id }: EventRun): Promise<void> {
-    const sent = this.#get().notes;
-    const run = await api.apiSetEventRunNotes(this.#token, id, sent);
-    this.#set(({ notes }) => ({ run, notes: notes === sent ? (run.current_notes ?? sent) : notes }));
+  /** The server takes any notes, so it is looked first whether others have changed theirs. */
+  async #save(known: EventRun): Promise<void> {
+    const progress = await this.#readProgress(known);
+    this.#take(progress);
+    const { notes: sent } = this.#get();
+    if (!hasTypedNotes(this.#get())) return;
+    if ((progress.run.current_notes ?? "") !== (known.current_notes ?? "")) throw new Error(CHANGED_MEANWHILE);
+    const run = await api.apiSetEventRunNotes(this.#token, known.id, sent);
+    const stored = run.current_notes ?? sent;
+    this.#set(({ notes }) => ({ run, notes: notes === sent ? stored : notes, notesBase: stored, notesAside: "" }));
   }
 
   async #changeRecipient(run: EventRun, id: string, change: Partial<EventRecipient>): Promise<void> {
@@ -280,9 +302,13 @@ export class EventRunDesk {
   }
 }
 
-/** Without a run, they are those of an earlier page. */
-function unsavedNotes({ run, notes }: DeskState): string | undefined {
-  return notes === (run?.current_notes ?? "") ? undefined : notes;
+/** Somebody else has changed the stored notes since these were typed. */
+export function hasRivalNotes({ run, notes, notesBase }: DeskState): boolean {
+  return ![notes, notesBase].includes(run?.current_notes ?? notes);
+}
+
+function hasTypedNotes({ notes, notesBase }: DeskState): boolean {
+  return notes !== notesBase;
 }
 
 /** The page has one error line for all its actions, so the line names the action before the reason. */

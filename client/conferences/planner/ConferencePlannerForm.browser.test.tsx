@@ -161,6 +161,23 @@ test("a plan waits for whoever looks elsewhere or reloads the page, but not its 
   await expect.element(title).toHaveValue("");
 });
 
+test("a change that was begun before a colleague's is never saved over it", async () => {
+  const meeting = (revision: number) => ({
+    edited: {
+      ...{ id: "c", status: "planned", title: "Планёрка", planned_start_at: "2032-03-28T09:00:00Z" },
+      planning: { revision, time_zone: "Europe/Moscow" },
+    } as Conference,
+  });
+  const first = await open(meeting(1));
+  await title.fill("Летучка");
+  await first.unmount();
+  sessionStorage.clear();
+  const { server } = await open(meeting(2));
+  await expect.element(title).toHaveValue("Летучка");
+  await button("Сохранить и уведомить").click();
+  expect(JSON.parse(String((await server.next()).init.body)).planning.revision).toBe(1);
+});
+
 test("an error goes with the next try, and with the next change", async () => {
   await open({ draft: { startsLater: true, title: "Планёрка" } });
   const wrongFields = page.getByText(/^Заполните название, проверьте/);

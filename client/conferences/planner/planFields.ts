@@ -10,6 +10,8 @@ import { plannerOffers, type PlannerOffers, type PlannerSetup } from "./PlannerS
 
 /** What the user has chosen and typed so far. */
 export interface PlanFields {
+  /** Of the plan that is changed, as it was when the change began. */
+  revision?: string;
   title: string;
   description: string;
   spaceId: string;
@@ -46,6 +48,7 @@ export function initialPlanFields(setup: PlannerSetup, now = Date.now()): PlanFi
   const [date = "", time = ""] = formatLocalDateTime(plannedStart, timeZone).split("T");
   const isMeant = (instant: string) => isSameMinute(Date.parse(instant), plannedStart);
   return {
+    revision: plan && String(plan.revision),
     title: edited?.title ?? draft?.title ?? "",
     description: edited?.description ?? "",
     spaceId: chat?.spaceId ?? edited?.space_id ?? (draft?.spaceId || spaces[0]?.id) ?? "",

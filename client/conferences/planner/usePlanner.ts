@@ -33,7 +33,7 @@ export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference
   const name = `plan:${setup.edited?.id ?? setup.chat?.id ?? ""}`;
   const [initial] = useState(() => initialPlanFields(setup));
   // Half of the invitees would pass for all of them, and the key is this tab's: its own copy holds both.
-  const plan = useTyped<TypedPlan>(name, "password", "emails", "idempotencyKey");
+  const plan = useTyped<TypedPlan>(name, {}, "password", "emails", "idempotencyKey");
   const {
     inviteeText = "",
     idempotencyKey = "",
@@ -44,7 +44,7 @@ export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference
     ...plan.typed,
   };
   // A request with a password goes with the view, as the password does.
-  const sending = useTyped<PlanSending>(`${name}:sending`, ...(fields.password ? (["unconfirmed"] as const) : []));
+  const sending = useTyped<PlanSending>(`${name}:sending`, {}, ...(fields.password ? (["unconfirmed"] as const) : []));
   const { unconfirmed = null } = sending.typed;
   const busy = sending.request?.saving === true;
   const error = sending.request?.error ?? "";
@@ -64,8 +64,10 @@ export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference
   const isStuck = unconfirmed !== null && !unconfirmed.hasPlan && !setup.edited;
 
   function change(part: Partial<TypedPlan>) {
-    plan.type(part);
-    storePlan(userId, name, part);
+    // However late it is saved, a colleague's newer plan is not replaced by it.
+    const typed = { revision: fields.revision, ...part };
+    plan.type(typed);
+    storePlan(userId, name, typed);
     tell("");
   }
 

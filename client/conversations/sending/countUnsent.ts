@@ -24,10 +24,11 @@ export async function countUnsent(app: AppRuntime): Promise<string[]> {
     pollDraftKey(userId),
     ...["memo:", "post:", "event:", "form:"].map((kind) => typedKey(userId, kind)),
   ];
+  const isMissed = (key: string) => !key.startsWith(typedKey(userId, "form:choice:"));
   const counts: [number, PluralForms][] = [
     [app.resource(outbox).size, ["сообщение", "сообщения", "сообщений"]],
     [
-      Math.max(storedIds.size, held.length) + elsewhere.flatMap(storedKeys).length,
+      Math.max(storedIds.size, held.length) + elsewhere.flatMap(storedKeys).filter(isMissed).length,
       ["черновик", "черновика", "черновиков"],
     ],
   ];

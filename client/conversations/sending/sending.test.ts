@@ -100,6 +100,7 @@ describe("an unsent message", () => {
     const { app, server, id, stored, bodies, send, signIn, restart } = await writing();
     const texts = [pollDraftKey(pavel.id, id), typedKey(pavel.id, "form:x")].map((key) => [key, "Половина"] as const);
     for (const [key, text] of texts) stored.set(key, text);
+    stored.set(typedKey(pavel.id, "form:choice:x"), "Поиск");
     expect(await countUnsent(app)).toEqual(["2 черновика"]);
     server.faults.drop(SEND);
     await send("Дождусь");

@@ -3,6 +3,7 @@ import { render } from "vitest-browser-react";
 import { page } from "vitest/browser";
 import { AppContext } from "../../runtime/context.ts";
 import { createAppRuntime } from "../../runtime/runtime.ts";
+import { RivalEdit } from "./RivalEdit.tsx";
 import { useTyped } from "./useTyped.ts";
 
 const text = page.getByLabelText("Инструкция");
@@ -10,15 +11,20 @@ const token = page.getByLabelText("Токен");
 const press = (name: string) => page.getByRole("button", { name }).click();
 
 /** A form that its save may outlive. */
-function Editor({ agent, save }: { agent: string; save?: Promise<void> }) {
-  const { typed, type, forget } = useTyped<{ text: string; token: string }>(`agent:${agent}`, "token");
+function Editor({ agent, save, stored = "" }: { agent: string; save?: Promise<void>; stored?: string }) {
+  const { typed, type, forget, rival } = useTyped(`agent:${agent}`, { text: stored, token: "" }, "token");
   return (
     <>
-      <input aria-label="Инструкция" value={typed.text ?? ""} onChange={({ target }) => type({ text: target.value })} />
+      <input
+        aria-label="Инструкция"
+        value={typed.text ?? stored}
+        onChange={({ target }) => type({ text: target.value })}
+      />
       <input aria-label="Токен" value={typed.token ?? ""} onChange={({ target }) => type({ token: target.value })} />
       <button onClick={() => void save?.then(() => forget())}>Сохранить</button>
       <button onClick={() => void save?.then(() => forget(typed))}>Добавить</button>
       <button onClick={() => forget()}>Отмена</button>
+      <RivalEdit rival={rival} />
     </>
   );
 }
@@ -26,10 +32,10 @@ function Editor({ agent, save }: { agent: string; save?: Promise<void> }) {
 function openForms() {
   const app = createAppRuntime([]);
   app.beginAccount("pavel");
-  const open = (agent: string, save?: Promise<void>) =>
+  const open = (agent: string, save?: Promise<void>, stored?: string) =>
     render(
       <AppContext value={app}>
-        <Editor agent={agent} save={save} />
+        <Editor agent={agent} save={save} stored={stored} />
       </AppContext>,
     );
   return { app, open };
@@ -74,10 +80,10 @@ test("typed text outlives its page, and none of its secrets ever reaches the dev
   await expect.element(text).toHaveValue("");
 });
 
-test("what another tab has saved is gone from here too, but not a text that was typed here", async () => {
+test("what another tab has saved is gone from here too, but neither takes away what the other has typed", async () => {
   const key = "velmo.typed.pavel:form:agent:critic";
   const otherTab = document.body.appendChild(document.createElement("iframe")).contentWindow?.localStorage;
-  localStorage.setItem(key, JSON.stringify({ text: "Отвечай кратко" }));
+  localStorage.setItem(key, JSON.stringify({ typed: { text: "Отвечай кратко" }, base: { text: "" }, aside: {} }));
   await openForms().open("critic");
   await expect.element(text).toHaveValue("Отвечай кратко");
   otherTab?.removeItem(key);
@@ -85,10 +91,14 @@ test("what another tab has saved is gone from here too, but not a text that was 
 
   await text.fill("Отвечай подробно");
   const told = new Promise((resolve) => addEventListener("storage", ({ newValue }) => newValue ?? resolve(null)));
-  otherTab?.setItem(key, JSON.stringify({ text: "Спорь" }));
+  otherTab?.setItem(key, JSON.stringify({ typed: { text: "Спорь" } }));
   otherTab?.removeItem(key);
   await told;
   await expect.element(text).toHaveValue("Отвечай подробно");
+
+  otherTab?.setItem(key, "Спорь");
+  await press("Отмена");
+  expect(localStorage.getItem(key)).toBe("Спорь");
 });
 
 test("a save that ends after its page was left, or opened again, leaves a fresh form", async () => {
@@ -107,11 +117,43 @@ test("a save that ends after its page was left, or opened again, leaves a fresh 
 test("what is typed while the first text is being added stays", async () => {
   const { open } = openForms();
   const saving = Promise.withResolvers<void>();
-  await open("lawyer", saving.promise);
-  await text.fill("101");
+  const first = await open("lawyer", saving.promise);
+  await text.fill("101 ");
   await press("Добавить");
   await text.fill("102");
   saving.resolve();
   await saving.promise;
   await expect.element(text).toHaveValue("102");
+  await first.unmount();
+  await open("lawyer", undefined, "101");
+  await expect.element(text).toHaveValue("102");
+  expect(page.getByRole("status").query(), "one's own save is nobody else's").toBeNull();
+});
+
+test("a text that a colleague has replaced meanwhile says so, and neither is lost before a save", async () => {
+  const openAfterReload = async (stored: string) => {
+    document.body.replaceChildren();
+    await openForms().open("editor", undefined, stored);
+  };
+  await openAfterReload("Отвечай");
+  await text.fill("Отвечай кратко");
+  await openAfterReload("Отвечай");
+  await expect.element(text).toHaveValue("Отвечай кратко");
+  expect(page.getByRole("status").query()).toBeNull();
+
+  await openAfterReload("Спорь");
+  await expect.element(text).toHaveValue("Отвечай кратко");
+  await press("Показать");
+  await expect.element(text).toHaveValue("Спорь");
+  await openAfterReload("Спорь");
+  await press("Вернуть");
+  await expect.element(text).toHaveValue("Отвечай кратко");
+  // Whoever has seen both has decided.
+  await openAfterReload("Спорь");
+  await expect.element(text).toHaveValue("Отвечай кратко");
+  expect(page.getByRole("status").query()).toBeNull();
+
+  await text.fill("Спорь");
+  await openAfterReload("Молчи");
+  await expect.element(text).toHaveValue("Молчи");
 });

@@ -2,90 +2,154 @@ import { useEffect, useEffectEvent } from "react";
 import { useStore } from "zustand";
 import { createStore } from "zustand/vanilla";
 import type { KeptRequest, RequestState } from "../../core/requests/useFormRequest.ts";
-import { readStoredJson, storedKeys, typedKey, writeStored } from "../../core/storage/webStorage.ts";
+import { StoredText } from "../../core/storage/StoredText.ts";
+import { readStoredJson, storedKeys, typedKey } from "../../core/storage/webStorage.ts";
 import { useApp } from "../../runtime/context.ts";
 import { defineResource } from "../../runtime/runtime.ts";
 
 export interface Typed<Fields> extends KeptRequest {
-  /** Only what was touched, so that the rest follows what others save meanwhile. */
+  /** Only what differs from the record, so that the rest follows what others save meanwhile. */
   readonly typed: Partial<Fields>;
   type(fields: Partial<Fields>): void;
   /** After a save, and for "Отмена". With what was `sent`, only if nothing has been typed since. */
   forget(sent?: Partial<Fields>): void;
+  /** For a `RivalEdit` in the form: somebody else has saved what was being edited here. */
+  readonly rival: Rival | undefined;
 }
 
-interface KeptForm {
-  readonly typed: object;
+export interface Rival {
+  /** The form shows what is saved, and what was typed waits. */
+  readonly isAside: boolean;
+  exchange(): void;
+}
+
+type Values = Readonly<Record<string, unknown>>;
+type Texts = Readonly<Record<string, string | readonly string[]>>;
+
+interface KeptTexts {
+  readonly typed: Values;
+  /** What the record held there when that was typed. */
+  readonly base: Values;
+  /** Typed too, and waiting while the form shows what somebody else has saved. */
+  readonly aside: Values;
+}
+
+interface KeptForm extends KeptTexts {
   readonly request?: RequestState;
 }
 
+const UNTOUCHED: KeptForm = { typed: {}, base: {}, aside: {} };
+
 const keptForms = defineResource("keptForms", "account", ({ account }) => {
   const prefix = typedKey(account?.userId ?? "", "form:");
-  const restored = storedKeys(prefix).map((key) => [key.slice(prefix.length), { typed: textsOf(readStoredJson(key)) }]);
+  const keys = storedKeys(prefix);
+  const copies = new Map(keys.map((key) => [key, new StoredText(key)]));
+  const restored = keys.map((key) => [key.slice(prefix.length), textsOf(readStoredJson(key))]);
   const forms = createStore<Readonly<Record<string, KeptForm>>>(() => Object.fromEntries(restored));
 
   /** What another tab has saved or given up is no longer waiting here. */
   function follow({ key, oldValue, newValue }: StorageEvent) {
-    const form = key?.startsWith(prefix) ? key.slice(prefix.length) : "";
-    const isSame = JSON.stringify(textsOf(forms.getState()[form]?.typed)) === oldValue;
-    if (isSame && newValue === null) forms.setState({ [form]: UNTOUCHED });
+    if (!key || !oldValue || newValue !== null || copies.get(key)?.text !== oldValue) return;
+    copies.delete(key);
+    forms.setState({ [key.slice(prefix.length)]: UNTOUCHED });
   }
   addEventListener("storage", follow, { signal: account?.signal });
 
   return {
     forms,
-    /** Only texts, and lists of them: files and other records of an earlier page may mean nothing any more. */
-    store(form: string, typed: object) {
+    store(form: string, kept: KeptTexts) {
       if (!account || account.signal.aborted) return;
-      const texts = textsOf(typed);
-      const isEmpty = Object.values(texts).every(({ length }) => length === 0);
-      writeStored(prefix + form, isEmpty ? null : JSON.stringify(texts));
+      const texts = textsOf(kept);
+      const isEmpty = Object.values(texts).every((fields) => Object.values(fields).every(({ length }) => length === 0));
+      const key = prefix + form;
+      const copy = copies.get(key) ?? new StoredText(key);
+      copies.set(key, copy);
+      copy.write(isEmpty ? null : JSON.stringify(texts));
     },
   };
 });
 
-const UNTOUCHED: KeptForm = { typed: {} };
-
 /**
  * What is typed into a form, whose name says which record it is for. It outlives the view: whoever looks into a chat, or
- * is signed out by the server, finds it again, and its texts outlive the page. The `secrets` go with the view.
+ * is signed out by the server, finds it again, and its texts outlive the page. `stored` is what the form shows without
+ * it. The `secrets` go with the view. A name that begins with `choice:` is for what nobody would miss, such as a search:
+ * a sign-out does not ask about it.
  */
-export function useTyped<Fields extends object>(form: string, ...secrets: (keyof Fields)[]): Typed<Fields> {
+export function useTyped<Fields extends object>(
+  form: string,
+  stored: Partial<Fields> = {},
+  ...secrets: (keyof Fields)[]
+): Typed<Fields> {
   // The closures hold this account's: whatever is late must not reach the next person's forms.
   const { forms, store } = useApp().resource(keptForms);
-  const { typed, request }: KeptForm = useStore(forms, (kept) => kept[form] ?? UNTOUCHED);
+  const { typed, base, aside, request }: KeptForm = useStore(forms, (kept) => kept[form] ?? UNTOUCHED);
+  const record = stored as Values;
+  const isAside = Object.keys(aside).length > 0;
+  const isRivalled = Object.entries(typed).some(
+    ([name, value]) => ![base[name], value].some((known) => isSame(trimmed(known), trimmed(record[name]))),
+  );
+
   const change = (next: (kept: KeptForm) => KeptForm) =>
     forms.setState((kept) => ({ [form]: next(kept[form] ?? UNTOUCHED) }));
-
-  const withoutSecrets = (fields: Partial<Fields>) => {
-    const rest = { ...fields };
-    for (const name of secrets) delete rest[name];
-    return rest;
-  };
+  const withoutSecrets = (fields: Values) =>
+    Object.fromEntries(Object.entries(fields).filter(([name]) => !secrets.includes(name as keyof Fields)));
   const dropSecrets = useEffectEvent(() => {
     if (secrets.length > 0) change((kept) => ({ ...kept, typed: withoutSecrets(kept.typed) }));
   });
   useEffect(() => () => dropSecrets(), []);
 
+  /** On the device as well. */
+  function keep(next: (kept: KeptForm) => KeptForm) {
+    change(next);
+    const kept = forms.getState()[form] ?? UNTOUCHED;
+    store(form, { ...kept, typed: withoutSecrets(kept.typed) });
+  }
+
+  const type = (fields: Values) =>
+    keep((kept) => {
+      const all = Object.entries({ ...kept.typed, ...fields }).filter(([name, value]) => !isSame(value, record[name]));
+      const bases = all.map(([name]) => [name, (name in kept.typed ? kept.base : record)[name]]);
+      return { ...kept, typed: Object.fromEntries(all), base: Object.fromEntries(bases) };
+    });
+
+  function exchange() {
+    change((kept) => ({ ...kept, typed: {}, base: {}, aside: withoutSecrets(typed) }));
+    type(aside);
+  }
+
   return {
-    typed,
+    typed: typed as Partial<Fields>,
+    type,
+    forget: (sent) =>
+      keep((kept) => {
+        if (!sent || sent === kept.typed || Object.keys(kept.typed).length === 0) return UNTOUCHED;
+        // What was sent is what the record holds by now.
+        return { ...kept, base: { ...kept.base, ...withoutSecrets(sent) } };
+      }),
+    rival: (isAside || isRivalled) && !request?.saving ? { isAside, exchange } : undefined,
     request,
-    type(fields) {
-      change((kept) => ({ ...kept, typed: { ...kept.typed, ...fields } }));
-      store(form, withoutSecrets(forms.getState()[form]?.typed ?? {}));
-    },
     keepRequest: (state) => change((kept) => ({ ...kept, request: state })),
-    forget(sent) {
-      if (sent && sent !== (forms.getState()[form] ?? UNTOUCHED).typed) return;
-      change(() => UNTOUCHED);
-      store(form, {});
-    },
   };
 }
 
-function textsOf(fields: unknown): Readonly<Record<string, string | string[]>> {
-  const isText = (value: unknown) => typeof value === "string";
-  return Object.fromEntries(
-    Object.entries(fields ?? {}).filter(([, value]) => isText(value) || (Array.isArray(value) && value.every(isText))),
+function isSame(one: unknown, other: unknown): boolean {
+  return JSON.stringify(one) === JSON.stringify(other);
+}
+
+function trimmed(value: unknown): unknown {
+  return typeof value === "string" ? value.trim() : value;
+}
+
+/** Only texts, and lists of them: files and other records of an earlier page may mean nothing any more. */
+function textsOf(kept: unknown): Record<keyof KeptTexts, Texts> {
+  const { typed, base, aside } = { ...UNTOUCHED, ...(kept as Partial<KeptTexts> | undefined) };
+  return { typed: textsAmong(typed), base: textsAmong(base), aside: textsAmong(aside) };
+}
+
+function textsAmong(fields: Values): Texts {
+  const isText = (value: unknown): value is string => typeof value === "string";
+  const texts = Object.entries(fields).flatMap(([name, value]) =>
+    isText(value) || (Array.isArray(value) && value.every(isText)) ? [[name, value] as const] : [],
   );
+  return Object.fromEntries(texts);
 }

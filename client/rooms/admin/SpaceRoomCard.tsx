@@ -1,5 +1,6 @@
 import { type FormEvent, useId, useRef, useState } from "react";
 import { useStore } from "zustand";
+import { RivalEdit } from "../../frame/forms/RivalEdit.tsx";
 import { useTyped } from "../../frame/forms/useTyped.ts";
 import { StatusPill } from "../../look/administration/RecordRow.tsx";
 import { Button } from "../../look/controls/Button.tsx";
@@ -114,7 +115,7 @@ export function SpaceRoomCard({ room, list }: SpaceRoomCardProps) {
 
 function RenameForm({ room: { id, name }, list }: SpaceRoomCardProps) {
   const busy = useStore(list.store, (state) => state.busy);
-  const { typed, type, forget } = useTyped<{ name: string }>(`roomName:${id}`);
+  const { typed, type, forget, rival } = useTyped(`roomName:${id}`, { name });
   const draft = typed.name ?? name;
   const wanted = draft.trim();
   const isBlocked = busy || !wanted || wanted === name;
@@ -136,6 +137,7 @@ function RenameForm({ room: { id, name }, list }: SpaceRoomCardProps) {
       <Button type="submit" disabled={isBlocked}>
         Сохранить название
       </Button>
+      <RivalEdit rival={rival} />
     </form>
   );
 }

@@ -20,11 +20,15 @@ declare module "../../runtime/runtime.ts" {
 export function createLeavingHandlers(app: AppRuntime): LeavingHandlers {
   return {
     async leaveAccount() {
-      const unsent = (await Promise.all(app.features.map((feature) => feature.unsent?.(app) ?? []))).flat();
+      const counting = Promise.all(app.features.map((feature) => feature.unsent?.(app) ?? []));
+      // The code that counts may not load.
+      const unsent = await counting.catch((error: unknown) => console.warn("[session] unsent words uncounted", error));
       const agreed =
-        unsent.length === 0 ||
+        unsent?.flat().length === 0 ||
         (await askToConfirm({
-          title: `Не отправлено: ${new Intl.ListFormat("ru").format(unsent)}. Выйти и удалить?`,
+          title: unsent
+            ? `Не отправлено: ${new Intl.ListFormat("ru").format(unsent.flat())}. Выйти и удалить?`
+            : "Не удалось проверить, всё ли отправлено. Выйти и удалить неотправленное?",
           confirmLabel: "Выйти и удалить",
           danger: true,
           signal: loginSignal(app),

@@ -1,4 +1,6 @@
 import { useEffect, type ReactNode } from "react";
+import { RivalEdit } from "../../frame/forms/RivalEdit.tsx";
+import type { Rival } from "../../frame/forms/useTyped.ts";
 import { navigation, type DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import { AdminPage, PageHead } from "../../look/administration/AdminPage.tsx";
 import { SectionStatus } from "../../look/administration/SectionStatus.tsx";
@@ -30,6 +32,7 @@ interface EditorFrameProps<Edited> {
 
 interface SaveBarProps {
   isNew: boolean;
+  rival: Rival | undefined;
   saving: boolean;
   disabled: boolean;
   error: string;
@@ -82,9 +85,10 @@ export function EditorFrame<Edited>({ panel, label, find, Editor }: EditorFrameP
   );
 }
 
-export function SaveBar({ isNew, saving, disabled, error, onCancel, onSave }: SaveBarProps) {
+export function SaveBar({ isNew, rival, saving, disabled, error, onCancel, onSave }: SaveBarProps) {
   return (
     <footer className="saveBar editorSaveBar">
+      <RivalEdit rival={rival} />
       {error && <FieldError>{error}</FieldError>}
       <Button variant="quiet" disabled={saving} onClick={() => onCancel()}>
         Отмена

@@ -1,5 +1,6 @@
 import type { ChangeEvent, FormEvent } from "react";
 import { apiUpdateAgentMcpServer } from "../../core/endpoints/agentCapabilities.ts";
+import { RivalEdit } from "../../frame/forms/RivalEdit.tsx";
 import { useTyped } from "../../frame/forms/useTyped.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { RecordRow, StatusPill } from "../../look/administration/RecordRow.tsx";
@@ -89,9 +90,10 @@ export function ToolServersSection({ spaceId, servers, busy }: ToolServersSectio
 function ToolServerForm({ spaceId, servers, server, onClose }: ToolServerFormProps) {
   const app = useApp();
   const formName = `toolServer:${spaceId}:${server?.id ?? ""}`;
-  const draft = useTyped<ReturnType<typeof formOf>>(formName);
+  const stored = formOf(server);
+  const draft = useTyped(formName, stored);
   const { saving, error, refusalAt, save } = useSave(spaceId, draft);
-  const form = { ...formOf(server), ...draft.typed };
+  const form = { ...stored, ...draft.typed };
   const input = {
     title: form.title.trim(),
     key: form.key.trim() || undefined,
@@ -137,6 +139,7 @@ function ToolServerForm({ spaceId, servers, server, onClose }: ToolServerFormPro
           <option value="disabled">Выключен</option>
         </SelectField>
       </div>
+      <RivalEdit rival={draft.rival} />
       {error && <FieldError>{error}</FieldError>}
       <div className="buttonRow buttonRow-end">
         <Button

@@ -32,7 +32,7 @@ export function FolderAgentPickerPage({ panel }: { panel: DetailsPanel<"space-fo
   );
   const load = useSpaceAgents(panel.spaceId, "Не удалось загрузить AI-агентов пространства");
   const { agents } = load;
-  const draft = useTyped<{ query: string; selectedId: string }>(`folderAgent:${panel.folderId}`);
+  const draft = useTyped<{ query: string; selectedId: string }>(`choice:folderAgent:${panel.folderId}`);
   const { query = "", selectedId = "" } = draft.typed;
   const { saving, error, run } = useFormRequest("Не удалось добавить AI-агента в папку", draft);
   const options = folderAgentCandidates(agents?.virtualUsers ?? [], chats, query);

@@ -1,3 +1,4 @@
+import { RivalEdit } from "../../frame/forms/RivalEdit.tsx";
 import { SelectField, TextField } from "../../look/controls/Field.tsx";
 import type { SpaceMember } from "../../records/space.ts";
 import { PeopleChoice } from "../members/PeopleChoice.tsx";
@@ -47,6 +48,7 @@ export function FolderFields({ form, members, disabled, titleHint }: FolderField
           onChange={(memberIds) => form.change({ memberIds })}
         />
       )}
+      <RivalEdit rival={form.rival} />
     </>
   );
 }

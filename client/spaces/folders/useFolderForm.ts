@@ -29,16 +29,16 @@ interface TypedFolder extends FolderValues {
 /** Without an entry it makes a new folder. */
 export function useFolderForm(spaceId: string, entry: SpaceFolder | undefined, failureText: string) {
   const app = useApp();
-  const draft = useTyped<TypedFolder>(`spaceFolder:${spaceId}:${entry?.folder.id ?? ""}`);
-  const request = useFormRequest(failureText, draft);
-  const { typed, type, forget } = draft;
-  const { pendingRequestId = "", ...touched } = typed;
-  const values: FolderValues = {
+  const stored: FolderValues = {
     title: entry?.folder.title ?? "",
     visibility: entry?.folder.visibility ?? "all_space_members",
     memberIds: entry?.member_ids ?? [],
-    ...touched,
   };
+  const draft = useTyped<TypedFolder>(`spaceFolder:${spaceId}:${entry?.folder.id ?? ""}`, stored);
+  const request = useFormRequest(failureText, draft);
+  const { typed, type, forget } = draft;
+  const { pendingRequestId = "", ...touched } = typed;
+  const values: FolderValues = { ...stored, ...touched };
 
   async function send(token: string): Promise<SpaceFolder> {
     const { title, visibility, memberIds } = values;
@@ -77,6 +77,7 @@ export function useFolderForm(spaceId: string, entry: SpaceFolder | undefined, f
     isUnconfirmed: pendingRequestId !== "" && !request.saving,
     isLocked: pendingRequestId !== "" || request.saving,
     change: type,
+    rival: draft.rival,
     save,
     forget,
   };

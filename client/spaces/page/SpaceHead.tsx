@@ -5,6 +5,7 @@ import { participantsCountLabel } from "../../conversations/display/conversation
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { normalizeProfilePhoto } from "../../core/media/profilePhoto.ts";
+import { RivalEdit } from "../../frame/forms/RivalEdit.tsx";
 import { useTyped } from "../../frame/forms/useTyped.ts";
 import { RowMenu } from "../../look/administration/RecordRow.tsx";
 import { Button } from "../../look/controls/Button.tsx";
@@ -25,9 +26,9 @@ export function SpaceHead({ facts, children }: { facts: SpaceFacts; children: Re
   const { spaceActions } = app.do;
   const viewer = useViewer();
   const [deleting, setDeleting] = useState(false);
-  const { typed, type, forget } = useTyped<{ title: string }>(`spaceTitle:${space.id}`);
+  const { typed, type, forget, rival } = useTyped(`spaceTitle:${space.id}`, { title: space.title });
   // A refused title stays in its field, and so does one whose author has lost the right to it.
-  const [editing, setEditing] = useState(typed.title !== undefined);
+  const [editing, setEditing] = useState(typed.title !== undefined || rival !== undefined);
   const { title: draft = space.title } = typed;
   const { preview, upload } = usePhotoUpload(space.id);
   const toggle = useRef<HTMLButtonElement>(null);
@@ -113,6 +114,7 @@ export function SpaceHead({ facts, children }: { facts: SpaceFacts; children: Re
           )}
         </RowMenu>
       </div>
+      <RivalEdit rival={rival} />
       {editing && (
         <div className="buttonRow spaceEditActions">
           {avatarSrc && (

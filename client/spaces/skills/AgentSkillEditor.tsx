@@ -40,9 +40,10 @@ function SkillEditor({ facts, agents, edited: skill, onBack }: EditorProps<Agent
   const { spaceId, space } = facts;
   const { tools, skills } = agents.capabilities;
   const formName = `skill:${spaceId}:${skill?.id ?? ""}`;
-  const draft = useTyped<SkillForm>(formName);
+  const stored = formOf(skill);
+  const draft = useTyped(formName, stored);
   const { saving, error, refusalAt, save } = useSave(spaceId, draft);
-  const { title: typedTitle, status, requiredToolIds, ...own } = { ...formOf(skill), ...draft.typed };
+  const { title: typedTitle, status, requiredToolIds, ...own } = { ...stored, ...draft.typed };
   const title = typedTitle.trim();
 
   const { texts, noteEdit } = useProposal({
@@ -165,6 +166,7 @@ function SkillEditor({ facts, agents, edited: skill, onBack }: EditorProps<Agent
         </div>
       </div>
       <SaveBar
+        rival={draft.rival}
         isNew={!skill}
         saving={saving}
         disabled={!title}

@@ -1,4 +1,5 @@
 import { useState, type ChangeEvent } from "react";
+import { RivalEdit } from "../../../frame/forms/RivalEdit.tsx";
 import { useTyped } from "../../../frame/forms/useTyped.ts";
 import { RecordRow } from "../../../look/administration/RecordRow.tsx";
 import { Button } from "../../../look/controls/Button.tsx";
@@ -62,7 +63,7 @@ function PayerDialog({
   onClose,
 }: PayerRowProps & { payer: PayerDetails; onClose: () => void }) {
   const app = useApp();
-  const { typed, type, forget } = useTyped<PayerDetails>(`payer:${spaceId}`);
+  const { typed, type, forget, rival } = useTyped(`payer:${spaceId}`, payer);
   const details = { ...payer, ...typed };
   const [failed, setFailed] = useState(false);
   const field = (name: keyof PayerDetails) => ({
@@ -97,6 +98,7 @@ function PayerDialog({
           <TextField label="КПП" inputMode="numeric" {...field("kpp")} />
         </div>
         <TextAreaField label="Юридический адрес" rows={3} {...field("address")} />
+        <RivalEdit rival={rival} />
         {failed && error && <Banner variant="danger">{error}</Banner>}
       </div>
     </FormDialog>

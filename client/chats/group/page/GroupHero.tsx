@@ -8,6 +8,7 @@ import { participantsCountLabel } from "../../../conversations/display/conversat
 import { useViewer } from "../../../conversations/display/viewer.ts";
 import { Avatar } from "../../../core/avatars/Avatar.tsx";
 import { avatarTone } from "../../../core/avatars/avatarLookRules.ts";
+import { RivalEdit } from "../../../frame/forms/RivalEdit.tsx";
 import { useTyped } from "../../../frame/forms/useTyped.ts";
 import { Button } from "../../../look/controls/Button.tsx";
 import { FieldError } from "../../../look/controls/Field.tsx";
@@ -39,7 +40,7 @@ export function GroupHero({ ref, group: { chat, memberCount, rights, busy }, men
   const app = useApp();
   const viewer = useViewer();
   const errorId = useId();
-  const { editing, draft, start, type, toggleRef, save, stop, onKeyDown } = useTitleEditing(chat);
+  const { editing, draft, rival, start, type, toggleRef, save, stop, onKeyDown } = useTitleEditing(chat);
   const isChannel = chat.type === "channel";
   const whose = isChannel ? "канала" : "группы";
   const title = chat.title || "Группа";
@@ -94,6 +95,7 @@ export function GroupHero({ ref, group: { chat, memberCount, rights, busy }, men
             onChange={(event) => type({ title: event.target.value })}
             onKeyDown={onKeyDown}
           />
+          <RivalEdit rival={rival} />
           {isBlank && <FieldError id={errorId}>Введите название {whose}.</FieldError>}
         </>
       ) : (
@@ -131,9 +133,10 @@ export function GroupHero({ ref, group: { chat, memberCount, rights, busy }, men
 /** A refused title stays in its field. */
 function useTitleEditing(chat: ConversationSummary) {
   const { groupActions } = useApp().do;
-  const { typed, type, forget } = useTyped<{ title: string }>(`groupTitle:${chat.id}`);
-  const [editing, setEditing] = useState(typed.title !== undefined);
-  const { title: draft = chat.title ?? "" } = typed;
+  const stored = { title: chat.title ?? "" };
+  const { typed, type, forget, rival } = useTyped(`groupTitle:${chat.id}`, stored);
+  const [editing, setEditing] = useState(typed.title !== undefined || rival !== undefined);
+  const { title: draft } = { ...stored, ...typed };
   const toggleRef = useRef<HTMLButtonElement>(null);
 
   function stop() {
@@ -154,7 +157,7 @@ function useTitleEditing(chat: ConversationSummary) {
     else stop();
   }
 
-  return { editing, draft, start: () => setEditing(true), type, toggleRef, save, stop, onKeyDown };
+  return { editing, draft, rival, start: () => setEditing(true), type, toggleRef, save, stop, onKeyDown };
 }
 
 function visibilityText({ type, space_group_visibility: visibility }: ConversationSummary): string {

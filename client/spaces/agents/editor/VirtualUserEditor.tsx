@@ -66,14 +66,14 @@ function AgentEditor({ facts, agents, edited: agent, onBack }: EditorProps<Virtu
   const { spaceId } = facts;
   const { capabilities } = agents;
   const formName = `agent:${spaceId}:${agent?.virtual_user.user_id ?? ""}`;
-  const draft = useTyped<TypedAgent>(formName, "bitrixClientSecret", "toolTokens");
+  const stored = loadVirtualUserIntoForm(agent, capabilities);
+  const draft = useTyped<TypedAgent>(formName, stored, "bitrixClientSecret", "toolTokens");
   const { typed, type } = draft;
   const { saving, error, refusalAt, save, isShown } = useSave(spaceId, draft);
   const { toolEdits = {}, toolTokens = {} } = typed;
   const [connection, setConnection] = useState<TelegramBotConnection | null>(null);
   const { expanded, setExpanded, card } = useExpandedField();
 
-  const stored = loadVirtualUserIntoForm(agent, capabilities);
   const toolForms = withToolEdits(withToolEdits(stored.toolForms, toolEdits), toolTokens);
   const own: AgentForm = { ...stored, ...typed, toolForms };
   const controllers = offeredControllers(agents.agentControllers);
@@ -196,6 +196,7 @@ function AgentEditor({ facts, agents, edited: agent, onBack }: EditorProps<Virtu
       {!connection && !expanded && (
         <SaveBar
           isNew={!agent}
+          rival={draft.rival}
           saving={saving}
           disabled={!canManage || !isComplete}
           error={error}
