@@ -1,7 +1,7 @@
 import { later } from "../runtime/later.ts";
 import type { Feature } from "../runtime/runtime.ts";
 import { createContactHandlers } from "./contacts/contactHandlers.ts";
-import { conferenceLinkAddress, createConferenceLinkHandlers } from "./guestConference/conferenceLinkHandlers.ts";
+import { conferenceLinkAddress } from "./guestConference/feature.ts";
 import {
   authRuntimeEffect,
   hostTokenEffect,
@@ -19,7 +19,6 @@ export const sessionFeature: Feature = {
     session: createSessionHandlers,
     terms: createTermsHandlers,
     contacts: createContactHandlers,
-    conferenceLink: createConferenceLinkHandlers,
     leaving: later(async () => (await import("./lifecycle/leaving.ts")).createLeavingHandlers),
     profileForm: later(async () => (await import("./profileForm/profileFormHandlers.ts")).createProfileFormHandlers),
   },

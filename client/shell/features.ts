@@ -1,6 +1,6 @@
 import type { Feature } from "../runtime/runtime.ts";
 import { sessionFeature } from "../session/feature.ts";
-import { conferenceLinkFeature } from "../session/guestConference/conferenceLinkHandlers.ts";
+import { conferenceLinkFeature } from "../session/guestConference/feature.ts";
 import { settingsFeature } from "../settings/feature.ts";
 import { callDiagnosticsFeature } from "../calls/engine/diagnostics/feature.ts";
 import { personalMediaFeature, personalMediaStores } from "../calls/engine/personalMedia/feature.ts";
