@@ -2,7 +2,7 @@ import type { Page } from "playwright";
 import { expect } from "vitest";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { capturedTracks, expectMedia, liveCaptures, watchMedia } from "../harness/callMedia.ts";
-import { chatRow, openChat } from "../harness/chatPage.ts";
+import { chatRow, field, fieldText, openChat } from "../harness/chatPage.ts";
 import { test } from "../harness/fixtures.ts";
 import { pressInCall } from "./meetingPage.ts";
 
@@ -47,19 +47,28 @@ test("two people meet in their group, a reload brings one back as she was, one l
   await Promise.all([expectMedia(his, { sound: true }), expectMedia(hers, { pictures: 1 })]);
   await expect.poll(() => liveCaptures(hers), PATIENT).toEqual(["microphone"]);
 
-  // The group is hers too, so she is asked what she means.
+  // The group is hers too, so she is asked what she means, and gets out without a connection as well.
+  await hers.context().setOffline(true);
   await pressInCall(hers, "Выйти");
   await hers.getByRole("dialog").getByRole("button", { name: "Выйти", exact: true }).click();
   await surface(hers).waitFor({ state: "detached" });
   await expectSilence(hers);
+  await hers.context().setOffline(false);
   await openChat(hers, CHATS.launch.title);
   await hers.getByRole("button", { name: "Присоединиться к конференции" }).click();
   await surface(hers).waitFor();
 
+  await pressInCall(hers, /^Участники/);
+  await hers.getByRole("tab", { name: "Чат", exact: true }).click();
+  await field(hers).click();
+  await hers.keyboard.insertText("Решили: ");
   await pressInCall(his, "Выйти");
   await his.getByRole("button", { name: "Завершить для всех" }).click();
   for (const page of [his, hers]) {
     await surface(page).waitFor({ state: "detached" });
     await expectSilence(page);
   }
+  // The end has not interrupted her.
+  await hers.keyboard.type("в марте");
+  await fieldText(hers).toBe("Решили: в марте");
 }, 120_000);

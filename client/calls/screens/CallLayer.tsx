@@ -1,3 +1,4 @@
+import { useEffect } from "react";
 import { FailureBoundary, PageFailure } from "../../frame/layout/FailureBoundary.tsx";
 import { lazyCode, lazyView } from "../../frame/layout/lazyView.tsx";
 import { Button } from "../../look/controls/Button.tsx";
@@ -34,6 +35,8 @@ export function CallLayer() {
 
 function ShownSession({ sessionId }: { sessionId: string }) {
   const app = useApp();
+  // Nobody may stay on the air because the question could not be loaded.
+  useEffect(() => void ConferenceLeaveDialog.preload(), []);
   const leave = () => {
     const isCall = app.slice(calls).get().activeCallId === sessionId;
     void (isCall ? app.do.calls.leaveCall(sessionId) : app.do.conferences.leaveConference(sessionId));

@@ -1,6 +1,7 @@
 import { type Call, type CallParticipantState, type CallStatus, isEndedCallStatus } from "../../records/call.ts";
+import type { Conference } from "../../records/conference.ts";
 import { hasGoneOnWithout } from "./callEngagementRules.ts";
-import { callMemberName, callTitle } from "./callTexts.ts";
+import { callMemberName, callTitle, conferenceTitle } from "./callTexts.ts";
 import { ringsHere } from "./ringingRules.ts";
 
 type Outcome = CallParticipantState | CallStatus | undefined;
@@ -15,6 +16,15 @@ export function missedCallText(before: Call, now: Call, userId: string): string 
   const outcome = outcomeFor(userId, now);
   const isMissed = ringsHere(before, userId) && (outcome === "missed" || outcome === "cancelled");
   return isMissed ? `Пропущенный звонок: ${callTitle(before, userId)}` : "";
+}
+
+/** The same for an invitation to a meeting. */
+export function missedInvitationText(before: Conference, now: Conference): string {
+  const outcome = before.current_user_invitation_state === "ringing" && now.current_user_invitation_state;
+  if (outcome !== "unanswered" && outcome !== "cancelled") return "";
+  const text = `Пропущенное приглашение на встречу «${conferenceTitle(now)}»`;
+  // It is withdrawn when the meeting ends, before anybody hears of the end.
+  return outcome === "unanswered" && now.status === "ongoing" ? `${text}. Она ещё идёт.` : text;
 }
 
 /** Of those that were being called, whoever will not come. */

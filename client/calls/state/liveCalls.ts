@@ -5,7 +5,7 @@ import { statusLine } from "../../frame/status/statusLine.ts";
 import type { Call, InvitationResolution } from "../../records/call.ts";
 import { keepListIfSame } from "../../records/sameRecord.ts";
 import { defineResource, type AppRuntime, type Effect, type Feature } from "../../runtime/runtime.ts";
-import { currentLogin, currentUserId, loginSignal } from "../../session/login.ts";
+import { currentLogin, currentUserId, isConnected, loginSignal } from "../../session/login.ts";
 import { getDeviceId } from "../../session/record/deviceId.ts";
 import { releaseAllCallRooms, releaseParkedCallRoom } from "../engine/room/callRoomRegistry.ts";
 import { callConfiguration, keepCallConfigured } from "./callConfiguration.ts";
@@ -107,6 +107,18 @@ const tellOfEnd: Effect = {
   },
 };
 
+/** Declining, muting and leaving have to work without a connection, when their code could no longer be loaded. */
+const loadHandlers: Effect = {
+  id: "calls.loadHandlers",
+  inputs: (app) => [isConnected(app)],
+  run: () =>
+    void Promise.all([
+      import("./callHandlers.ts"),
+      import("./conferences/createConferenceHandlers.ts"),
+      import("./conferences/conferenceManagement.ts"),
+    ]).catch((error: unknown) => console.warn("[call] the code of its buttons has not loaded", error)),
+};
+
 const pollActiveCall: Effect = {
   id: "calls.poll",
   inputs: (app) => [app.slice(calls).get().activeCallId],
@@ -140,6 +152,7 @@ export const liveCalls: Feature = {
     },
   },
   effects: [
+    loadHandlers,
     endWithLogin,
     releaseWithPanel,
     signsEffect,

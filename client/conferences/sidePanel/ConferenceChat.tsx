@@ -1,4 +1,4 @@
-import { useEffect } from "react";
+import { useEffect, useLayoutEffect, useRef } from "react";
 import { refreshConferenceSnapshot } from "../../calls/state/conferences/conferenceIntake.ts";
 import { hasConferenceChat } from "../../calls/state/conferences/conferenceRules.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
@@ -19,8 +19,16 @@ export function ConferenceChat({ conference }: { conference: Conference }) {
   const { id } = conference;
   const chatId = (hasConferenceChat(conference) && conference.chat_conversation_id) || "";
   const isOpen = useSlice(openConversation, ({ activeConversationId }) => activeConversationId === chatId);
+  const frame = useRef<HTMLDivElement>(null);
+  const isWriting = useRef(false);
+  // Only now it still has the focus.
+  useLayoutEffect(() => () => void (isWriting.current = frame.current?.contains(document.activeElement) === true), []);
   useEffect(() => {
-    if (chatId) return openConferenceChat(app, chatId);
+    if (chatId) {
+      const bringBack = openConferenceChat(app, chatId);
+      // Whoever is in the middle of a word when the meeting ends goes on in its chat.
+      return () => (isWriting.current ? app.do.navigation.showPhonePane("thread") : bringBack());
+    }
     // It may have been made with the first meeting.
     void refreshConferenceSnapshot(app, id);
   }, [app, id, chatId]);
@@ -42,7 +50,7 @@ export function ConferenceChat({ conference }: { conference: Conference }) {
     );
   }
   return (
-    <div className="conferenceChat">
+    <div ref={frame} className="conferenceChat">
       <MainThread heading={HEADING} />
     </div>
   );

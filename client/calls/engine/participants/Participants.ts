@@ -104,7 +104,11 @@ export class Participants implements EnginePart {
         trackSid: publication?.trackSid,
       });
 
-    run.on(RoomEvent.ParticipantConnected, (participant) => log("participant-connected", participant));
+    run.on(RoomEvent.ParticipantConnected, (participant) => {
+      log("participant-connected", participant);
+      // The library goes on counting whoever left in mid-sentence, also when they are back and silent.
+      this.#hear(this.#speakers.filter((identity) => identity !== participant.identity));
+    });
     run.on(RoomEvent.ParticipantDisconnected, (participant) => {
       log("participant-disconnected", participant);
       this.#countHeads();
@@ -133,12 +137,8 @@ export class Participants implements EnginePart {
     run.on(RoomEvent.TrackStreamStateChanged, (_publication, _state, participant) => follow(participant));
     run.on(RoomEvent.TrackSubscriptionStatusChanged, (_publication, _status, participant) => follow(participant));
     run.on(RoomEvent.TrackSubscriptionPermissionChanged, (_publication, _status, participant) => follow(participant));
-    run.on(RoomEvent.ActiveSpeakersChanged, (speakers) => {
-      // They come loudest first and several times a second. Who is louder just now changes nothing on the screen.
-      const identities = keepIfEqual(speakers.map(({ identity }) => identity).sort(), this.#speakers);
-      if (identities !== this.#speakers) this.#host.changed();
-      this.#speakers = identities;
-    });
+    // They come loudest first and several times a second. Who is louder just now changes nothing on the screen.
+    run.on(RoomEvent.ActiveSpeakersChanged, (speakers) => this.#hear(speakers.map(({ identity }) => identity).sort()));
     every(TICK_MS, run.signal, () => {
       if (!isConnected(run.room)) return;
       this.#countHeads();
@@ -164,6 +164,12 @@ export class Participants implements EnginePart {
   left(): void {
     const held = this.#host.facts.ended ? Object.entries(this.#media) : [];
     this.#media = Object.fromEntries(held.map(([id, media]) => [id, endedParticipantMedia(media, "Звонок завершён")]));
+  }
+
+  #hear(speakers: readonly string[]): void {
+    const identities = keepIfEqual(speakers, this.#speakers);
+    if (identities !== this.#speakers) this.#host.changed();
+    this.#speakers = identities;
   }
 
   #forgetRoom(): void {

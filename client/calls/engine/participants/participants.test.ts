@@ -104,6 +104,17 @@ test("somebody is heard before the server lists them, and forgotten once both ro
   expect(media()).toBeUndefined();
 });
 
+test("whoever left in mid-sentence is silent when they are back", async () => {
+  const { call, anna } = await callWithAnna();
+  call.room.emit(RoomEvent.ActiveSpeakersChanged, [anna]);
+  await call.pass();
+  expect(call.handle.activeSpeakerIdentities).toEqual([ANNA]);
+  call.room.exit(anna);
+  call.room.enter(ANNA);
+  await call.pass();
+  expect(call.handle.activeSpeakerIdentities).toEqual([]);
+});
+
 test("the end of the call stays on every tile, whatever the last snapshot lists", async () => {
   const { call, anna, media } = await callWithAnna();
   anna.publish(Microphone);

@@ -112,15 +112,25 @@ test("the desktop captures without constraints when the system refuses them", as
   expect(sharing(call)).toEqual(["active", 1, 1]);
 });
 
-test("only one person shares: the later one takes over, and nobody starts meanwhile", async () => {
+test("only one person shares: of two who begin at once one gives way and hears why, and nobody starts meanwhile", async () => {
   const call = await connectedCall();
   await share(call);
-  call.olga.publish(Track.Source.ScreenShare);
+  // At hers, the same news makes her give way.
+  const anna = call.room.enter("anna:laptop");
+  anna.unpublish(anna.publish(Track.Source.ScreenShare));
   await call.pass();
-  expect([...sharing(call), call.handle.mediaError]).toEqual(["idle", 0, 0, ""]);
-  await share(call);
-  expect(sharing(call)).toEqual(["idle", 0, 0]);
-  expect(call.handle.mediaError).toContain("Ольга уже показывает экран");
+  expect([...sharing(call), call.handle.mediaError]).toEqual(["active", 1, 1, ""]);
+
+  const hers = call.olga.publish(Track.Source.ScreenShare);
+  for (let tries = 0; tries < 2; tries++) {
+    await call.pass();
+    expect(sharing(call)).toEqual(["idle", 0, 0]);
+    expect(call.handle.mediaError).toContain("Ольга уже показывает экран");
+    await share(call);
+  }
+  call.olga.unpublish(hers);
+  await call.pass();
+  expect(call.handle.mediaError).toBe("");
 });
 
 test.each([false, true])(

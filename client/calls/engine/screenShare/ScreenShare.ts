@@ -90,8 +90,15 @@ export class ScreenShare implements EnginePart {
     run.on(RoomEvent.ConnectionStateChanged, (state) => {
       if (state === ConnectionState.Connected) this.#recover("room_connected");
     });
-    run.on(RoomEvent.TrackPublished, ({ source }) => {
-      if (source === Track.Source.ScreenShare && this.#wish) this.#abandonScreenShare("failed");
+    run.on(RoomEvent.TrackPublished, ({ source }, { identity }) => {
+      if (source !== Track.Source.ScreenShare || !this.#wish) return;
+      // Two who begin in the same instant hear of each other, and must not both give way. A meeting room never does.
+      const isOnAir = this.shownTrack !== null && !isRecovering(this.#state);
+      if (!isOnAir || identity > run.room.localParticipant.identity) this.#giveWay();
+    });
+    run.on(RoomEvent.TrackUnpublished, ({ source }) => {
+      // Whoever has given way need not wait any longer.
+      if (source === Track.Source.ScreenShare && this.#state === "idle") this.#host.clearError("screen");
     });
     run.on(RoomEvent.LocalTrackPublished, ({ source, trackSid }) => {
       if (source !== Track.Source.ScreenShare) return;
@@ -153,7 +160,12 @@ export class ScreenShare implements EnginePart {
     });
   };
 
-  /** Without a word: the call is over for this device, or somebody else shares. */
+  /** One person shares at a time. */
+  #giveWay(): void {
+    this.#host.showError("screen", texts.alreadySharingText(this.#remoteSharer()));
+    this.#abandonScreenShare("failed");
+  }
+
   #abandonScreenShare(outcome: "terminal" | "failed"): void {
     this.#endSharing();
     this.#become("idle");
@@ -165,11 +177,7 @@ export class ScreenShare implements EnginePart {
     const { room } = this.#host;
     if (!room || !isConnected(room)) return this.#become("recovering_publication");
     if (kind === "retry" && this.shownTrack) return this.#recover("capture_ended");
-    const sharer = this.#remoteSharer();
-    if (sharer) {
-      this.#host.showError("screen", texts.alreadySharingText(sharer));
-      return this.#abandonScreenShare("failed");
-    }
+    if (this.#remoteSharer()) return this.#giveWay();
     if (!isDesktop() && !offersDisplayCapture()) return this.#failCapture("fresh", texts.SHARE_UNSUPPORTED);
 
     const access = isDesktop() ? await desktopEnsureMediaAccess({ screen: true }) : null;
@@ -264,7 +272,7 @@ export class ScreenShare implements EnginePart {
       desktopApp: isDesktop(),
       remoteShareActive: this.#remoteSharer() !== undefined,
     });
-    if (decision === "stop_for_conflict") return this.#abandonScreenShare("failed");
+    if (decision === "stop_for_conflict") return this.#giveWay();
     if (decision === "recover_capture") return this.#scheduleCaptureRetry();
     if (decision === "needs_user_action") return this.#become("needs_user_action");
     this.#become("recovering_publication");

@@ -19,6 +19,8 @@ interface Entry {
   /** By the conference's record. */
   fallback: AttendanceSnapshot;
   server?: AttendanceSnapshot;
+  /** When the server last looked, by its own clock. */
+  observedAt: number;
   /** As this device's own media room sees it. */
   local?: AttendanceSnapshot;
   /** The own room is connected, and knows best. */
@@ -47,9 +49,7 @@ export class ConferenceAttendanceStore {
     const entry = this.#entryOf(sessionId);
     entry.fallback = attendanceFallback(conference);
     if (status !== "ongoing") Object.assign(entry, { healthy: false, local: undefined, server: entry.fallback });
-    if (!entry.server && !entry.reading && attendance?.session_id === sessionId) {
-      entry.server = attendanceFromServer(attendance);
-    }
+    if (attendance?.session_id === sessionId) hear(entry, attendance);
     this.#select(entry);
   }
 
@@ -64,7 +64,8 @@ export class ConferenceAttendanceStore {
     const hasBroken = entry.healthy && !healthy;
     entry.healthy = healthy;
     if (healthy) entry.local = attendanceSnapshot(joinedUserIdsFromEndpoints(endpoints, identities), "current");
-    else entry.server = inDoubt(entry.server);
+    // Nobody has asked the server while the room knew best.
+    else entry.server = hasBroken ? undefined : inDoubt(entry.server);
     this.#select(entry);
     if (!hasBroken) return;
     entry.wasLost = true;
@@ -82,8 +83,8 @@ export class ConferenceAttendanceStore {
       if (signal.aborted || (answer && answer.session_id !== sessionId)) return;
       if (answer) entry.fallback = UNKNOWN_ATTENDANCE;
       else entry.wasLost = true;
-      const server = attendanceFromServer(answer);
-      entry.server = server && !entry.outdated ? server : inDoubt(server ?? entry.server);
+      const isNews = answer !== undefined && hear(entry, answer);
+      if (!isNews || entry.outdated) entry.server = inDoubt(entry.server);
       this.#select(entry);
     };
     const reading = startPeriodicTask(refresh, polls ? ATTENDANCE_POLL_MS : MAX_TIMER_DELAY_MS, {
@@ -109,7 +110,14 @@ export class ConferenceAttendanceStore {
   #entryOf(sessionId: string): Entry {
     const held = this.#entries.get(sessionId);
     if (held) return held;
-    const entry: Entry = { sessionId, fallback: UNKNOWN_ATTENDANCE, healthy: false, wasLost: false, outdated: false };
+    const entry: Entry = {
+      sessionId,
+      fallback: UNKNOWN_ATTENDANCE,
+      observedAt: 0,
+      healthy: false,
+      wasLost: false,
+      outdated: false,
+    };
     this.#entries.set(sessionId, entry);
     return entry;
   }
@@ -117,6 +125,15 @@ export class ConferenceAttendanceStore {
   #select({ sessionId, healthy, local, server, fallback }: Entry): void {
     this.#show(sessionId, (healthy && local) || server || inDoubt(local) || fallback);
   }
+}
+
+/** Answers cross events on the way. Tells whether this one knows more than those before. */
+function hear(entry: Entry, record: ConferenceAttendance): boolean {
+  const server = attendanceFromServer(record);
+  const observedAt = Date.parse(record.observed_at ?? "");
+  const isNews = server !== undefined && observedAt > entry.observedAt;
+  if (isNews) Object.assign(entry, { server, observedAt });
+  return isNews;
 }
 
 function inDoubt(attendance: AttendanceSnapshot | undefined): AttendanceSnapshot | undefined {

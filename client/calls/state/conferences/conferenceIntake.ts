@@ -9,13 +9,14 @@ import { keepIfSame } from "../../../records/sameRecord.ts";
 import type { AppRuntime } from "../../../runtime/runtime.ts";
 import { currentLogin, currentUserId } from "../../../session/login.ts";
 import { callInvitations } from "../CallInvitationTracker.ts";
+import { missedInvitationText } from "../callNewsTexts.ts";
 import { conferenceTitle } from "../callTexts.ts";
 import { activeSessionId, callView, closeCallPanel } from "../callView.ts";
 import { attendanceStore } from "./attendance.ts";
 import { mergeConferenceRecord } from "./conferenceMerge.ts";
 import { hasConferenceChat } from "./conferenceRules.ts";
 import { conferences, findConference } from "./conferenceState.ts";
-import { selectedConference } from "./conferenceView.ts";
+import { conferenceView, invitationKey, selectedConference } from "./conferenceView.ts";
 import { conferenceJoins } from "./conferenceJoins.ts";
 import { conferenceLoads } from "./conferenceLoads.ts";
 import { tellOfEnd } from "./tellOfEnd.ts";
@@ -59,7 +60,11 @@ function followRecord(app: AppRuntime, conference: Conference, held: Conference 
   // A listed chat has its own news.
   if (chat && !findConversation(app, chat.id)) app.do.conversations.upsertConversation(chat);
   if (conference.current_user_join_state === "rejected") app.resource(conferenceJoins).intents.cancel(conference);
-  if (held) followEnd(app, conference, held);
+  if (!held) return;
+  const isAnswered = app.slice(conferenceView).get().suppressedConferenceRing === invitationKey(held);
+  const missed = isAnswered ? "" : missedInvitationText(held, conference);
+  if (missed) app.do.status.setNotice(missed);
+  followEnd(app, conference, held);
 }
 
 /** Whoever is in the meeting, before its page or waits for an answer is told when that goes away by itself. */
@@ -126,7 +131,11 @@ export function invalidateConferencesRefresh(app: AppRuntime): void {
 }
 
 /** A read that fails is left to the next one, unless the conference is no longer this user's. */
-export async function refreshConferenceSnapshot(app: AppRuntime, conferenceId: string): Promise<void> {
+export async function refreshConferenceSnapshot(
+  app: AppRuntime,
+  conferenceId: string,
+  isRepeat = false,
+): Promise<void> {
   const login = currentLogin(app);
   if (!login) return;
   const { epoch } = app.resource(conferenceLoads);
@@ -135,7 +144,10 @@ export async function refreshConferenceSnapshot(app: AppRuntime, conferenceId: s
     (error: unknown) => held && hasErrorStatus(error, 403, 404) && { conference: { ...held, join_token: "" } },
   );
   const isCurrent = login.isCurrent() && app.resource(conferenceLoads).epoch === epoch;
-  if (reply && isCurrent) applyConferenceSnapshot(app, reply.conference);
+  if (!reply || !isCurrent) return;
+  if (findConference(app, conferenceId) === held) applyConferenceSnapshot(app, reply.conference);
+  // What has crossed the answer may know of somebody who came or went since.
+  else if (!isRepeat) await refreshConferenceSnapshot(app, conferenceId, true);
 }
 
 /** This device has, or may have at once, the media of a running session. */

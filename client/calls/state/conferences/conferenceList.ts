@@ -8,7 +8,7 @@ import { refreshConferenceSnapshot, setConferences, resolveConferenceInvitation 
 import { conferences, findConference } from "./conferenceState.ts";
 import { selectedConference } from "./conferenceView.ts";
 
-/** Without a reply only what the user is looking at stays: the rest may no longer be theirs. */
+/** After a refusal there is no reply, and only what the user is looking at stays. */
 export function takeConferenceList(app: AppRuntime, reply: ConferenceList | undefined | void): void {
   const held = app.slice(conferences).get();
   const listed = (reply?.conferences ?? []).map((conference) => {

@@ -23,7 +23,7 @@ import { attempt } from "./attempt.ts";
 import type { ConferenceManagementHandlers } from "./conferenceHandlers.ts";
 import { applyConferenceSnapshot, refreshConferenceSnapshot, storeConference } from "./conferenceIntake.ts";
 import { conferenceJoins } from "./conferenceJoins.ts";
-import { findConference } from "./conferenceState.ts";
+import { conferences, findConference } from "./conferenceState.ts";
 import { loadPlanningCapabilities } from "./planningCapabilities.ts";
 
 const SECOND_READ_MS = 3000;
@@ -33,18 +33,27 @@ export function createConferenceManagementHandlers(app: AppRuntime): ConferenceM
   const togglingRecording = new Set<string>();
 
   /** Tells whether the server has agreed. */
-  async function change(whatFailed: string, request: (accessToken: string) => Promise<ConferenceReply>) {
+  async function change(
+    whatFailed: string,
+    request: (accessToken: string) => Promise<ConferenceReply>,
+    isMeant = () => true,
+  ) {
     const login = currentLogin(app);
     if (!login) return false;
     // An answer that the leaving has overtaken would say that this device is still there.
     const joins = app.resource(conferenceJoins);
     const { epoch } = joins;
+    const { list } = app.slice(conferences).get();
     try {
       const { conference } = await request(login.accessToken);
-      if (login.isCurrent() && joins.epoch === epoch) storeConference(app, conference);
+      if (login.isCurrent() && joins.epoch === epoch) {
+        const isOvertaken = app.slice(conferences).get().list !== list;
+        storeConference(app, conference);
+        if (isOvertaken) void refreshConferenceSnapshot(app, conference.id);
+      }
       return login.isCurrent();
     } catch (error) {
-      if (login.isCurrent()) status.showFailedAction(error, whatFailed);
+      if (login.isCurrent() && isMeant()) status.showFailedAction(error, whatFailed);
       return false;
     }
   }
@@ -170,10 +179,14 @@ export function createConferenceManagementHandlers(app: AppRuntime): ConferenceM
     },
 
     async updateConferenceParticipant(conferenceId, update) {
-      await change("Не удалось обновить состояние конференции", (token) =>
-        serializeByKey(`conference:${conferenceId}`, () =>
-          apiSetConferenceParticipantMedia(token, conferenceId, update),
-        ),
+      await change(
+        "Не удалось обновить состояние конференции",
+        (token) =>
+          serializeByKey(`conference:${conferenceId}`, () =>
+            apiSetConferenceParticipantMedia(token, conferenceId, update),
+          ),
+        // Whoever is out has been told why, and has no microphone there to speak of.
+        () => app.slice(conferences).get().activeConferenceId === conferenceId,
       );
     },
   };

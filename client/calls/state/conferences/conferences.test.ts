@@ -4,6 +4,7 @@ import { startClient, startServer, until } from "../../../conversations/testing/
 import { apiStartChatConference } from "../../../core/endpoints/conferences.ts";
 import { statusLine } from "../../../frame/status/statusLine.ts";
 import type { Conference } from "../../../records/conference.ts";
+import type { RosterSnapshot } from "../../../records/conferenceSession.ts";
 import { createAppRuntime } from "../../../runtime/runtime.ts";
 import { currentLogin, isConnected } from "../../../session/login.ts";
 import { getDeviceId } from "../../../session/record/deviceId.ts";
@@ -11,6 +12,7 @@ import { callKeyOf, openCallRooms } from "../../engine/room/callRoomRegistry.ts"
 import { calls, callSigns } from "../callState.ts";
 import { beginEntry } from "../interruption.ts";
 import { attendanceOf, attendanceStore } from "./attendance.ts";
+import { conferenceLoads } from "./conferenceLoads.ts";
 import { conferences } from "./conferenceState.ts";
 import { findConferences } from "./findConferences.ts";
 import { hideConferenceRoom } from "./joining.ts";
@@ -281,7 +283,7 @@ test("of a conference and a call on their way, the one that was chosen last gets
   expect(server.requests(JOIN)).toHaveLength(2);
 });
 
-test("meetings come back with the connection, and whoever was away too long is told that one goes on without them", async () => {
+test("meetings outlast a lost connection, and whoever was away too long is told that one goes on without them", async () => {
   const { app, server, openChat, active, stored, errorText } = await withConferences();
   const group = server.createGroup({ title: "Смотр", memberIds: [pavel.id, marina.id] });
   const { id } = await act(server, marina, `POST /v1/conversations/${group.id}/conference/start`);
@@ -299,7 +301,8 @@ test("meetings come back with the connection, and whoever was away too long is t
     await until(() => !isConnected(app));
     if (failsFirst) {
       reading.release();
-      await until(() => !stored(id));
+      await until(() => app.resource(conferenceLoads).failure);
+      expect(stored(id)).toBeDefined();
     }
     loss.remove();
     server.sockets.accept();
@@ -380,8 +383,8 @@ test("an invitation that is to ring for months does not keep the page busy", () 
   app.stop();
 });
 
-test("an invitation is silent in a conversation, and the server hears when it is dismissed", async () => {
-  const { app, server, ringing, sound } = await withConferences();
+test("an invitation is silent in a conversation, and the server hears in the end that it was dismissed", async () => {
+  const { app, server, ringing, sound, errorText } = await withConferences();
   const call = await server.calls.start(pavel.id, olga.id, "audio");
   await server.calls.answer(olga.id, { video: false });
   await app.do.calls.openCall(call.id);
@@ -390,13 +393,55 @@ test("an invitation is silent in a conversation, and the server hears when it is
   await until(() => ringing()?.id === id);
   expect(sound()).toBeUndefined();
 
+  server.faults.drop("POST /v1/conference-sessions/:id/dismiss", { times: 1 });
   const first = ringing();
   if (first) await app.do.conferences.dismissConferenceInvite(first);
-  expect(ringing()).toBeNull();
+  expect([ringing(), errorText()]).toEqual([null, ""]);
   await app.do.calls.leaveCall(call.id);
-  expect(await server.request(timur.id, `GET /v1/conference-sessions/${sessionId}/roster`)).toMatchObject({
-    participants: expect.arrayContaining([expect.objectContaining({ user_id: pavel.id, status: "declined" })]),
+  await until(async () => {
+    const roster = await server.request<RosterSnapshot>(timur.id, `GET /v1/conference-sessions/${sessionId}/roster`);
+    return roster.participants?.some(({ user_id, status }) => user_id === pavel.id && status === "declined");
   });
+});
+
+test("whoever comes or goes while an answer is on its way is not lost with it", async () => {
+  const { app, server, stored } = await withConferences();
+  const { id } = await begin(server);
+  const isThere = (person: { id: string }) =>
+    stored(id)?.endpoints?.some(({ user_id, state }) => user_id === person.id && state === "joined") === true;
+  await until(() => isThere(marina));
+  const entries = server.faults.hold(JOIN, { times: 1 });
+  const joining = app.do.conferences.joinConference(id);
+  const entry = await entries.next();
+  await act(server, timur, `POST /v1/conferences/${id}/join`);
+  await until(() => isThere(timur));
+  const readings = server.faults.hold(READ);
+  entry.release();
+  const overtaken = await readings.next();
+  await act(server, marina, `POST /v1/conferences/${id}/leave`);
+  await until(() => !isThere(marina));
+  overtaken.release();
+  const latest = await readings.next();
+  expect(isThere(marina)).toBe(false);
+  latest.release();
+  await joining;
+  expect([pavel, timur, marina].map(isThere)).toEqual([true, true, false]);
+});
+
+test("a missed invitation is told, and whether the meeting still goes on", async () => {
+  const { server, ringing, notice } = await withConferences();
+  const { ringSeconds } = server.settings;
+  server.settings.ringSeconds = 0.5;
+  const { id } = await begin(server);
+  const missed = `Пропущенное приглашение на встречу «${CHATS.launch.title}»`;
+  await until(() => notice() === `${missed}. Она ещё идёт.`);
+  await act(server, marina, `POST /v1/conferences/${id}/end`);
+
+  server.settings.ringSeconds = ringSeconds;
+  await begin(server);
+  await until(ringing);
+  await act(server, marina, `POST /v1/conferences/${id}/end`);
+  await until(() => notice() === missed);
 });
 
 test("a join that the end of the session has overtaken keeps the same person out of nothing", async () => {

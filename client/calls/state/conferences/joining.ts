@@ -9,6 +9,7 @@ import { forgetLeave } from "../unheardLeaves.ts";
 import {
   invalidateConferencesRefresh,
   isInRoom,
+  refreshConferenceSnapshot,
   resolveConferenceInvitation,
   storeConference,
 } from "./conferenceIntake.ts";
@@ -48,7 +49,10 @@ export function enterConference(app: AppRuntime, conference: Conference, login: 
   resolveConferenceInvitation(app, conference);
   app.resource(conferenceJoins).intents.begin(conference);
   storeConference(app, conference);
-  if (isInRoom(conference)) showConferenceRoom(app, conference, login);
+  if (!isInRoom(conference)) return;
+  showConferenceRoom(app, conference, login);
+  // Many come in the same moment, and the answer knows nothing of those whose news it has crossed.
+  void refreshConferenceSnapshot(app, conference.id);
 }
 
 export function showConferenceRoom(app: AppRuntime, { id }: Conference, login: Login): void {

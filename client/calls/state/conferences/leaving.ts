@@ -1,3 +1,4 @@
+import { isTransientRequestError } from "../../../conversations/loadFailure.ts";
 import { apiCancelConference } from "../../../core/endpoints/conferencePlanning.ts";
 import { apiEndConference, apiLeaveConference } from "../../../core/endpoints/conferences.ts";
 import { apiDismissConferenceInvitation } from "../../../core/endpoints/conferenceSessions.ts";
@@ -65,7 +66,10 @@ export function createExitHandlers(app: AppRuntime): ExitHandlers {
       giveUpRoom(conferenceId);
       const isPlanned = held?.status === "planned";
       if (!isPlanned) closeViews(conferenceId);
-      await attempt(app, login, "Не удалось завершить конференцию", async () => {
+      const whatFailed = isPlanned
+        ? "Не удалось завершить конференцию"
+        : "Вы вышли, но завершить встречу для всех не удалось";
+      await attempt(app, login, whatFailed, async () => {
         const { conference } = await (isPlanned
           ? apiCancelConference(login.accessToken, conferenceId)
           : leaveUntilHeard(
@@ -97,15 +101,18 @@ export function createExitHandlers(app: AppRuntime): ExitHandlers {
       const { active_session_id: sessionId, current_user_invitation_generation: generation = 1 } = conference;
       if (!login || !sessionId) return;
       app.resource(callAudioPlayer).silenceCall(invitationKey(conference));
+      // It rings no more, even if the server hears of that only when the connection is back.
+      app.resource(callInvitations).resolve(invitationOutcome(app, conference, "dismissed"));
+      const held = findConference(app, conference.id);
+      if (held && invitationKey(held) === invitationKey(conference)) {
+        storeConference(app, { ...held, current_user_invitation_state: "dismissed" });
+      }
       await attempt(app, login, "Не удалось отклонить приглашение", async () => {
-        await apiDismissConferenceInvitation(login.accessToken, sessionId, generation);
-        if (!login.isCurrent()) return;
-        app.resource(callInvitations).resolve(invitationOutcome(app, conference, "dismissed"));
-        const held = findConference(app, conference.id);
-        if (held && invitationKey(held) === invitationKey(conference)) {
-          storeConference(app, { ...held, current_user_invitation_state: "dismissed" });
-        }
-        await refreshConferencesThrottled(app);
+        const dismissing = apiDismissConferenceInvitation(login.accessToken, sessionId, generation);
+        await leaveUntilHeard(app, conferenceSession(conference.id), dismissing).catch((error: unknown) => {
+          if (!isTransientRequestError(error)) throw error;
+        });
+        if (login.isCurrent()) await refreshConferencesThrottled(app);
       });
     },
   };

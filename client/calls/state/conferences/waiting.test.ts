@@ -26,6 +26,7 @@ test.each([true, false])("a guest asks to be let in with a password, and hears t
 
   await act(server, pavel, `PUT /v1/conferences/${id}/join-requests/${denis.id}`, { approve });
   await until(() => (approve ? active()?.id === id : stored(id)?.current_user_join_state === "rejected"));
+  if (approve) return;
   // Somebody refused is left in peace.
   const asked = server.requests(READ).length;
   await new Promise((resolve) => setTimeout(resolve, 2500));
@@ -87,8 +88,12 @@ test("whoever is taken out of a meeting's group while out of reach is told when 
   server.sockets.cut();
   await server.request(marina.id, `DELETE /v1/conversations/${chatId}/members/${denis.id}`);
   await refreshConferencesThrottled(app);
-  await until(() => errorText() === "Вы больше не в конференции «Смотр»");
+  const told = "Вы больше не в конференции «Смотр»";
+  await until(() => errorText() === told);
   expect(active()).toBeUndefined();
+  // What the media room still reports is refused.
+  await app.do.conferenceManagement.updateConferenceParticipant(id, { microphoneMuted: true });
+  expect(errorText()).toBe(told);
 });
 
 test("an organiser is told of the meeting that he has cancelled, but not of the one that he ends", async () => {
