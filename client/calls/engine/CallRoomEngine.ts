@@ -133,8 +133,8 @@ export class CallRoomEngine implements EngineHost {
 
   clearError(source?: MediaErrorSource): void {
     if (this.#errors.size === 0) return;
-    if (source) this.#errors.delete(source);
-    else this.#errors.clear();
+    const cleared = source ? [source] : ERRORS_BY_WEIGHT.filter((each) => each !== "room");
+    for (const each of cleared) this.#errors.delete(each);
     this.changed();
   }
 

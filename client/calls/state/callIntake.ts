@@ -32,6 +32,9 @@ export function upsertCallSnapshot(app: AppRuntime, snapshot: Call): void {
   }
   const isResolved = outcome && app.resource(callInvitations).resolve(outcome);
 
+  // Then the other tab speaks for this device.
+  const { isInOtherTab } = app.slice(callView).get().callControls;
+  if (isInOtherTab && activeSessionId(app) === snapshot.id) app.resource(localCallMedia).delete(snapshot.id);
   const incoming = applyLocalCallMedia(snapshot, app.resource(localCallMedia).get(snapshot.id), userId, getDeviceId());
   const call = mergeCall(stored && isResolved ? withInvitationResolved(stored, outcome) : stored, incoming);
   // The tabs of a browser are one device to the server. Only the one that answered may open the microphone.

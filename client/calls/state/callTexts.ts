@@ -21,9 +21,14 @@ export function callTitleWithKind(call: Call, userId: string): string {
   return `${callTitle(call, userId)} · ${call.kind === "video" ? "видео" : "аудио"}`;
 }
 
+/** Either field may be empty while the other tells. */
+export function recordingStatus({ recording_status: status, recording }: Conference): string | undefined {
+  return status || recording?.status;
+}
+
 /** Whoever is in a meeting has to know this wherever they see the meeting. */
-export function isRecorded({ recording, recording_status: status }: Conference): boolean {
-  return (status ?? recording?.status) === "recording";
+export function isRecorded(conference: Conference): boolean {
+  return recordingStatus(conference) === "recording";
 }
 
 export function conferenceTitle({ title }: Pick<Conference, "title">): string {

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { CHATS, PEOPLE } from "../../../platform/messenger/sample/facts.ts";
 import { startClient, startServer, until, type LocalServer } from "../../conversations/testing/runningClient.ts";
-import { apiLeaveCall } from "../../core/endpoints/calls.ts";
+import { apiLeaveCall, apiSetCallParticipantMedia } from "../../core/endpoints/calls.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import { currentLogin, isConnected } from "../../session/login.ts";
 import { getDeviceId } from "../../session/record/deviceId.ts";
@@ -9,7 +9,7 @@ import { callKeyOf, openCallRooms } from "../engine/room/callRoomRegistry.ts";
 import { callConfiguration } from "./callConfiguration.ts";
 import { readCall } from "./callIntake.ts";
 import { calls, callSigns } from "./callState.ts";
-import { activeCallOf } from "./callView.ts";
+import { activeCallOf, callView, updateCallUiState } from "./callView.ts";
 import { callsFeature, liveCallsFeature } from "./feature.ts";
 import { minimizeActiveSession } from "./minimizing.ts";
 import { callAudioPlayer } from "./ringing.ts";
@@ -221,6 +221,18 @@ test("an answer that fails says why and can be repeated; changes of media arrive
   expect(server.calls.current(pavel.id)?.participants).toContainEqual(
     expect.objectContaining({ user_id: pavel.id, microphone_muted: false }),
   );
+});
+
+test("what the tab that has taken the call over turns off is off here too", async () => {
+  const { app, ring, active } = await withCalls();
+  const id = await ring();
+  await app.do.calls.answerCall(id, true);
+  await app.do.calls.updateCallParticipantMedia(id, { microphoneMuted: false });
+  updateCallUiState(app, id, { ...app.slice(callView).get().callControls, isInOtherTab: true });
+  const token = currentLogin(app)?.accessToken ?? "";
+  await apiSetCallParticipantMedia(token, id, { microphoneMuted: true, videoEnabled: false });
+  const own = () => active()?.endpoints?.find(({ user_id }) => user_id === pavel.id);
+  await until(() => own()?.microphone_muted === true && own()?.video_enabled === false);
 });
 
 test("a renewed token keeps the call; a session that the server ends takes it along, with its media", async () => {

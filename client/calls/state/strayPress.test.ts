@@ -16,11 +16,12 @@ test("the second click of a double press opens no link where the button was, and
     stop();
     vi.unstubAllGlobals();
   });
-  const takesEffect = (detail: number) => button.dispatchEvent(new CustomEvent("click", { cancelable: true, detail }));
+  const takesEffect = (detail: number, type = "click") =>
+    button.dispatchEvent(new CustomEvent(type, { cancelable: true, detail }));
 
   expect([takesEffect(1), takesEffect(2)]).toEqual([true, true]);
   button.isConnected = false;
-  expect(takesEffect(2)).toBe(false);
+  expect([takesEffect(2), takesEffect(2, "dblclick")]).toEqual([false, false]);
   button.isConnected = true;
   expect([takesEffect(1), takesEffect(2)]).toEqual([true, true]);
 });

@@ -1,4 +1,5 @@
 import { useState, type FormEvent } from "react";
+import { recordingStatus } from "../../calls/state/callTexts.ts";
 import { conferences } from "../../calls/state/conferences/conferenceState.ts";
 import { groupRights } from "../../chats/group/groupRights.ts";
 import { conversationList } from "../../conversations/list/conversationList.ts";
@@ -141,7 +142,7 @@ function PasswordSetting({ conference, busy }: { conference: Conference; busy: b
 
 function RecordingButton({ conference, busy }: { conference: Conference; busy: boolean }) {
   const app = useApp();
-  const state = conference.recording_status || conference.recording?.status;
+  const state = recordingStatus(conference);
   const isOn = state === "recording";
   const isStopping = state === "stopping";
   return (

@@ -27,6 +27,7 @@ export abstract class Member {
   #level = 0;
   #wasSpeaking = false;
   #wasLost = false;
+  #departure = DisconnectReason.UNKNOWN_REASON;
 
   constructor(rooms: Rooms, entrant: Entrant) {
     this.identity = entrant.identity;
@@ -70,6 +71,7 @@ export abstract class Member {
       permission: this.permissions,
       tracks: [...this.tracks].map(({ info }) => info),
       state: this.isPresent ? ParticipantInfo_State.ACTIVE : ParticipantInfo_State.DISCONNECTED,
+      disconnectReason: this.#departure,
     });
   }
 
@@ -110,12 +112,13 @@ export abstract class Member {
 
   kick(reason: DisconnectReason): void {
     this.send({ case: "leave", value: { reason } });
-    this.leave();
+    this.leave(reason);
   }
 
-  leave(): void {
+  leave(reason = DisconnectReason.UNKNOWN_REASON): void {
     this.#rooms.release(this.#entrant.room, this);
     if (!this.room.members.delete(this)) return;
+    this.#departure = reason;
     for (const track of this.tracksOfOthers()) track.outlets.delete(this);
     for (const track of this.tracks) this.unpublish(track);
     this.announce();

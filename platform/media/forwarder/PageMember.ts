@@ -89,8 +89,8 @@ export class PageMember extends Member {
     this.#downlink.close();
   }
 
-  override leave(): void {
-    super.leave();
+  override leave(reason?: DisconnectReason): void {
+    super.leave(reason);
     this.cutMedia();
     this.#socket.close();
   }
@@ -143,7 +143,7 @@ export class PageMember extends Member {
         return this.send({ case: "pongResp", value });
       }
       case "leave":
-        return this.leave();
+        return this.leave(DisconnectReason.CLIENT_INITIATED);
     }
   }
 

@@ -5,7 +5,7 @@ import { logCallStep } from "../room/callLog.ts";
 import type { MicrophoneFields, ResumeMediaRequest } from "../room/CallRoomHandle.ts";
 import type { EngineHost, EnginePart } from "../room/EnginePart.ts";
 import { every, Reaction } from "../room/Reaction.ts";
-import { errorMessageOf, isAbortError, isEngineFailure } from "../room/roomErrors.ts";
+import { errorMessageOf, isAbortError, isEngineFailure, isEngineTimeout } from "../room/roomErrors.ts";
 import type { RoomRun } from "../room/RoomRun.ts";
 import { isConnected, isDisconnected } from "../room/roomState.ts";
 import { applyMicrophoneState } from "./applyMicrophoneState.ts";
@@ -49,10 +49,11 @@ export class Microphone implements EnginePart {
     const { room, roomState } = this.#host;
     const isLive = room !== null && isMicrophoneLive(room);
     // A microphone that is about to open by itself must not look muted: the user would rely on that.
-    const isOpening = !isLive && !this.#wantsMuted && roomState !== "idle" && roomState !== "failed";
+    const isOpening = !isLive && !this.#wantsMuted && roomState !== "idle";
+    const pending = this.#pending ?? (isOpening ? false : null);
     return {
       selfMicrophoneMuted: !isLive,
-      pendingMicrophoneMuted: this.#pending ?? (isOpening ? false : null),
+      pendingMicrophoneMuted: roomState === "failed" ? null : pending,
       setMicrophoneMuted: this.setMuted,
       selectedMicrophoneDeviceId: this.deviceId,
       setMicrophoneDevice: this.selectMicrophoneDevice,
@@ -133,9 +134,10 @@ export class Microphone implements EnginePart {
   }
 
   /** The others' screens go by the record, which may still tell of an earlier room of this device. */
-  roomConnected(): void {
+  roomConnected({ room }: RoomRun): void {
     const own = this.#host.facts.selfParticipant;
     if (this.#wantsMuted && own && !own.microphone_muted) this.#host.report({ microphoneMuted: true });
+    if (this.#pending === false && !getMicrophoneState(room).cancelPending) this.#request(false);
   }
 
   mediaRefreshed(room: Room): void {
@@ -171,6 +173,8 @@ export class Microphone implements EnginePart {
       this.#reportLive(room);
     } catch (error) {
       if (request !== this.#requests || signal.aborted || isAbortError(error)) return;
+      // The room is still on its way, and says so itself. The microphone opens with it.
+      if (!this.#wantsMuted && isEngineTimeout(error) && !isConnected(room)) return void (this.#pending = false);
       if (!this.#wantsMuted) recordPublishFailure(room, error);
       this.#giveUp(
         this.#host.facts.conference && isEngineFailure(error)

@@ -32,6 +32,14 @@ describe("muting", () => {
     expect([onAir(call).length, reportedMuted(call)]).toEqual([1, [false]]);
   });
 
+  test("opens with a room that took a minute to connect", async () => {
+    const call = await scriptedCall();
+    await call.pass(60_000);
+    expect(call.handle).toMatchObject({ pendingMicrophoneMuted: false, mediaError: "" });
+    await call.connect();
+    expect([onAir(call).length, call.handle.pendingMicrophoneMuted]).toEqual([1, null]);
+  });
+
   test("a mute silences before anything is awaited, cannot be undone by others, and keeps the capture for later", async () => {
     const call = await connectedCall();
     call.handle.setMicrophoneMuted(true);

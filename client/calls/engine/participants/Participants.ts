@@ -1,4 +1,6 @@
 import {
+  DisconnectReason,
+  EngineEvent,
   type LocalVideoTrack,
   type Participant,
   type RemoteParticipant,
@@ -15,6 +17,7 @@ import type { RoomRun } from "../room/RoomRun.ts";
 import { isConnected, isDisconnected } from "../room/roomState.ts";
 import { onAudioTrackEnded } from "./audioTracks.ts";
 import {
+  type Absence,
   absentParticipantMedia,
   endedParticipantMedia,
   readParticipantMedia,
@@ -33,8 +36,8 @@ interface AudioWatch {
 const TICK_MS = 2000;
 /** A track may become usable a moment after the event about it. */
 const FOLLOW_UPS_MS = [250, 1000, 2500];
-/** Whoever has answered needs a moment to come into the room, and the server needs one to tell of a hang-up. */
-const TICKS_UNTIL_LOST = 3;
+/** Whoever has answered needs a moment to come into the room, and the server needs some to tell of a hang-up. */
+const TICKS_UNTIL_TOLD: Record<Absence, number> = { "on the way": 2, "cut off": 3, closed: 3 };
 const LEFT_NOTE = "Покинул(а) звонок";
 
 /** Joins the server's list of endpoints and the room's participants into what the screens show and play. */
@@ -44,6 +47,8 @@ export class Participants implements EnginePart {
   readonly #audioWatches = new Map<string, Map<Track, AudioWatch>>();
   /** For how many ticks the room has been without somebody whom the server takes to be there. */
   #absences = new Map<string, number>();
+  /** Those who have been in the room, and what it means that they no longer are. */
+  readonly #departures = new Map<string, Absence>();
   #media: ParticipantMediaMap = {};
   #connectedIds: readonly string[] = [];
   #speakers: readonly string[] = [];
@@ -83,6 +88,9 @@ export class Participants implements EnginePart {
     const { facts, room } = this.#host;
     this.#listWatch.to([facts.remoteParticipants, facts.cameraDemand, room], () => {
       if (facts.ended) return;
+      const joined = facts.remoteParticipants.filter(({ state }) => state === "joined");
+      for (const identity of this.#departures.keys())
+        if (!joined.some(({ livekit_identity }) => livekit_identity === identity)) this.#departures.delete(identity);
       this.#media = reconcileParticipantMedia(this.#media, facts.remoteParticipants);
       this.mediaRefreshed();
     });
@@ -104,6 +112,10 @@ export class Participants implements EnginePart {
         trackSid: publication?.trackSid,
       });
 
+    run.room.engine.on(EngineEvent.ParticipantUpdate, (updates) => {
+      for (const { identity, disconnectReason } of updates)
+        if (disconnectReason === DisconnectReason.CLIENT_INITIATED) this.#departures.set(identity, "closed");
+    });
     run.on(RoomEvent.ParticipantConnected, (participant) => {
       log("participant-connected", participant);
       // The library goes on counting whoever left in mid-sentence, also when they are back and silent.
@@ -227,12 +239,14 @@ export class Participants implements EnginePart {
     this.#watchAudio(identity, participant);
 
     if (participant) {
+      this.#departures.set(identity, "cut off");
       const isVisible = facts.cameraDemand.includes(identity);
       const isRoomConnected = isConnected(room);
       this.#store(identity, readParticipantMedia(participant, { endpoint, held, isVisible, isRoomConnected }));
     } else if (endpoint) {
-      const isLost = (this.#absences.get(identity) ?? 0) >= TICKS_UNTIL_LOST;
-      this.#store(identity, absentParticipantMedia(endpoint, isLost));
+      const absence = this.#departures.get(identity) ?? "on the way";
+      const isTold = (this.#absences.get(identity) ?? 0) >= TICKS_UNTIL_TOLD[absence];
+      this.#store(identity, absentParticipantMedia(endpoint, isTold ? absence : undefined));
     } else if (held) this.#store(identity, endedParticipantMedia(held, LEFT_NOTE));
   }
 

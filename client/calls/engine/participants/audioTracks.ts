@@ -42,7 +42,7 @@ export function trackAttachmentKey({ sid, mediaStreamTrack }: Track): string {
   return `${sid ?? ""}:${mediaStreamTrack.id}:${mediaNumbers.get(mediaStreamTrack)}`;
 }
 
-export function pickAudioTracks(publications: readonly TrackPublication[], serverMuted?: boolean): ParticipantAudio {
+export function pickAudioTracks(publications: readonly TrackPublication[]): ParticipantAudio {
   const audio = publications.filter(({ kind }) => kind === Track.Kind.Audio);
   const microphones = audio.filter(({ source }) => source === Track.Source.Microphone);
   const voice =
@@ -54,6 +54,7 @@ export function pickAudioTracks(publications: readonly TrackPublication[], serve
     audioTracks,
     audioAttachmentKeys: audioTracks.map(trackAttachmentKey),
     hasAudio: audioTrack !== null,
-    audioMuted: voice.length > 0 ? voice.every(({ isMuted }) => isMuted) : serverMuted === true,
+    // Whoever has no voice on the air is not heard either, say while their browser still asks for the microphone.
+    audioMuted: voice.every(({ isMuted }) => isMuted),
   };
 }

@@ -27,15 +27,26 @@ const NO_MEDIA = {
   hasScreenShare: false,
 };
 
-const LOST_NOTE = "Связь прервалась";
+/**
+ * What has become of somebody whom the server lists and who is not in the room. "closed": their own page has left it.
+ * They have hung up, and the news is yet to come, or they are about to be back, say after a reload.
+ */
+export type Absence = "on the way" | "cut off" | "closed";
 
-/** Of somebody whom the server lists and who is not in the room: on the way there, or cut off. */
-export function absentParticipantMedia(endpoint: StageParticipant, isLost: boolean): ParticipantMediaState {
+const LOST_NOTE = "Связь прервалась";
+const ABSENCE_NOTES: Record<Absence, string> = {
+  "on the way": "Подключается…",
+  "cut off": LOST_NOTE,
+  closed: "Не на связи",
+};
+
+/** `absence` is given once it lasts. */
+export function absentParticipantMedia(endpoint: StageParticipant, absence?: Absence): ParticipantMediaState {
   return {
     ...NO_MEDIA,
-    connectionState: isLost ? "lost" : endpoint.state === "ringing" ? "ringing" : "idle",
+    connectionState: absence ? "lost" : endpoint.state === "ringing" ? "ringing" : "idle",
     audioMuted: endpoint.microphone_muted === true,
-    note: isLost ? LOST_NOTE : endpointStatusText(endpoint),
+    note: absence ? ABSENCE_NOTES[absence] : endpointStatusText(endpoint),
   };
 }
 
@@ -58,7 +69,7 @@ export function readParticipantMedia(
   const note = screenTrack ? "Показывает экран" : videoTrack ? "В звонке · видео" : plainNote;
   const isLost = participant.connectionQuality === ConnectionQuality.Lost;
   return {
-    ...pickAudioTracks(publications, endpoint?.microphone_muted),
+    ...pickAudioTracks(publications),
     videoTrack,
     screenTrack,
     hasVideo: videoTrack !== null,

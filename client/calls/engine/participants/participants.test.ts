@@ -1,4 +1,4 @@
-import { ConnectionQuality, RoomEvent, Track } from "livekit-client";
+import { ConnectionQuality, DisconnectReason, EngineEvent, RoomEvent, Track } from "livekit-client";
 import { expect, test } from "vitest";
 import type { Call } from "../../../records/call.ts";
 import { FakeCapture } from "../testing/fakeTracks.ts";
@@ -53,8 +53,8 @@ test("a call in which nothing happens redraws nothing, and a track that came una
   expect(media()?.hasAudio).toBe(true);
 });
 
-test("the sound of a screen is played but is not the voice; without a voice the server's flag counts", async () => {
-  const { call, anna, media } = await callWithAnna({ endpoints: [ME, endpointOf("anna", { microphone_muted: true })] });
+test("the sound of a screen is played but is not the voice; without a voice nobody looks heard", async () => {
+  const { call, anna, media } = await callWithAnna();
   anna.publish(ScreenShareAudio);
   await call.pass();
   expect(media()).toMatchObject({ audioMuted: true, hasAudio: false, audioTracks: [expect.anything()] });
@@ -113,6 +113,26 @@ test("whoever left in mid-sentence is silent when they are back", async () => {
   call.room.enter(ANNA);
   await call.pass();
   expect(call.handle.activeSpeakerIdentities).toEqual([]);
+});
+
+test("whoever has closed the call, or has not come yet, is not taken for cut off", async () => {
+  const endpoints = [ME, endpointOf("anna"), endpointOf("boris")];
+  const { call, anna, media } = await callWithAnna({ ...CONFERENCE, endpoints });
+  call.room.exit(anna);
+  const departure = { identity: ANNA, disconnectReason: DisconnectReason.CLIENT_INITIATED };
+  call.room.engine.emit(EngineEvent.ParticipantUpdate, [departure]);
+  await call.pass(6000);
+  expect(media()?.note).toBe("Не на связи");
+  expect(call.handle.participantMedia["boris:laptop"]?.note).toBe("Подключается…");
+
+  call.room.exit(call.room.enter(ANNA));
+  await call.pass(6000);
+  expect(media()?.note).toBe("Связь прервалась");
+  // She is called and answers again.
+  await call.update({ call: { endpoints: [ME] } });
+  await call.update({ call: { endpoints: [ME, endpointOf("anna")] } });
+  await call.pass(6000);
+  expect(media()?.note).toBe("Подключается…");
 });
 
 test("the end of the call stays on every tile, whatever the last snapshot lists", async () => {

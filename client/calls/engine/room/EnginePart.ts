@@ -18,7 +18,10 @@ export interface EngineHost {
   /** A part's state changed: after the current work every part is synced and the handle is read again. */
   changed(): void;
   showError(source: MediaErrorSource, message: string): void;
-  /** What the user asks for clears any error. Work that starts by itself names its source and leaves the others'. */
+  /**
+   * What the user asks for clears any error but the room's, which no device can mend. Work that starts by itself names
+   * its source and leaves the others'.
+   */
   clearError(source?: MediaErrorSource): void;
   report(update: ParticipantUpdate): void;
   /** The user has chosen for themselves, so what was on before a reload no longer counts. */

@@ -63,9 +63,11 @@ export class RoomConnection {
   readonly retry = (): void => {
     if (!this.#host.joined) return;
     if (!this.address) this.#host.input.onConfigurationRetry?.();
+    // What was muted in the other tab comes back muted.
+    if (this.isInOtherTab) this.#tellParts((part) => part.left?.());
     this.#usedRetries.delete("signalling");
     this.#closeRoom();
-    this.#host.clearError();
+    this.#clearErrors();
     this.#attempt++;
     this.#become("connecting");
     this.#tellTabs();
@@ -135,6 +137,8 @@ export class RoomConnection {
     run.on(RoomEvent.Disconnected, (reason) => {
       this.#log("room-disconnected");
       if (reason === DisconnectReason.DUPLICATE_IDENTITY) return this.#giveWay();
+      if (reason === DisconnectReason.PARTICIPANT_REMOVED || reason === DisconnectReason.ROOM_DELETED)
+        return this.#stayOut(run);
       // A conference lets the failed attempt itself decide.
       if (!(isFirstAttempt && this.#host.facts.conference)) this.#handleLoss(run, step);
     });
@@ -242,6 +246,13 @@ export class RoomConnection {
     this.#reconnectSoon("Соединение с комнатой прервалось. Переподключаемся…", step);
   }
 
+  /** The server wants this device out, and will tell why with the call's record. Only the user may try again. */
+  #stayOut(run: RoomRun): void {
+    this.#tellParts((part) => part.roomLost?.(run.room));
+    this.#closeRoom();
+    this.#become("failed", "Вас отключили от разговора. Если он продолжается, нажмите «Заново».");
+  }
+
   #tellTabs(): void {
     const { call, currentUserId, currentDeviceId } = this.#host.input;
     this.#tabs ??= new BroadcastChannel(callKeyOf(call.id, currentUserId, currentDeviceId));
@@ -310,8 +321,13 @@ export class RoomConnection {
     this.#lastRoom = null;
     this.#tellParts((part) => part.left?.());
     this.#closeRoom({ stopScreenShare: true });
-    this.#host.clearError();
+    this.#clearErrors();
     this.#become("idle");
+  }
+
+  #clearErrors(): void {
+    this.#host.clearError();
+    this.#host.clearError("room");
   }
 
   #closeRoom({ stopScreenShare = false } = {}): void {

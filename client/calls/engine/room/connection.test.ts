@@ -173,17 +173,35 @@ describe("retries", () => {
     expect(call.rooms).toHaveLength(rooms);
   });
 
+  test("whom the server has put out stays out, with the microphone closed, until the user wants back", async () => {
+    const call = await connectedCall();
+    call.room.become(ConnectionState.Disconnected);
+    call.room.emit(RoomEvent.Disconnected, DisconnectReason.PARTICIPANT_REMOVED);
+    await call.pass(60_000);
+    expect([call.rooms.length, call.devices.live()]).toEqual([1, []]);
+    expect(call.handle).toMatchObject({ roomState: "failed", mediaError: expect.stringMatching(/^Вас отключили/) });
+    call.handle.retryConnection();
+    await call.pass();
+    await call.connect();
+    expect(call.handle).toMatchObject({ roomState: "connected", mediaError: "", selfMicrophoneMuted: false });
+  });
+
   test("a tab that another one has taken the call from speaks for the device only after coming back", async () => {
     const call = await connectedCall();
     call.room.become(ConnectionState.Disconnected);
     call.room.emit(RoomEvent.Disconnected, DisconnectReason.DUPLICATE_IDENTITY);
     await call.pass(60_000);
     call.reports.length = 0;
-    call.handle.setMicrophoneMuted(true);
+    const { mediaError } = call.handle;
+    call.handle.setMicrophoneMuted(false);
+    await call.pass();
     expect([call.rooms.length, call.handle.isInOtherTab, call.reports]).toEqual([1, true, []]);
+    expect(call.handle).toMatchObject({ mediaError, pendingMicrophoneMuted: null });
+    await call.update({ call: { endpoints: [{ ...ME, microphone_muted: true }] } });
     call.handle.retryConnection();
     await call.pass();
-    expect([call.rooms.length, call.handle.isInOtherTab]).toEqual([2, false]);
+    await call.connect();
+    expect([call.rooms.length, call.handle.isInOtherTab, call.devices.live()]).toEqual([2, false, []]);
   });
 
   test("a tab that is cut off gives way to one that is entered meanwhile, and does not come back with its microphone", async () => {

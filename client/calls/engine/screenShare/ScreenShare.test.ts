@@ -112,25 +112,31 @@ test("the desktop captures without constraints when the system refuses them", as
   expect(sharing(call)).toEqual(["active", 1, 1]);
 });
 
-test("only one person shares: of two who begin at once one gives way and hears why, and nobody starts meanwhile", async () => {
+test("only one person shares: the later one takes over, the earlier hears why, and nobody starts meanwhile", async () => {
   const call = await connectedCall();
   await share(call);
-  // At hers, the same news makes her give way.
-  const anna = call.room.enter("anna:laptop");
-  anna.unpublish(anna.publish(Track.Source.ScreenShare));
-  await call.pass();
-  expect([...sharing(call), call.handle.mediaError]).toEqual(["active", 1, 1, ""]);
-
-  const hers = call.olga.publish(Track.Source.ScreenShare);
-  for (let tries = 0; tries < 2; tries++) {
+  await call.pass(5000);
+  const screen = call.olga.publish(Track.Source.ScreenShare);
+  for (let times = 0; times < 2; times++) {
     await call.pass();
     expect(sharing(call)).toEqual(["idle", 0, 0]);
     expect(call.handle.mediaError).toContain("Ольга уже показывает экран");
     await share(call);
   }
-  call.olga.unpublish(hers);
+  call.olga.unpublish(screen);
   await call.pass();
   expect(call.handle.mediaError).toBe("");
+});
+
+test.each([
+  ["anna:laptop", ["active", 1, 1]],
+  ["olga:laptop", ["idle", 0, 0]],
+])("of two who start in the same moment one goes on; against %s this device is %j", async (identity, state) => {
+  const call = await connectedCall();
+  await share(call);
+  call.room.enter(identity).publish(Track.Source.ScreenShare);
+  await call.pass(500);
+  expect(sharing(call)).toEqual(state);
 });
 
 test.each([false, true])(

@@ -43,6 +43,9 @@ import {
 /** "resume" is the user's, with the picker. "retry" takes the same source again by itself. */
 type CaptureKind = "fresh" | "resume" | "retry";
 
+/** Whoever starts this soon after another could not know of it. */
+const SAME_MOMENT_MS = 5000;
+
 /** The wish to share is kept apart from the track that carries it, so that the share survives the loss of either end. */
 export class ScreenShare implements EnginePart {
   readonly #host: EngineHost;
@@ -54,6 +57,7 @@ export class ScreenShare implements EnginePart {
   #wish: AbortController | null = null;
   #chain = Promise.resolve();
   #captured: LocalVideoTrack | null = null;
+  #capturedAt = 0;
   #continuity = {};
   #reporter: QualityReporter | null = null;
   #troubleSince = 0;
@@ -91,14 +95,12 @@ export class ScreenShare implements EnginePart {
       if (state === ConnectionState.Connected) this.#recover("room_connected");
     });
     run.on(RoomEvent.TrackPublished, ({ source }, { identity }) => {
-      if (source !== Track.Source.ScreenShare || !this.#wish) return;
-      // Two who begin in the same instant hear of each other, and must not both give way. A meeting room never does.
-      const isOnAir = this.shownTrack !== null && !isRecovering(this.#state);
-      if (!isOnAir || identity > run.room.localParticipant.identity) this.#giveWay();
+      if (source === Track.Source.ScreenShare && this.#wish && !this.#goesBefore(identity)) this.#giveWay();
     });
     run.on(RoomEvent.TrackUnpublished, ({ source }) => {
       // Whoever has given way need not wait any longer.
-      if (source === Track.Source.ScreenShare && this.#state === "idle") this.#host.clearError("screen");
+      const isOver = source === Track.Source.ScreenShare && !this.#remoteSharer();
+      if (isOver && this.#state === "idle") this.#host.clearError("screen");
     });
     run.on(RoomEvent.LocalTrackPublished, ({ source, trackSid }) => {
       if (source !== Track.Source.ScreenShare) return;
@@ -160,6 +162,16 @@ export class ScreenShare implements EnginePart {
     });
   };
 
+  /**
+   * Two who start in the same moment hear of each other, and must not both give way. Both find the same one of them: a
+   * meeting room, which never gives way, has the greatest name of all.
+   */
+  #goesBefore(identity: string): boolean {
+    const own = this.#host.room?.localParticipant.identity ?? "";
+    const isOnAir = this.shownTrack !== null && !isRecovering(this.#state);
+    return isOnAir && Date.now() - this.#capturedAt < SAME_MOMENT_MS && own > identity;
+  }
+
   /** One person shares at a time. */
   #giveWay(): void {
     this.#host.showError("screen", texts.alreadySharingText(this.#remoteSharer()));
@@ -195,6 +207,7 @@ export class ScreenShare implements EnginePart {
     });
     if (!track || signal.aborted) return track?.stop();
     this.#hold(track);
+    this.#capturedAt = Date.now();
     track.mediaStreamTrack.addEventListener("ended", () => track === this.#captured && this.#captureEnded());
 
     if (await this.#publish(track, "publication_lost", signal)) {

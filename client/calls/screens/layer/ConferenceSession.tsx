@@ -10,7 +10,7 @@ import { useApp, useSlice } from "../../../runtime/context.ts";
 import type { AppRuntime } from "../../../runtime/runtime.ts";
 import { currentUserId } from "../../../session/login.ts";
 import type { ParticipantUpdate } from "../../engine/room/CallRoomHandle.ts";
-import { conferenceTitle, isRecorded } from "../../state/callTexts.ts";
+import { conferenceTitle, isRecorded, recordingStatus } from "../../state/callTexts.ts";
 import { attendanceStore, useConferenceAttendance } from "../../state/conferences/attendance.ts";
 import { conferenceToCallRecord } from "../../state/conferences/conferenceCallRecord.ts";
 import { hasConferenceChat } from "../../state/conferences/conferenceRules.ts";
@@ -77,7 +77,7 @@ function useConferencePanel(conference: Conference) {
   return useMemo(() => {
     const { id, active_session_id: sessionId = "", recording, join_link_token: linkToken } = conference;
     const { conferenceManagement } = app.do;
-    const recordingState = conference.recording_status ?? recording?.status;
+    const recordingState = recordingStatus(conference);
     const mayRecord = conference.can_control_recording === true || recording?.can_control_recording === true;
     const isHost = conference.can_manage_admission === true;
     return {

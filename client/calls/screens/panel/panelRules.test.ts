@@ -1,5 +1,8 @@
 import { expect, test } from "vitest";
 import type { Call } from "../../../records/call.ts";
+import { listCallEndpoints } from "../../engine/participants/callEndpoints.ts";
+import type { ParticipantMediaState } from "../../engine/participants/ParticipantMediaState.ts";
+import { compactFailureText } from "../compact/compactFailureText.ts";
 import { type CallFlags, callFlags } from "./model/flagRules.ts";
 import { followGalleryPlace, galleryPage, resolveShareStripPlacement } from "./stage/layoutRules.ts";
 import { type RosterSources, stageRoster } from "./stage/rosterRules.ts";
@@ -60,6 +63,12 @@ test.for<[string, Partial<Call>, Partial<RosterSources>, string[]]>([
     ["me:pc", "boris:pc"],
   ],
   [
+    "whoever is called again in place of the device that they had been lost with",
+    { participants: [person("me"), person("anna", "ringing")], endpoints: [device("me:pc"), device("anna:pc")] },
+    { participantMedia: { "anna:pc": media({ connectionState: "lost" }) } },
+    ["me:pc", "anna:"],
+  ],
+  [
     "whoever is being called",
     { status: "ringing", participants: [person("me"), person("anna", "ringing")], endpoints: [device("me:pc")] },
     {},
@@ -87,6 +96,17 @@ test.for<[string, Partial<Call>, Partial<RosterSources>, string[]]>([
   const own = { currentUserId: "me", ownIdentity: "me:pc", showsSelf: true, incoming: false };
   const roster = stageRoster({ call: callWith([], fields), ...own, participantMedia: {}, ...sources });
   expect(roster.map(({ livekit_identity }) => livekit_identity)).toEqual(identities);
+});
+
+test("whoever minimises the call to show their screen learns that nobody is on the line any more", () => {
+  const call = callWith(["anna", "boris"]);
+  const others = listCallEndpoints(call).filter(({ user_id }) => user_id !== "me");
+  const failure = (boris: ParticipantMediaState) => {
+    const participantMedia = { "anna:pc": media({ connectionState: "lost" }), "boris:pc": boris };
+    return compactFailureText(roomOf(call, { isScreenSharing: true, remoteParticipants: others, participantMedia }));
+  };
+  expect(failure(media())).toBe("");
+  expect(failure(media({ connectionState: "lost" }))).toBe("Сейчас вас никто не слышит.");
 });
 
 test("a page of another size keeps the first person in view, and no page lies beyond the last", () => {

@@ -49,6 +49,7 @@ function SeparateCall({ page }: { page: Document }) {
             icon={microphone.isOn ? MicrophoneGlyph : MicrophoneOffGlyph}
             label={microphone.isOn ? "Выключить микрофон" : "Включить микрофон"}
             look={microphone.isOn ? "on" : "off"}
+            disabled={!microphone.isAvailable}
             onClick={microphone.toggle}
           />
           <CompactControl

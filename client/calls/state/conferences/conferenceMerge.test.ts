@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { CallEndpoint } from "../../../records/call.ts";
 import type { Conference } from "../../../records/conference.ts";
+import { isRecorded } from "../callTexts.ts";
 import { mergeConferenceRecord } from "./conferenceMerge.ts";
 
 const here = (fields: Partial<CallEndpoint> = {}): CallEndpoint => ({
@@ -39,6 +40,13 @@ test.each<[string, Partial<Conference>, string]>([
   const merged = mergeConferenceRecord(JOINED, meeting(fields));
   const isIn = merged.endpoints?.some((one) => one.is_current_device && one.state === "joined") ?? false;
   expect([merged.join_token, isIn]).toEqual([key, key !== ""]);
+});
+
+test("late news of an earlier session hides no recording", () => {
+  const recorded = meeting({ recording_status: "recording" });
+  const late = meeting({ active_session_id: "zero", started_at: "2026-05-18T09:00:00Z", recording_status: "ready" });
+  expect(isRecorded(mergeConferenceRecord(recorded, late))).toBe(true);
+  expect(isRecorded(meeting({ recording_status: "", recording: { id: "r", status: "recording" } }))).toBe(true);
 });
 
 test("an older invitation does not replace a newer one of the same session", () => {

@@ -20,6 +20,7 @@ const SESSION = [
   "endpoints",
   "pending_join_requests",
   "recording",
+  "recording_status",
   "join_token",
   "current_user_join_state",
   ...INVITATION,

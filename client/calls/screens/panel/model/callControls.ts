@@ -46,14 +46,20 @@ function microphoneControl(room: CallRoomHandle): MediaControl {
   const isOn = !(room.pendingMicrophoneMuted ?? room.selfMicrophoneMuted);
   const isPending = room.pendingMicrophoneMuted !== null;
   const label = `${switchVerb(isOn, isPending)} микрофон`;
-  return { isOn, isPending, isAvailable: room.joined, label, toggle: () => room.setMicrophoneMuted(isOn) };
+  return { isOn, isPending, isAvailable: reachesOthers(room), label, toggle: () => room.setMicrophoneMuted(isOn) };
 }
 
 function cameraControl(room: CallRoomHandle, { videoRoom }: CallFlags): MediaControl {
   const isOn = room.pendingVideoEnabled ?? room.selfVideoEnabled;
   const isPending = room.pendingVideoEnabled !== null;
   const label = `${switchVerb(isOn, isPending)} видео`;
-  return { isOn, isPending, isAvailable: room.joined && videoRoom, label, toggle: () => room.setVideoEnabled(!isOn) };
+  const isAvailable = reachesOthers(room) && videoRoom;
+  return { isOn, isPending, isAvailable, label, toggle: () => room.setVideoEnabled(!isOn) };
+}
+
+/** Now, or by itself in a moment. A room that has failed has to be connected anew first. */
+function reachesOthers({ joined, roomState }: CallRoomHandle): boolean {
+  return joined && roomState !== "failed";
 }
 
 function switchVerb(isOn: boolean, isPending: boolean): string {

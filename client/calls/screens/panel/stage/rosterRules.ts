@@ -20,7 +20,7 @@ export interface RosterSources {
  */
 export function stageRoster(sources: RosterSources): StageParticipant[] {
   const { call, ownIdentity, participantMedia } = sources;
-  const listed = listCallEndpoints(call);
+  const listed = listCallEndpoints(call).filter((entry) => !isOutdated(sources, entry));
   const isRinging = call.status === "ringing" || sources.incoming;
   const entries = [
     ...listed.filter(({ state }) => state === "joined" || state === "ringing"),
@@ -33,14 +33,19 @@ export function stageRoster(sources: RosterSources): StageParticipant[] {
   const others = entries.filter(
     ({ livekit_identity: id }) => id && id !== ownIdentity && !id.endsWith(":desktop-mini"),
   );
-  return [...own, ...others.filter((entry) => !hasLeftCall(sources, entry))];
+  return [...own, ...others];
 }
 
-/** A snapshot may leave out the device of somebody who has left a call, and the record then keeps it as joined. */
-function hasLeftCall({ call, participantMedia }: RosterSources, entry: StageParticipant): boolean {
-  const media = participantMedia[entry.livekit_identity]?.connectionState;
-  if (isConferenceRoom(call) || media === "connected" || media === "connecting") return false;
-  return call.participants.some(({ user_id, state }) => user_id === entry.user_id && state === "left");
+/**
+ * A snapshot may leave out the device of somebody who has left a call, and the record then keeps it as joined, also
+ * while they are called again.
+ */
+function isOutdated({ call, participantMedia, ownIdentity }: RosterSources, entry: StageParticipant): boolean {
+  const { livekit_identity: identity, user_id, state } = entry;
+  const media = participantMedia[identity]?.connectionState;
+  if (isConferenceRoom(call) || state !== "joined" || identity === ownIdentity) return false;
+  if (media === "connected" || media === "connecting") return false;
+  return call.participants.some((person) => person.user_id === user_id && person.state !== "joined");
 }
 
 /** Whoever has not answered yet has no device in the call. */
