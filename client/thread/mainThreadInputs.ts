@@ -107,7 +107,7 @@ export function useMainHeading(
   const groupId = hasGroupPage ? activeConversation.id : "";
   const serviceSpaceId = activeConversation && externalServiceTarget(activeConversation, viewer)?.spaceId;
   const wayBack = useSlice(returnContext, (ways) => contextBackLabel(ways, threadConversationId));
-  const memberCount = useSlice(mentionState, (state) => state.mentionMemberCount);
+  const memberCount = useSlice(mentionState, (state) => state.mentionMemberCount || entry?.member_count);
   const isPhone = useSlice(layout, (state) => state.layoutMode === "phone");
   const fromCalls = useSlice(navigation, (state) => state.sidebarFilter === "calls");
 

@@ -52,14 +52,13 @@ export function conversationSubtitle(chat: Chat, viewer: Viewer, peerStatus?: Pe
 export function headerSubtitle(
   chat: Chat | null | undefined,
   viewer: Viewer,
-  memberCount: number,
+  memberCount: number | undefined,
   peerStatus?: PeerStatus,
 ): string {
   if (!chat) return "Откройте чат слева или начните новый диалог через быстрые действия.";
   if (chat.type !== "group") return conversationSubtitle(chat, viewer, peerStatus);
   if (isExternalServiceChat(chat, viewer)) return serviceName(chat);
-  const count = memberCount || chat.member_count;
-  return count ? participantsCountLabel(count) : "Участники";
+  return memberCount ? participantsCountLabel(memberCount) : "Участники";
 }
 
 export function participantsCountLabel(count: number): string {
