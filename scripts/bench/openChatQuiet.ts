@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { setTimeout as sleep } from "node:timers/promises";
 import { generatedChat } from "../../platform/messenger/sample/generated.ts";
-import { createWorkMeter } from "./mainThread.ts";
+import { createWorkMeter, stopWatchingNetwork } from "./mainThread.ts";
 import { median, type Figure, type Stage } from "./measurement.ts";
 import { chatRow, openWorkplace } from "./workplace.ts";
 
@@ -17,6 +17,7 @@ const LINGER_MS = 600;
 export async function measureOpenChatQuiet(stage: Stage): Promise<Figure> {
   await using workplace = await openWorkplace(stage, { chats: 50, histories: CHATS.map(() => 80) });
   const page = await workplace.openAtChat(0);
+  await stopWatchingNetwork(page);
   const measure = await createWorkMeter(page);
   const samples: number[] = [];
   for (let round = -2; round < ROUNDS; round++) {

@@ -53,6 +53,7 @@ export class ReadReporter {
   /** Twice, since a block that has just come on screen is laid out a frame late. */
   checkSoon(): void {
     this.#cancelChecks();
+    if (!this.#inputs || !hasUnseen(this.#inputs)) return;
     this.#frame = requestAnimationFrame(() => this.check());
     this.#recheck = setTimeout(() => this.check(), RECHECK_MS);
   }
@@ -163,4 +164,9 @@ export class ReadReporter {
     this.#reportedAt.set(report, now);
     return true;
   }
+}
+
+function hasUnseen({ readState, mentionIds }: ReportInputs): boolean {
+  const { unseenReactionNotifications: reactions, reactionAnimationNotifications: animations } = readState;
+  return readState.unreadCount > 0 || mentionIds.length + reactions.length + animations.length > 0;
 }

@@ -1,0 +1,23 @@
+import { apiCreateInvite } from "../../core/endpoints/contacts.ts";
+import { describeFailure } from "../../core/requests/networkErrors.ts";
+import type { AppRuntime } from "../../runtime/runtime.ts";
+import { currentLogin } from "../login.ts";
+import { lastInvitesLoad } from "./inviteHandlers.ts";
+import { invitesState } from "./invitesState.ts";
+
+export async function createInviteAndReload(app: AppRuntime): Promise<void> {
+  const invites = app.slice(invitesState);
+  const login = currentLogin(app);
+  const { account } = app;
+  if (!login || invites.get().inviteGenerating) return;
+  invites.set({ inviteGenerating: true, error: "" });
+  try {
+    await apiCreateInvite(login.accessToken);
+    // Reads that overlap share one answer, and one that began earlier lacks the new invitation.
+    await app.resource(lastInvitesLoad).settled;
+    if (login.isCurrent()) await app.do.invites.loadInvitesSummary();
+  } catch (error) {
+    if (login.isCurrent()) invites.set({ error: describeFailure(error, "Не удалось создать приглашение") });
+  }
+  if (app.account === account) invites.set({ inviteGenerating: false });
+}
