@@ -82,9 +82,22 @@ function standInAlias(): Plugin {
 /** For trials: other systems need a native program, and an installer takes nothing from here. */
 async function placeInputHelper(appDir: string): Promise<void> {
   const folder = join(appDir, "input-helper", `${process.platform}-${process.arch}`);
-  const source = join(ROOT, "platform/velmoInput/velmoInput.ts");
-  await mkdir(folder, { recursive: true });
-  await writeFile(join(folder, "velmo-input"), `#!/bin/sh\nexec "${process.execPath}" "${source}"\n`, { mode: 0o755 });
+  const file = "velmo-input.mjs";
+  // The host ends a program that is silent for 1.5 s, also while it starts. From its sources it would start in twice the
+  // time, and on a busy computer be ended again and again.
+  await bundle("platform/velmoInput/velmoInput.ts", folder, file, [leaveOutside("x11")]);
+  await writeFile(join(folder, "velmo-input"), `#!/bin/sh\nexec "${process.execPath}" "${join(folder, file)}"\n`, {
+    mode: 0o755,
+  });
+}
+
+/** The bundle loads this package from where it lies. */
+function leaveOutside(name: string): Plugin {
+  return {
+    name: "leave-outside",
+    enforce: "pre",
+    resolveId: (source) => (source === name ? { id: import.meta.resolve(name), external: true } : null),
+  };
 }
 
 async function writeManifest(appDir: string): Promise<void> {

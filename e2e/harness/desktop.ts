@@ -53,11 +53,10 @@ export const test = flowTest.extend<DesktopFixtures>({
     { scope: "worker" },
   ],
 
-  startDesktop: async ({ hostMain, server, task }, provide) => {
+  startDesktop: async ({ hostMain, server, evidence, task }, provide) => {
     const profiles = await mkdtemp(join(tmpdir(), "velmo-profiles-"));
     const apps: DesktopApp[] = [];
     const uncaught: string[] = [];
-    const evidence: Evidence[] = [];
     await provide(async ({ profileDir = join(profiles, String(apps.length)), argv, asRoom } = {}) => {
       if (asRoom) await prepareRoomProfile(profileDir);
       const host = startHostUnderTest(hostMain, hostEnvironment(server.origin, profileDir), argv);
@@ -69,7 +68,7 @@ export const test = flowTest.extend<DesktopFixtures>({
       apps.push(app);
       return app;
     });
-    if (task.result?.state === "fail") await showEvidence(evidence, `${task.name}, desktop`);
+    if (task.result?.state === "fail") await showEvidence(evidence.splice(0), task.name);
     await Promise.all(apps.map((app) => app.stop()));
     await rm(profiles, { recursive: true, maxRetries: 5 });
     if (uncaught.length > 0) throw new Error(`Uncaught in the host or a page:\n${uncaught.join("\n")}`);

@@ -69,16 +69,22 @@ function rememberConnections(): void {
   };
 }
 
-/** A line for each media connection: its states, then what each of its tracks does. */
+/** A line for each media connection: its states, then what each of its tracks does, and how much has come or gone. */
 function mediaOf(page: Page): Promise<string> {
   return page
-    .evaluate(() =>
-      Array.from((window as WatchedWindow).mediaConnections ?? [], (connection) => {
-        const tracks = connection.getTransceivers().map(({ currentDirection, sender, receiver }) => {
-          return `${receiver.track.kind} ${currentDirection}${sender.track ? ` (own ${sender.track.readyState})` : ""}`;
-        });
+    .evaluate(async () => {
+      async function describe({ currentDirection, sender, receiver }: RTCRtpTransceiver): Promise<string> {
+        const rows = [...(await sender.getStats()).values(), ...(await receiver.getStats()).values()];
+        const streams = rows.filter(({ type }) => type === "outbound-rtp" || type === "inbound-rtp");
+        const packets = streams.reduce((sum, row) => sum + (row.packetsSent ?? row.packetsReceived), 0);
+        const own = sender.track ? `own ${sender.track.readyState}, ` : "";
+        return `${receiver.track.kind} ${currentDirection} (${own}${packets} packets)`;
+      }
+      const lines = Array.from((window as WatchedWindow).mediaConnections ?? [], async (connection) => {
+        const tracks = await Promise.all(connection.getTransceivers().map(describe));
         return `media ${connection.connectionState}, ${connection.iceConnectionState}: ${tracks.join(", ")}`;
-      }).join("\n"),
-    )
+      });
+      return (await Promise.all(lines)).join("\n");
+    })
     .catch((error: Error) => error.message);
 }

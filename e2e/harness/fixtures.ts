@@ -16,6 +16,8 @@ interface FlowFixtures {
    */
   serverOptions: MessengerServerOptions;
   server: MessengerServer;
+  /** Of all windows, so that each is looked at before any is closed. */
+  evidence: Evidence[];
   openPerson: (person: Person | null, options?: PersonOptions) => Promise<PersonWindow>;
 }
 
@@ -42,9 +44,11 @@ export const test = plainTest.extend<FlowFixtures>({
     await server.close();
   },
 
-  openPerson: async ({ browser, server, task }, provide) => {
+  // oxlint-disable-next-line no-empty-pattern -- the runner reads a fixture's needs from this pattern
+  evidence: async ({}, provide) => provide([]),
+
+  openPerson: async ({ browser, server, evidence, task }, provide) => {
     const windows: PersonWindow[] = [];
-    const evidence: Evidence[] = [];
     const watch = async (context: BrowserContext) => void evidence.push(await gatherEvidence(context));
     await provide(async (person, options) => {
       const opened = await openPerson(browser, server, person, { ...STILL, watch, ...options });
@@ -52,7 +56,7 @@ export const test = plainTest.extend<FlowFixtures>({
       return opened;
     });
     const errors = windows.flatMap((opened) => opened.errors);
-    if (errors.length > 0 || task.result?.state === "fail") await showEvidence(evidence, task.name);
+    if (errors.length > 0 || task.result?.state === "fail") await showEvidence(evidence.splice(0), task.name);
     await Promise.all(windows.map(({ context }) => context.close()));
     if (errors.length > 0) {
       throw new Error(`Uncaught in a page:\n${errors.map((error) => error.stack ?? error.message).join("\n")}`);
