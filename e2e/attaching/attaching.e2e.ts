@@ -5,7 +5,7 @@ import type { Page } from "playwright";
 import { expect } from "vitest";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import type { MessengerServer } from "../../platform/messenger/server.ts";
-import { chatRow, field, fieldText, openChat, resendButton } from "../harness/chatPage.ts";
+import { chatRow, field, fieldText, openChat, resendButton, write } from "../harness/chatPage.ts";
 import { test } from "../harness/fixtures.ts";
 import { dragged, dragOverPhoto, named, photo, pick, plugMicrophone, textFile } from "./attachingPage.ts";
 
@@ -76,8 +76,20 @@ test("a file goes with the text that is sent while it is read; bad ones are name
   await page.keyboard.type("Договор");
   await pick(page, "Файл", [textFile("Договор.txt")]);
   await page.keyboard.press("Enter");
+  await page.keyboard.type("Прочти");
+
+  // No other chat waits for it.
+  await openChat(page, CHATS.launch.title);
+  await write(page, "Раз");
+  await write(page, "Два");
+  const sent = () => server.messages(CHATS.launch.id).slice(-2);
+  await expect.poll(sent).toMatchObject([{ body: "Раз" }, { body: "Два" }]);
+
+  await openChat(page, DIRECT.title);
+  await page.keyboard.press("Enter");
   reading.resolve();
-  await lastMessage(server).toMatchObject({ body: "Договор", attachments: [{ name: "Договор.txt" }] });
+  const body = expect.stringMatching(/^Договор\s+Прочти$/);
+  await lastMessage(server).toMatchObject({ body, attachments: [{ name: "Договор.txt" }] });
 
   await page.keyboard.type("Документы");
   await pick(page, "Файл", [textFile("Пусто.txt", ""), textFile("Смета.txt"), textFile("Лишний.txt")]);

@@ -1,3 +1,4 @@
+import type { Page } from "playwright";
 import { expect } from "vitest";
 import { formatLocalDateTime } from "../../client/calls/state/conferences/meetingTimeRules.ts";
 import type { Conference } from "../../client/records/conference.ts";
@@ -6,7 +7,7 @@ import type { MessengerServer } from "../../platform/messenger/server.ts";
 import { signInThroughForm } from "../harness/browser.ts";
 import { test } from "../harness/fixtures.ts";
 import { button } from "../harness/screen.ts";
-import { door, invitees, openPlanner } from "./plannerPage.ts";
+import { door, invitees, openMeeting, openPlanner } from "./plannerPage.ts";
 
 const { pavel, marina } = PEOPLE;
 const DAY = 86_400_000;
@@ -61,6 +62,27 @@ test("a weekly meeting is planned once though its answer is lost, moved, and can
   const download = page.waitForEvent("download");
   await button(page, "Скачать .ics").click();
   expect((await download).suggestedFilename()).toBe("conference.ics");
+});
+
+test("whoever has edited a plan that is another by now reads it anew, and can save then", async ({ openPerson }) => {
+  const [{ page }, { page: other }] = [await openPerson(pavel), await openPerson(pavel)];
+  const title = (one: Page) => one.getByLabel("Название");
+  for (const one of [page, other]) {
+    await openMeeting(one, "Планёрка запуска");
+    await button(one, "Настройки серии").click();
+  }
+  await title(page).fill("Летучка");
+  await title(other).fill("Планёрка");
+  await button(other, "Сохранить и уведомить").click();
+  await button(other, "Настройки серии").waitFor();
+
+  await button(page, "Сохранить и уведомить").click();
+  await button(page, "Обновить данные").click();
+  await button(page, "Загрузить").click();
+  await expect.poll(() => title(page).inputValue()).toBe("Планёрка");
+  await title(page).fill("Летучка");
+  await button(page, "Сохранить и уведомить").click();
+  await button(page, "Настройки серии").waitFor();
 });
 
 test("a guest follows the link, signs up, types the password, and is let in; a colleague joins from the page", async ({

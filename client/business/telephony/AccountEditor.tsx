@@ -99,7 +99,7 @@ export function AccountEditor({ facts, account, onClose }: AccountEditorProps) {
         checked={form.needsRegister}
         onChange={(needsRegister) => edit({ needsRegister })}
       />
-      <RivalEdit rival={rival} />
+      {account && <RivalEdit rival={rival} />}
       <div className="buttonRow buttonRow-end">
         {account && (
           <Button variant="quiet" disabled={busy} onClick={close}>

@@ -64,6 +64,16 @@ test("notes that others have changed meanwhile are never replaced unseen", async
   desk.exchangeNotes();
   await desk.saveNotes();
   expect(await reopened()).toMatchObject({ error: "", run: { current_notes: "Название: От Павла" } });
+
+  desk.store.setState({ notes: "Название: Ужин" });
+  await write("Название: Обед");
+  await desk.follow();
+  desk.exchangeNotes();
+  await desk.saveNotes();
+  expect(state(), "who saves those of the others gives up the own").toMatchObject({
+    notes: "Название: Обед",
+    notesAside: "",
+  });
 });
 
 test("a further import counts everyone in the list", async () => {

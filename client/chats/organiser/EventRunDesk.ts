@@ -117,7 +117,10 @@ export class EventRunDesk {
   }
 
   saveNotes() {
-    return this.#act("save", SAVE_FAILED, (run) => this.#save(run));
+    return this.#act("save", SAVE_FAILED, async (run) => {
+      await this.#save(run);
+      this.#set({ notesAside: "" });
+    });
   }
 
   compile() {
@@ -285,7 +288,7 @@ export class EventRunDesk {
     if ((progress.run.current_notes ?? "") !== (known.current_notes ?? "")) throw new Error(CHANGED_MEANWHILE);
     const run = await api.apiSetEventRunNotes(this.#token, known.id, sent);
     const stored = run.current_notes ?? sent;
-    this.#set(({ notes }) => ({ run, notes: notes === sent ? stored : notes, notesBase: stored, notesAside: "" }));
+    this.#set(({ notes }) => ({ run, notes: notes === sent ? stored : notes, notesBase: stored }));
   }
 
   async #changeRecipient(run: EventRun, id: string, change: Partial<EventRecipient>): Promise<void> {

@@ -59,11 +59,12 @@ export async function restoreVoiceNote(app: AppRuntime, id: string): Promise<voi
   const { account } = app;
   const drafts = app.resource(draftStore);
   if (findNote(app, id)) return;
-  const isFinished = await navigator.locks.request(id, { mode: "shared", ifAvailable: true }, Boolean);
+  const { locks } = navigator;
+  const isFinished = !locks || (await locks.request(id, { mode: "shared", ifAvailable: true }, Boolean));
   if (!isFinished) {
     // Another tab is still recording it, and has stored the beginning.
     drafts.unread(id);
-    await navigator.locks.request(id, { mode: "shared" }, () => {});
+    await locks.request(id, { mode: "shared" }, () => {});
     return app.account === account ? drafts.load(id) : undefined;
   }
   const [file] = drafts.getConversation(id)?.attachments ?? [];
@@ -115,7 +116,7 @@ export function startRecording(app: AppRuntime, note: OpenVoiceNote): Recording 
   // Held until it is on the device as a whole, or off it: no other tab may offer it before.
   const drafts = app.resource(draftStore);
   const over = Promise.withResolvers<unknown>();
-  void navigator.locks.request(note.id, async () => {
+  void navigator.locks?.request(note.id, async () => {
     await over.promise;
     await drafts.flush(note.id);
   });

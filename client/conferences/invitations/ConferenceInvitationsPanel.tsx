@@ -62,6 +62,8 @@ export function ConferenceInvitationsPanel({ conference, onUpdated }: Conference
   const readAnew = (forgetTyped: () => void) =>
     void run(async (token) => {
       const fresh = await apiGetConference(token, id);
+      // The editor waits for the invitations, which may be others by now.
+      reload();
       forgetTyped();
       onUpdated(fresh.conference);
       setEditing(null);
@@ -88,6 +90,7 @@ export function ConferenceInvitationsPanel({ conference, onUpdated }: Conference
       <div className="plannerPlace">
         {error && <Banner variant="danger">{error}</Banner>}
         <ConferencePlannerForm
+          key={JSON.stringify(editing.conference)}
           setup={{
             capabilities,
             spaces: [],

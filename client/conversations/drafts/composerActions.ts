@@ -166,9 +166,10 @@ export function createComposerActions(app: AppRuntime, binding: DraftBinding): C
 
     editLastMessage() {
       const { messages } = app.slice(openConversation).get().openWindow;
-      const last = messages.findLast((message) => isEditable(message) || message.id.startsWith("local-"));
-      // An older one in its place would be corrected by mistake.
-      if (last && !isEditable(last)) void app.do.lostEdits.explainUnsent();
+      // While a text is on its way, an older one in its place would be corrected by mistake.
+      const isComing = (message?: Message) => message?.body && message.delivery_status === "pending";
+      const last = messages.findLast((message) => isComing(message) || isEditable(message));
+      if (isComing(last)) void app.do.lostEdits.explainUnsent();
       else if (last) startMessageEdit(last);
     },
   };

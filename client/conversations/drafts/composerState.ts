@@ -44,8 +44,8 @@ export const composerContent = defineResource("composerContent", "account", () =
   composerReplyToIdLatest: "",
   removedAttachmentIds: [] as readonly string[],
   quotes: null as Quotes | null,
-  /** Aborts once the files that were chosen or pasted last are in the draft, and with them those before. */
-  comingFiles: null as AbortSignal | null,
+  /** By chat: aborts once the files that were chosen or pasted last are in the draft, and with them those before. */
+  comingFiles: new Map<string, AbortSignal>(),
 }));
 
 export interface ComposerFieldHandle {

@@ -12,7 +12,7 @@ export interface LostEditHandlers {
   endLostEdit(id: string, original: Message | undefined): Promise<void>;
   /** The first Enter after it has sent nothing. */
   explainWait(): Promise<void>;
-  /** The user's last message is still on its way, or has failed. */
+  /** The user's last message is still on its way. */
   explainUnsent(): Promise<void>;
 }
 

@@ -303,13 +303,19 @@ describe("texts of one chat", () => {
 
 describe("an edit", () => {
   test("of the last message never takes an older one for what is still on its way", async () => {
-    const { app, send, open } = await writing();
+    const { app, server, send, open } = await writing();
     const sent = send("Последнее");
     app.do.drafts.editLastMessage();
     expect(composerOf(app).composerEditingMessageId).toBe("");
     await sent;
     app.do.drafts.editLastMessage();
-    expect(composerOf(app).composerEditingMessageId).toBe(open().openWindow.messages.at(-1)?.id);
+    const lastId = open().openWindow.messages.at(-1)?.id;
+    expect(composerOf(app).composerEditingMessageId).toBe(lastId);
+    app.do.drafts.cancelMessageEdit();
+    server.faults.drop(SEND);
+    await send("Не ушло");
+    app.do.drafts.editLastMessage();
+    expect(composerOf(app).composerEditingMessageId, "past one that has failed").toBe(lastId);
   });
 
   test("sets the draft aside with its files, and a reply waits there too", async () => {

@@ -4,7 +4,7 @@ import { abortableDelay } from "../../core/scheduling/abortableDelay.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentSession } from "../../session/sessionState.ts";
 import type { DraftContent } from "../drafts/composerDraft.ts";
-import { composerContent, composerState } from "../drafts/composerState.ts";
+import { composerContent, composerField, composerState } from "../drafts/composerState.ts";
 import { booksOf, composerMode, findOpenMessage, writableConversationId } from "../drafts/draftBinding.ts";
 import { draftStore } from "../drafts/draftStore.ts";
 import { openConversation } from "../history/openConversation.ts";
@@ -133,11 +133,19 @@ export function createSendingHandlers(app: AppRuntime): SendingHandlers {
     async sendComposerMessage() {
       const conversationId = writableConversationId(app);
       const content = app.resource(composerContent);
-      const { comingFiles, snapshot } = content;
+      const comingFiles = content.comingFiles.get(conversationId);
       // What is sent now is meant to take them along.
-      if (comingFiles?.aborted === false) await abortableDelay(FILES_PATIENCE_MS, comingFiles).catch(() => {});
-      // Nobody has asked for the words that were typed meanwhile.
-      if (snapshot !== content.snapshot || conversationId !== writableConversationId(app)) return false;
+      if (comingFiles?.aborted === false) {
+        const held = () => writableConversationId(app) + content.snapshot.body.trimEnd();
+        const meant = held();
+        const field = app.resource(composerField).current;
+        // Until then the key ends a line, or the words that are typed next would run into these.
+        field?.focus("end");
+        field?.insertText("\n");
+        await abortableDelay(FILES_PATIENCE_MS, comingFiles).catch(() => {});
+        // Nobody has asked for the words that were typed meanwhile, or for another chat's.
+        if (meant !== held()) return false;
+      }
       const draft = conversationId ? app.do.drafts.composerDraftSnapshot() : null;
       if (draft?.mode === "forward") {
         return app.do.forwarding.sendStagedForward(conversationId).catch((error: unknown) => {

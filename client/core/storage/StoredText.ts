@@ -4,10 +4,12 @@ import { readStored, writeStored } from "./webStorage.ts";
 export class StoredText {
   readonly #key: string;
   #text: string | null;
+  /** An older one, when a full storage has not taken the last. */
+  #stored: string | null;
 
   constructor(key: string) {
     this.#key = key;
-    this.#text = readStored(key);
+    this.#text = this.#stored = readStored(key);
   }
 
   get text(): string | null {
@@ -17,7 +19,8 @@ export class StoredText {
   /** Null takes it away. */
   write(text: string | null): void {
     if (text === this.#text) return;
-    if (text !== null || readStored(this.#key) === this.#text) writeStored(this.#key, text);
     this.#text = text;
+    const isOwn = text !== null || readStored(this.#key) === this.#stored;
+    if (isOwn && writeStored(this.#key, text)) this.#stored = text;
   }
 }

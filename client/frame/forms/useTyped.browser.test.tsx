@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
 import { page } from "vitest/browser";
 import { AppContext } from "../../runtime/context.ts";
@@ -99,6 +99,27 @@ test("what another tab has saved is gone from here too, but neither takes away w
   otherTab?.setItem(key, "Спорь");
   await press("Отмена");
   expect(localStorage.getItem(key)).toBe("Спорь");
+
+  localStorage.removeItem(key);
+  document.body.replaceChildren();
+  await openForms().open("critic");
+  localStorage.setItem(key, "Спорь");
+  await press("Отмена");
+  expect(localStorage.getItem(key), "nothing was typed here").toBe("Спорь");
+});
+
+test("what a full storage has kept of a text does not come back after its save", async () => {
+  const before = await openForms().open("full");
+  await text.fill("Отвечай");
+  vi.spyOn(Storage.prototype, "setItem").mockImplementation(() => {
+    throw new DOMException("", "QuotaExceededError");
+  });
+  await text.fill("Отвечай кратко");
+  vi.restoreAllMocks();
+  await press("Отмена");
+  before.container.remove();
+  await openForms().open("full");
+  await expect.element(text).toHaveValue("");
 });
 
 test("a save that ends after its page was left, or opened again, leaves a fresh form", async () => {
@@ -114,15 +135,29 @@ test("a save that ends after its page was left, or opened again, leaves a fresh 
   await expect.element(text).toHaveValue("");
 });
 
+test("what was added is gone though its view, and so its token, went before the answer", async () => {
+  const { open } = openForms();
+  const saving = Promise.withResolvers<void>();
+  const first = await open("lawyer", saving.promise);
+  await text.fill("101");
+  await token.fill("perm-1");
+  await press("Добавить");
+  await first.unmount();
+  saving.resolve();
+  await open("lawyer");
+  await expect.element(text).toHaveValue("");
+});
+
 test("what is typed while the first text is being added stays", async () => {
   const { open } = openForms();
   const saving = Promise.withResolvers<void>();
   const first = await open("lawyer", saving.promise);
   await text.fill("101 ");
+  await token.fill("perm-1");
   await press("Добавить");
   await text.fill("102");
   saving.resolve();
-  await saving.promise;
+  await expect.element(token).toHaveValue("");
   await expect.element(text).toHaveValue("102");
   await first.unmount();
   await open("lawyer", undefined, "101");
@@ -143,8 +178,10 @@ test("a text that a colleague has replaced meanwhile says so, and neither is los
 
   await openAfterReload("Спорь");
   await expect.element(text).toHaveValue("Отвечай кратко");
+  await token.fill("perm-3");
   await press("Показать");
   await expect.element(text).toHaveValue("Спорь");
+  await expect.element(token).toHaveValue("perm-3");
   await openAfterReload("Спорь");
   await press("Вернуть");
   await expect.element(text).toHaveValue("Отвечай кратко");

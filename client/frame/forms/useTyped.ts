@@ -11,7 +11,7 @@ export interface Typed<Fields> extends KeptRequest {
   /** Only what differs from the record, so that the rest follows what others save meanwhile. */
   readonly typed: Partial<Fields>;
   type(fields: Partial<Fields>): void;
-  /** After a save, and for "Отмена". With what was `sent`, only if nothing has been typed since. */
+  /** After a save, and for "Отмена". With what was `sent`, all but what has been typed since. */
   forget(sent?: Partial<Fields>): void;
   /** For a `RivalEdit` in the form: somebody else has saved what was being edited here. */
   readonly rival: Rival | undefined;
@@ -62,6 +62,8 @@ const keptForms = defineResource("keptForms", "account", ({ account }) => {
       const texts = textsOf(kept);
       const isEmpty = Object.values(texts).every((fields) => Object.values(fields).every(({ length }) => length === 0));
       const key = prefix + form;
+      // What lies there without a copy is another tab's.
+      if (isEmpty && !copies.has(key)) return;
       const copy = copies.get(key) ?? new StoredText(key);
       copies.set(key, copy);
       copy.write(isEmpty ? null : JSON.stringify(texts));
@@ -86,13 +88,14 @@ export function useTyped<Fields extends object>(
   const record = stored as Values;
   const isAside = Object.keys(aside).length > 0;
   const isRivalled = Object.entries(typed).some(
-    ([name, value]) => ![base[name], value].some((known) => isSame(trimmed(known), trimmed(record[name]))),
+    ([name, value]) => ![base[name], value].some((known) => isSame(comparable(known), comparable(record[name]))),
   );
 
   const change = (next: (kept: KeptForm) => KeptForm) =>
     forms.setState((kept) => ({ [form]: next(kept[form] ?? UNTOUCHED) }));
+  const isSecret = (name: string) => secrets.includes(name as keyof Fields);
   const withoutSecrets = (fields: Values) =>
-    Object.fromEntries(Object.entries(fields).filter(([name]) => !secrets.includes(name as keyof Fields)));
+    Object.fromEntries(Object.entries(fields).filter(([name]) => !isSecret(name)));
   const dropSecrets = useEffectEvent(() => {
     if (secrets.length > 0) change((kept) => ({ ...kept, typed: withoutSecrets(kept.typed) }));
   });
@@ -113,7 +116,9 @@ export function useTyped<Fields extends object>(
     });
 
   function exchange() {
-    change((kept) => ({ ...kept, typed: {}, base: {}, aside: withoutSecrets(typed) }));
+    // The secrets stay: no record shows them.
+    const kept = Object.fromEntries(Object.entries(typed).filter(([name]) => isSecret(name)));
+    change((form) => ({ ...form, typed: kept, aside: withoutSecrets(typed) }));
     type(aside);
   }
 
@@ -122,9 +127,11 @@ export function useTyped<Fields extends object>(
     type,
     forget: (sent) =>
       keep((kept) => {
-        if (!sent || sent === kept.typed || Object.keys(kept.typed).length === 0) return UNTOUCHED;
+        if (!sent) return UNTOUCHED;
+        const since = Object.entries(kept.typed).filter(([name, value]) => !isSame(value, (sent as Values)[name]));
+        if (since.length === 0) return UNTOUCHED;
         // What was sent is what the record holds by now.
-        return { ...kept, base: { ...kept.base, ...withoutSecrets(sent) } };
+        return { ...kept, typed: Object.fromEntries(since), base: { ...kept.base, ...withoutSecrets(sent) } };
       }),
     rival: (isAside || isRivalled) && !request?.saving ? { isAside, exchange } : undefined,
     request,
@@ -136,8 +143,9 @@ function isSame(one: unknown, other: unknown): boolean {
   return JSON.stringify(one) === JSON.stringify(other);
 }
 
-function trimmed(value: unknown): unknown {
-  return typeof value === "string" ? value.trim() : value;
+/** A server trims texts, and gives the members of a list in any order. */
+function comparable(value: unknown): unknown {
+  return typeof value === "string" ? value.trim() : Array.isArray(value) ? value.toSorted() : value;
 }
 
 /** Only texts, and lists of them: files and other records of an earlier page may mean nothing any more. */

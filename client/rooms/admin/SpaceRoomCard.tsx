@@ -118,7 +118,8 @@ function RenameForm({ room: { id, name }, list }: SpaceRoomCardProps) {
   const { typed, type, forget, rival } = useTyped(`roomName:${id}`, { name });
   const draft = typed.name ?? name;
   const wanted = draft.trim();
-  const isBlocked = busy || !wanted || wanted === name;
+  // Saving the name that is shown is also the way to give up the one that waits.
+  const isBlocked = busy || !wanted || (wanted === name && !rival);
 
   async function rename(event: FormEvent) {
     event.preventDefault();

@@ -16,7 +16,7 @@ export async function acceptFiles(
   files: readonly File[],
   conversationId: string,
   taking: AbortController,
-  before: AbortSignal | null,
+  before: AbortSignal | undefined,
 ): Promise<void> {
   const login = currentLogin(app);
   const view = app.slice(composerView);

@@ -11,10 +11,10 @@ export async function attachFiles(app: AppRuntime, files: readonly File[], conve
     app.slice(composerView).get().isMediaComposerOpen || app.slice(layout).get().layoutMode === "phone";
   if (!keepsFocus) app.resource(composerField).current?.focus();
 
-  const content = app.resource(composerContent);
-  const before = content.comingFiles;
+  const { comingFiles } = app.resource(composerContent);
+  const before = comingFiles.get(conversationId);
   const taking = new AbortController();
-  content.comingFiles = taking.signal;
+  comingFiles.set(conversationId, taking.signal);
   // Once they are in a draft, that sees to it.
   addEventListener("beforeunload", (event) => event.preventDefault(), taking);
   try {
