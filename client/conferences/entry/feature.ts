@@ -5,7 +5,7 @@ import { conferenceLink } from "../../session/guestConference/conferenceLink.ts"
 import { STORED_PLANS_KEY } from "../planner/storedPlansKey.ts";
 
 export const conferencePagesFeature: Feature = {
-  forgetUser: () => sessionStorage.removeItem(STORED_PLANS_KEY),
+  forgetUser: (_app, _userId, mayReturn) => !mayReturn && sessionStorage.removeItem(STORED_PLANS_KEY),
   detailsPages: {
     conference: {
       Page: lazyPage(async () => (await import("./ConferencePage.tsx")).ConferencePage),

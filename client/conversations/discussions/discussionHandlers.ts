@@ -5,18 +5,16 @@ import { navigation } from "../../frame/navigation/navigationState.ts";
 import { isMessage, type Message } from "../../records/message.ts";
 import { keepIfSame } from "../../records/sameRecord.ts";
 import { soundMessage } from "../../records/soundRecords.ts";
-import { announce } from "../../runtime/announce.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
 import { composerState } from "../drafts/composerState.ts";
 import { draftStore } from "../drafts/draftStore.ts";
-import { joinDrafts } from "../drafts/joinDrafts.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { threadCache } from "../history/threadCache.ts";
 import { getViewport } from "../history/threadViewport.ts";
-import { conversationList, findConversation } from "../list/conversationList.ts";
-import { requestIdOf } from "../messages/messageMerge.ts";
+import { findConversation } from "../list/conversationList.ts";
 import { sendingQueues } from "../sending/delivery.ts";
+import { draftsOf, moveToSaved } from "../sending/lostChats.ts";
 import { outbox } from "../sending/outbox.ts";
 import { clearDiscussionStep, isOnStepOf, pushDiscussionStep } from "./discussionHistory.ts";
 import { openDiscussionState, type DiscussionEntry } from "./openDiscussionState.ts";
@@ -41,14 +39,6 @@ export interface DiscussionHandlers {
   /** For comments that nobody can get back to: what was being written there waits among the user's own saved messages. */
   rescueComment(discussionId: string, parentChannelId: string): Promise<void>;
 }
-
-/** As something that found no way to the server, and answers nothing. */
-const WAITING = {
-  delivery_status: "failed",
-  refused: false,
-  reply_to_message_id: undefined,
-  reply_preview: undefined,
-} as const;
 
 const DRAFT_NOT_SAVED = "Не удалось сохранить черновик комментария. Попробуйте ещё раз.";
 
@@ -184,37 +174,14 @@ export function createDiscussionHandlers(app: AppRuntime): DiscussionHandlers {
     },
 
     async rescueComment(discussionId, parentChannelId) {
-      const drafts = app.resource(draftStore);
       const unsent = app.resource(outbox);
-      const findDrafts = () =>
-        drafts.idsOf(discussionId).flatMap((id) => {
-          const draft = drafts.getConversation(id);
-          return draft?.body.trim() || draft?.attachments.length ? { id, draft } : [];
-        });
-      if (findDrafts().length === 0 && unsent.messagesOf(discussionId).length === 0) return;
+      if (draftsOf(app, discussionId).length === 0 && unsent.messagesOf(discussionId).length === 0) return;
       // What is still on its way there is about to be refused.
       await app.resource(sendingQueues).run(discussionId, async () => {});
       // A chat that has gone with all its comments may come back with them.
       await app.do.listLoading.refreshConversationListAnew({ fresh: true });
-      if (drafts !== app.resource(draftStore) || !findConversation(app, parentChannelId)) return;
-      const { conversations } = app.slice(conversationList).get();
-      const saved = conversations.find(({ type }) => type === "saved");
-      if (!saved) return;
-      const failedRequestId = drafts.getConversation(discussionId)?.failedRequestId;
-      for (const { id, draft } of findDrafts()) {
-        const isVoice = draft.mode === "voice";
-        const savedId = isVoice ? id.replace(discussionId, saved.id) : saved.id;
-        const joined = isVoice ? draft : joinDrafts(drafts.getConversation(savedId), draft);
-        void app.do.drafts.replaceDraft(savedId, joined);
-        void app.do.drafts.replaceDraft(id, null);
-        if (isVoice) announce(app, "draftRead", { id: savedId });
-      }
-      for (const message of unsent.messagesOf(discussionId)) {
-        // A refused text has come back into the draft.
-        if (requestIdOf(message) === failedRequestId) unsent.withdraw(message.id);
-        else unsent.patch(requestIdOf(message), { ...WAITING, conversation_id: saved.id });
-      }
-      app.do.status.setNotice("Комментарии больше недоступны. Неотправленное ждёт в «Избранном».");
+      if (unsent !== app.resource(outbox) || !findConversation(app, parentChannelId)) return;
+      moveToSaved(app, discussionId, "Комментарии больше недоступны. Неотправленное ждёт в «Избранном».");
     },
   };
   return discussions;

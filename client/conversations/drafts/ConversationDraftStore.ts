@@ -58,6 +58,10 @@ export class ConversationDraftStore {
     return DRAFT_MODES.map((mode) => this.#drafts.get(draftId(conversationId, mode))).findLast(Boolean) ?? null;
   }
 
+  get conversationIds(): string[] {
+    return [...this.#drafts.keys()].map(conversationOfDraft);
+  }
+
   idsOf(conversationId: string): string[] {
     return [...this.#drafts.keys()].filter((id) => conversationOfDraft(id) === conversationId);
   }
@@ -165,18 +169,12 @@ export class ConversationDraftStore {
     await this.flushAll();
   }
 
-  /** The device keeps nothing any more: the next flush writes all that is held. */
-  forgetWritten(): void {
+  /** Forgets what is held and what was still to be written; writes under way finish. */
+  stop(): void {
     this.#generation += 1;
     for (const timer of this.#timers.values()) clearTimeout(timer);
     this.#timers.clear();
     this.#versions.clear();
-    for (const id of this.#drafts.keys()) this.#unwritten.add(id);
-  }
-
-  /** Forgets what is held and what was still to be written; writes under way finish. */
-  stop(): void {
-    this.forgetWritten();
     const known = [...this.#drafts.keys()];
     this.#unwritten.clear();
     this.#drafts.clear();

@@ -28,7 +28,7 @@ const keepDraftsOnDevice: Effect = {
     void app.do.drafts.retryDraftStorage();
 
     const flush = () => {
-      // What the device kept has been deleted with the session.
+      // A sign-out has deleted what the device kept.
       if (!currentSession(app)) return;
       store.writeAgain(draftId(app.slice(composerState).get().composerDraftConversationId, composerMode(app)));
       void store.flushAll();
@@ -71,14 +71,8 @@ export const draftsFeature: Feature = {
   },
   effects: [keepDraftsOnDevice, followOpenConversation, followOpenWindow],
 
-  async forgetUser(app, userId) {
-    // A session that has ended by itself: the same person may be back, and then everything is written again, also what
-    // only another tab has known.
-    if (app.account?.userId === userId) {
-      const store = app.resource(draftStore);
-      await store.load();
-      store.forgetWritten();
-    }
+  async forgetUser(app, userId, mayReturn) {
+    if (mayReturn) return;
     try {
       await app.resource(draftRepository).clearUserDrafts(userId);
     } catch (error) {

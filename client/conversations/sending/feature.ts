@@ -1,8 +1,9 @@
 import { later } from "../../runtime/later.ts";
 import type { Effect, Feature } from "../../runtime/runtime.ts";
 import type { ForwardingHandlers } from "../forwarding/forwardingHandlers.ts";
-import { isSignedIn } from "../../session/sessionState.ts";
+import { whenIdle } from "../deferredWrite.ts";
 import { openConversation } from "../history/openConversation.ts";
+import { conversationList } from "../list/conversationList.ts";
 import { requestIdOf } from "../messages/messageMerge.ts";
 import { clearStoredOutbox, outbox } from "./outbox.ts";
 import { createSendingHandlers } from "./sendingHandlers.ts";
@@ -28,10 +29,18 @@ const followOpenWindow: Effect = {
   },
 };
 
-const keepStored: Effect = {
-  id: "sending.storage",
-  inputs: (app) => [isSignedIn(app)],
-  run: (app) => void (isSignedIn(app) && app.resource(outbox).storeMissing()),
+/** What was written in a chat that is gone for good would be out of reach. */
+const searchLostChats: Effect = {
+  id: "sending.lostChats",
+  inputs: (app) => [app.slice(conversationList).get().listLoaded],
+  run(app) {
+    if (!app.slice(conversationList).get().listLoaded) return;
+    whenIdle(() => {
+      import("./lostChats.ts")
+        .then(({ rescueFromLostChats }) => rescueFromLostChats(app))
+        .catch((error: unknown) => console.warn("[sending] lost chats not searched", error));
+    });
+  },
 };
 
 const followOtherTabs: Effect = {
@@ -51,7 +60,7 @@ export const sendingFeature: Feature = {
     sending: createSendingHandlers,
     forwarding: later(async () => (await import("../forwarding/forwardingHandlers.ts")).createForwardingHandlers),
   },
-  effects: [followOpenWindow, keepStored, followOtherTabs],
+  effects: [followOpenWindow, searchLostChats, followOtherTabs],
   hears: {
     conversationRemoved(app, { conversationId, isGivenUp }) {
       const unsent = app.resource(outbox);

@@ -51,8 +51,6 @@ class Outbox {
   readonly #app: AppRuntime;
   readonly #userId: string;
   readonly #unsent = new Map<string, Unsent>();
-  /** Half-written polls and forms, while no session may keep them on the device. */
-  readonly heldTexts: [key: string, text: string | null][] = [];
 
   constructor(app: AppRuntime) {
     this.#app = app;
@@ -99,15 +97,6 @@ class Outbox {
     this.#unsent.set(requestId, { message, files: files ?? before?.files, inMemoryOnly, withdrawal });
     this.#publish();
     if (!inMemoryOnly) this.#store(message, files);
-  }
-
-  /** The end of a session deletes what the device keeps, and the same person may be back. */
-  storeMissing() {
-    for (const held of this.heldTexts.splice(0)) writeStored(...held);
-    for (const { message, files, inMemoryOnly } of this.#unsent.values()) {
-      const isStored = inMemoryOnly || readStored(unsentKey(this.#userId, requestIdOf(message)));
-      if (!isStored) this.#store(message, files);
-    }
   }
 
   patch(requestId: string, patch: Partial<Message>) {
@@ -231,11 +220,9 @@ class Outbox {
 }
 
 /** Their files lie with the drafts, and go with them. */
-export function clearStoredOutbox(app: AppRuntime, userId: string) {
-  for (const key of storedKeys(unsentKey(userId))) writeStored(key, null);
-  for (const key of [pollDraftKey(userId), typedKey(userId)].flatMap(storedKeys)) {
-    // A session that has ended by itself: the same person may be back.
-    if (app.account?.userId === userId) app.resource(outbox).heldTexts.push([key, readStored(key)]);
+export function clearStoredOutbox(_app: AppRuntime, userId: string, mayReturn: boolean) {
+  if (mayReturn) return;
+  for (const key of [unsentKey(userId), pollDraftKey(userId), typedKey(userId)].flatMap(storedKeys)) {
     writeStored(key, null);
   }
 }

@@ -1,4 +1,4 @@
-import { describe, expect, test, vi } from "vitest";
+import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { CHATS, PEOPLE } from "../../../platform/messenger/sample/facts.ts";
 import { ensureFileEditMeta, editMetaOf, type PendingImageEdit } from "../../core/media/fileEditMeta.ts";
 import { typedKey } from "../../core/storage/webStorage.ts";
@@ -7,9 +7,12 @@ import type { AppRuntime } from "../../runtime/runtime.ts";
 import { isSignedIn } from "../../session/sessionState.ts";
 import { deferredWrites } from "../deferredWrite.ts";
 import { composerContent, composerState } from "../drafts/composerState.ts";
+import { draftStore } from "../drafts/draftStore.ts";
+import { conversationList } from "../list/conversationList.ts";
 import { startClient, until, withGroup } from "../testing/runningClient.ts";
 import { countUnsent } from "./countUnsent.ts";
-import { failedSends } from "./outbox.ts";
+import { rescueFromLostChats } from "./lostChats.ts";
+import { failedSends, outbox } from "./outbox.ts";
 import type { Outgoing } from "./outgoing.ts";
 import { pollDraftKey } from "./pollDraftKey.ts";
 
@@ -96,22 +99,63 @@ describe("an unsent message", () => {
     expect([...stored.values()].join()).not.toContain("вкладки");
   });
 
-  test("is kept again when the same person comes back after the server has ended the session", async () => {
-    const { app, server, id, stored, bodies, send, signIn, restart } = await writing();
+  test("waits for its writer when the server has ended the session and the page is gone, and for nobody else", async () => {
+    const { app, server, id, stored, drafts, send, restart } = await writing();
     const texts = [pollDraftKey(pavel.id, id), typedKey(pavel.id, "form:x")].map((key) => [key, "Половина"] as const);
     for (const [key, text] of texts) stored.set(key, text);
     stored.set(typedKey(pavel.id, "form:choice:x"), "Поиск");
     expect(await countUnsent(app)).toEqual(["2 черновика"]);
     server.faults.drop(SEND);
     await send("Дождусь");
-    server.revokeSessions(pavel.id);
-    await until(() => !isSignedIn(app));
-    expect([...stored.values()].join()).not.toMatch(/Половина|Дождусь/);
-    await signIn(pavel.id);
-    await until(() => bodies().includes("Дождусь"));
-    expect([...stored]).toEqual(expect.arrayContaining(texts));
+    type(app, "Недописанное");
+    await app.do.drafts.saveComposerDraftNow();
+    const endSession = async (of: AppRuntime, userId: string) => {
+      server.revokeSessions(userId);
+      await until(() => !isSignedIn(of));
+    };
+    await endSession(app, pavel.id);
     const restarted = await restart();
+    expect([...stored]).toEqual(expect.arrayContaining(texts));
     expect(restarted.open().openWindow.messages.at(-1)).toMatchObject({ body: "Дождусь", delivery_status: "failed" });
+    expect(textIn(restarted.app)).toBe("Недописанное");
+
+    await endSession(restarted.app, pavel.id);
+    restarted.app.stop();
+    await startClient(server, { drafts, personId: PEOPLE.marina.id });
+    await until(async () => (await drafts.loadUserDrafts(pavel.id)).length === 0);
+    expect([...stored.values()].join()).not.toMatch(/Половина|Дождусь/);
+  });
+
+  test("stays with a chat that has just been taken away, and waits among the saved ones when that stays so", async () => {
+    const { app, server, id, drafts, send } = await writing();
+    server.faults.drop(SEND);
+    await send("Не ушло");
+    type(app, "Недописанное");
+    await app.do.drafts.saveComposerDraftNow();
+    await server.request(pavel.id, `POST /v1/conversations/${id}/group-actions`, { action: "delete_for_all" });
+    await until(() => !app.slice(conversationList).get().byId.has(id));
+    const writtenIn = (runtime: AppRuntime, chatId: string) => [
+      ...runtime
+        .resource(outbox)
+        .messagesOf(chatId)
+        .map(({ body }) => body),
+      ...runtime
+        .resource(draftStore)
+        .draftsUnder(chatId)
+        .map(({ body }) => body),
+    ];
+    app.stop();
+    const soon = await startClient(server, { drafts });
+    await rescueFromLostChats(soon.app);
+    expect(writtenIn(soon.app, id)).toEqual(["Не ушло", "Недописанное"]);
+    soon.app.stop();
+
+    vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 25 * 60 * 60_000 });
+    onTestFinished(() => void vi.useRealTimers());
+    const { app: later } = await startClient(server, { drafts });
+    await rescueFromLostChats(later);
+    expect(later.slice(statusLine).get().notice?.text).toContain("Избранном");
+    expect([id, CHATS.saved.id].map((chatId) => writtenIn(later, chatId))).toEqual([[], ["Не ушло", "Недописанное"]]);
   });
 
   test("is no draft any more in another tab that has read it from the device", async () => {

@@ -1,11 +1,13 @@
+import { readStored } from "../../core/storage/webStorage.ts";
 import { isProfileComplete } from "../../records/user.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
+import { RETURNING_USER_KEY } from "../corporate/recoveryCredentials.ts";
 import { isSameUserSession, mergeSessionRecord } from "../record/sessionRecordRules.ts";
 import { isSigningOut, readStoredSession } from "../record/sessionStore.ts";
 import { sessionState } from "../sessionState.ts";
 import { holdSession } from "./heldSession.ts";
 import { restoreSavedSession } from "./sessionStart.ts";
-import { forgetUser, showSignIn, SIGNED_OUT, suspendSession } from "./signOut.ts";
+import { leaveAccount, SESSION_EXPIRED, showSignIn, SIGNED_OUT, suspendSession } from "./signOut.ts";
 
 /** All windows of a browser share one stored session: this one follows what another has done to it, and writes nothing. */
 export function followStoredSession(app: AppRuntime): void {
@@ -24,9 +26,10 @@ export function followStoredSession(app: AppRuntime): void {
     suspendSession(app);
     void restoreSavedSession(app);
   } else if (session) {
-    showSignIn(app, SIGNED_OUT);
-    app.endAccount();
-    // A corporate session is also wiped for its recovery, and that keeps the local data.
-    if (!session.corporateLogin) void forgetUser(app, session.user.id);
+    const { id } = session.user;
+    // Ended by the server: the same person may be back.
+    const mayReturn = readStored(RETURNING_USER_KEY) === id;
+    showSignIn(app, mayReturn ? SESSION_EXPIRED : SIGNED_OUT);
+    if (!mayReturn) void leaveAccount(app, id);
   }
 }

@@ -4,7 +4,7 @@ import { MAX_TIMER_DELAY_MS } from "../../core/scheduling/abortableDelay.ts";
 import { readStored, writeStored } from "../../core/storage/webStorage.ts";
 import { readTokenExpiry } from "../../core/tokens/accessToken.ts";
 import { type AppRuntime, defineResource, type Effect } from "../../runtime/runtime.ts";
-import { RECOVERING_USER_KEY } from "../corporate/recoveryCredentials.ts";
+import { RETURNING_USER_KEY } from "../corporate/recoveryCredentials.ts";
 import { watchOtherWindows } from "../record/sessionStore.ts";
 import { currentSession, isSignedIn, sessionState } from "../sessionState.ts";
 import { followStoredSession } from "./otherWindows.ts";
@@ -47,15 +47,15 @@ export const hostTokenEffect: Effect = {
   },
 };
 
-/** Who closes the application during a recovery finds everything on coming back, and somebody else finds nothing. */
+/** Whose session has ended by itself finds on coming back what they have written, and somebody else finds nothing. */
 export const recoveredUserEffect: Effect = {
   id: "session.recoveredUser",
   inputs: (app) => [currentSession(app)?.user.id],
   run(app) {
     const userId = currentSession(app)?.user.id;
-    const awaitedId = userId && readStored(RECOVERING_USER_KEY);
+    const awaitedId = userId && readStored(RETURNING_USER_KEY);
     if (!awaitedId) return;
-    writeStored(RECOVERING_USER_KEY, null);
+    writeStored(RETURNING_USER_KEY, null);
     if (awaitedId !== userId) void forgetUser(app, awaitedId);
   },
 };

@@ -1,10 +1,11 @@
 import { apiLogout } from "../../core/endpoints/ownSession.ts";
 import { getSessionRecoverySnapshot } from "../../core/recovery/sessionRecovery.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
+import { writeStored } from "../../core/storage/webStorage.ts";
 import type { AuthSession } from "../../records/session.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
-import { beginSessionRecovery } from "../corporate/recoveryCredentials.ts";
+import { beginSessionRecovery, RETURNING_USER_KEY } from "../corporate/recoveryCredentials.ts";
 import { isSameSessionRecord, isSameUserSession } from "../record/sessionRecordRules.ts";
 import { clearStoredSession, isSigningOut, markSessionSigningOut, storedSessionOr } from "../record/sessionStore.ts";
 import { endLogin } from "../login.ts";
@@ -14,8 +15,11 @@ import { beginSessionEpoch, holdSession } from "./heldSession.ts";
 
 declare module "../../runtime/runtime.ts" {
   interface Feature {
-    /** Deletes what this device keeps of a user whose session has ended: drafts, cached messages. */
-    forgetUser?(app: AppRuntime, userId: string): unknown;
+    /**
+     * Deletes what this device keeps of a user whose session has ended: drafts, cached messages. Who has not signed out
+     * `mayReturn`, and finds what they have written: only what the server has as well goes then.
+     */
+    forgetUser?(app: AppRuntime, userId: string, mayReturn: boolean): unknown;
   }
 }
 
@@ -78,8 +82,10 @@ export function suspendSession(app: AppRuntime): void {
 }
 
 export function dropSession(app: AppRuntime, session: AuthSession, message: string): void {
+  // Before the session goes: other tabs look for it then.
+  const mayReturn = writeStored(RETURNING_USER_KEY, session.user.id);
   showSignIn(app, message, deleteStoredSession());
-  void forgetUser(app, session.user.id);
+  void forgetUser(app, session.user.id, mayReturn);
 }
 
 export function showSignIn(app: AppRuntime, statusText: string, errorText = ""): void {
@@ -88,8 +94,9 @@ export function showSignIn(app: AppRuntime, statusText: string, errorText = ""):
   holdSession(app, null, { authStep: "phone", sessionCheckState: "ready", signInCompletion: null });
 }
 
-export async function forgetUser(app: AppRuntime, userId: string): Promise<void> {
-  const outcomes = await Promise.allSettled(app.features.map(async (feature) => feature.forgetUser?.(app, userId)));
+export async function forgetUser(app: AppRuntime, userId: string, mayReturn = false): Promise<void> {
+  const forgetting = app.features.map(async (feature) => feature.forgetUser?.(app, userId, mayReturn));
+  const outcomes = await Promise.allSettled(forgetting);
   for (const outcome of outcomes) {
     if (outcome.status === "rejected") console.error("[session] local data was not deleted", outcome.reason);
   }

@@ -1,6 +1,7 @@
 import type { SubmitEvent } from "react";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { PROFILE_PHOTO_TYPES } from "../../core/media/profilePhoto.ts";
+import { useAskBeforeUnload } from "../../frame/forms/useAskBeforeUnload.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { TextField } from "../../look/controls/Field.tsx";
 import { CameraGlyph } from "../../look/icons/glyphs.ts";
@@ -17,10 +18,12 @@ import "./profile.css";
 
 export function EditProfile({ editing, onCancel }: { editing: ProfileEditing; onCancel: () => void }) {
   const form = useApp().slice(profileForm);
+  const typed = useSlice(profileForm, (fields) => fields);
   const { firstName, lastName } = namesInForm(
-    useSlice(profileForm, (fields) => fields),
+    typed,
     useSlice(sessionState, ({ session }) => session?.user),
   );
+  useAskBeforeUnload(Object.values(typed).some((field) => field !== null));
   const { busy, work, error } = editing;
   // Read-only rather than disabled: after a refusal the caret is still in its field.
   const field = { readOnly: busy };
