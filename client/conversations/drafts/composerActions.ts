@@ -80,7 +80,7 @@ export function createComposerActions(app: AppRuntime, binding: DraftBinding): C
     if (composerMode(app) === "forward") return app.do.status.setNotice("Сначала отправьте или отмените пересылку.");
     const snapshot = { ...snapshotOfMessage(message), body: stripCitations(message.body) };
     const fresh = draftOf(snapshot, { mode: "edit", editingMessageId: message.id, removedAttachmentIds: [] });
-    replaceEdit(message.conversation_id, message.id, fresh);
+    replaceEdit(message.conversation_id, message.id, fresh && { ...fresh, editedBody: fresh.body });
     focusComposer();
   }
 

@@ -16,6 +16,8 @@ export interface DraftContent extends ComposerSnapshot {
   mode: ComposerMode | "voice";
   replyToMessageId: string;
   editingMessageId: string;
+  /** The text that the edit began from. */
+  editedBody?: string;
   attachments: readonly File[];
   sticker?: Sticker;
   /** What the user has taken off the edited message. */

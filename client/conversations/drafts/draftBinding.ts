@@ -1,3 +1,4 @@
+import { stripCitations } from "../../core/messageText/citations.ts";
 import { EMPTY_SNAPSHOT } from "../../core/messageText/composerSnapshot.ts";
 import { isOwnMessage, isUnsentMessage, type Message } from "../../records/message.ts";
 import { keepListIfSame } from "../../records/sameRecord.ts";
@@ -99,6 +100,7 @@ export function createDraftBinding(app: AppRuntime): DraftBinding {
   const composer = app.slice(composerState);
   const store = () => app.resource(draftStore);
   const heldId = () => composer.get().composerDraftConversationId;
+  const heldEdit = () => store().getConversation(draftId(heldId(), "edit"));
 
   function unsavedCorrections(): DraftContent[] {
     const { saving } = booksOf(app, heldId());
@@ -114,6 +116,7 @@ export function createDraftBinding(app: AppRuntime): DraftBinding {
       mode,
       replyToMessageId: composerReplyToIdLatest,
       editingMessageId: composerEditingMessageId,
+      editedBody: heldEdit()?.editedBody,
       attachments: composerFiles,
       sticker: composerSticker ?? undefined,
       // Present, if empty, for a message with attachments: there an emptied caption is an edit worth keeping.
@@ -216,6 +219,14 @@ export function createDraftBinding(app: AppRuntime): DraftBinding {
       if (isSaved && attachments.length + removedAttachmentIds.length === 0) {
         void replaceDraft(correctionId(conversationId, editingMessageId), null);
       }
+    }
+    const edit = heldEdit();
+    const edited = findOpenMessage(app, conversationId, edit?.editingMessageId ?? "");
+    const isUntouched =
+      edit?.body === edit?.editedBody && !edit?.attachments.length && !edit?.removedAttachmentIds?.length;
+    // Its Enter would bring the old text back over what was saved elsewhere meanwhile.
+    if (edited && isUntouched && stripCitations(edited.body) !== edit?.body) {
+      void replaceDraft(draftId(conversationId, "edit"), null);
     }
     showSurroundings();
   }

@@ -7,6 +7,7 @@ import type { AppRuntime } from "../../runtime/runtime.ts";
 import { isSignedIn } from "../../session/sessionState.ts";
 import { deferredWrites } from "../deferredWrite.ts";
 import { composerContent, composerState } from "../drafts/composerState.ts";
+import { findOpenMessage } from "../drafts/draftBinding.ts";
 import { draftStore } from "../drafts/draftStore.ts";
 import { conversationList } from "../list/conversationList.ts";
 import { startClient, until, withGroup } from "../testing/runningClient.ts";
@@ -360,6 +361,24 @@ describe("an edit", () => {
     await send("Не ушло");
     app.do.drafts.editLastMessage();
     expect(composerOf(app).composerEditingMessageId, "past one that has failed").toBe(lastId);
+  });
+
+  test("that changes nothing gives way to one that was saved elsewhere", async () => {
+    const { app, server, id, own, open, restart } = await writing();
+    const saveElsewhere = (body: string) =>
+      server.request(pavel.id, EDIT.replace(":id", id).replace(":message", own.id), { body });
+    app.do.drafts.startMessageEdit(own);
+    await app.do.drafts.saveComposerDraftNow();
+    await saveElsewhere("Опечатка");
+    await until(() => open().openWindow.messages.at(-1)?.body === "Опечатка");
+    await until(() => composerOf(app).composerEditingMessageId === "");
+
+    const { app: again } = await restart();
+    again.do.drafts.editLastMessage();
+    type(again, "Опечатка исправлена");
+    await saveElsewhere("Опечатки нет");
+    await until(() => findOpenMessage(again, id, own.id)?.body === "Опечатки нет");
+    expect(textIn(again), "but not what was typed").toBe("Опечатка исправлена");
   });
 
   test("sets the draft aside with its files, and a reply waits there too", async () => {
