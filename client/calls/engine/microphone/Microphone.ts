@@ -123,7 +123,12 @@ export class Microphone implements EnginePart {
       this.setMuted(true);
       this.#host.showError("microphone", "Вам выключили микрофон. Чтобы вас снова слышали, включите его.");
     });
-    run.on(RoomEvent.ConnectionStateChanged, () => isDisconnected(room) && shutDownMicrophone(room));
+    run.on(RoomEvent.ConnectionStateChanged, () => {
+      if (isDisconnected(room)) shutDownMicrophone(room);
+      // Opening has given up waiting for the room.
+      const isLate = this.#pending === false && !getMicrophoneState(room).cancelPending;
+      if (isConnected(room) && isLate) this.#request(false);
+    });
     run.on(RoomEvent.LocalTrackPublished, ({ source }) => {
       if (source !== Track.Source.Microphone) return;
       enforceMicrophoneOff(room);
@@ -134,10 +139,9 @@ export class Microphone implements EnginePart {
   }
 
   /** The others' screens go by the record, which may still tell of an earlier room of this device. */
-  roomConnected({ room }: RoomRun): void {
+  roomConnected(): void {
     const own = this.#host.facts.selfParticipant;
     if (this.#wantsMuted && own && !own.microphone_muted) this.#host.report({ microphoneMuted: true });
-    if (this.#pending === false && !getMicrophoneState(room).cancelPending) this.#request(false);
   }
 
   mediaRefreshed(room: Room): void {

@@ -1,4 +1,4 @@
-import { EngineEvent, Track } from "livekit-client";
+import { ConnectionState, EngineEvent, Track } from "livekit-client";
 import { describe, expect, test, vi } from "vitest";
 import { diagnosticsRooms } from "../diagnostics/diagnosticsRooms.ts";
 import { releaseAllCallRooms } from "../room/callRoomRegistry.ts";
@@ -37,6 +37,15 @@ describe("muting", () => {
     await call.pass(60_000);
     expect(call.handle).toMatchObject({ pendingMicrophoneMuted: false, mediaError: "" });
     await call.connect();
+    expect([onAir(call).length, call.handle.pendingMicrophoneMuted]).toEqual([1, null]);
+  });
+
+  test("one that is asked for while only the signalling is away opens when that is back, however late", async () => {
+    const call = await connectedCall({ call: MUTED });
+    call.room.become(ConnectionState.SignalReconnecting);
+    await unmute(call, 60_000);
+    call.room.become(ConnectionState.Connected);
+    await call.pass();
     expect([onAir(call).length, call.handle.pendingMicrophoneMuted]).toEqual([1, null]);
   });
 

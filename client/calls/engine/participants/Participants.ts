@@ -37,7 +37,9 @@ const TICK_MS = 2000;
 /** A track may become usable a moment after the event about it. */
 const FOLLOW_UPS_MS = [250, 1000, 2500];
 /** Whoever has answered needs a moment to come into the room, and the server needs some to tell of a hang-up. */
-const TICKS_UNTIL_TOLD: Record<Absence, number> = { "on the way": 2, "cut off": 3, closed: 3 };
+const TICKS_UNTIL_TOLD: Record<Absence, number> = { "on the way": 2, "cut off": 3, away: 3 };
+/** Whoever has not come by then has failed to, and may have to try again by hand. */
+const TICKS_ON_THE_WAY = 10;
 const LEFT_NOTE = "Покинул(а) звонок";
 
 /** Joins the server's list of endpoints and the room's participants into what the screens show and play. */
@@ -114,15 +116,12 @@ export class Participants implements EnginePart {
 
     run.room.engine.on(EngineEvent.ParticipantUpdate, (updates) => {
       for (const { identity, disconnectReason } of updates)
-        if (disconnectReason === DisconnectReason.CLIENT_INITIATED) this.#departures.set(identity, "closed");
+        if (disconnectReason === DisconnectReason.CLIENT_INITIATED) this.#departures.set(identity, "away");
     });
-    run.on(RoomEvent.ParticipantConnected, (participant) => {
-      log("participant-connected", participant);
-      // The library goes on counting whoever left in mid-sentence, also when they are back and silent.
-      this.#hear(this.#speakers.filter((identity) => identity !== participant.identity));
-    });
+    run.on(RoomEvent.ParticipantConnected, (participant) => log("participant-connected", participant));
     run.on(RoomEvent.ParticipantDisconnected, (participant) => {
       log("participant-disconnected", participant);
+      this.#hear(this.#speakers.filter((identity) => identity !== participant.identity));
       this.#countHeads();
       this.#read(participant.identity);
     });
@@ -150,7 +149,11 @@ export class Participants implements EnginePart {
     run.on(RoomEvent.TrackSubscriptionStatusChanged, (_publication, _status, participant) => follow(participant));
     run.on(RoomEvent.TrackSubscriptionPermissionChanged, (_publication, _status, participant) => follow(participant));
     // They come loudest first and several times a second. Who is louder just now changes nothing on the screen.
-    run.on(RoomEvent.ActiveSpeakersChanged, (speakers) => this.#hear(speakers.map(({ identity }) => identity).sort()));
+    run.on(RoomEvent.ActiveSpeakersChanged, (speakers) => {
+      // The library goes on counting whoever was cut off in mid-sentence.
+      const present = speakers.filter(({ isLocal, identity }) => isLocal || this.#participant(identity));
+      this.#hear(present.map(({ identity }) => identity).sort());
+    });
     every(TICK_MS, run.signal, () => {
       if (!isConnected(run.room)) return;
       this.#countHeads();
@@ -244,8 +247,9 @@ export class Participants implements EnginePart {
       const isRoomConnected = isConnected(room);
       this.#store(identity, readParticipantMedia(participant, { endpoint, held, isVisible, isRoomConnected }));
     } else if (endpoint) {
-      const absence = this.#departures.get(identity) ?? "on the way";
-      const isTold = (this.#absences.get(identity) ?? 0) >= TICKS_UNTIL_TOLD[absence];
+      const ticks = this.#absences.get(identity) ?? 0;
+      const absence = this.#departures.get(identity) ?? (ticks < TICKS_ON_THE_WAY ? "on the way" : "away");
+      const isTold = ticks >= TICKS_UNTIL_TOLD[absence];
       this.#store(identity, absentParticipantMedia(endpoint, isTold ? absence : undefined));
     } else if (held) this.#store(identity, endedParticipantMedia(held, LEFT_NOTE));
   }

@@ -28,16 +28,16 @@ const NO_MEDIA = {
 };
 
 /**
- * What has become of somebody whom the server lists and who is not in the room. "closed": their own page has left it.
- * They have hung up, and the news is yet to come, or they are about to be back, say after a reload.
+ * What has become of somebody whom the server lists and who is not in the room. "away": their own page has left it,
+ * or never came. They have hung up, and the news is yet to come, or they may be back, say after a reload.
  */
-export type Absence = "on the way" | "cut off" | "closed";
+export type Absence = "on the way" | "cut off" | "away";
 
 const LOST_NOTE = "Связь прервалась";
 const ABSENCE_NOTES: Record<Absence, string> = {
   "on the way": "Подключается…",
   "cut off": LOST_NOTE,
-  closed: "Не на связи",
+  away: "Не на связи",
 };
 
 /** `absence` is given once it lasts. */

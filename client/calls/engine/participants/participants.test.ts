@@ -104,12 +104,15 @@ test("somebody is heard before the server lists them, and forgotten once both ro
   expect(media()).toBeUndefined();
 });
 
-test("whoever left in mid-sentence is silent when they are back", async () => {
+test("whoever was cut off in mid-sentence does not look as if they spoke on, nor when they are back", async () => {
   const { call, anna } = await callWithAnna();
   call.room.emit(RoomEvent.ActiveSpeakersChanged, [anna]);
   await call.pass();
   expect(call.handle.activeSpeakerIdentities).toEqual([ANNA]);
   call.room.exit(anna);
+  await call.pass();
+  expect(call.handle.activeSpeakerIdentities).toEqual([]);
+  call.room.emit(RoomEvent.ActiveSpeakersChanged, [anna]);
   call.room.enter(ANNA);
   await call.pass();
   expect(call.handle.activeSpeakerIdentities).toEqual([]);
@@ -133,6 +136,9 @@ test("whoever has closed the call, or has not come yet, is not taken for cut off
   await call.update({ call: { endpoints: [ME, endpointOf("anna")] } });
   await call.pass(6000);
   expect(media()?.note).toBe("Подключается…");
+  // Her own connection has failed, and waits for her to press.
+  await call.pass(14_000);
+  expect(media()?.note).toBe("Не на связи");
 });
 
 test("the end of the call stays on every tile, whatever the last snapshot lists", async () => {

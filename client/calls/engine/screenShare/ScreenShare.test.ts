@@ -1,7 +1,8 @@
-import { ConnectionState, EngineEvent, Track } from "livekit-client";
+import { ConnectionState, DisconnectReason, EngineEvent, RoomEvent, Track } from "livekit-client";
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import type { DesktopBridge } from "../../../../shared/desktop/bridge.ts";
 import { apiSendCallQualityEvents } from "../../../core/endpoints/calls.ts";
+import { abortableDelay } from "../../../core/scheduling/abortableDelay.ts";
 import { releaseAllCallRooms } from "../room/callRoomRegistry.ts";
 import type { FakeTrack } from "../testing/fakeTracks.ts";
 import { FakePublication } from "../testing/ScriptedRoom.ts";
@@ -126,6 +127,15 @@ test("only one person shares: the later one takes over, the earlier hears why, a
   call.olga.unpublish(screen);
   await call.pass();
   expect(call.handle.mediaError).toBe("");
+
+  call.olga.publish(Track.Source.ScreenShare);
+  await share(call);
+  expect(call.handle.mediaError).toContain("Ольга уже показывает экран");
+  // She leaves while this device is cut off.
+  call.room.drop(true);
+  await call.pass(400);
+  await call.connect();
+  expect(call.handle.mediaError).toBe("");
 });
 
 test.each([
@@ -137,6 +147,21 @@ test.each([
   call.room.enter(identity).publish(Track.Source.ScreenShare);
   await call.pass(500);
   expect(sharing(call)).toEqual(state);
+});
+
+test("of two who start in the same moment one goes on, also when the publication takes long", async () => {
+  const call = await connectedCall();
+  const { localParticipant } = call.room;
+  const publish = localParticipant.publishTrack.bind(localParticipant);
+  vi.spyOn(localParticipant, "publishTrack").mockImplementation(async (track, options) => {
+    await abortableDelay(6000);
+    return publish(track, options);
+  });
+  await share(call);
+  await call.pass(6000);
+  call.room.enter("anna:laptop").publish(Track.Source.ScreenShare);
+  await call.pass(500);
+  expect(sharing(call)).toEqual(["active", 1, 1]);
 });
 
 test.each([false, true])(
@@ -179,6 +204,20 @@ test("the same capture goes into the next room, also when the picker was open du
   expect(call.handle.screenShareTrack).toBe(screenShareTrack);
   expect(call.handle.screenShareContinuity).toBe(screenShareContinuity);
   expect(sentEvents().slice(-3)).toEqual(["unexpected_stop", "recovery_attempt", "recovery_result success"]);
+});
+
+test("a share of somebody who was put out is not being restored, but comes back with them", async () => {
+  const call = await connectedCall();
+  await share(call);
+  call.room.become(ConnectionState.Disconnected);
+  call.room.emit(RoomEvent.Disconnected, DisconnectReason.PARTICIPANT_REMOVED);
+  await call.pass(500);
+  expect(call.handle).toMatchObject({ isScreenSharing: true, screenShareRecovering: false });
+  call.handle.retryConnection();
+  await call.pass();
+  await call.connect();
+  await call.pass(500);
+  expect(sharing(call)).toEqual(["active", 1, 1]);
 });
 
 test("a dropped publication is retried for six seconds, and then resumed by hand without a picker", async () => {

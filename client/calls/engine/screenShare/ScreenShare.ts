@@ -57,7 +57,7 @@ export class ScreenShare implements EnginePart {
   #wish: AbortController | null = null;
   #chain = Promise.resolve();
   #captured: LocalVideoTrack | null = null;
-  #capturedAt = 0;
+  #publishedAt = 0;
   #continuity = {};
   #reporter: QualityReporter | null = null;
   #troubleSince = 0;
@@ -76,7 +76,8 @@ export class ScreenShare implements EnginePart {
       screenShareContinuity: this.#continuity,
       isScreenSharing: this.shownTrack !== null,
       screenShareLifecycleState: this.#state,
-      screenShareRecovering: isRecovering(this.#state),
+      // A room that has failed comes back only at the user's press.
+      screenShareRecovering: isRecovering(this.#state) && this.#host.roomState !== "failed",
       screenShareNeedsUserAction: needsUserAction(this.#state),
       canScreenShare: isDesktop() || offersDisplayCapture(),
       startScreenShare: this.#start,
@@ -85,6 +86,9 @@ export class ScreenShare implements EnginePart {
   }
 
   roomCreated(run: RoomRun): void {
+    const stopWaiting = () => this.#state === "idle" && this.#host.clearError("screen");
+    // Nobody tells the next room what has ended meanwhile.
+    stopWaiting();
     // After an outage the library puts back on air what was there. Somebody else may share their screen by now.
     run.room.engine.on(EngineEvent.SignalConnected, () => {
       if (this.#captured) void unpublishScreenTrack(run.room, this.#captured, false);
@@ -99,12 +103,12 @@ export class ScreenShare implements EnginePart {
     });
     run.on(RoomEvent.TrackUnpublished, ({ source }) => {
       // Whoever has given way need not wait any longer.
-      const isOver = source === Track.Source.ScreenShare && !this.#remoteSharer();
-      if (isOver && this.#state === "idle") this.#host.clearError("screen");
+      if (source === Track.Source.ScreenShare && !this.#remoteSharer()) stopWaiting();
     });
     run.on(RoomEvent.LocalTrackPublished, ({ source, trackSid }) => {
       if (source !== Track.Source.ScreenShare) return;
       this.#publicationIds.add(trackSid);
+      this.#publishedAt = Date.now();
       this.#log("published");
       if (this.shownTrack) this.#become("active");
     });
@@ -169,7 +173,8 @@ export class ScreenShare implements EnginePart {
   #goesBefore(identity: string): boolean {
     const own = this.#host.room?.localParticipant.identity ?? "";
     const isOnAir = this.shownTrack !== null && !isRecovering(this.#state);
-    return isOnAir && Date.now() - this.#capturedAt < SAME_MOMENT_MS && own > identity;
+    const isNew = this.#state === "starting" || Date.now() - this.#publishedAt < SAME_MOMENT_MS;
+    return isOnAir && isNew && own > identity;
   }
 
   /** One person shares at a time. */
@@ -207,7 +212,6 @@ export class ScreenShare implements EnginePart {
     });
     if (!track || signal.aborted) return track?.stop();
     this.#hold(track);
-    this.#capturedAt = Date.now();
     track.mediaStreamTrack.addEventListener("ended", () => track === this.#captured && this.#captureEnded());
 
     if (await this.#publish(track, "publication_lost", signal)) {

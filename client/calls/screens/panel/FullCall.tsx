@@ -2,6 +2,7 @@ import { useState } from "react";
 import { classNames } from "../../../look/classNames.ts";
 import { Banner } from "../../../look/status/Banner.tsx";
 import { describeMediaError } from "../../engine/room/mediaErrorTexts.ts";
+import { compactFailureText } from "../compact/compactFailureText.ts";
 import { CallFooter } from "./chrome/CallFooter.tsx";
 import { CallHeader } from "./chrome/CallHeader.tsx";
 import { SheetNotice } from "./chrome/SheetNotice.tsx";
@@ -16,7 +17,9 @@ import { StageNavigation } from "./stage/StageNavigation.tsx";
 export function FullCall() {
   const { props, room, flags, stage, drawing, remoteControl, pictureInPicture } = useCallPanel();
   const [menuOpen, setMenuOpen] = useState(false);
-  const failure = describeMediaError(room.mediaError, room.roomState);
+  // While it rings, the header does not tell of a lost connection either.
+  const isRinging = props.call.status === "ringing";
+  const failure = isRinging ? compactFailureText(room) : describeMediaError(room.mediaError, room.roomState);
   // The header is what says that the call rings or reconnects, and the bar holds the way out of a failure.
   const isUnsettled = props.call.status !== "active" || room.roomState !== "connected" || failure !== "";
   const pinned = menuOpen || isUnsettled || remoteControl.isBusy || pictureInPicture.isPromptOpen;
