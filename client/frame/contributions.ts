@@ -10,7 +10,7 @@ export type RealtimeEventHandler = (app: AppRuntime, event: RealtimeEvent, sessi
 
 export interface DetailsPage<T extends DetailsPanelType> {
   /** Usually a `lazyPage`. */
-  readonly Page: ComponentType<{ panel: DetailsPanel<T> }>;
+  readonly Page: ComponentType<{ panel: DetailsPanel<T> }> & { preload?(): Promise<void> };
   /** A panel with another key is another page, mounted anew. Without it, every field of the panel counts. */
   keyOf?(panel: DetailsPanel<T>): string;
   /** Runs when the page is closed, not when another page replaces it. */

@@ -1,6 +1,7 @@
 import { isTransientRequestError } from "../../conversations/loadFailure.ts";
 import { apiLeaveCall } from "../../core/endpoints/calls.ts";
 import { apiLeaveConference } from "../../core/endpoints/conferences.ts";
+import { apiDismissConferenceInvitation } from "../../core/endpoints/conferenceSessions.ts";
 import { createAccountTimer } from "../../runtime/accountTimer.ts";
 import { type AppRuntime, defineResource, type Effect } from "../../runtime/runtime.ts";
 import { currentLogin, isConnected, type Login } from "../../session/login.ts";
@@ -9,18 +10,23 @@ import { activeSessionId, callView, type SessionKey } from "./callView.ts";
 const FIRST_PAUSE_MS = 2000;
 const LONGEST_PAUSE_MS = 60_000;
 
+/** An invitation to the session was declined, and nothing else: by now the user may be called anew, or be in there. */
+interface LeftSession extends SessionKey {
+  readonly invitation?: { readonly sessionId: string; readonly generation: number };
+}
+
 /** Left here while the server was out of reach. To the others, this device is still there and silent. */
 const unheardLeaves = defineResource("unheardLeaves", "account", (app) => ({
   /** How each session was last left. Holds none that the user has gone back to, even while the leaving is on its way. */
-  latest: new Map<string, SessionKey>(),
-  unheard: new Set<SessionKey>(),
+  latest: new Map<string, LeftSession>(),
+  unheard: new Set<LeftSession>(),
   timer: createAccountTimer(app),
   /** Before the next try. It grows for as long as the server is out of reach. */
   pauseMs: FIRST_PAUSE_MS,
 }));
 
 /** If this request does not reach the server, the session is left again until the server has heard of it. */
-export async function leaveUntilHeard<Reply>(app: AppRuntime, session: SessionKey, leaving: Promise<Reply>) {
+export async function leaveUntilHeard<Reply>(app: AppRuntime, session: LeftSession, leaving: Promise<Reply>) {
   const { account } = app;
   const held = app.resource(unheardLeaves);
   held.latest.set(session.sessionId, session);
@@ -57,11 +63,15 @@ export async function leaveByPress<Reply>(
 }
 
 /** For what the user has not pressed a button for. A refusal is no news: the server may have seen to it already. */
-export function leaveQuietly(app: AppRuntime, { accessToken }: Login, session: SessionKey): void {
-  const { sessionType, sessionId } = session;
-  const leaving: Promise<unknown> =
-    sessionType === "call" ? apiLeaveCall(accessToken, sessionId) : apiLeaveConference(accessToken, sessionId);
-  leaveUntilHeard(app, session, leaving).catch((error: unknown) => console.warn("[call] not left", error));
+export function leaveQuietly(app: AppRuntime, login: Login, session: LeftSession): void {
+  leaveUntilHeard(app, session, requestLeave(login, session)).catch((error: unknown) =>
+    console.warn("[call] not left", error),
+  );
+}
+
+function requestLeave({ accessToken }: Login, { sessionType, sessionId, invitation }: LeftSession): Promise<unknown> {
+  if (invitation) return apiDismissConferenceInvitation(accessToken, invitation.sessionId, invitation.generation);
+  return sessionType === "call" ? apiLeaveCall(accessToken, sessionId) : apiLeaveConference(accessToken, sessionId);
 }
 
 export function conferenceSession(sessionId: string): SessionKey {

@@ -63,7 +63,7 @@ export function JoinForm({ conference, entry, busy, waitError, password, onPassw
         <Notice conference={conference} entry={entry} stage={stage} />
       )}
       <JoinActions conference={conference} entry={entry} busy={busy} />
-      {entry.awaitsStart && waitError && (
+      {(entry.awaitsStart || entry.isPending) && waitError && (
         <p className="doorNote" role="status">
           {waitError}
         </p>

@@ -1,13 +1,14 @@
-import type { ComponentType, FunctionComponent } from "react";
+import type { ComponentType } from "react";
 import { Spinner } from "../../look/status/Spinner.tsx";
-import { lazyCode } from "./lazyView.tsx";
+import { lazyCode, type LazyView } from "./lazyView.tsx";
 
 /** For `DetailsPage.Page`. The details pane catches its failure, and offers the way back. */
-export function lazyPage<Props extends object>(load: () => Promise<ComponentType<Props>>): FunctionComponent<Props> {
-  return lazyCode(
+export function lazyPage<Props extends object>(load: () => Promise<ComponentType<Props>>): LazyView<Props> {
+  const { View, preload } = lazyCode(
     load,
     <div className="editPaneWaiting">
       <Spinner label="Загрузка" />
     </div>,
-  ).View;
+  );
+  return Object.assign(View, { preload });
 }

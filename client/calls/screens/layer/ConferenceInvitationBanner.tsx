@@ -1,3 +1,5 @@
+import { useEffect } from "react";
+import { findDetailsPage } from "../../../frame/navigation/navigationHandlers.ts";
 import { VideoCameraGlyph } from "../../../look/icons/firstGlyphs.ts";
 import type { Conference } from "../../../records/conference.ts";
 import { useApp, useSlice } from "../../../runtime/context.ts";
@@ -13,6 +15,8 @@ export function ConferenceInvitationBanner({ conference }: { conference: Confere
   // Both are asked about below.
   useSlice(calls, (state) => state.callsById);
   useSlice(conferences, (state) => state.list);
+  // The page tells how the way in goes on, also when the connection is lost just then.
+  useEffect(() => void findDetailsPage(app, "conference")?.Page.preload?.(), [app]);
   const handlers = app.do.conferences;
   const join = () => handlers.joinConference(conference.id, { invited: conference });
   return (

@@ -49,6 +49,11 @@ function OverEverything({ children }: { children: ReactNode }) {
     const { activeElement } = document;
     const source = activeElement instanceof HTMLElement ? activeElement : undefined;
     ref.current.togglePopover({ force: true, source });
+    // What was said before stands under it, which only a later popover can.
+    for (const said of document.querySelectorAll<HTMLElement>(".appBanners:popover-open")) {
+      said.togglePopover(false);
+      said.togglePopover(true);
+    }
   }, [host]);
   return createPortal(
     <section ref={ref} popover="manual" className="messagesAbove invitations">

@@ -49,7 +49,8 @@ export class ConferenceAttendanceStore {
     const entry = this.#entryOf(sessionId);
     entry.fallback = attendanceFallback(conference);
     if (status !== "ongoing") Object.assign(entry, { healthy: false, local: undefined, server: entry.fallback });
-    if (attendance?.session_id === sessionId) hear(entry, attendance);
+    // A record keeps what it last said, also when that is in doubt.
+    if (attendance?.session_id === sessionId && observedAtOf(attendance) > entry.observedAt) hear(entry, attendance);
     this.#select(entry);
   }
 
@@ -83,8 +84,8 @@ export class ConferenceAttendanceStore {
       if (signal.aborted || (answer && answer.session_id !== sessionId)) return;
       if (answer) entry.fallback = UNKNOWN_ATTENDANCE;
       else entry.wasLost = true;
-      const isNews = answer !== undefined && hear(entry, answer);
-      if (!isNews || entry.outdated) entry.server = inDoubt(entry.server);
+      const isTold = answer !== undefined && hear(entry, answer);
+      if (!isTold || entry.outdated) entry.server = inDoubt(entry.server);
       this.#select(entry);
     };
     const reading = startPeriodicTask(refresh, polls ? ATTENDANCE_POLL_MS : MAX_TIMER_DELAY_MS, {
@@ -127,13 +128,16 @@ export class ConferenceAttendanceStore {
   }
 }
 
-/** Answers cross events on the way. Tells whether this one knows more than those before. */
+/** Answers cross events on the way, and an earlier look changes nothing. Tells whether the server knows who is there. */
 function hear(entry: Entry, record: ConferenceAttendance): boolean {
   const server = attendanceFromServer(record);
-  const observedAt = Date.parse(record.observed_at ?? "");
-  const isNews = server !== undefined && observedAt > entry.observedAt;
-  if (isNews) Object.assign(entry, { server, observedAt });
-  return isNews;
+  const observedAt = observedAtOf(record);
+  if (server && !(observedAt < entry.observedAt)) Object.assign(entry, { server, observedAt });
+  return server !== undefined;
+}
+
+function observedAtOf({ observed_at: time = "" }: ConferenceAttendance): number {
+  return Date.parse(time);
 }
 
 function inDoubt(attendance: AttendanceSnapshot | undefined): AttendanceSnapshot | undefined {

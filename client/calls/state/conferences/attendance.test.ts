@@ -65,7 +65,14 @@ test("whoever has just entered is counted at once, whatever was seen of the empt
   expect(label()).toBe("1");
   slow.resolve(seen(2));
   await vi.advanceTimersByTimeAsync(0);
+  expect(label()).toBe("1");
+
+  // The server may look less often than it is asked.
+  read.mockResolvedValueOnce(seen(3, "me"));
+  store.invalidate("s");
   expect(label()).toBe("1 · обновляется");
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(label()).toBe("1");
 });
 
 test("news during a reading cause one more, three seconds later; a failure keeps what was known", async () => {

@@ -31,11 +31,14 @@ export function applyConferenceSnapshot(app: AppRuntime, snapshot: Conference): 
   storeConference(app, mergeConferenceRecord(findConference(app, snapshot.id), snapshot));
 }
 
-/** For the server's answer to this device, which tells all: it replaces the record as it is. It comes first in the list. */
+/**
+ * For the server's answer to this device, which replaces the record and comes first in the list. It need not repeat the
+ * link, without which a guest could read no more of the meeting.
+ */
 export function storeConference(app: AppRuntime, conference: Conference): void {
   const { list } = app.slice(conferences).get();
   const held = findConference(app, conference.id);
-  const next = keepIfSame(held, conference);
+  const next = keepIfSame(held, { join_link_token: held?.join_link_token, ...conference });
   if (next !== list[0]) setConferences(app, [next, ...list.filter((other) => other !== held)]);
 }
 

@@ -1,3 +1,4 @@
+import { isTransientRequestError } from "../../../conversations/loadFailure.ts";
 import {
   apiAnswerJoinRequest,
   apiCreateChatConference,
@@ -37,7 +38,7 @@ export function createConferenceManagementHandlers(app: AppRuntime): ConferenceM
   async function change(
     whatFailed: string,
     request: (accessToken: string) => Promise<ConferenceReply>,
-    isMeant = () => true,
+    isNews: (error: unknown) => boolean = () => true,
   ) {
     const login = currentLogin(app);
     if (!login) return false;
@@ -54,7 +55,7 @@ export function createConferenceManagementHandlers(app: AppRuntime): ConferenceM
       }
       return login.isCurrent();
     } catch (error) {
-      if (login.isCurrent() && isMeant()) status.showFailedAction(error, whatFailed);
+      if (login.isCurrent() && isNews(error)) status.showFailedAction(error, whatFailed);
       return false;
     }
   }
@@ -186,8 +187,9 @@ export function createConferenceManagementHandlers(app: AppRuntime): ConferenceM
           serializeByKey(`conference:${conferenceId}`, () =>
             apiSetConferenceParticipantMedia(token, conferenceId, update),
           ),
-        // Whoever is out has been told why, and has no microphone there to speak of.
-        () => app.slice(conferences).get().activeConferenceId === conferenceId,
+        // Whoever is out has been told why, and has no microphone there to speak of. Whoever is in is heard or silent by
+        // the media room, also when this server is out of reach.
+        (error) => !isTransientRequestError(error) && app.slice(conferences).get().activeConferenceId === conferenceId,
       );
     },
   };

@@ -59,5 +59,6 @@ test("an older invitation does not replace a newer one of the same session", () 
   const after = (held: Conference, next: Conference) => mergeConferenceRecord(held, next).current_user_invitation_state;
   expect(after(invited("ringing", 2), invited("declined", 1))).toBe("ringing");
   expect(after(invited("declined", 1, 2), invited("ringing", 1, 1))).toBe("declined");
+  expect(after(invited("dismissed", 1, 1), invited("ringing", 1, 1))).toBe("dismissed");
   expect(after(invited("declined", 1), invited("ringing", 2))).toBe("ringing");
 });

@@ -84,7 +84,13 @@ function withOwnRooms(conference: Conference): Conference {
 function isNewerInvitation(one: Conference, other: Conference): boolean {
   const generations = (one.current_user_invitation_generation ?? 1) - (other.current_user_invitation_generation ?? 1);
   const revisions = (one.current_user_invitation_revision ?? 0) - (other.current_user_invitation_revision ?? 0);
-  return (generations || revisions) > 0;
+  // The server may not have heard of the answer yet.
+  const isAnswered = isSettled(one) && !isSettled(other);
+  return (generations || revisions || Number(isAnswered)) > 0;
+}
+
+function isSettled({ current_user_invitation_state: state = "" }: Conference): boolean {
+  return state !== "" && state !== "ringing";
 }
 
 function lastActivity({ started_at, finished_at }: Conference): number {

@@ -215,6 +215,15 @@ test("a chat's button opens the planner though the chat has a plan that is known
   expect(page()).toMatchObject({ type: "conference-planner", chatId: CHATS.duty.id });
 });
 
+test("whoever mutes themselves out of the server's reach has not failed", async () => {
+  const { app, server, openChat, active, errorText } = await withConferences();
+  await openChat(GROUP);
+  await app.do.conferences.startGroupConferenceCall();
+  server.faults.drop("PUT /v1/conferences/:id/participant", { times: 1 });
+  await app.do.conferenceManagement.updateConferenceParticipant(active()?.id ?? "", { microphoneMuted: true });
+  expect(errorText()).toBe("");
+});
+
 test("a double press records a meeting once, and takes an older error away", async () => {
   const { app, server, openChat, active, errorText } = await withConferences();
   await openChat(GROUP);
@@ -402,6 +411,28 @@ test("an invitation is silent in a conversation, and the server hears in the end
     const roster = await server.request<RosterSnapshot>(timur.id, `GET /v1/conference-sessions/${sessionId}/roster`);
     return roster.participants?.some(({ user_id, status }) => user_id === pavel.id && status === "declined");
   });
+});
+
+test("an invitation that was declined without a connection declines no later one", async () => {
+  const { app, server, ringing } = await withConferences();
+  const { id, active_session_id: sessionId } = await begin(server);
+  await until(() => ringing()?.id === id);
+  const DISMISS = "POST /v1/conference-sessions/:id/dismiss";
+  const loss = server.faults.drop(DISMISS);
+  server.sockets.refuse();
+  server.sockets.cut();
+  const first = ringing();
+  if (first) await app.do.conferences.dismissConferenceInvite(first);
+  const invitation = { user_id: pavel.id, invitation_generation: 1 };
+  await server.request(marina.id, `POST /v1/conference-sessions/${sessionId}/invitations/cancel`, invitation);
+  await server.request(marina.id, `POST /v1/conference-sessions/${sessionId}/invitations`, invitation);
+  loss.remove();
+  // Requests get through before any news does.
+  const tries = server.requests(DISMISS).length;
+  await until(() => server.requests(DISMISS).length + server.requests(LEAVE).length > tries);
+  server.sockets.accept();
+  await until(() => ringing()?.current_user_invitation_generation === 2);
+  expect(server.requests(LEAVE)).toEqual([]);
 });
 
 test("whoever comes or goes while an answer is on its way is not lost with it", async () => {

@@ -109,7 +109,8 @@ export function createExitHandlers(app: AppRuntime): ExitHandlers {
       }
       await attempt(app, login, "Не удалось отклонить приглашение", async () => {
         const dismissing = apiDismissConferenceInvitation(login.accessToken, sessionId, generation);
-        await leaveUntilHeard(app, conferenceSession(conference.id), dismissing).catch((error: unknown) => {
+        const declined = { ...conferenceSession(conference.id), invitation: { sessionId, generation } };
+        await leaveUntilHeard(app, declined, dismissing).catch((error: unknown) => {
           if (!isTransientRequestError(error)) throw error;
         });
         if (login.isCurrent()) await refreshConferencesThrottled(app);

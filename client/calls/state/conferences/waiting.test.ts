@@ -24,6 +24,11 @@ test.each([true, false])("a guest asks to be let in with a password, and hears t
   await app.do.conferences.joinConference(id, { password });
   expect([active(), errorText(), stored(id)?.current_user_join_state]).toEqual([undefined, "", "pending_approval"]);
 
+  const waitError = () => app.slice(conferenceView).get().conferenceWait?.error;
+  const loss = server.faults.refuse(READ, { status: 503 });
+  await until(waitError);
+  loss.remove();
+  await until(() => !waitError());
   await act(server, pavel, `PUT /v1/conferences/${id}/join-requests/${denis.id}`, { approve });
   await until(() => (approve ? active()?.id === id : stored(id)?.current_user_join_state === "rejected"));
   if (approve) return;

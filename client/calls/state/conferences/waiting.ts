@@ -17,6 +17,7 @@ import { conferenceView, selectedConference, type ConferenceWaitPhase } from "./
 import { beginConferenceAction, enterConference, requestJoin } from "./joining.ts";
 
 const ASK_EVERY_MS = 2000;
+const LOST_TEXT = "Связь прервалась. Пробуем подключиться снова…";
 
 /** Somebody who opens a meeting that they cannot start begins to wait, and stops when they leave its page. */
 const waitWithPage: Effect = {
@@ -150,7 +151,7 @@ function conferenceStartWaitLoop(app: AppRuntime, conference: Conference, login:
     }
     const askedMs = error instanceof ApiRequestError ? (error.retryAfterSeconds ?? 0) * 1000 : 0;
     pause = Math.max(ASK_EVERY_MS, askedMs);
-    setPhase(app, id, "waiting", "Связь прервалась. Пробуем подключиться снова…");
+    setPhase(app, id, "waiting", LOST_TEXT);
   }
 
   const asking = startPeriodicTask(
@@ -174,15 +175,25 @@ function admissionPoll(app: AppRuntime, conference: Conference, login: Login): (
   const { intents } = app.resource(conferenceJoins);
   const isWanted = intents.capture(conference);
   if (!isWanted()) return;
+  const view = app.slice(conferenceView);
+  const tell = (error: string) => {
+    const { conferenceId = conference.id, error: told = "" } = view.get().conferenceWait ?? {};
+    // Another meeting may have been given up, and stays so.
+    if (conferenceId !== conference.id || told === error) return;
+    view.set({ conferenceWait: { conferenceId, phase: "complete", error } });
+  };
   const asking = startPeriodicTask(async (signal) => {
     try {
       // After the end of the meeting, only the link still leads a guest to its record.
       const { conference: read } = await apiGetConference(login.accessToken, conference.id, conference.join_link_token);
       if (signal.aborted || !login.isCurrent()) return;
+      tell("");
       if (!isWanted(read)) asking.stop();
       applyConferenceSnapshot(app, read);
     } catch (error) {
-      if (signal.aborted || !hasErrorCode(error, "conference_join_rejected")) return;
+      if (signal.aborted || !login.isCurrent()) return;
+      if (isRetryableError(error)) tell(LOST_TEXT);
+      if (!hasErrorCode(error, "conference_join_rejected")) return;
       const held = findConference(app, conference.id) ?? conference;
       storeConference(app, { ...held, current_user_join_state: "rejected", join_token: "" });
     }
