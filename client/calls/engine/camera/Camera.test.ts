@@ -121,6 +121,21 @@ test("of quick presses during a slow publication the last one wins", async () =>
   }
 });
 
+test("a camera that the loss of the connection has overtaken comes on with the room", async () => {
+  const call = await connectedCall();
+  const { localParticipant } = call.room;
+  vi.spyOn(localParticipant, "publishTrack").mockImplementationOnce(async () => {
+    call.room.become(ConnectionState.Reconnecting);
+    throw new Error("timed out waiting for engine restart");
+  });
+  await turn(call, true);
+  await call.pass(5000);
+  expect(call.handle).toMatchObject({ pendingVideoEnabled: true, mediaError: "" });
+  call.room.become(ConnectionState.Connected);
+  await call.pass(500);
+  expectCamera(call, true);
+});
+
 test("the camera stays through the library's own reconnect, and closes when the server drops it", async () => {
   const call = await connectedCall(recordSays(true));
   const { localParticipant } = call.room;

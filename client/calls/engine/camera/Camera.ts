@@ -117,7 +117,7 @@ export class Camera implements EnginePart {
     const run = this.#run;
     if (!this.#wanted || !joined || !room || !facts.usesMediaRoom) return this.#stop();
     if (!run) {
-      if (roomState === "connected") this.#start(room, effect);
+      if (roomState === "connected" && isConnected(room)) this.#start(room, effect);
     } else if (run.hasEffect !== (effect !== null)) {
       // Giving a running track a processor would send the room while the model loads.
       this.#stop();
@@ -137,6 +137,8 @@ export class Camera implements EnginePart {
       failed: (error) => {
         console.warn("[call] the camera failed", error);
         recordPublishFailure(room, error);
+        // It comes on when the room is back.
+        if (!isConnected(room)) return this.#stop();
         this.#giveUp(cameraErrorText(error, host.facts.conference));
       },
       captureEnded: () => this.#reopen(),

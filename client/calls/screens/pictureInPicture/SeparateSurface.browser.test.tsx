@@ -32,27 +32,23 @@ test("a window that is granted after the call has ended is closed at once", asyn
   expect(surface.shown.getState().state).toBe("closed");
 });
 
-test(
-  "when the window is refused the video floats instead, through a change of speaker, while there is one",
-  { timeout: 12000 },
-  async () => {
-    vi.stubGlobal("documentPictureInPicture", { requestWindow: () => Promise.reject(new Error("refused")) });
-    const surface = new SeparateSurface();
-    onTestFinished(surface.closePictureInPicture);
-    const state = () => surface.shown.getState().state;
-    await render(<SeparateWindowPrompt onOpen={surface.openPictureInPicture} onDismiss={() => {}} />);
-    const open = page.getByRole("button", { name: "Открыть окно" });
+test("when the window is refused the video floats instead, through a change of speaker, while there is one", async () => {
+  vi.stubGlobal("documentPictureInPicture", { requestWindow: () => Promise.reject(new Error("refused")) });
+  const surface = new SeparateSurface();
+  onTestFinished(surface.closePictureInPicture);
+  const state = () => surface.shown.getState().state;
+  await render(<SeparateWindowPrompt onOpen={surface.openPictureInPicture} onDismiss={() => {}} />);
+  const open = page.getByRole("button", { name: "Открыть окно" });
 
-    await open.click();
-    await expect.element(page.getByText(/^Браузер не разрешил/)).toBeVisible();
-    surface.setSource(movingPicture());
-    await open.click();
-    await expect.poll(state, { timeout: 5000 }).toBe("video");
+  await open.click();
+  await expect.element(page.getByText(/^Браузер не разрешил/)).toBeVisible();
+  surface.setSource(movingPicture());
+  await open.click();
+  await expect.poll(state).toBe("video");
 
-    surface.setSource(movingPicture());
-    await (document.pictureInPictureElement as HTMLVideoElement).play();
-    expect(state()).toBe("video");
-    surface.setSource(null);
-    await expect.poll(state).toBe("closed");
-  },
-);
+  surface.setSource(movingPicture());
+  await (document.pictureInPictureElement as HTMLVideoElement).play();
+  expect(state()).toBe("video");
+  surface.setSource(null);
+  await expect.poll(state).toBe("closed");
+});
