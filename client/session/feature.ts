@@ -5,7 +5,7 @@ import { conferenceLinkAddress } from "./guestConference/feature.ts";
 import {
   authRuntimeEffect,
   hostTokenEffect,
-  recoveredUserEffect,
+  ownerEffect,
   restoreEffect,
   tokenRefreshEffect,
 } from "./lifecycle/sessionEffects.ts";
@@ -27,7 +27,7 @@ export const sessionFeature: Feature = {
     authRuntimeEffect,
     hostTokenEffect,
     restoreEffect,
-    recoveredUserEffect,
+    ownerEffect,
     tokenRefreshEffect,
     themeEffect,
     ...termsEffects,

@@ -213,7 +213,7 @@ function deserializeDraftRecord(record: unknown): DraftVersion | null {
       mentions: Array.isArray(record.mentions) ? record.mentions.filter(isMentionRange) : [],
       replyToMessageId: mode === "compose" ? text("replyToMessageId") : "",
       editingMessageId: mode === "edit" ? text("editingMessageId") : "",
-      editedBody: text("editedBody") || undefined,
+      editedBody: mode === "edit" ? text("editedBody") : undefined,
       attachments: NO_FILES,
       sticker: isRecord(sticker) && typeof sticker.id === "string" ? { ...sticker, id: sticker.id } : undefined,
       removedAttachmentIds: Array.isArray(removedAttachmentIds) ? removedAttachmentIds : undefined,

@@ -2,12 +2,19 @@ import { type ComposerSnapshot, EMPTY_SNAPSHOT, type MentionRange } from "../../
 import type { Message, Sticker } from "../../records/message.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { layout } from "../../frame/layout/layoutState.ts";
-import { stripCitations } from "../../core/messageText/citations.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { findConversation } from "../list/conversationList.ts";
 import { typingSignal } from "../sending/typingSignal.ts";
 import { canEditMessage } from "./canEditMessage.ts";
-import { correctionId, type DraftContent, draftId, draftOf, NO_FILES, snapshotOfMessage } from "./composerDraft.ts";
+import {
+  correctionId,
+  type DraftContent,
+  draftId,
+  draftOf,
+  editOf,
+  isUntouchedEdit,
+  NO_FILES,
+} from "./composerDraft.ts";
 import { composerContent, composerField, composerState } from "./composerState.ts";
 import { booksOf, composerMode, type DraftBinding, findOpenMessage, writableConversationId } from "./draftBinding.ts";
 import { draftStore } from "./draftStore.ts";
@@ -61,7 +68,7 @@ export function createComposerActions(app: AppRuntime, binding: DraftBinding): C
     const id = draftId(conversationId, "edit");
     const current = store.getConversation(id);
     if (current?.editingMessageId === messageId) return;
-    if (current && isChanged(conversationId, current)) {
+    if (current && !isUntouchedEdit(current)) {
       void binding.replaceDraft(correctionId(conversationId, current.editingMessageId), current);
     }
     const correction = store.getConversation(correctionId(conversationId, messageId));
@@ -69,18 +76,10 @@ export function createComposerActions(app: AppRuntime, binding: DraftBinding): C
     void binding.replaceDraft(correctionId(conversationId, messageId), null);
   }
 
-  function isChanged(conversationId: string, edit: DraftContent): boolean {
-    const original = findOpenMessage(app, conversationId, edit.editingMessageId);
-    const touchesFiles = edit.attachments.length > 0 || Boolean(edit.removedAttachmentIds?.length);
-    return !original || touchesFiles || stripCitations(original.body) !== edit.body;
-  }
-
   function startMessageEdit(message: Message) {
     if (message.conversation_id !== writableConversationId(app) || !isEditable(message)) return;
     if (composerMode(app) === "forward") return app.do.status.setNotice("Сначала отправьте или отмените пересылку.");
-    const snapshot = { ...snapshotOfMessage(message), body: stripCitations(message.body) };
-    const fresh = draftOf(snapshot, { mode: "edit", editingMessageId: message.id, removedAttachmentIds: [] });
-    replaceEdit(message.conversation_id, message.id, fresh && { ...fresh, editedBody: fresh.body });
+    replaceEdit(message.conversation_id, message.id, editOf(message));
     focusComposer();
   }
 

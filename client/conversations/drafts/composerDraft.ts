@@ -1,3 +1,4 @@
+import { stripCitations } from "../../core/messageText/citations.ts";
 import { type ComposerSnapshot, sameSnapshot } from "../../core/messageText/composerSnapshot.ts";
 import { markdownPlainText } from "../../core/messageText/plainTextRules.ts";
 import { newClientRequestId } from "../../core/requests/clientRequestId.ts";
@@ -71,6 +72,17 @@ export function draftOf({ body, mentions }: ComposerSnapshot, fields: Partial<Dr
 
 export function snapshotOfMessage({ body, mentions }: Message): ComposerSnapshot {
   return { body, mentions: (mentions ?? []).map(({ user_id, label, start, end }) => ({ user_id, label, start, end })) };
+}
+
+export function isUntouchedEdit({ body, editedBody, attachments, removedAttachmentIds }: DraftContent): boolean {
+  return body === editedBody && attachments.length === 0 && !removedAttachmentIds?.length;
+}
+
+/** An edit in which nothing has been changed yet. */
+export function editOf(message: Message): DraftContent | null {
+  const body = normalizeLineBreaks(stripCitations(message.body));
+  const fields = { mode: "edit", editingMessageId: message.id, editedBody: body, removedAttachmentIds: [] } as const;
+  return draftOf({ ...snapshotOfMessage(message), body }, fields);
 }
 
 /** Files and lists are compared by identity: none of them is ever changed in place. */

@@ -1,4 +1,3 @@
-import { stripCitations } from "../../core/messageText/citations.ts";
 import { EMPTY_SNAPSHOT } from "../../core/messageText/composerSnapshot.ts";
 import { isOwnMessage, isUnsentMessage, type Message } from "../../records/message.ts";
 import { keepListIfSame } from "../../records/sameRecord.ts";
@@ -17,6 +16,8 @@ import {
   draftId,
   draftOf,
   draftsEqual,
+  editOf,
+  isUntouchedEdit,
   NO_FILES,
 } from "./composerDraft.ts";
 import { composerContent, composerState } from "./composerState.ts";
@@ -221,12 +222,12 @@ export function createDraftBinding(app: AppRuntime): DraftBinding {
       }
     }
     const edit = heldEdit();
-    const edited = findOpenMessage(app, conversationId, edit?.editingMessageId ?? "");
-    const isUntouched =
-      edit?.body === edit?.editedBody && !edit?.attachments.length && !edit?.removedAttachmentIds?.length;
-    // Its Enter would bring the old text back over what was saved elsewhere meanwhile.
-    if (edited && isUntouched && stripCitations(edited.body) !== edit?.body) {
-      void replaceDraft(draftId(conversationId, "edit"), null);
+    const edited = edit && findOpenMessage(app, conversationId, edit.editingMessageId);
+    if (edited && isUntouchedEdit(edit)) {
+      const renewed = editOf(edited);
+      // Its Enter would bring the old text back over what was saved elsewhere meanwhile. It stays open, for whoever is
+      // about to type there.
+      if (renewed?.body !== edit.body) void replaceDraft(draftId(conversationId, "edit"), renewed);
     }
     showSurroundings();
   }

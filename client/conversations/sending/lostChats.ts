@@ -33,7 +33,7 @@ export async function rescueFromLostChats(app: AppRuntime): Promise<void> {
     if (times.length === 0 || times.some((time) => Date.parse(time) > Date.now() - PATIENCE_MS)) continue;
     const isGone = await apiListMessages(login.accessToken, id, 1).then(
       () => false,
-      (error: unknown) => hasErrorStatus(error, 403, 404),
+      (error: unknown) => hasErrorStatus(error, 404),
     );
     if (!login.isCurrent()) return;
     if (isGone) moveToSaved(app, id, "Чат больше недоступен. Неотправленное ждёт в «Избранном».");
@@ -50,10 +50,12 @@ export function moveToSaved(app: AppRuntime, conversationId: string, notice: str
     .conversations.find(({ type }) => type === "saved");
   if (!saved) return;
   const failedRequestId = drafts.getConversation(conversationId)?.failedRequestId;
-  for (const { id, draft } of draftsOf(app, conversationId)) {
+  for (const { id, draft } of draftsOf(app, conversationId).toReversed()) {
     const isVoice = draft.mode === "voice";
     const savedId = isVoice ? id.replace(conversationId, saved.id) : saved.id;
-    const joined = isVoice ? draft : joinDrafts(drafts.getConversation(savedId), draft);
+    const held = drafts.getConversation(savedId);
+    // Above what may just be typed there, or the next letters would run into it.
+    const joined = isVoice ? draft : held?.body ? joinDrafts(draft, held, held) : joinDrafts(held, draft);
     void app.do.drafts.replaceDraft(savedId, joined);
     void app.do.drafts.replaceDraft(id, null);
     if (isVoice) announce(app, "draftRead", { id: savedId });

@@ -7,6 +7,7 @@ import type { AppRuntime } from "../../runtime/runtime.ts";
 import { isSignedIn } from "../../session/sessionState.ts";
 import { deferredWrites } from "../deferredWrite.ts";
 import { composerContent, composerState } from "../drafts/composerState.ts";
+import { draftOf } from "../drafts/composerDraft.ts";
 import { findOpenMessage } from "../drafts/draftBinding.ts";
 import { draftStore } from "../drafts/draftStore.ts";
 import { conversationList } from "../list/conversationList.ts";
@@ -114,7 +115,11 @@ describe("an unsent message", () => {
       server.revokeSessions(userId);
       await until(() => !isSignedIn(of));
     };
+    const fullStorage = vi.spyOn(localStorage, "setItem").mockImplementation(() => {
+      throw new DOMException("", "QuotaExceededError");
+    });
     await endSession(app, pavel.id);
+    fullStorage.mockRestore();
     const restarted = await restart();
     expect([...stored]).toEqual(expect.arrayContaining(texts));
     expect(restarted.open().openWindow.messages.at(-1)).toMatchObject({ body: "Дождусь", delivery_status: "failed" });
@@ -154,9 +159,12 @@ describe("an unsent message", () => {
     vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 25 * 60 * 60_000 });
     onTestFinished(() => void vi.useRealTimers());
     const { app: later } = await startClient(server, { drafts });
+    await later.do.drafts.replaceDraft(CHATS.saved.id, draftOf({ body: "Моло", mentions: [] }));
     await rescueFromLostChats(later);
     expect(later.slice(statusLine).get().notice?.text).toContain("Избранном");
-    expect([id, CHATS.saved.id].map((chatId) => writtenIn(later, chatId))).toEqual([[], ["Не ушло", "Недописанное"]]);
+    // Where something is being typed, the next letter belongs to that.
+    const rescued = ["Не ушло", "Недописанное\n\nМоло"];
+    expect([id, CHATS.saved.id].map((chatId) => writtenIn(later, chatId))).toEqual([[], rescued]);
   });
 
   test("is no draft any more in another tab that has read it from the device", async () => {
@@ -363,15 +371,15 @@ describe("an edit", () => {
     expect(composerOf(app).composerEditingMessageId, "past one that has failed").toBe(lastId);
   });
 
-  test("that changes nothing gives way to one that was saved elsewhere", async () => {
-    const { app, server, id, own, open, restart } = await writing();
+  test("that changes nothing goes on from what was saved elsewhere", async () => {
+    const { app, server, id, own, restart } = await writing();
     const saveElsewhere = (body: string) =>
       server.request(pavel.id, EDIT.replace(":id", id).replace(":message", own.id), { body });
     app.do.drafts.startMessageEdit(own);
     await app.do.drafts.saveComposerDraftNow();
     await saveElsewhere("Опечатка");
-    await until(() => open().openWindow.messages.at(-1)?.body === "Опечатка");
-    await until(() => composerOf(app).composerEditingMessageId === "");
+    await until(() => textIn(app) === "Опечатка");
+    expect(composerOf(app).composerEditingMessageId).toBe(own.id);
 
     const { app: again } = await restart();
     again.do.drafts.editLastMessage();
@@ -384,8 +392,10 @@ describe("an edit", () => {
   test("sets the draft aside with its files, and a reply waits there too", async () => {
     const { app, id, own, idOf, restart } = await writing();
     type(app, "Черновик");
-    await app.do.draftMedia.addComposerAttachments([file("а.txt"), file("б.txt")], id);
+    await app.do.draftMedia.addComposerAttachments([file("а.txt")], id);
     app.do.drafts.startMessageEdit(own);
+    // Chosen before the edit, and read only now.
+    await app.do.draftMedia.addComposerAttachments([file("б.txt")], id);
     type(app, "Опечатка");
     app.do.drafts.selectReplyTarget(idOf(1));
     expect([textIn(app), composerOf(app).composerFiles]).toEqual(["Опечатка", []]);
@@ -423,7 +433,7 @@ describe("an edit", () => {
     const { app, server, id, own, open } = await writing();
     server.faults.drop(EDIT, { times: 1, lose: "answer" });
     app.do.drafts.startMessageEdit(own);
-    await app.do.draftMedia.addComposerAttachments([file("а.txt")], id);
+    await app.do.draftMedia.addComposerAttachments([file("а.txt")], id, own.id);
     expect(await app.do.sending.editMessage()).toBe(false);
     await until(() => open().openWindow.messages.at(-1)?.attachments?.length);
     expect(textIn(app)).toBe("");

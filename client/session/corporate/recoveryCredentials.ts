@@ -5,13 +5,9 @@ import {
   type SessionRecovery,
   setSessionRecoverySnapshot,
 } from "../../core/recovery/sessionRecovery.ts";
-import { writeStored } from "../../core/storage/webStorage.ts";
 import type { AuthSession, TokenPair } from "../../records/session.ts";
 import { isSameSessionRecord } from "../record/sessionRecordRules.ts";
 import { clearStoredSession, readStoredSession, storedSessionOr } from "../record/sessionStore.ts";
-
-/** Whose session has ended by itself: what they have written waits on the device, also while the application is closed. */
-export const RETURNING_USER_KEY = "velmo.auth.recovering";
 
 /** True when a recovery is active afterwards. A second refusal joins the recovery that runs. */
 export function beginSessionRecovery(session: AuthSession): boolean {
@@ -20,7 +16,6 @@ export function beginSessionRecovery(session: AuthSession): boolean {
   if (!isSameSessionRecord(storedSessionOr(session), session)) return false;
   const recovery = { source: { ...session, refreshToken: "" }, bridge: desktopBridge(), origin: location.origin };
   setSessionRecoverySnapshot({ recovery, phase: "clearing" });
-  writeStored(RETURNING_USER_KEY, session.user.id);
   void clearRecoveryCredentials(recovery);
   return true;
 }

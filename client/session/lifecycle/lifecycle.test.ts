@@ -343,11 +343,12 @@ describe("another window", () => {
   });
 
   test("signs out and someone else in; this one follows, and never deletes the newcomer's session", async () => {
-    const { app, server, stored, state, otherWindowStores, contactIds } = await signedIn();
+    const { app, server, storage, stored, state, otherWindowStores, contactIds } = await signedIn();
     await otherWindowStores(server.session(BORIS), { announced: false });
     app.do.session.forceSignOut(SESSION_EXPIRED);
     await otherWindowStores(stored());
     expect([isSignedIn(app), state().session?.user.id, contactIds()]).toEqual([true, BORIS.id, []]);
+    storage.delete("velmo.auth.owner");
     await otherWindowStores(null);
     expect([state().session, state().statusText, app.account]).toEqual([null, SIGNED_OUT, null]);
   });

@@ -50,7 +50,7 @@ export async function restoreSavedSession(app: AppRuntime): Promise<void> {
   }
   if (!saved) {
     showSignIn(app, readInviteCodeFromUrl() ? INVITE_KEPT : signInStepHint("phone"));
-    // Somebody has given up the recovery of their session, which had kept everything for them.
+    // Its session went in another window during the restore, or its recovery has been given up.
     return app.account ? leaveAccount(app, app.account.userId) : undefined;
   }
 

@@ -1,11 +1,11 @@
 import { apiLogout } from "../../core/endpoints/ownSession.ts";
 import { getSessionRecoverySnapshot } from "../../core/recovery/sessionRecovery.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
-import { writeStored } from "../../core/storage/webStorage.ts";
+import { readStored, writeStored } from "../../core/storage/webStorage.ts";
 import type { AuthSession } from "../../records/session.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
-import { beginSessionRecovery, RETURNING_USER_KEY } from "../corporate/recoveryCredentials.ts";
+import { beginSessionRecovery } from "../corporate/recoveryCredentials.ts";
 import { isSameSessionRecord, isSameUserSession } from "../record/sessionRecordRules.ts";
 import { clearStoredSession, isSigningOut, markSessionSigningOut, storedSessionOr } from "../record/sessionStore.ts";
 import { endLogin } from "../login.ts";
@@ -23,6 +23,11 @@ declare module "../../runtime/runtime.ts" {
   }
 }
 
+/**
+ * Whose words the device keeps: who is signed in, or was when their session ended by itself. Noted at the sign-in, so
+ * that the end of a session needs no room in a full storage, and taken away by a sign-out.
+ */
+export const OWNER_KEY = "velmo.auth.owner";
 export const SESSION_EXPIRED = `Сессия истекла. ${SIGN_IN_BY_PHONE}`;
 export const SIGNED_OUT = "Вы вышли из аккаунта.";
 
@@ -30,6 +35,8 @@ export async function signOut(app: AppRuntime): Promise<void> {
   const session = currentSession(app);
   if (!session || isSigningOut(session)) return;
   markSessionSigningOut(session);
+  // At once: the page may be closed before the server has answered.
+  writeStored(OWNER_KEY, null);
   endLogin(app);
   beginSessionEpoch(app);
   app.do.status.setErrorText("");
@@ -51,10 +58,11 @@ async function leaveSession(app: AppRuntime, session: AuthSession): Promise<void
   }
 }
 
-/** Nothing of the person stays, neither in memory nor on the device. */
+/** Of who has signed out nothing stays, neither in memory nor on the device. Anybody else may be back. */
 export function leaveAccount(app: AppRuntime, userId: string): Promise<void> {
-  app.endAccount();
-  return forgetUser(app, userId);
+  const mayReturn = readStored(OWNER_KEY) === userId;
+  if (!mayReturn) app.endAccount();
+  return forgetUser(app, userId, mayReturn);
 }
 
 /** Ends a session that the server no longer accepts. The account scope stays, for the same person's next sign-in. */
@@ -82,10 +90,8 @@ export function suspendSession(app: AppRuntime): void {
 }
 
 export function dropSession(app: AppRuntime, session: AuthSession, message: string): void {
-  // Before the session goes: other tabs look for it then.
-  const mayReturn = writeStored(RETURNING_USER_KEY, session.user.id);
   showSignIn(app, message, deleteStoredSession());
-  void forgetUser(app, session.user.id, mayReturn);
+  void leaveAccount(app, session.user.id);
 }
 
 export function showSignIn(app: AppRuntime, statusText: string, errorText = ""): void {

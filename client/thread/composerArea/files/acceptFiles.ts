@@ -20,6 +20,7 @@ export async function acceptFiles(
 ): Promise<void> {
   const login = currentLogin(app);
   const view = app.slice(composerView);
+  const editedId = app.slice(composerState).get().composerEditingMessageId;
   const taken: (File | string)[] = [];
   for (const file of files) taken.push(await take(file));
   if (before?.aborted === false) await new Promise((resolve) => before.addEventListener("abort", resolve));
@@ -27,7 +28,7 @@ export async function acceptFiles(
   const sound = taken.filter((one) => one instanceof File);
   // Without an editor they go as they are.
   const pictures = MEDIA_COMPOSER_ENABLED ? sound.filter(isImageFile).map(ensureFileEditMeta) : [];
-  if (sound.length > 0) await app.do.draftMedia.addComposerAttachments(sound, conversationId);
+  if (sound.length > 0) await app.do.draftMedia.addComposerAttachments(sound, conversationId, editedId);
   taking.abort();
   // A recording keeps the stage; the pictures wait in the tray.
   const opensEditor = MEDIA_COMPOSER_ENABLED && pictures.length > 0 && !hasVoiceNote(app, conversationId);
