@@ -1,5 +1,5 @@
 import { once } from "node:events";
-import { SignalResponse } from "@livekit/protocol";
+import { ConnectionQuality, SignalResponse } from "@livekit/protocol";
 import { AccessToken, RoomServiceClient, type VideoGrant } from "livekit-server-sdk";
 import { expect, onTestFinished, test } from "vitest";
 import { WebSocket } from "ws";
@@ -15,8 +15,11 @@ async function startServer() {
   return { server, url: await server.url() };
 }
 
-function tokenFor(grant: VideoGrant, { key = KEY, secret = SECRET, ttl = 60 } = {}): Promise<string> {
-  const token = new AccessToken(key, secret, { identity: "anna", name: "Анна", metadata: "{}", ttl });
+function tokenFor(
+  grant: VideoGrant,
+  { key = KEY, secret = SECRET, ttl = 60, identity = "anna" } = {},
+): Promise<string> {
+  const token = new AccessToken(key, secret, { identity, name: "Анна", metadata: "{}", ttl });
   token.addGrant(grant);
   return token.toJwt();
 }
@@ -59,6 +62,21 @@ test("someone is put out by the room's administrator, not by a fellow member", a
   await new RoomServiceClient(url, KEY, SECRET).removeParticipant("hall", "anna");
   expect(await server.controls.members()).toEqual([]);
   await expect(connect(url, token)).rejects.toThrow("401");
+});
+
+test("the others hear of a listener whose line has gone silent", { timeout: 40_000 }, async () => {
+  const { url } = await startServer();
+  const { socket } = await connect(url, await tokenFor(GRANT));
+  const { promise: isTold, resolve } = Promise.withResolvers<void>();
+  socket.on("message", (bytes: Buffer) => {
+    const { message } = SignalResponse.fromBinary(bytes);
+    const updates = message.case === "connectionQuality" ? message.value.updates : [];
+    if (updates.some(({ participantSid, quality }) => participantSid === sid && quality === ConnectionQuality.LOST))
+      resolve();
+  });
+  const { first } = await connect(url, await tokenFor(GRANT, { identity: "boris" }));
+  const sid = first.case === "join" ? first.value.participant?.sid : undefined;
+  await isTold;
 });
 
 test("a held join goes on when it is released, and closing ends both those inside and those who wait", async () => {

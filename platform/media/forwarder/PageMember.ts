@@ -18,6 +18,8 @@ import type { Track } from "./Track.ts";
 import { Uplink } from "./Uplink.ts";
 
 const LOST_AFTER_MS = 10_000;
+/** Pages ask every few seconds whether anyone answers. */
+const PING_TIMEOUT_S = 15;
 
 /** A member with a page: its socket, the connection on which it sends and the one on which it receives. */
 export class PageMember extends Member {
@@ -28,6 +30,7 @@ export class PageMember extends Member {
   readonly #uplink = new Uplink(this, (label, bytes) => this.#relayData(label, bytes));
   readonly #downlink = new Downlink(this);
   #work: Promise<unknown> = Promise.resolve();
+  #askedAt = performance.now();
 
   constructor(rooms: Rooms, entrant: Entrant, socket: WebSocket, autoSubscribe: boolean) {
     super(rooms, entrant);
@@ -37,7 +40,10 @@ export class PageMember extends Member {
 
   override get isLost(): boolean {
     const tracks = [...this.tracks].filter(({ info, packets }) => packets > 0 && !info.muted);
-    return tracks.length > 0 && performance.now() - this.#uplink.heardAt > LOST_AFTER_MS;
+    const now = performance.now();
+    // Who only listens sends nothing but questions.
+    if (tracks.length === 0) return now - this.#askedAt > PING_TIMEOUT_S * 1000;
+    return now - this.#uplink.heardAt > LOST_AFTER_MS;
   }
 
   join(): void {
@@ -46,7 +52,10 @@ export class PageMember extends Member {
       this.enter(() => this.#welcome());
       this.#downlink.negotiate();
     });
-    this.#socket.on("message", (bytes: Buffer) => this.#inTurn(() => this.#handle(SignalRequest.fromBinary(bytes))));
+    this.#socket.on("message", (bytes: Buffer) => {
+      this.#askedAt = performance.now();
+      this.#inTurn(() => this.#handle(SignalRequest.fromBinary(bytes)));
+    });
     this.#socket.on("close", () => this.#inTurn(() => this.leave()));
   }
 
@@ -116,7 +125,7 @@ export class PageMember extends Member {
         // engine, having waited 37 s for them, closes the whole connection.
         fastPublish: true,
         pingInterval: 5,
-        pingTimeout: 15,
+        pingTimeout: PING_TIMEOUT_S,
         enabledPublishCodecs: Object.values(CODECS).map(({ mime }) => ({ mime })),
         clientConfiguration: { resumeConnection: ClientConfigSetting.DISABLED },
       },
