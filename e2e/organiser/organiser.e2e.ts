@@ -1,9 +1,9 @@
 import { expect } from "vitest";
 import { ORGANISER_CHAT } from "../../platform/messenger/resources/eventRuns/sampleEvent.ts";
-import { PEOPLE } from "../../platform/messenger/sample/facts.ts";
+import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { bubbles, field, write } from "../harness/chatPage.ts";
 import { test } from "../harness/fixtures.ts";
-import { button } from "../harness/screen.ts";
+import { button, showChat } from "../harness/screen.ts";
 import { showOlderChat, showPollChat } from "../polls/pollPage.ts";
 
 test("the assistant opens the page, and an event goes from notes to answers", async ({ server, openPerson }) => {
@@ -18,6 +18,11 @@ test("the assistant opens the page, and an event goes from notes to answers", as
   await button(page, "Собрать").click();
   await pane.getByText("Исправьте ошибки workflow: 2").waitFor();
   await page.getByLabel("Что изменить в заметках").fill("Название: Чаепитие\nДата: завтра");
+  // A look into another chat closes nothing for good.
+  await showChat(page, CHATS.pavelMarina.title);
+  await showChat(page, ORGANISER_CHAT.title);
+  await field(page).click();
+  await write(page, "Продолжим");
   await button(page, "Применить").click();
   await pane.getByText("Workflow не собран.").waitFor();
   await button(page, "Собрать").click();

@@ -24,7 +24,7 @@ export const organiserFeature: Feature = {
   detailsPages: {
     "event-organizer": {
       Page: lazyPage(async () => (await import("./EventOrganizerPanel.tsx")).EventOrganizerPanel),
-      onClose: (app, { openedByRunId }) => void (openedByRunId && app.do.organiser.dismissRun(openedByRunId)),
+      onClose: (app, page) => void (page.openedByRunId && app.do.organiser.dismissRun(page)),
     },
   },
 };

@@ -165,10 +165,11 @@ class Outbox {
     return message;
   }
 
-  /** Another tab is sending it. Here it would wait to be sent a second time. */
-  #dropDraftOf({ conversation_id: conversationId, body, attachments = [] }: Message) {
+  /** Another tab is sending it, perhaps finished there. Here it would wait to be sent a second time. */
+  #dropDraftOf({ conversation_id: conversationId, body, attachments = [], created_at }: Message) {
     const draft = this.#app.resource(draftStore).getConversation(conversationId);
-    if (body.trim() && draft?.body === body && draft.attachments.length === attachments.length) {
+    if (!draft?.body.trim() || draft.updatedAt > created_at) return;
+    if (body.startsWith(draft.body.trim()) && draft.attachments.length === attachments.length) {
       void this.#app.do.drafts.replaceDraft(conversationId, null);
     }
   }

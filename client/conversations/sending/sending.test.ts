@@ -175,7 +175,7 @@ describe("an unsent message", () => {
     await otherTab.openChat(id);
     expect(textIn(otherTab.app)).toBe("Один раз");
     const sending = server.faults.hold(SEND, { times: 1 });
-    const sent = send("Один раз");
+    const sent = send("Один раз, и дописано здесь");
     const request = await sending.next();
     const [key, newValue] = [...stored].find(([name]) => name.includes("unsent")) ?? [];
     request.release();
