@@ -350,7 +350,7 @@ describe("read reports", () => {
     });
     const notice = { id: "n1", message_id: "m2", emoji: "🔥" };
     const thread = await mountThread({
-      messages: [message(1), mentioning, ...messages(3, 18)],
+      messages: [message(1), mentioning, ...messages(3, 20)],
       unreadMentionsCount: 1,
       unseenReactionNotifications: [notice],
       reactionAnimationNotifications: [notice, { ...notice, id: "n2" }],

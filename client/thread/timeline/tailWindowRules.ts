@@ -18,15 +18,13 @@ export interface TailNeeds {
 
 const MIN_TAIL_SIZE = 12;
 const LOWEST_ROW_PX = 38;
-/** The header and the composer at their lowest. */
-const PANEL_EDGES_PX = 120;
 const GROWTH_STEP = 100;
 
 export const unopenedTail: TailWindow = { since: null, expanded: false };
 export const wholeWindow: TailWindow = { since: "", expanded: true };
 
 export function tailWindowSize(viewHeight: number): number {
-  return Math.max(MIN_TAIL_SIZE, Math.ceil((viewHeight - PANEL_EDGES_PX) / LOWEST_ROW_PX));
+  return Math.max(MIN_TAIL_SIZE, Math.ceil(viewHeight / LOWEST_ROW_PX));
 }
 
 /** The window after a change of the messages or the needs; the same object when it stays. */
