@@ -4,6 +4,7 @@ import { join } from "node:path";
 import type { Page } from "playwright";
 import { expect } from "vitest";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
+import { BANK_SPACE_ID } from "../../platform/messenger/sample/groupScripts.ts";
 import type { MessengerServer } from "../../platform/messenger/server.ts";
 import { chatRow, field, fieldText, openChat, resendButton, write } from "../harness/chatPage.ts";
 import { test } from "../harness/fixtures.ts";
@@ -145,6 +146,58 @@ test("a dropped folder is named; a file that has left the disk still goes, unles
   await named(page, "Убрать Запись.bin").click();
   await field(page).press("Enter");
   await lastMessage(server).toMatchObject({ attachments: [{ name: "Смета.txt", size: 3 }] });
+});
+
+test("an edit takes no files, and says so", async ({ server, openPerson }) => {
+  server.post(PEOPLE.pavel.id, DIRECT.id, "Смета");
+  const { page } = await openPerson(PEOPLE.pavel);
+  await openChat(page, DIRECT.title);
+  await page.keyboard.press("ArrowUp");
+  const dataTransfer = await dragged(page, textFile("Смета.txt"));
+  const refusal = page.getByText("Файл не добавлен: сначала сохраните или отмените правку.");
+  await page.getByText("Редактирование сообщения").waitFor();
+  await dataTransfer.evaluate((clipboardData) => {
+    const paste = new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true });
+    document.activeElement?.dispatchEvent(paste);
+  });
+  await refusal.waitFor();
+  await named(page, "Закрыть уведомление").click();
+  await page.getByRole("region", { name: "История сообщений" }).dispatchEvent("drop", { dataTransfer });
+  await refusal.waitFor();
+  await fieldText(page).toBe("Смета");
+});
+
+test("whoever may no longer post in a channel sees what waits there, and the recording that goes on", async ({
+  server,
+  openPerson,
+}) => {
+  const { pavel, marina } = PEOPLE;
+  const group = { title: "Вести", space_id: BANK_SPACE_ID, member_ids: [pavel.id] };
+  const { id } = await server.request<{ id: string }>(marina.id, "POST /v1/conversations/group", group);
+  await server.request(marina.id, `POST /v1/conversations/${id}/channel/convert`);
+  const appoint = (role: string) =>
+    server.request(marina.id, `PATCH /v1/conversations/${id}/members/${pavel.id}`, { role });
+  await appoint("admin");
+  server.post(marina.id, id, "Открываемся");
+  const { page } = await openPerson(pavel);
+  await openChat(page, group.title);
+  await page.keyboard.type("Полпоста");
+  await appoint("member");
+  const notice = page.getByText("Отправлять сюда сообщения сейчас нельзя. Ваш черновик сохранён.");
+  await notice.waitFor();
+  await page.locator(".composer").getByText("Полпоста").waitFor();
+
+  await appoint("admin");
+  await notice.waitFor({ state: "detached" });
+  await field(page).fill("");
+  await plugMicrophone(page);
+  await named(page, "Записать голосовое").click();
+  await isListening(page).toBe(true);
+  await appoint("member");
+  await notice.waitFor();
+  await named(page, "Отмена").click();
+  await isListening(page).toBe(false);
+  await page.getByText("Подписчики читают канал без права публикации").waitFor();
 });
 
 test("the microphone opens only when it is meant to, and is freed when a recording is given up or its session ends", async ({

@@ -67,7 +67,10 @@ test("a failed message shows in another tab and in its list, and leaves both whe
   server.faults.drop(SEND);
   await write(page, "Важные слова");
   await resendButton(other).waitFor();
-  const mark = chatRow(other, DIRECT.title).getByText("Не отправлено: Важные слова");
+  await chatRow(other, DIRECT.title).getByText("Не отправлено: Важные слова").waitFor();
+  server.post(PEOPLE.marina.id, DIRECT.id, "Ответ");
+  await chatRow(other, DIRECT.title).getByText("Ответ").waitFor();
+  const mark = chatRow(other, DIRECT.title).getByRole("img", { name: "Есть неотправленное" });
   await mark.waitFor();
 
   await write(page, "Ещё слова");

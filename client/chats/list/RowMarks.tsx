@@ -1,7 +1,8 @@
 import { callSigns } from "../../calls/state/callState.ts";
+import { failedSends } from "../../conversations/sending/outbox.ts";
 import { usePicture } from "../../core/avatars/usePicture.ts";
 import { classNames } from "../../look/classNames.ts";
-import { ArrowUpRightGlyph, LockGlyph, SpaceGlyph } from "../../look/icons/firstGlyphs.ts";
+import { AlertGlyph, ArrowUpRightGlyph, LockGlyph, SpaceGlyph } from "../../look/icons/firstGlyphs.ts";
 import { Badge } from "../../look/status/Badge.tsx";
 import { Chip } from "../../look/status/Chip.tsx";
 import type { ConversationSummary } from "../../records/conversation.ts";
@@ -58,10 +59,12 @@ export function RowCallBadge({ chatId }: { chatId: string }) {
 
 export function RowCounters({ chat }: { chat: ConversationSummary }) {
   const { latest_unseen_reaction: reaction, unread_count: unread = 0, unread_mentions_count: mentions = 0 } = chat;
-  if (!chat.has_unread_mentions && !reaction && unread <= 0) return null;
+  const hasUnsent = useSlice(failedSends, ({ latest }) => (chat.open_conversation_id || chat.id) in latest);
+  if (!hasUnsent && !chat.has_unread_mentions && !reaction && unread <= 0) return null;
   const reactionName = `Новая реакция ${reaction?.emoji}`;
   return (
     <span className="chatRowMarks">
+      {hasUnsent && <AlertGlyph size="small" label="Есть неотправленное" />}
       {chat.has_unread_mentions && (
         <Badge variant="mention" role="img" aria-label={`Упоминаний: ${mentions || 1}`}>
           @{mentions > 1 && mentions}

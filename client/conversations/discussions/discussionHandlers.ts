@@ -14,7 +14,7 @@ import { threadCache } from "../history/threadCache.ts";
 import { getViewport } from "../history/threadViewport.ts";
 import { findConversation } from "../list/conversationList.ts";
 import { sendingQueues } from "../sending/delivery.ts";
-import { draftsOf, moveToSaved } from "../sending/lostChats.ts";
+import { holdsWords, moveToSaved } from "../sending/lostChats.ts";
 import { outbox } from "../sending/outbox.ts";
 import { clearDiscussionStep, isOnStepOf, pushDiscussionStep } from "./discussionHistory.ts";
 import { openDiscussionState, type DiscussionEntry } from "./openDiscussionState.ts";
@@ -175,7 +175,7 @@ export function createDiscussionHandlers(app: AppRuntime): DiscussionHandlers {
 
     async rescueComment(discussionId, parentChannelId) {
       const unsent = app.resource(outbox);
-      if (draftsOf(app, discussionId).length === 0 && unsent.messagesOf(discussionId).length === 0) return;
+      if (!holdsWords(app, discussionId)) return;
       // What is still on its way there is about to be refused.
       await app.resource(sendingQueues).run(discussionId, async () => {});
       // A chat that has gone with all its comments may come back with them.

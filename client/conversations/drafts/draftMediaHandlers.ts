@@ -15,11 +15,8 @@ import { draftStore } from "./draftStore.ts";
 
 /** The files of the open chat's draft. A `key` is a file's `fileEditKey`, or "existing:" and a kept attachment's id. */
 export interface DraftMediaHandlers {
-  /**
-   * They join that chat's draft even if the user has gone on to another meanwhile, or to an edit. `editedId` is the message
-   * that was being edited when they were chosen.
-   */
-  addComposerAttachments(files: readonly File[], conversationId: string, editedId?: string): Promise<void>;
+  /** They join that chat's draft even if the user has gone on to another meanwhile, or to an edit. */
+  addComposerAttachments(files: readonly File[], conversationId: string): Promise<void>;
   removeComposerAttachment(key: string): Promise<void>;
   /** Resolves once the draft with these files is on the device; rejects with a text for the user. */
   persistDraftMedia(files: readonly File[], conversationId: string): Promise<void>;
@@ -41,12 +38,11 @@ export function createDraftMediaHandlers(app: AppRuntime): DraftMediaHandlers {
     composer.get().composerExistingAttachments.find(({ id }) => `existing:${id}` === key);
 
   return {
-    async addComposerAttachments(files, conversationId, editedId = "") {
+    async addComposerAttachments(files, conversationId) {
       if (!conversationId || !currentLogin(app)) return;
       const isEdited = ({ type }: File) => MEDIA_COMPOSER_ENABLED && type.startsWith("image/");
       const added = files.map((file) => (isEdited(file) ? ensureFileEditMeta(file) : file));
-      const isSameDraft = composerMode(app) !== "forward" && composer.get().composerEditingMessageId === editedId;
-      if (conversationId === writableConversationId(app) && isSameDraft) {
+      if (conversationId === writableConversationId(app) && composerMode(app) === "compose") {
         drafts.setComposerFiles(appendUniqueFiles(composer.get().composerFiles, added));
         return void drafts.saveComposerDraftNow();
       }

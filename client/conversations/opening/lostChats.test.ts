@@ -1,8 +1,15 @@
-import { describe, expect, test } from "vitest";
-import { PEOPLE } from "../../../platform/messenger/sample/facts.ts";
+import { describe, expect, onTestFinished, test, vi } from "vitest";
+import { CHATS, PEOPLE } from "../../../platform/messenger/sample/facts.ts";
+import { typedKey } from "../../core/storage/webStorage.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
+import type { AppRuntime } from "../../runtime/runtime.ts";
+import { draftOf } from "../drafts/composerDraft.ts";
 import { composerContent, composerState } from "../drafts/composerState.ts";
 import { draftStore } from "../drafts/draftStore.ts";
+import { findConversation } from "../list/conversationList.ts";
+import { rescueFromLostChats } from "../sending/lostChats.ts";
+import { outbox } from "../sending/outbox.ts";
+import { pollDraftKey } from "../sending/pollDraftKey.ts";
 import { startClient, startServer, until } from "../testing/runningClient.ts";
 
 const { pavel, marina } = PEOPLE;
@@ -10,7 +17,7 @@ const SEND = "POST /v1/conversations/:id/messages";
 
 /** Pavel writes in Marina's group, where a message of his has failed. */
 async function writing() {
-  const { server } = await startServer();
+  const { server, stored } = await startServer();
   const { id } = server.createGroup({ title: "Ремонт", memberIds: [marina.id, pavel.id], history: 3 });
   const client = await startClient(server);
   const { app, openChat, send, open } = client;
@@ -26,6 +33,7 @@ async function writing() {
   return {
     ...client,
     server,
+    stored,
     id,
     type,
     notices,
@@ -73,6 +81,7 @@ test.each(["before", "after"])(
     if (time === "before") await Promise.all(sent);
     app.do.opening.removeConversationLocally(id);
     await Promise.all(sent);
+    expect(app.slice(statusLine).get().errorText).toBe(time === "before" ? "Чат не найден." : "");
 
     await add();
     server.sockets.accept();
@@ -85,6 +94,54 @@ test.each(["before", "after"])(
     expect(server.messages(id).slice(-3)).toMatchObject([{ body: "Не дошло" }, { body: "Раз" }, { body: "Два" }]);
   },
 );
+
+test("what was written in a chat that stays gone waits among the saved ones after a day", async () => {
+  const { app, server, id, stored, drafts, remove } = await writing();
+  server.faults.drop(SEND, { times: 1 });
+  const poll = { question: "Когда?", options: ["Сегодня", "Завтра"] };
+  await app.do.sending.sendMessage(id, { kind: "poll", poll });
+  await app.do.drafts.saveComposerDraftNow();
+  stored.set(pollDraftKey(pavel.id, id), JSON.stringify({ draft: { question: "Обед?", options: ["Да", ""] } }));
+  const notes = { text: "# План\n- [ ] Чужое\n- [ ] Моё", base: { markdown: "# План\n- [ ] Чужое" } };
+  stored.set(typedKey(pavel.id, `memo:${id}`), JSON.stringify(notes));
+  await remove();
+  await until(() => !findConversation(app, id));
+  const writtenIn = (runtime: AppRuntime, chatId: string) => {
+    const unsent = runtime.resource(outbox).messagesOf(chatId);
+    return [...unsent, ...runtime.resource(draftStore).draftsUnder(chatId)].map(({ body }) => body);
+  };
+  const failed = ["Не дошло", "📊 Когда?\n1. Сегодня\n2. Завтра"];
+  app.stop();
+  const soon = await startClient(server, { drafts });
+  await rescueFromLostChats(soon.app);
+  expect(writtenIn(soon.app, id)).toEqual([...failed, "Недописано"]);
+  await soon.app.do.drafts.replaceDraft(CHATS.saved.id, draftOf({ body: "Моло", mentions: [] }));
+  soon.app.stop();
+
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 25 * 60 * 60_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  const { app: later } = await startClient(server, { drafts });
+  await until(() => later.slice(statusLine).get().notice?.text.includes("Избранном"));
+  // Where something is being typed, the next letter belongs to that.
+  const rescued = [...failed, "Недописано\n\n- [ ] Моё\n\n📊 Обед?\n1. Да\n\nМоло"];
+  expect([id, CHATS.saved.id].map((chatId) => writtenIn(later, chatId))).toEqual([[], rescued]);
+  expect([...stored.keys()].filter((key) => key.includes(id))).toEqual([]);
+  // There are no polls among the saved messages.
+  expect(
+    later
+      .resource(outbox)
+      .messagesOf(CHATS.saved.id)
+      .some((message) => message.pending_poll),
+  ).toBe(false);
+});
+
+test("a half-written poll goes with the chat that the user gives up", async () => {
+  const { app, id, stored } = await writing();
+  const key = pollDraftKey(pavel.id, id);
+  stored.set(key, JSON.stringify({ draft: { question: "Обед?" } }));
+  app.do.opening.removeConversationLocally(id, { isGivenUp: true });
+  await until(() => !stored.has(key));
+});
 
 test.each([
   { typed: "Опечатка, исправлено", draft: "", left: "Опечатка, исправлено" },

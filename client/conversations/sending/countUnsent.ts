@@ -4,8 +4,8 @@ import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentUserId } from "../../session/login.ts";
 import type { ComposerDraft } from "../drafts/composerDraft.ts";
 import { draftRepository, draftStore } from "../drafts/draftStore.ts";
+import { keptPolls } from "./keptWords.ts";
 import { outbox } from "./outbox.ts";
-import { pollDraftKey } from "./pollDraftKey.ts";
 
 /** How much has not left, as "2 черновика". Chats that are gone for now count as well, and so do other tabs. */
 export async function countUnsent(app: AppRuntime): Promise<string[]> {
@@ -20,15 +20,12 @@ export async function countUnsent(app: AppRuntime): Promise<string[]> {
   const isCounted = ({ failedRequestId, mode }: ComposerDraft) => !failedRequestId && mode !== "voice";
   const storedIds = new Set(stored.flatMap(({ id, draft }) => (isCounted(draft) ? id : [])));
   const held = drafts.draftsUnder("").filter(isCounted);
-  const elsewhere = [
-    pollDraftKey(userId),
-    ...["memo:", "post:", "event:", "form:"].map((kind) => typedKey(userId, kind)),
-  ];
+  const elsewhere = ["memo:", "post:", "event:", "form:"].flatMap((kind) => storedKeys(typedKey(userId, kind)));
   const isMissed = (key: string) => !key.startsWith(typedKey(userId, "form:choice:"));
   const counts: [number, PluralForms][] = [
     [app.resource(outbox).size, ["сообщение", "сообщения", "сообщений"]],
     [
-      Math.max(storedIds.size, held.length) + elsewhere.flatMap(storedKeys).filter(isMissed).length,
+      Math.max(storedIds.size, held.length) + keptPolls(userId).length + elsewhere.filter(isMissed).length,
       ["черновик", "черновика", "черновиков"],
     ],
   ];

@@ -29,17 +29,19 @@ const followOpenWindow: Effect = {
   },
 };
 
+function whenLostChatsLoad(run: (code: typeof import("./lostChats.ts")) => unknown) {
+  import("./lostChats.ts")
+    .then(run)
+    .catch((error: unknown) => console.warn("[sending] lost chats not searched", error));
+}
+
 /** What was written in a chat that is gone for good would be out of reach. */
 const searchLostChats: Effect = {
   id: "sending.lostChats",
   inputs: (app) => [app.slice(conversationList).get().listLoaded],
   run(app) {
     if (!app.slice(conversationList).get().listLoaded) return;
-    whenIdle(() => {
-      import("./lostChats.ts")
-        .then(({ rescueFromLostChats }) => rescueFromLostChats(app))
-        .catch((error: unknown) => console.warn("[sending] lost chats not searched", error));
-    });
+    whenIdle(() => whenLostChatsLoad(({ rescueFromLostChats }) => rescueFromLostChats(app)));
   },
 };
 
@@ -63,6 +65,7 @@ export const sendingFeature: Feature = {
   effects: [followOpenWindow, searchLostChats, followOtherTabs],
   hears: {
     conversationRemoved(app, { conversationId, isGivenUp }) {
+      if (isGivenUp) whenLostChatsLoad(({ forgetKeptWords }) => forgetKeptWords(app, conversationId));
       const unsent = app.resource(outbox);
       for (const message of unsent.messagesOf(conversationId)) {
         if (isGivenUp) unsent.withdraw(message.id);

@@ -1,13 +1,16 @@
 import { apiListMessages } from "../../core/endpoints/messages.ts";
 import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
+import { writeStored } from "../../core/storage/webStorage.ts";
 import { announce } from "../../runtime/announce.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
-import { currentLogin } from "../../session/login.ts";
+import { currentLogin, currentUserId } from "../../session/login.ts";
+import { type DraftContent, draftOf } from "../drafts/composerDraft.ts";
 import { draftStore } from "../drafts/draftStore.ts";
 import { joinDrafts } from "../drafts/joinDrafts.ts";
 import { conversationList, findConversation } from "../list/conversationList.ts";
 import { requestIdOf } from "../messages/messageMerge.ts";
 import { timeAfter } from "../ordering.ts";
+import { allKeptWords, type KeptWords, lostSince } from "./keptWords.ts";
 import { failedSends, outbox } from "./outbox.ts";
 
 /** Who was removed by mistake is soon back, and finds their words where they were. */
@@ -25,11 +28,23 @@ const WAITING = {
 export async function rescueFromLostChats(app: AppRuntime): Promise<void> {
   const login = currentLogin(app);
   if (!login) return;
-  const written = [...app.resource(draftStore).conversationIds, ...Object.keys(app.slice(failedSends).get().latest)];
+  const drafts = app.resource(draftStore);
+  // A chat's words go together, and the start may still be reading them.
+  await drafts.load();
+  if (!login.isCurrent()) return;
+  const written = [
+    ...drafts.conversationIds,
+    ...Object.keys(app.slice(failedSends).get().latest),
+    ...allKeptWords(currentUserId(app)).map(({ conversationId }) => conversationId),
+  ];
   for (const id of new Set(written)) {
     if (findConversation(app, id)) continue;
     const unsent = app.resource(outbox).messagesOf(id);
-    const times = [...draftsOf(app, id).map(({ draft }) => draft.updatedAt), ...unsent.map((one) => one.created_at)];
+    const times = [
+      ...draftsOf(app, id).map(({ draft }) => draft.updatedAt),
+      ...unsent.map((one) => one.created_at),
+      ...keptWordsOf(app, id).map(lostSince),
+    ];
     if (times.length === 0 || times.some((time) => Date.parse(time) > Date.now() - PATIENCE_MS)) continue;
     const isGone = await apiListMessages(login.accessToken, id, 1).then(
       () => false,
@@ -50,15 +65,25 @@ export function moveToSaved(app: AppRuntime, conversationId: string, notice: str
     .conversations.find(({ type }) => type === "saved");
   if (!saved) return;
   const failedRequestId = drafts.getConversation(conversationId)?.failedRequestId;
-  for (const { id, draft } of draftsOf(app, conversationId).toReversed()) {
-    const isVoice = draft.mode === "voice";
-    const savedId = isVoice ? id.replace(conversationId, saved.id) : saved.id;
-    const held = drafts.getConversation(savedId);
+  const addToSaved = (draft: DraftContent) => {
+    const held = drafts.getConversation(saved.id);
     // Above what may just be typed there, or the next letters would run into it.
-    const joined = isVoice ? draft : held?.body ? joinDrafts(draft, held, held) : joinDrafts(held, draft);
-    void app.do.drafts.replaceDraft(savedId, joined);
+    void app.do.drafts.replaceDraft(saved.id, held?.body ? joinDrafts(draft, held, held) : joinDrafts(held, draft));
+  };
+  const polls = unsent.messagesOf(conversationId).filter(({ pending_poll }) => pending_poll);
+  for (const { key, text } of keptWordsOf(app, conversationId)) {
+    const draft = draftOf({ body: text, mentions: [] });
+    // A poll that has failed waits as a message.
+    if (draft && !polls.some(({ body }) => text.startsWith(body))) addToSaved(draft);
+    writeStored(key, null);
+  }
+  for (const { id, draft } of draftsOf(app, conversationId).toReversed()) {
+    if (draft.mode === "voice") {
+      const savedId = id.replace(conversationId, saved.id);
+      void app.do.drafts.replaceDraft(savedId, draft);
+      announce(app, "draftRead", { id: savedId });
+    } else addToSaved(draft);
     void app.do.drafts.replaceDraft(id, null);
-    if (isVoice) announce(app, "draftRead", { id: savedId });
   }
   // Below whatever stands there, where it is seen.
   let created_at = new Date().toISOString();
@@ -66,13 +91,32 @@ export function moveToSaved(app: AppRuntime, conversationId: string, notice: str
     created_at = timeAfter(message.created_at, created_at);
     // A refused text has come back into the draft.
     if (requestIdOf(message) === failedRequestId) unsent.withdraw(message.id);
-    else unsent.patch(requestIdOf(message), { ...WAITING, created_at, conversation_id: saved.id });
+    else {
+      // The saved chat takes no polls, and the body says the same.
+      const asText = message.pending_poll && ({ content_kind: "message", pending_poll: undefined } as const);
+      unsent.patch(requestIdOf(message), { ...WAITING, ...asText, created_at, conversation_id: saved.id });
+    }
   }
   app.do.status.setNotice(notice);
 }
 
+/** Something was written in the chat that nobody else has. */
+export function holdsWords(app: AppRuntime, conversationId: string): boolean {
+  const unsent = app.resource(outbox).messagesOf(conversationId);
+  return unsent.length + draftsOf(app, conversationId).length + keptWordsOf(app, conversationId).length > 0;
+}
+
+/** For a chat that the user gives up. */
+export function forgetKeptWords(app: AppRuntime, conversationId: string): void {
+  for (const { key } of keptWordsOf(app, conversationId)) writeStored(key, null);
+}
+
+function keptWordsOf(app: AppRuntime, conversationId: string): KeptWords[] {
+  return allKeptWords(currentUserId(app)).filter((kept) => kept.conversationId === conversationId);
+}
+
 /** Those with something in them. */
-export function draftsOf(app: AppRuntime, conversationId: string) {
+function draftsOf(app: AppRuntime, conversationId: string) {
   const drafts = app.resource(draftStore);
   return drafts.idsOf(conversationId).flatMap((id) => {
     const draft = drafts.getConversation(id);

@@ -1,4 +1,4 @@
-import { describe, expect, onTestFinished, test, vi } from "vitest";
+import { describe, expect, test, vi } from "vitest";
 import { CHATS, PEOPLE } from "../../../platform/messenger/sample/facts.ts";
 import { ensureFileEditMeta, editMetaOf, type PendingImageEdit } from "../../core/media/fileEditMeta.ts";
 import { typedKey } from "../../core/storage/webStorage.ts";
@@ -7,14 +7,10 @@ import type { AppRuntime } from "../../runtime/runtime.ts";
 import { isSignedIn } from "../../session/sessionState.ts";
 import { deferredWrites } from "../deferredWrite.ts";
 import { composerContent, composerState } from "../drafts/composerState.ts";
-import { draftOf } from "../drafts/composerDraft.ts";
 import { findOpenMessage } from "../drafts/draftBinding.ts";
-import { draftStore } from "../drafts/draftStore.ts";
-import { conversationList } from "../list/conversationList.ts";
 import { startClient, until, withGroup } from "../testing/runningClient.ts";
 import { countUnsent } from "./countUnsent.ts";
-import { rescueFromLostChats } from "./lostChats.ts";
-import { failedSends, outbox } from "./outbox.ts";
+import { failedSends } from "./outbox.ts";
 import type { Outgoing } from "./outgoing.ts";
 import { pollDraftKey } from "./pollDraftKey.ts";
 
@@ -103,9 +99,12 @@ describe("an unsent message", () => {
 
   test("waits for its writer when the server has ended the session and the page is gone, and for nobody else", async () => {
     const { app, server, id, stored, drafts, send, restart } = await writing();
-    const texts = [pollDraftKey(pavel.id, id), typedKey(pavel.id, "form:x")].map((key) => [key, "Половина"] as const);
+    const texts = [pollDraftKey(pavel.id, id), typedKey(pavel.id, "form:x")].map(
+      (key) => [key, '{"draft":{"question":"Половина"}}'] as const,
+    );
     for (const [key, text] of texts) stored.set(key, text);
     stored.set(typedKey(pavel.id, "form:choice:x"), "Поиск");
+    stored.set(pollDraftKey(pavel.id, "looked-at"), '{"draft":{"question":"","options":["",""]}}');
     expect(await countUnsent(app)).toEqual(["2 черновика"]);
     server.faults.drop(SEND);
     await send("Дождусь");
@@ -130,41 +129,6 @@ describe("an unsent message", () => {
     await startClient(server, { drafts, personId: PEOPLE.marina.id });
     await until(async () => (await drafts.loadUserDrafts(pavel.id)).length === 0);
     expect([...stored.values()].join()).not.toMatch(/Половина|Дождусь/);
-  });
-
-  test("stays with a chat that has just been taken away, and waits among the saved ones when that stays so", async () => {
-    const { app, server, id, drafts, send } = await writing();
-    server.faults.drop(SEND);
-    await send("Не ушло");
-    type(app, "Недописанное");
-    await app.do.drafts.saveComposerDraftNow();
-    await server.request(pavel.id, `POST /v1/conversations/${id}/group-actions`, { action: "delete_for_all" });
-    await until(() => !app.slice(conversationList).get().byId.has(id));
-    const writtenIn = (runtime: AppRuntime, chatId: string) => [
-      ...runtime
-        .resource(outbox)
-        .messagesOf(chatId)
-        .map(({ body }) => body),
-      ...runtime
-        .resource(draftStore)
-        .draftsUnder(chatId)
-        .map(({ body }) => body),
-    ];
-    app.stop();
-    const soon = await startClient(server, { drafts });
-    await rescueFromLostChats(soon.app);
-    expect(writtenIn(soon.app, id)).toEqual(["Не ушло", "Недописанное"]);
-    soon.app.stop();
-
-    vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 25 * 60 * 60_000 });
-    onTestFinished(() => void vi.useRealTimers());
-    const { app: later } = await startClient(server, { drafts });
-    await later.do.drafts.replaceDraft(CHATS.saved.id, draftOf({ body: "Моло", mentions: [] }));
-    await rescueFromLostChats(later);
-    expect(later.slice(statusLine).get().notice?.text).toContain("Избранном");
-    // Where something is being typed, the next letter belongs to that.
-    const rescued = ["Не ушло", "Недописанное\n\nМоло"];
-    expect([id, CHATS.saved.id].map((chatId) => writtenIn(later, chatId))).toEqual([[], rescued]);
   });
 
   test("is no draft any more in another tab that has read it from the device", async () => {
@@ -433,7 +397,7 @@ describe("an edit", () => {
     const { app, server, id, own, open } = await writing();
     server.faults.drop(EDIT, { times: 1, lose: "answer" });
     app.do.drafts.startMessageEdit(own);
-    await app.do.draftMedia.addComposerAttachments([file("а.txt")], id, own.id);
+    app.do.drafts.setComposerFiles([file("а.txt")]);
     expect(await app.do.sending.editMessage()).toBe(false);
     await until(() => open().openWindow.messages.at(-1)?.attachments?.length);
     expect(textIn(app)).toBe("");

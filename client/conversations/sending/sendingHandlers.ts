@@ -8,6 +8,7 @@ import { composerContent, composerField, composerState } from "../drafts/compose
 import { booksOf, composerMode, findOpenMessage, writableConversationId } from "../drafts/draftBinding.ts";
 import { draftStore } from "../drafts/draftStore.ts";
 import { openConversation } from "../history/openConversation.ts";
+import { findConversation } from "../list/conversationList.ts";
 import { requestIdOf } from "../messages/messageMerge.ts";
 import { buildOptimisticMessage, fileTooLargeMessage } from "../messages/optimisticMessages.ts";
 import { deliver, sendingQueues } from "./delivery.ts";
@@ -53,10 +54,16 @@ export function createSendingHandlers(app: AppRuntime): SendingHandlers {
     app.do.status.setNotice("");
   }
 
-  async function reported(delivery: Promise<SendOutcome>, failureText: string | undefined): Promise<SendOutcome> {
+  async function reported(
+    delivery: Promise<SendOutcome>,
+    failureText: string | undefined,
+    conversationId: string,
+  ): Promise<SendOutcome> {
     const { account } = app;
     const outcome = await delivery;
-    if (outcome.ok || !failureText || app.account !== account) return outcome;
+    // That a chat has gone is said elsewhere.
+    const isSilent = !failureText || app.account !== account || !findConversation(app, conversationId);
+    if (outcome.ok || isSilent) return outcome;
     const tooLarge = fileTooLargeMessage(outcome.error);
     if (tooLarge) app.do.status.setNotice(tooLarge);
     else app.do.status.showError(outcome.error, failureText);
@@ -80,7 +87,7 @@ export function createSendingHandlers(app: AppRuntime): SendingHandlers {
     const inMemoryOnly = keptByCaller || kind === "forward";
     const post = kind === "forward" ? outgoing.post : undefined;
     const delivery = deliver(app, copy, { files, post, inMemoryOnly });
-    const outcome = await reported(delivery, inMemoryOnly ? undefined : FAILURE_TEXTS[kind]);
+    const outcome = await reported(delivery, inMemoryOnly ? undefined : FAILURE_TEXTS[kind], conversationId);
     if (!outcome.ok && inMemoryOnly && app.account === account) {
       app.do.messages.removeMessageLocally(copy.id, conversationId);
       // The chat's row still shows the copy as its last message.
@@ -195,7 +202,7 @@ export function createSendingHandlers(app: AppRuntime): SendingHandlers {
       let after = turn.promise;
       const sent = together.map((one) => {
         const delivery = deliver(app, one, { after });
-        return (after = reported(delivery, "Не удалось повторно отправить сообщение"));
+        return (after = reported(delivery, "Не удалось повторно отправить сообщение", conversationId));
       });
       const hasFiles = together.some(({ attachments }) => attachments?.length);
       void app.resource(sendingQueues).run(conversationId, () => {

@@ -86,11 +86,16 @@ export const ComposerArea = memo(function ComposerArea({ followAfterSend, onJump
     voiceNote: mode === "compose" ? heldNote : undefined,
   };
   const { enabled, isScheduled, hasContent, voiceNote } = facts;
-  const isChannelReader = !enabled && conversation?.type === "channel";
-  const takesFiles = enabled && mode === "compose";
-  const showsMediaComposer = isMediaComposerOpen && takesFiles && composerFiles.length > 0;
+  // The right to write here has gone in the middle of it.
+  const isStuck = !enabled && conversation !== undefined && (hasContent || voiceNote !== undefined);
+  const isChannelReader = !enabled && !isStuck && conversation?.type === "channel";
+  const showsMediaComposer = isMediaComposerOpen && enabled && mode === "compose" && composerFiles.length > 0;
   const hasNotice =
-    draft.draftStorageError || draft.draftStorageWarning || composerProblem || draft.unsavedEditIds.length > 0;
+    isStuck ||
+    draft.draftStorageError ||
+    draft.draftStorageWarning ||
+    composerProblem ||
+    draft.unsavedEditIds.length > 0;
   const canSend = enabled && hasContent && !pendingForwardDraft?.sending;
   useResets(facts, isMediaComposerOpen && !showsMediaComposer);
 
@@ -111,7 +116,7 @@ export const ComposerArea = memo(function ComposerArea({ followAfterSend, onJump
 
   return (
     <>
-      {hasNotice && <ComposerNotices isReviewing={showsMediaComposer} />}
+      {hasNotice && <ComposerNotices isReviewing={showsMediaComposer} isStuck={isStuck} />}
       {ai && ai.conversationId === conversationId && (
         <DraftAiEditor
           key={`${conversationId} ${ai.source}`}
@@ -198,7 +203,7 @@ export const ComposerArea = memo(function ComposerArea({ followAfterSend, onJump
           onClose={() => view.set({ isPollComposerOpen: false })}
         />
       )}
-      <DropZone zone=".threadStage" conversationId={takesFiles ? conversationId : ""} />
+      <DropZone zone=".threadStage" conversationId={enabled ? conversationId : ""} mode={mode} />
     </>
   );
 });

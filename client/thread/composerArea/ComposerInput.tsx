@@ -78,7 +78,7 @@ export function ComposerInput({ facts, placeholder, isCaption, hasBots, onSubmit
         onSubmit={onSubmit}
         onCancelEdit={isEditing ? () => void app.do.edits.leaveEdit() : drafts.clearReplyTarget}
         onRequestEditLast={drafts.editLastMessage}
-        onPasteFiles={mode === "compose" ? (files) => attachFiles(app, files, conversationId) : undefined}
+        onPasteFiles={(files) => attachFiles(app, files, conversationId, mode)}
         onPasteFilesError={(composerProblem) => app.slice(composerView).set({ composerProblem })}
         onMentionQueryChange={mentions.searchMentionCandidates}
         onLoadMoreMentionCandidates={mentions.loadMoreMentionCandidates}

@@ -6,12 +6,13 @@ import { ComposerProblem } from "./ComposerProblem.tsx";
 import { UnsavedEdits } from "./UnsavedEdits.tsx";
 
 /** What has gone wrong with the draft. While its photos are being reviewed, that window tells of refused files. */
-export function ComposerNotices({ isReviewing }: { isReviewing: boolean }) {
+export function ComposerNotices({ isReviewing, isStuck }: { isReviewing: boolean; isStuck: boolean }) {
   const app = useApp();
   const error = useSlice(composerState, (state) => state.draftStorageError);
   const warning = useSlice(composerState, (state) => state.draftStorageWarning);
   return (
     <div className="composerNotices">
+      {isStuck && <Banner>Отправлять сюда сообщения сейчас нельзя. Ваш черновик сохранён.</Banner>}
       {error && (
         <Banner
           variant="warning"

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from "react";
+import type { ComposerMode } from "../../../conversations/drafts/composerDraft.ts";
 import { dataTransferFiles } from "../../../core/media/dataTransferFiles.ts";
 import { useApp } from "../../../runtime/context.ts";
 import { attachFiles } from "./attachFiles.ts";
@@ -7,14 +8,16 @@ import "./DropZone.css";
 interface DropZoneProps {
   /** Selector of the ancestor that takes the drop. It also has to be the nearest positioned one. */
   zone: string;
-  /** Whose draft gets the files; empty while it takes none. */
+  /** Whose draft gets the files; empty where nothing can be written. */
   conversationId: string;
+  /** An edit and a forward take none, and say so once they are dropped. */
+  mode?: ComposerMode;
 }
 
 /** A drag that ends outside the window tells nobody; only its silence does. */
 const HIDE_AFTER_MS = 160;
 
-export function DropZone({ zone, conversationId }: DropZoneProps) {
+export function DropZone({ zone, conversationId, mode = "compose" }: DropZoneProps) {
   const app = useApp();
   const overlay = useRef<HTMLDivElement>(null);
   const [isActive, setActive] = useState(false);
@@ -37,17 +40,17 @@ export function DropZone({ zone, conversationId }: DropZoneProps) {
       clearTimeout(hiding);
       hiding = setTimeout(setActive, HIDE_AFTER_MS, false);
       setActive(type === "dragenter" || type === "dragover");
-      if (type === "drop") void attachFiles(app, dataTransferFiles(dataTransfer), conversationId);
+      if (type === "drop") void attachFiles(app, dataTransferFiles(dataTransfer), conversationId, mode);
     }
 
     for (const type of ["dragstart", "dragend", "dragenter", "dragover", "dragleave", "drop"] as const) {
       element?.addEventListener(type, follow, listening);
     }
     return () => listening.abort();
-  }, [app, zone, conversationId]);
+  }, [app, zone, conversationId, mode]);
 
   return (
-    <div ref={overlay} className="dropZone" hidden={!isActive} aria-hidden>
+    <div ref={overlay} className="dropZone" hidden={!isActive || mode !== "compose"} aria-hidden>
       <strong>Перетащите файл сюда</strong>
       Добавим его во вложения перед отправкой
     </div>

@@ -1,5 +1,6 @@
 import { hasVoiceNote } from "../../../composer/voice/voiceNotes.ts";
 import { MEDIA_COMPOSER_ENABLED } from "../../../core/config/buildSettings.ts";
+import type { ComposerMode } from "../../../conversations/drafts/composerDraft.ts";
 import { composerState } from "../../../conversations/drafts/composerState.ts";
 import { isImageFile } from "../../../core/media/attachedFiles.ts";
 import { ensureFileEditMeta } from "../../../core/media/fileEditMeta.ts";
@@ -15,12 +16,16 @@ export async function acceptFiles(
   app: AppRuntime,
   files: readonly File[],
   conversationId: string,
+  mode: ComposerMode = "compose",
   taking: AbortController,
   before: AbortSignal | undefined,
 ): Promise<void> {
+  if (mode !== "compose") {
+    const first = mode === "edit" ? "сохраните или отмените правку" : "отправьте или отмените пересылку";
+    return app.do.status.setNotice(`Файл не добавлен: сначала ${first}.`);
+  }
   const login = currentLogin(app);
   const view = app.slice(composerView);
-  const editedId = app.slice(composerState).get().composerEditingMessageId;
   const taken: (File | string)[] = [];
   for (const file of files) taken.push(await take(file));
   if (before?.aborted === false) await new Promise((resolve) => before.addEventListener("abort", resolve));
@@ -28,7 +33,7 @@ export async function acceptFiles(
   const sound = taken.filter((one) => one instanceof File);
   // Without an editor they go as they are.
   const pictures = MEDIA_COMPOSER_ENABLED ? sound.filter(isImageFile).map(ensureFileEditMeta) : [];
-  if (sound.length > 0) await app.do.draftMedia.addComposerAttachments(sound, conversationId, editedId);
+  if (sound.length > 0) await app.do.draftMedia.addComposerAttachments(sound, conversationId);
   taking.abort();
   // A recording keeps the stage; the pictures wait in the tray.
   const opensEditor = MEDIA_COMPOSER_ENABLED && pictures.length > 0 && !hasVoiceNote(app, conversationId);

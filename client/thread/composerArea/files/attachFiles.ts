@@ -1,3 +1,4 @@
+import type { ComposerMode } from "../../../conversations/drafts/composerDraft.ts";
 import { composerContent, composerField } from "../../../conversations/drafts/composerState.ts";
 import { describeFailure } from "../../../core/requests/networkErrors.ts";
 import { layout } from "../../../frame/layout/layoutState.ts";
@@ -5,7 +6,12 @@ import type { AppRuntime } from "../../../runtime/runtime.ts";
 import { composerView } from "../composerView.ts";
 
 /** The one way in for picked, pasted and dropped files. */
-export async function attachFiles(app: AppRuntime, files: readonly File[], conversationId: string): Promise<void> {
+export async function attachFiles(
+  app: AppRuntime,
+  files: readonly File[],
+  conversationId: string,
+  mode?: ComposerMode,
+): Promise<void> {
   // What is typed next is meant for the message, and a blank not for the "+" that was pressed last.
   const keepsFocus =
     app.slice(composerView).get().isMediaComposerOpen || app.slice(layout).get().layoutMode === "phone";
@@ -18,7 +24,7 @@ export async function attachFiles(app: AppRuntime, files: readonly File[], conve
   // Once they are in a draft, that sees to it.
   addEventListener("beforeunload", (event) => event.preventDefault(), taking);
   try {
-    await (await import("./acceptFiles.ts")).acceptFiles(app, files, conversationId, taking, before);
+    await (await import("./acceptFiles.ts")).acceptFiles(app, files, conversationId, mode, taking, before);
   } catch (error) {
     app.slice(composerView).set({ composerProblem: describeFailure(error, "Не удалось добавить файлы") });
   } finally {
