@@ -17,7 +17,7 @@ import { findGroupEntry, orderedGroups } from "./groups/groupRules.ts";
 import { handleCreateSpace, handleDeleteSpace, handleLeaveSpace } from "./lifecycle/spaceLifecycle.ts";
 import { openSpacePicker } from "./members/openSpacePicker.ts";
 import { loadSpaceGroupsSection, loadSpaceRoster } from "./spaceLoading.ts";
-import { createSpaceDialog, openSpace } from "./spaceState.ts";
+import { openSpace } from "./spaceState.ts";
 
 const { pavel, marina, olga, anna, sergey } = PEOPLE;
 const BANK = `/v1/spaces/${BANK_SPACE_ID}`;
@@ -154,14 +154,13 @@ describe("the open space", () => {
 
   test("a space whose answer was lost is found, not made again", async () => {
     const { app, server, snapshot } = await withSpacePage();
-    const title = findSpace(app, BANK_SPACE_ID)?.title ?? "";
-    app.slice(createSpaceDialog).set({ title: ` ${title} ` });
+    const title = ` ${findSpace(app, BANK_SPACE_ID)?.title} `;
     server.faults.drop("POST /v1/spaces", { lose: "answer" });
     server.faults.drop("GET /v1/spaces");
-    await expect(handleCreateSpace(app)).rejects.toThrow(Error);
-    await expect(handleCreateSpace(app)).rejects.toThrow(Error);
+    await expect(handleCreateSpace(app, title)).rejects.toThrow(Error);
+    await expect(handleCreateSpace(app, title)).rejects.toThrow(Error);
     server.faults.clear();
-    await handleCreateSpace(app);
+    await handleCreateSpace(app, title);
     const { spaces } = await server.request<{ spaces: Space[] }>(pavel.id, "GET /v1/spaces");
     expect(spaces.map(({ id }) => id)).toEqual([BANK_SPACE_ID, snapshot()?.space.id]);
   });

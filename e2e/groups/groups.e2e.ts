@@ -50,7 +50,15 @@ test("a group is made of a found person and a list of numbers, with a photo, and
   await page.getByLabel("Фото группы").setInputFiles(photo);
   await page.locator(".photoPicker img").waitFor();
   await page.getByLabel("Название группы").fill("Выдача карт");
-  await page.keyboard.press("Enter");
+
+  // The page can go as soon as the photo is on the device.
+  await page.waitForFunction(() => dispatchEvent(new Event("beforeunload", { cancelable: true })));
+  await page.reload();
+  await create(page, "Группа");
+  await button(page, "Далее").click();
+  await page.getByText("В группе будет 3 человека вместе с вами.").waitFor();
+  await page.locator(".photoPicker img").waitFor();
+  await page.getByLabel("Название группы").press("Enter");
   await header(page).getByText("3 участника").waitFor();
   await header(page).locator("img").waitFor();
 

@@ -33,7 +33,7 @@ const STATES = { active: "active", error: "error" } as const;
 export function BridgesSection({ centre, bridges }: { centre: Centre; bridges: ServerData<ServiceBridge[]> }) {
   const app = useApp();
   const { facts, folders } = centre;
-  const editor = useEditor<ServiceBridge>(useTyped(`bridges:${facts.spaceId}`));
+  const editor = useEditor<ServiceBridge>(useTyped(`page:bridges:${facts.spaceId}`));
   const deletion = useFormRequest("Не удалось удалить подключение");
   const telephony = useLazySectionLoad(
     loadSpaceTelephonySection,

@@ -27,6 +27,9 @@ export interface BridgeEditorProps {
 interface TypedBridge extends Omit<BridgeForm, "webChat"> {
   /** Waits for the connection that is still to be made. */
   readonly pendingLogo: File | null;
+}
+
+interface Making {
   /** As the server answered last: a save may make the connection, and fail at a later step. */
   readonly made: ServiceBridge;
 }
@@ -40,14 +43,15 @@ export function useBridgeForm({ centre, bridges, opened, onClose }: BridgeEditor
   const record: Partial<BridgeForm> = opened ? bridgeFormOf(listed(), queues) : {};
   const draft = useTyped<TypedBridge>(formName, record, "botToken", "webhookToken", "identitySecret");
   const webChat = useTyped<WebChatForm>(`${formName}:webChat`, record.webChat);
-  const { made, pendingLogo = null, ...touched } = draft.typed;
+  const making = useTyped<Making>(`page:${formName}`);
+  const { pendingLogo = null, ...touched } = draft.typed;
   const saving = useFormRequest("Не удалось сохранить подключение", draft);
   const upload = useFormRequest("Не удалось загрузить картинку webchat");
   const rotation = useFormRequest("Не удалось ротировать API-токен");
   const makeFolder = useFolderMaker(spaceId);
   // Held by this view while it shows, and nowhere else.
   const [apiToken, setApiToken] = useState("");
-  const bridge = listed(made);
+  const bridge = listed(making.typed.made);
   const stored = bridgeFormOf(bridge, queues);
   const form: BridgeForm = { ...stored, ...touched, webChat: { ...stored.webChat, ...webChat.typed } };
   const queue = currentPick(folders, form.queue);
@@ -56,6 +60,7 @@ export function useBridgeForm({ centre, bridges, opened, onClose }: BridgeEditor
   function forget() {
     draft.forget();
     webChat.forget();
+    making.forget();
   }
 
   function close() {
@@ -64,7 +69,7 @@ export function useBridgeForm({ centre, bridges, opened, onClose }: BridgeEditor
   }
 
   function list(saved: ServiceBridge) {
-    draft.type({ made: saved });
+    making.type({ made: saved });
     bridges.change((held) =>
       held.some(({ id }) => id === saved.id)
         ? held.map((one) => (one.id === saved.id ? saved : one))
@@ -119,7 +124,7 @@ export function useBridgeForm({ centre, bridges, opened, onClose }: BridgeEditor
         if (!api_token) return close();
         // A token that has just come is shown before the form goes.
         forget();
-        draft.type({ made: saved });
+        making.type({ made: saved });
       } finally {
         void reload();
         void bridges.reload();

@@ -69,8 +69,8 @@ function CentreSections(facts: SpaceFacts) {
     useCallback(async (token: string) => (await apiListBridges(token, spaceId)).bridges ?? [], [spaceId]),
     "Не удалось загрузить подключения",
   );
-  const queueEditor = useEditor<Queue>(useTyped(`queues:${spaceId}`));
-  const lineEditor = useEditor<Queue>(useTyped(`lines:${spaceId}`));
+  const queueEditor = useEditor<Queue>(useTyped(`page:queues:${spaceId}`));
+  const lineEditor = useEditor<Queue>(useTyped(`page:lines:${spaceId}`));
   const error = folderError || stored.error;
 
   // All lists come at once, so that none pushes another away under the pointer.

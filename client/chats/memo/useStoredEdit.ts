@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 import { StoredText } from "../../core/storage/StoredText.ts";
-import { readStoredJson, typedKey } from "../../core/storage/webStorage.ts";
+import { typedKey } from "../../core/storage/webStorage.ts";
 import { useApp } from "../../runtime/context.ts";
 import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
 import { currentUserId } from "../../session/login.ts";
@@ -22,18 +22,19 @@ export function useStoredEdit(conversationId: string, edit: MemoEdit | undefined
   const app = useApp();
   useEffect(() => {
     if (!app.account || chatMemo(app, conversationId).edit) return;
-    const found = readStoredJson(editKey(app, conversationId)) as MemoEdit | undefined;
+    const found = copyOf(app, conversationId).json as MemoEdit | undefined;
     if (found) changeMemo(app, conversationId, { edit: found, mode: "edit" });
   }, [app, conversationId]);
   useEffect(() => {
     if (!app.account || !edit) return;
-    const copies = app.resource(storedEdits);
-    const copy = copies.get(conversationId) ?? new StoredText(editKey(app, conversationId));
-    copies.set(conversationId, copy);
-    copy.write(JSON.stringify(edit));
+    copyOf(app, conversationId).write(JSON.stringify(edit));
   }, [app, conversationId, edit]);
 }
 
-function editKey(app: AppRuntime, conversationId: string): string {
-  return typedKey(currentUserId(app), `memo:${conversationId}`);
+function copyOf(app: AppRuntime, conversationId: string): StoredText {
+  const copies = app.resource(storedEdits);
+  const key = typedKey(currentUserId(app), `memo:${conversationId}`);
+  const copy = copies.get(conversationId) ?? new StoredText(key, app.account?.signal);
+  copies.set(conversationId, copy);
+  return copy;
 }

@@ -38,8 +38,17 @@ export function EventOrganizerPanel({ panel }: { panel: DetailsPanel<"event-orga
     return () => following.stop();
   }, [desk, isUnderWay]);
 
+  function close() {
+    if (panel.openedByRunId) void app.do.organiser.dismissRun(panel.openedByRunId);
+    app.do.navigation.closeDetailsPanel();
+  }
+
   return (
-    <EditPane title="Организатор мероприятия" subtitle="Workflow из заметок, список участников и запуск рассылки.">
+    <EditPane
+      title="Организатор мероприятия"
+      subtitle="Workflow из заметок, список участников и запуск рассылки."
+      onBack={close}
+    >
       <div className="detailsColumn organiser">
         <RunHead desk={desk} state={state} />
         <NotesSections desk={desk} state={state} />

@@ -3,7 +3,7 @@ import { downloadBlob } from "../../content/downloads/downloads.ts";
 import * as api from "../../core/endpoints/eventRuns.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { StoredText } from "../../core/storage/StoredText.ts";
-import { readStoredJson, typedKey } from "../../core/storage/webStorage.ts";
+import { typedKey } from "../../core/storage/webStorage.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import type { CompiledWorkflow, EventRecipient, EventRun, RecipientImportResult } from "../../records/eventRun.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
@@ -77,8 +77,8 @@ export class EventRunDesk {
     this.#app = app;
     this.#panel = panel;
     const key = typedKey(currentUserId(app), `event:${panel.conversationId}:${panel.virtualUserId}`);
-    this.#stored = new StoredText(key);
-    this.#set((readStoredJson(key) ?? {}) as Partial<DeskState>);
+    this.#stored = new StoredText(key, app.account?.signal);
+    this.#set((this.#stored.json ?? {}) as Partial<DeskState>);
     this.store.subscribe(() => currentLogin(this.#app) && this.#stored.write(this.#typedTexts()));
   }
 

@@ -24,7 +24,6 @@ export const organiserFeature: Feature = {
   detailsPages: {
     "event-organizer": {
       Page: lazyPage(async () => (await import("./EventOrganizerPanel.tsx")).EventOrganizerPanel),
-      onClose: (app, page) => void (page.openedByRunId && app.do.organiser.dismissRun(page)),
     },
   },
 };

@@ -1,15 +1,15 @@
 import { trimmedText } from "../../../shared/untrusted.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { findConversation } from "../../conversations/list/conversationList.ts";
-import { type DetailsPanel, navigation } from "../../frame/navigation/navigationState.ts";
+import { navigation } from "../../frame/navigation/navigationState.ts";
 import type { Message } from "../../records/message.ts";
 import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
 
 export interface OrganiserHandlers {
   /** Opens the organiser's page when an assistant's message in the open chat asks for it. */
   openEventOrganizerFromMessage(message: Message): Promise<void>;
-  /** No later message about its run opens the page again, unless the user has only gone on to another chat. */
-  dismissRun(page: DetailsPanel<"event-organizer">): Promise<void>;
+  /** The user has closed the page, and not only gone elsewhere: no later message about this run opens it again. */
+  dismissRun(runId: string): Promise<void>;
 }
 
 declare module "../../runtime/runtime.ts" {
@@ -39,9 +39,8 @@ export function createOrganiserHandlers(app: AppRuntime): OrganiserHandlers {
       });
     },
 
-    async dismissRun({ conversationId, openedByRunId }) {
-      const isStillThere = app.slice(openConversation).get().activeConversationId === conversationId;
-      if (isStillThere && openedByRunId) app.resource(dismissedRuns).add(openedByRunId);
+    async dismissRun(runId) {
+      app.resource(dismissedRuns).add(runId);
     },
   };
 }

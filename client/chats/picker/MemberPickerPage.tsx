@@ -14,6 +14,7 @@ import { useApp, useSlice } from "../../runtime/context.ts";
 import { EditPane } from "../details/EditPane.tsx";
 import { VirtualRows } from "../details/VirtualRows.tsx";
 import { MemberChips } from "./MemberChips.tsx";
+import { keptPicks } from "./keptPicks.ts";
 import { memberSelection, pickedMembers } from "./memberSelection.ts";
 import { openPicker, type PickedFor } from "./openPicker.ts";
 import type { CandidateSource, MemberCandidate } from "./pickerCandidates.ts";
@@ -61,6 +62,7 @@ export function MemberPickerPage(props: MemberPickerPageProps) {
     app.slice(openPicker).set({ numbersFor });
     return () => app.slice(openPicker).set({ numbersFor: null });
   }, [app, numbersFor]);
+  useEffect(() => app.resource(keptPicks), [app]);
   const selected = useSlice(memberSelection, pickedMembers);
   const query = useSlice(memberSelection, (state) => state.memberPickerQuery);
   const isSettled = [rosterStatus, searchStatus].every(({ loading, error }) => !loading && !error);

@@ -2,10 +2,8 @@ import { lazyDialog } from "../../frame/layout/lazyDialog.tsx";
 import { lazyPage } from "../../frame/layout/lazyPage.tsx";
 import type { Feature } from "../../runtime/runtime.ts";
 import { conferenceLink } from "../../session/guestConference/conferenceLink.ts";
-import { STORED_PLANS_KEY } from "../planner/storedPlansKey.ts";
 
 export const conferencePagesFeature: Feature = {
-  forgetUser: (_app, _userId, mayReturn) => !mayReturn && sessionStorage.removeItem(STORED_PLANS_KEY),
   detailsPages: {
     conference: {
       Page: lazyPage(async () => (await import("./ConferencePage.tsx")).ConferencePage),

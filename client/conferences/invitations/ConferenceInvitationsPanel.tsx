@@ -39,7 +39,7 @@ export function ConferenceInvitationsPanel({ conference, onUpdated }: Conference
   const app = useApp();
   const capabilities = useSlice(conferences, (state) => state.planningCapabilities);
   const { invitations, loading, error, busy, reload, run } = useInvitations(conference);
-  const editor = useTyped<{ isOpen: boolean }>(`planEditor:${conference.id}`);
+  const editor = useTyped<{ isOpen: boolean }>(`page:planEditor:${conference.id}`);
   const [editing, setEditing] = useState<Editing | null>(null);
   const [isCancelling, setCancelling] = useState(false);
   const { id, planning, status } = conference;

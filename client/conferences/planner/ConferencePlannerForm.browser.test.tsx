@@ -27,7 +27,10 @@ const button = (name: string) => page.getByRole("button", { name, exact: true })
 const invitee = page.getByRole("textbox", { name: "Имя, телефон или email" });
 const title = page.getByLabelText("Название");
 
-beforeEach(() => sessionStorage.clear());
+beforeEach(() => {
+  sessionStorage.clear();
+  localStorage.clear();
+});
 
 async function open(setup: Partial<PlannerSetup> = {}) {
   const app = createAppRuntime([{ handlers: { session: createSessionHandlers } }]);
@@ -134,15 +137,17 @@ test("a series cannot lose its first day, and a time that comes twice is chosen"
   await expect.element(button("Создать конференцию")).toBeDisabled();
 });
 
-test("a plan waits for whoever looks elsewhere or reloads the page, but not its password, until it is cancelled", async () => {
+test("a plan waits whole for whoever looks elsewhere or closes the tab, but not its password, until it is cancelled", async () => {
   const first = await open();
   await title.fill("Планёрка");
+  await page.getByRole("radio", { name: "Запланировать" }).click();
+  await page.getByLabelText("Время").fill("10:05");
   await invitee.fill("guest@veter.example");
   await userEvent.keyboard("{Enter}");
   await invitee.fill("Лар");
   await page.getByRole("switch", { name: "Защитить вход паролем" }).click();
   await page.getByLabelText("Пароль", { exact: true }).fill("север");
-  expect(JSON.stringify(sessionStorage)).not.toContain("север");
+  expect(JSON.stringify([sessionStorage, localStorage])).not.toContain("север");
   await first.unmount();
 
   const second = await render(first.form);
@@ -150,13 +155,14 @@ test("a plan waits for whoever looks elsewhere or reloads the page, but not its 
   await expect.element(page.getByLabelText("Пароль", { exact: true })).toHaveValue("");
   await second.unmount();
 
-  // Another runtime is what a reload makes.
-  const reloaded = await open();
+  sessionStorage.clear();
+  const reopened = await open();
   await expect.element(title).toHaveValue("Планёрка");
+  await expect.element(page.getByLabelText("Время")).toHaveValue("10:05");
   await expect.element(invitee).toHaveValue("Лар");
   await expect.element(page.getByText("guest@veter.example")).toBeVisible();
   await button("Отмена").click();
-  await reloaded.unmount();
+  await reopened.unmount();
   await open();
   await expect.element(title).toHaveValue("");
 });

@@ -8,14 +8,19 @@ import { countOf } from "../../look/plural.ts";
 import type { Conference } from "../../records/conference.ts";
 import type { FoundUser } from "../../records/search.ts";
 import { useApp } from "../../runtime/context.ts";
-import { currentLogin, currentUserId } from "../../session/login.ts";
+import { currentLogin } from "../../session/login.ts";
 import { looksLikeEmail, parseEmailList } from "./inviteeRules.ts";
-import { initialPlanFields, readPlan } from "./planFields.ts";
+import { initialPlanFields, type PlanFields, readPlan } from "./planFields.ts";
 import type { PlannerSetup } from "./PlannerSetup.ts";
 import { type PlanSave, preparePlanSave, sendPlanSave } from "./planSave.ts";
-import { storedPlan, storePlan, type TypedPlan } from "./storedPlans.ts";
 
 const DEFAULT_MAX_INVITEES = 100;
+
+interface TypedPlan extends PlanFields {
+  readonly inviteeText: string;
+  /** The same for every try, so that no second conference is made. */
+  readonly idempotencyKey: string;
+}
 
 interface PlanSending {
   readonly unconfirmed: PlanSave | null;
@@ -29,22 +34,16 @@ export type Planner = ReturnType<typeof usePlanner>;
  */
 export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference, entry: Entry) => void) {
   const app = useApp();
-  const userId = currentUserId(app);
   const name = `plan:${setup.edited?.id ?? setup.chat?.id ?? ""}`;
   const [initial] = useState(() => initialPlanFields(setup));
-  // Half of the invitees would pass for all of them, and the key is this tab's: its own copy holds both.
-  const plan = useTyped<TypedPlan>(name, {}, "password", "emails", "idempotencyKey");
-  const {
-    inviteeText = "",
-    idempotencyKey = "",
-    ...fields
-  } = {
-    ...initial,
-    ...storedPlan(userId, name),
-    ...plan.typed,
-  };
+  const plan = useTyped<TypedPlan>(name, {}, "password");
+  const { inviteeText = "", idempotencyKey = "", ...fields } = { ...initial, ...plan.typed };
   // A request with a password goes with the view, as the password does.
-  const sending = useTyped<PlanSending>(`${name}:sending`, {}, ...(fields.password ? (["unconfirmed"] as const) : []));
+  const sending = useTyped<PlanSending>(
+    `page:${name}:sending`,
+    {},
+    ...(fields.password ? (["unconfirmed"] as const) : []),
+  );
   const { unconfirmed = null } = sending.typed;
   const busy = sending.request?.saving === true;
   const error = sending.request?.error ?? "";
@@ -64,16 +63,15 @@ export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference
   const isStuck = unconfirmed !== null && !unconfirmed.hasPlan && !setup.edited;
 
   function change(part: Partial<TypedPlan>) {
-    // However late it is saved, a colleague's newer plan is not replaced by it.
-    const typed = { revision: fields.revision, ...part };
-    plan.type(typed);
-    storePlan(userId, name, typed);
+    const { revision, date, time } = fields;
+    const { startsNow = fields.startsNow } = part;
+    // However late it is saved, it replaces no newer plan of a colleague's, and is for the day that was shown.
+    plan.type({ revision, ...(!startsNow && { date, time }), ...part });
     tell("");
   }
 
   function forget() {
     plan.forget();
-    storePlan(userId, name, null);
     sending.forget();
   }
 

@@ -226,6 +226,10 @@ export function clearStoredOutbox(_app: AppRuntime, userId: string, mayReturn: b
   for (const key of [unsentKey(userId), pollDraftKey(userId), typedKey(userId)].flatMap(storedKeys)) {
     writeStored(key, null);
   }
+  // There this tab has copies of what was typed in it.
+  for (const key of Object.keys(globalThis.sessionStorage ?? {})) {
+    if (key.startsWith(typedKey(userId))) sessionStorage.removeItem(key);
+  }
 }
 
 function unsentKey(userId: string, requestId = ""): string {

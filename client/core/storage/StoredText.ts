@@ -1,26 +1,85 @@
-import { readStored, writeStored } from "./webStorage.ts";
+import { readStored, storedKeys, writeStored } from "./webStorage.ts";
 
-/** One on the device that other tabs may write too: this one takes away only what it has itself read or written. */
+/**
+ * One on the device that other tabs may write too. This tab takes away only what it has itself read or written, and its
+ * session storage has a copy: after a reload it finds its own again, whatever others have put there or taken away.
+ */
 export class StoredText {
   readonly #key: string;
+  readonly #onGone: () => void;
   #text: string | null;
-  /** An older one, when a full storage has not taken the last. */
+  /** An older one, when a full storage has not taken the last, and none when another tab's lies there. */
   #stored: string | null;
 
-  constructor(key: string) {
+  /** `onGone`: another tab is done with the same text. */
+  constructor(key: string, signal?: AbortSignal, onGone = () => {}) {
     this.#key = key;
-    this.#text = this.#stored = readStored(key);
+    this.#onGone = onGone;
+    const stored = readStored(key);
+    const own = readOwn(key);
+    this.#text = own === null ? stored : own || null;
+    this.#stored = this.#text === stored ? stored : null;
+    globalThis.window?.addEventListener("storage", (event) => this.#follow(event), { signal });
   }
 
-  get text(): string | null {
-    return this.#text;
+  /** The parsed value, or undefined when there is none or it is damaged. */
+  get json(): unknown {
+    try {
+      return JSON.parse(this.#text ?? "");
+    } catch {
+      return undefined;
+    }
   }
 
   /** Null takes it away. */
   write(text: string | null): void {
     if (text === this.#text) return;
     this.#text = text;
+    // Empty, it says that this tab is done, and others' texts are none of its own.
+    writeOwn(this.#key, text ?? "");
     const isOwn = text !== null || readStored(this.#key) === this.#stored;
     if (isOwn && writeStored(this.#key, text)) this.#stored = text;
+  }
+
+  #follow({ key, oldValue, newValue }: StorageEvent): void {
+    if (key !== this.#key || newValue !== null || this.#text === null) return;
+    if (this.#text !== oldValue) {
+      // What was typed here takes the place that the other's has left.
+      if (readOwn(key) && writeStored(key, this.#text)) this.#stored = this.#text;
+      return;
+    }
+    this.#text = this.#stored = null;
+    writeOwn(key, null);
+    this.#onGone();
+  }
+}
+
+/** Of those that this tab would find. */
+export function storedTextKeys(prefix: string): string[] {
+  return [...new Set([...storedKeys(prefix), ...ownKeys().filter((key) => key.startsWith(prefix))])];
+}
+
+function ownKeys(): string[] {
+  try {
+    return Object.keys(sessionStorage);
+  } catch {
+    return [];
+  }
+}
+
+function readOwn(key: string): string | null {
+  try {
+    return sessionStorage.getItem(key);
+  } catch {
+    return null;
+  }
+}
+
+function writeOwn(key: string, text: string | null): void {
+  try {
+    if (text === null) sessionStorage.removeItem(key);
+    else sessionStorage.setItem(key, text);
+  } catch {
+    // Then a reload finds what the tabs share.
   }
 }

@@ -108,6 +108,35 @@ test("what another tab has saved is gone from here too, but neither takes away w
   expect(localStorage.getItem(key), "nothing was typed here").toBe("Спорь");
 });
 
+test("a tab finds its own text after a reload, whatever another has typed, saved or left there", async () => {
+  const key = "velmo.typed.pavel:form:agent:shared";
+  const otherTab = document.body.appendChild(document.createElement("iframe")).contentWindow?.localStorage;
+  const others = JSON.stringify({ typed: { text: "Спорь" } });
+  let tab = openForms();
+  await tab.open("shared");
+  const reload = async () => {
+    tab.app.endAccount();
+    document.body.querySelectorAll("div").forEach((form) => form.remove());
+    tab = openForms();
+    await tab.open("shared");
+  };
+  await text.fill("Отвечай кратко");
+  otherTab?.setItem(key, others);
+  await reload();
+  await expect.element(text).toHaveValue("Отвечай кратко");
+  otherTab?.removeItem(key);
+  await expect.poll(() => localStorage.getItem(key)).toContain("Отвечай кратко");
+
+  // A closed tab leaves its text to the next.
+  sessionStorage.clear();
+  await reload();
+  await expect.element(text).toHaveValue("Отвечай кратко");
+  await press("Отмена");
+  otherTab?.setItem(key, others);
+  await reload();
+  await expect.element(text).toHaveValue("");
+});
+
 test("what a full storage has kept of a text does not come back after its save", async () => {
   const before = await openForms().open("full");
   await text.fill("Отвечай");

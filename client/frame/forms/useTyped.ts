@@ -2,10 +2,11 @@ import { useEffect, useEffectEvent } from "react";
 import { useStore } from "zustand";
 import { createStore } from "zustand/vanilla";
 import type { KeptRequest, RequestState } from "../../core/requests/useFormRequest.ts";
-import { StoredText } from "../../core/storage/StoredText.ts";
-import { readStoredJson, storedKeys, typedKey } from "../../core/storage/webStorage.ts";
+import { StoredText, storedTextKeys } from "../../core/storage/StoredText.ts";
+import { typedKey } from "../../core/storage/webStorage.ts";
 import { useApp } from "../../runtime/context.ts";
 import { defineResource } from "../../runtime/runtime.ts";
+import { useAskBeforeUnload } from "./useAskBeforeUnload.ts";
 
 export interface Typed<Fields> extends KeptRequest {
   /** Only what differs from the record, so that the rest follows what others save meanwhile. */
@@ -24,9 +25,8 @@ export interface Rival {
 }
 
 type Values = Readonly<Record<string, unknown>>;
-type Texts = Readonly<Record<string, string | readonly string[]>>;
 
-interface KeptTexts {
+interface KeptFields {
   readonly typed: Values;
   /** What the record held there when that was typed. */
   readonly base: Values;
@@ -34,48 +34,49 @@ interface KeptTexts {
   readonly aside: Values;
 }
 
-interface KeptForm extends KeptTexts {
+interface KeptForm extends KeptFields {
   readonly request?: RequestState;
 }
 
 const UNTOUCHED: KeptForm = { typed: {}, base: {}, aside: {} };
 
-const keptForms = defineResource("keptForms", "account", ({ account }) => {
+/** Also for what is chosen outside of the form that it belongs to. */
+export const keptForms = defineResource("keptForms", "account", ({ account }) => {
   const prefix = typedKey(account?.userId ?? "", "form:");
-  const keys = storedKeys(prefix);
-  const copies = new Map(keys.map((key) => [key, new StoredText(key)]));
-  const restored = keys.map((key) => [key.slice(prefix.length), textsOf(readStoredJson(key))]);
+  /** By form. What lies on the device without one is another tab's. */
+  const copies = new Map<string, StoredText>();
+  const restored = storedTextKeys(prefix).map((key) => {
+    const form = key.slice(prefix.length);
+    return [form, plainFields(copyOf(form).json)];
+  });
   const forms = createStore<Readonly<Record<string, KeptForm>>>(() => Object.fromEntries(restored));
 
-  /** What another tab has saved or given up is no longer waiting here. */
-  function follow({ key, oldValue, newValue }: StorageEvent) {
-    if (!key || !oldValue || newValue !== null || copies.get(key)?.text !== oldValue) return;
-    copies.delete(key);
-    forms.setState({ [key.slice(prefix.length)]: UNTOUCHED });
+  function copyOf(form: string): StoredText {
+    const forget = () => forms.setState({ [form]: UNTOUCHED });
+    const copy = copies.get(form) ?? new StoredText(prefix + form, account?.signal, forget);
+    copies.set(form, copy);
+    return copy;
   }
-  addEventListener("storage", follow, { signal: account?.signal });
 
   return {
     forms,
-    store(form: string, kept: KeptTexts) {
-      if (!account || account.signal.aborted) return;
-      const texts = textsOf(kept);
-      const isEmpty = Object.values(texts).every((fields) => Object.values(fields).every(({ length }) => length === 0));
-      const key = prefix + form;
-      // What lies there without a copy is another tab's.
-      if (isEmpty && !copies.has(key)) return;
-      const copy = copies.get(key) ?? new StoredText(key);
-      copies.set(key, copy);
-      copy.write(isEmpty ? null : JSON.stringify(texts));
+    store(form: string, kept: KeptFields) {
+      if (!account || account.signal.aborted || form.startsWith("page:")) return;
+      const fields = plainFields(kept);
+      const isEmpty = !Object.values(fields).some((values: Values) => Object.values(values).some(isFilled));
+      if (isEmpty) copies.get(form)?.write(null);
+      else copyOf(form).write(JSON.stringify(fields));
     },
   };
 });
 
 /**
  * What is typed into a form, whose name says which record it is for. It outlives the view: whoever looks into a chat, or
- * is signed out by the server, finds it again, and its texts outlive the page. `stored` is what the form shows without
- * it. The `secrets` go with the view. A name that begins with `choice:` is for what nobody would miss, such as a search:
- * a sign-out does not ask about it.
+ * is signed out by the server, finds it again. All but its files outlives the page, too. `stored` is what the form shows
+ * without it. The `secrets` go with the view, and the browser asks before they go with the page.
+ *
+ * A name that begins with `choice:` is for what nobody would miss, such as a search: a sign-out does not ask about it.
+ * One with `page:` is for what means nothing to a later page, such as which record is being edited.
  */
 export function useTyped<Fields extends object>(
   form: string,
@@ -100,6 +101,7 @@ export function useTyped<Fields extends object>(
     if (secrets.length > 0) change((kept) => ({ ...kept, typed: withoutSecrets(kept.typed) }));
   });
   useEffect(() => () => dropSecrets(), []);
+  useAskBeforeUnload(Object.entries(typed).some(([name, value]) => isSecret(name) && isFilled(value)));
 
   /** On the device as well. */
   function keep(next: (kept: KeptForm) => KeptForm) {
@@ -148,16 +150,22 @@ function comparable(value: unknown): unknown {
   return typeof value === "string" ? value.trim() : Array.isArray(value) ? value.toSorted() : value;
 }
 
-/** Only texts, and lists of them: files and other records of an earlier page may mean nothing any more. */
-function textsOf(kept: unknown): Record<keyof KeptTexts, Texts> {
-  const { typed, base, aside } = { ...UNTOUCHED, ...(kept as Partial<KeptTexts> | undefined) };
-  return { typed: textsAmong(typed), base: textsAmong(base), aside: textsAmong(aside) };
+function isFilled(value: unknown): boolean {
+  return !["", [], null, undefined].some((nothing) => isSame(value, nothing));
 }
 
-function textsAmong(fields: Values): Texts {
-  const isText = (value: unknown): value is string => typeof value === "string";
-  const texts = Object.entries(fields).flatMap(([name, value]) =>
-    isText(value) || (Array.isArray(value) && value.every(isText)) ? [[name, value] as const] : [],
-  );
-  return Object.fromEntries(texts);
+function plainFields(kept: unknown): KeptFields {
+  const { typed, base, aside } = { ...UNTOUCHED, ...(kept as Partial<KeptFields> | undefined) };
+  return { typed: plainAmong(typed), base: plainAmong(base), aside: plainAmong(aside) };
+}
+
+function plainAmong(fields: Values): Values {
+  return Object.fromEntries(Object.entries(fields).filter(([, value]) => isPlain(value)));
+}
+
+/** What is written as text and comes back as it was, which files do not. */
+function isPlain(value: unknown): boolean {
+  if (typeof value !== "object" || value === null) return true;
+  const isList = Array.isArray(value) || Object.getPrototypeOf(value) === Object.prototype;
+  return isList && Object.values(value).every(isPlain);
 }

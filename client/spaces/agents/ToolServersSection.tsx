@@ -29,7 +29,7 @@ interface ToolServerFormProps {
 }
 
 export function ToolServersSection({ spaceId, servers, busy }: ToolServersSectionProps) {
-  const editor = useEditor<McpServer>(useTyped(`toolServers:${spaceId}`));
+  const editor = useEditor<McpServer>(useTyped(`page:toolServers:${spaceId}`));
   const { opened } = editor;
 
   return (

@@ -1,6 +1,5 @@
 import { useEffect, useRef } from "react";
 import { useFormRequest, type KeptRequest } from "../../core/requests/useFormRequest.ts";
-import { useAskBeforeUnload } from "../../frame/forms/useAskBeforeUnload.ts";
 import { useApp } from "../../runtime/context.ts";
 import { currentLogin } from "../../session/login.ts";
 import { loadSpaceAgentsSection } from "./agentLoading.ts";
@@ -24,9 +23,8 @@ const REFUSED_FIELDS = new Map([
 ]);
 
 /** Saves an agent, a skill or a tool server, one at a time, and reads the space's lists again. */
-export function useSave(spaceId: string, form: KeptRequest & { typed: object; forget(): void }) {
+export function useSave(spaceId: string, form: KeptRequest & { forget(): void }) {
   const app = useApp();
-  useAskBeforeUnload(Object.keys(form.typed).length > 0);
   const { saving, error, code, run } = useFormRequest("Не удалось сохранить", form);
   const refusedField = REFUSED_FIELDS.get(code);
   const isShown = useRef(false);

@@ -1,20 +1,25 @@
 import { useState } from "react";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
+import { useTyped } from "../../frame/forms/useTyped.ts";
 import { TextField } from "../../look/controls/Field.tsx";
 import { FormDialog } from "../../look/overlays/FormDialog.tsx";
-import { useApp, useSlice } from "../../runtime/context.ts";
+import { useApp } from "../../runtime/context.ts";
 import { createSpaceDialog } from "../spaceState.ts";
 import { handleCreateSpace } from "./spaceLifecycle.ts";
 
 export function CreateSpaceDialog() {
   const app = useApp();
-  const title = useSlice(createSpaceDialog, (dialog) => dialog.title);
-  const { saving, error, run } = useFormRequest("Не удалось создать пространство");
+  const draft = useTyped<{ title: string }>("space");
+  const { title = "" } = draft.typed;
+  const { saving, error, run } = useFormRequest("Не удалось создать пространство", draft);
   const [sentTitle, setSentTitle] = useState("");
 
   function create() {
     setSentTitle(title);
-    void run(() => handleCreateSpace(app));
+    void run(async () => {
+      await handleCreateSpace(app, title);
+      draft.forget();
+    });
   }
 
   return (
@@ -33,7 +38,7 @@ export function CreateSpaceDialog() {
         readOnly={saving}
         value={title}
         error={title === sentTitle && error}
-        onChange={(event) => app.slice(createSpaceDialog).set({ title: event.target.value })}
+        onChange={(event) => draft.type({ title: event.target.value })}
       />
     </FormDialog>
   );

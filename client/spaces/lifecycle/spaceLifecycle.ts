@@ -13,13 +13,12 @@ import { createSpaceDialog } from "../spaceState.ts";
 import { forgetSpace } from "./forgetSpace.ts";
 
 /** Rejects, for the dialog to say why. */
-export async function handleCreateSpace(app: AppRuntime): Promise<void> {
+export async function handleCreateSpace(app: AppRuntime, title: string): Promise<void> {
   const login = currentLogin(app);
   if (!login) return;
-  const dialog = app.slice(createSpaceDialog);
-  const snapshot = await createSpaceOnce(app, login.accessToken, dialog.get().title);
+  const snapshot = await createSpaceOnce(app, login.accessToken, title);
   if (!login.isCurrent()) return;
-  dialog.set(createSpaceDialog.initial());
+  app.slice(createSpaceDialog).set({ open: false });
   app.do.spaces.openSpaceSettings(snapshot.space.id);
   applySpaceSnapshot(app, snapshot);
 }

@@ -19,6 +19,7 @@ import { memberSelection, pickedMembers } from "../../picker/memberSelection.ts"
 import { newGroupForm, newGroupName } from "../groupState.ts";
 import { PhotoPicker } from "../PhotoPicker.tsx";
 import { handleCreateGroup, type NewGroup } from "./groupCreation.ts";
+import { useKeptPhoto } from "./useKeptPhoto.ts";
 
 const GROUP_TEXTS = {
   photo: "Фото группы",
@@ -49,6 +50,7 @@ export function GroupSetupPage({ heading, space, onBack }: { heading: string; sp
   const members = useSlice(memberSelection, pickedMembers);
   const draft = useTyped<NewGroup>(newGroupName(form));
   const { title = "", photo } = draft.typed;
+  const keptPhoto = useKeptPhoto(draft);
   const busy = useSlice(statusLine, (line) => line.busy);
   const preview = usePreview(photo ?? null);
   const texts = form.newGroupIsChannel ? CHANNEL_TEXTS : GROUP_TEXTS;
@@ -62,12 +64,12 @@ export function GroupSetupPage({ heading, space, onBack }: { heading: string; sp
     const chosen = await status
       .whileBusy(() => normalizeProfilePhoto(file))
       .catch((error: unknown) => status.showError(error, "Не удалось подготовить изображение"));
-    if (chosen) draft.type({ photo: chosen });
+    if (chosen) keptPhoto.choose(chosen);
   }
 
   async function submit(event: FormEvent) {
     event.preventDefault();
-    if (title.trim() && (await handleCreateGroup(app, { title, photo }))) draft.forget();
+    if (title.trim() && (await handleCreateGroup(app, { title, photo }))) keptPhoto.forget();
   }
 
   return (

@@ -11,6 +11,8 @@ import { newGroupForm, newGroupName, type SpaceVisibility } from "../groupState.
 export interface NewGroup {
   readonly title: string;
   readonly photo?: File;
+  /** Where the device has it. */
+  readonly photoPlace?: string;
 }
 
 /** A public group takes everybody in its space, so nobody is picked for it. */

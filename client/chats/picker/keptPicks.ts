@@ -1,0 +1,24 @@
+import { keptForms } from "../../frame/forms/useTyped.ts";
+import { defineResource } from "../../runtime/runtime.ts";
+import { memberSelection, type PickedMember } from "./memberSelection.ts";
+
+const PREFIX = "choice:members:";
+
+/** The picks outlive their page as what is typed into a form does. */
+export const keptPicks = defineResource("keptPicks", "account", (app) => {
+  const { forms, store } = app.resource(keptForms);
+  const selection = app.slice(memberSelection);
+  const earlier: Record<string, readonly PickedMember[]> = {};
+  for (const [name, { typed }] of Object.entries(forms.getState())) {
+    if (name.startsWith(PREFIX) && typed.members) {
+      earlier[name.slice(PREFIX.length)] = typed.members as readonly PickedMember[];
+    }
+  }
+  selection.set(({ picked }) => ({ picked: { ...earlier, ...picked } }));
+  const stop = selection.store.subscribe(({ picked }, before) => {
+    for (const [pickedFor, members] of Object.entries(picked)) {
+      if (members !== before.picked[pickedFor]) store(PREFIX + pickedFor, { typed: { members }, base: {}, aside: {} });
+    }
+  });
+  app.account?.signal.addEventListener("abort", stop);
+});
