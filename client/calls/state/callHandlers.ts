@@ -26,7 +26,7 @@ import { beginStartupTrace } from "../engine/diagnostics/startupTraces.ts";
 import { releaseParkedCallRoom } from "../engine/room/callRoomRegistry.ts";
 import { refreshCallConfig } from "./callConfiguration.ts";
 import { isCallEngaged } from "./callEngagementRules.ts";
-import { localCallMedia, readCall, upsertCallSnapshot } from "./callIntake.ts";
+import { localCallMedia, readCall, resolveCallInvitation, upsertCallSnapshot } from "./callIntake.ts";
 import type { LocalCallMedia } from "./callMerge.ts";
 import { callEndText, refusalText } from "./callNewsTexts.ts";
 import { callActions, calls, isLiveCall } from "./callState.ts";
@@ -200,11 +200,29 @@ export function createCallHandlers(app: AppRuntime): CallHandlers {
       silenceOwnInvitation(app, callId);
       const action = beginCallAction(callId, login);
       app.resource(localCallMedia).delete(callId);
+      const generation = ownGeneration(callId) ?? 1;
+      // It rings no more, even if the server hears of that only when the connection is back.
+      resolveCallInvitation(app, {
+        call_id: callId,
+        recipient_user_id: currentUserId(app),
+        invitation_generation: generation,
+        reason: "declined",
+      });
+      closeCallPanel(app, callId);
       await attempt(action, "Не удалось отклонить звонок", async () => {
-        const { call } = await apiDeclineCall(login.accessToken, callId, ownGeneration(callId));
-        if (!action.isCurrent()) return;
-        upsertCallSnapshot(app, call);
-        closeCallPanel(app, callId);
+        const declined = {
+          sessionType: "call",
+          sessionId: callId,
+          invitation: { sessionId: callId, generation },
+        } as const;
+        const declining = apiDeclineCall(login.accessToken, callId, generation);
+        const reply = await leaveByPress(app, action, declined, declining);
+        if (!reply || !action.isCurrent()) return;
+        // An answer that the user had pressed for before has got there first, and nothing is declined any more.
+        if (reply.call.current_device_state === "joined") {
+          return leaveQuietly(app, action, { sessionType: "call", sessionId: callId });
+        }
+        upsertCallSnapshot(app, reply.call);
         await refreshCalls(app);
       });
     },

@@ -12,6 +12,7 @@ import { calls, callSigns } from "./callState.ts";
 import { activeCallOf, callView, updateCallUiState } from "./callView.ts";
 import { callsFeature, liveCallsFeature } from "./feature.ts";
 import { minimizeActiveSession } from "./minimizing.ts";
+import { refreshCalls } from "./refreshCalls.ts";
 import { callAudioPlayer } from "./ringing.ts";
 
 const { pavel, marina } = PEOPLE;
@@ -173,6 +174,31 @@ test("a hang-up whose answer was lost does not decline the next ring", async () 
   await until(rings);
   await new Promise((resolve) => setTimeout(resolve, PAST_THE_REPEAT_MS));
   expect([rings(), server.requests(LEAVE).length]).toEqual([true, 1]);
+});
+
+test("a call that is declined without a connection rings no more, and its caller hears of that later", async () => {
+  const { app, server, ring, active, errorText, notice } = await withCalls();
+  const id = await ring();
+  server.faults.drop("POST /v1/calls/:id/decline", { times: 1 });
+  await app.do.calls.declineCall(id);
+  await Promise.all([refreshCalls(app), until(() => notice())]);
+  app.hurryEffects();
+  expect([active(), app.slice(callSigns).get().incomingCall, errorText()]).toEqual([undefined, null, ""]);
+  expect(notice()).toMatch(/^Вы отклонили звонок/);
+  await until(() => server.calls.current(marina.id) === undefined);
+});
+
+test("whoever declines while their answer is on its way does not leave the caller with a silent line", async () => {
+  const { app, server, ring, active } = await withCalls();
+  const id = await ring();
+  const answers = server.faults.hold("POST /v1/calls/:id/answer", { times: 1 });
+  const answering = app.do.calls.answerCall(id, false);
+  const answer = await answers.next();
+  await app.do.calls.declineCall(id);
+  answer.release();
+  await answering;
+  await until(() => server.calls.current(marina.id) === undefined);
+  expect(active()).toBeUndefined();
 });
 
 test("a call that is answered while another one is being placed stays", async () => {

@@ -1,5 +1,5 @@
 import { isTransientRequestError } from "../../conversations/loadFailure.ts";
-import { apiLeaveCall } from "../../core/endpoints/calls.ts";
+import { apiDeclineCall, apiLeaveCall } from "../../core/endpoints/calls.ts";
 import { apiLeaveConference } from "../../core/endpoints/conferences.ts";
 import { apiDismissConferenceInvitation } from "../../core/endpoints/conferenceSessions.ts";
 import { createAccountTimer } from "../../runtime/accountTimer.ts";
@@ -48,7 +48,7 @@ export async function leaveUntilHeard<Reply>(app: AppRuntime, session: LeftSessi
 export async function leaveByPress<Reply>(
   app: AppRuntime,
   action: Login,
-  session: SessionKey,
+  session: LeftSession,
   leaving: Promise<Reply>,
 ): Promise<Reply | undefined> {
   try {
@@ -56,7 +56,11 @@ export async function leaveByPress<Reply>(
   } catch (error) {
     if (!isTransientRequestError(error)) throw error;
     if (action.isCurrent()) {
-      app.do.status.setNotice("Вы вышли из разговора. Остальные узнают об этом, когда появится связь.");
+      app.do.status.setNotice(
+        session.invitation
+          ? "Вы отклонили звонок. Собеседник узнает об этом, когда появится связь."
+          : "Вы вышли из разговора. Остальные узнают об этом, когда появится связь.",
+      );
     }
     return undefined;
   }
@@ -70,8 +74,10 @@ export function leaveQuietly(app: AppRuntime, login: Login, session: LeftSession
 }
 
 function requestLeave({ accessToken }: Login, { sessionType, sessionId, invitation }: LeftSession): Promise<unknown> {
-  if (invitation) return apiDismissConferenceInvitation(accessToken, invitation.sessionId, invitation.generation);
-  return sessionType === "call" ? apiLeaveCall(accessToken, sessionId) : apiLeaveConference(accessToken, sessionId);
+  const isCall = sessionType === "call";
+  if (!invitation) return isCall ? apiLeaveCall(accessToken, sessionId) : apiLeaveConference(accessToken, sessionId);
+  const decline = isCall ? apiDeclineCall : apiDismissConferenceInvitation;
+  return decline(accessToken, invitation.sessionId, invitation.generation);
 }
 
 export function conferenceSession(sessionId: string): SessionKey {

@@ -2,6 +2,7 @@ import { ConnectionState, DisconnectReason, type Room, RoomEvent, type TrackPubl
 import { isDesktop } from "../../../core/desktop/bridge.ts";
 import { logCallRoster, logCallStep } from "./callLog.ts";
 import { callKeyOf } from "./callRoomRegistry.ts";
+import { holdCallInTab } from "./callTab.ts";
 import type { RoomConnectionState } from "./CallRoomHandle.ts";
 import { connectConferenceRoom, isSignalTimeoutError } from "./connectConferenceRoom.ts";
 import type { EngineHost, EnginePart } from "./EnginePart.ts";
@@ -22,6 +23,7 @@ const STABLE_AFTER_MS = 30_000;
 /** A hiccup is soon over with a second attempt, and a busy machine needs that one to be patient. */
 const CONFERENCE_SIGNAL_TIMEOUT_MS = { first: 5000, second: 15_000 };
 const MISSING_PEER_MS = 1500;
+const OTHER_TAB_LEFT_MS = 1000;
 const MEDIA_WATCH_MS = 1000;
 /** For some seconds after connecting, the library swallows events about tracks. */
 const REFRESH_FOLLOW_UPS_MS = [250, 1000, 2500, 5000];
@@ -48,8 +50,8 @@ export class RoomConnection {
   #run: RoomRun | null = null;
   /** The newest room, torn down or not: leaving must reach what is still on its way into it. */
   #lastRoom: Room | null = null;
-  /** Open while this tab takes part. The one that was entered last has the call, even if another only gets back later. */
-  #tabs: BroadcastChannel | null = null;
+  /** Runs while this tab takes part. The one that was entered last has the call, even if another only gets back later. */
+  #tab: AbortController | null = null;
 
   constructor(host: EngineHost, tellParts: (tell: (part: EnginePart) => void) => void) {
     this.#host = host;
@@ -70,7 +72,7 @@ export class RoomConnection {
     this.#clearErrors();
     this.#attempt++;
     this.#become("connecting");
-    this.#tellTabs();
+    this.#holdTab({ steal: true });
   };
 
   sync(): void {
@@ -124,7 +126,7 @@ export class RoomConnection {
 
   #openRoom(step: AbortSignal): void {
     this.#closeRoom();
-    if (!this.#tabs) this.#tellTabs();
+    if (!this.#tab) this.#holdTab({ steal: true });
     const run = new RoomRun(mediaClient.createRoom(buildCallRoomOptions(this.#host.facts.conference)));
     this.#run = run;
     this.#lastRoom = run.room;
@@ -253,11 +255,23 @@ export class RoomConnection {
     this.#become("failed", "Вас отключили от разговора. Если он продолжается, нажмите «Заново».");
   }
 
-  #tellTabs(): void {
+  #holdTab({ steal }: { steal: boolean }): void {
     const { call, currentUserId, currentDeviceId } = this.#host.input;
-    this.#tabs ??= new BroadcastChannel(callKeyOf(call.id, currentUserId, currentDeviceId));
-    this.#tabs.onmessage = () => this.#giveWay();
-    this.#tabs.postMessage(null);
+    this.#tab?.abort();
+    const { signal } = (this.#tab = new AbortController());
+    holdCallInTab(callKeyOf(call.id, currentUserId, currentDeviceId), signal, {
+      steal,
+      // The other tab may have hung up, and then the record closes this panel.
+      held: steal ? undefined : () => after(OTHER_TAB_LEFT_MS, signal, () => this.#offerReturn()),
+      taken: () => {
+        this.#giveWay();
+        this.#holdTab({ steal: false });
+      },
+    });
+  }
+
+  #offerReturn(): void {
+    this.#become("failed", "В другой вкладке звонок больше не идёт. Чтобы вернуться в него, нажмите «Заново».");
   }
 
   /** Coming back by itself would put the other tab out in turn. */
@@ -315,8 +329,8 @@ export class RoomConnection {
   }
 
   #leave(): void {
-    this.#tabs?.close();
-    this.#tabs = null;
+    this.#tab?.abort();
+    this.#tab = null;
     if (this.#lastRoom) releasedCallRooms.add(this.#lastRoom);
     this.#lastRoom = null;
     this.#tellParts((part) => part.left?.());

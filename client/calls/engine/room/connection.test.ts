@@ -211,12 +211,14 @@ describe("retries", () => {
     expect(call.handle.selfMicrophoneMuted).toBe(false);
     call.room.drop();
     await call.pass();
-    const otherTab = new BroadcastChannel("call-1:me:laptop");
-    otherTab.postMessage(null);
+    const otherTab = Promise.withResolvers<void>();
+    void navigator.locks.request("call-1:me:laptop", { steal: true }, () => otherTab.promise);
     await vi.waitFor(() => expect(call.handle.isInOtherTab).toBe(true), 10_000);
-    otherTab.close();
     await call.pass(60_000);
-    expect(call.rooms).toHaveLength(1);
+    expect(call.handle.isInOtherTab).toBe(true);
+    otherTab.resolve();
+    await vi.waitFor(() => expect(call.handle.mediaError).toContain("больше не идёт"), 10_000);
+    expect([call.rooms.length, call.handle.isInOtherTab]).toEqual([1, false]);
     call.handle.retryConnection();
     await call.pass();
     await call.connect();

@@ -149,7 +149,11 @@ test("groups, assistants and people behind a block cannot be called", async () =
 
 test("colleagues see who is on a call", async () => {
   const { server, his, hers, call } = await ringingCall();
-  const activity = (kind: string) => ({ user_id: pavel.id, call_activity: expect.objectContaining({ kind }) });
+  const activity = (kind: string) => ({
+    user_id: pavel.id,
+    status_revision: expect.any(Number),
+    call_activity: expect.objectContaining({ kind }),
+  });
   await hers.hears("user.call_activity.updated", activity("on_call"));
   expect(await server.request(marina.id, "POST /v1/user-statuses/batch", { user_ids: [pavel.id] })).toMatchObject({
     statuses: [activity("on_call")],

@@ -63,9 +63,10 @@ export function statuses(messenger: Messenger): void {
   });
 
   messenger.happenings.on("callActivityChanged", (user) => {
-    const payload = { user_id: user.id, call_activity: callActivityRecord(user, Date.now()) };
+    const { kind, revision: status_revision } = currentAvailability(user);
+    const payload = { user_id: user.id, status_revision, call_activity: callActivityRecord(user, Date.now()) };
     // Someone who is away is not given away by their calls.
-    const watchers = currentAvailability(user).kind === "away" ? [user.id] : watchersOf(user);
+    const watchers = kind === "away" ? [user.id] : watchersOf(user);
     for (const id of watchers) realtime.publish(id, { type: "user.call_activity.updated", payload });
   });
 
