@@ -1,5 +1,5 @@
 import type { PublicRoomConfig, RoomConfigInput } from "./roomConfig.ts";
-import type { RoomCommand, RoomController, RoomLayout, RoomParticipant } from "./roomRecords.ts";
+import type { RoomCommand, RoomController, RoomLayout, RoomParticipant, RoomParticipantState } from "./roomRecords.ts";
 
 /** What the host asks in its menu and the page in the settings before a personal computer becomes a room. */
 export const ROOM_MODE_QUESTION = {
@@ -35,6 +35,8 @@ export interface RoomSnapshot {
   cameraRevision?: number;
   /** Network cameras can be used. */
   mediaAvailable?: boolean;
+  /** How the room took part when others ended that, for as long as it is news. */
+  endedFrom?: RoomParticipantState;
   online: boolean;
   /** "room_storage_unavailable": the stored settings cannot be read. Offer "exit-unenrolled". */
   storageError?: string;

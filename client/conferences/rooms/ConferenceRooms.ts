@@ -1,5 +1,5 @@
 import { createStore } from "zustand/vanilla";
-import type { RoomParticipant } from "../../../shared/rooms/roomRecords.ts";
+import type { RoomParticipant, RoomParticipantState } from "../../../shared/rooms/roomRecords.ts";
 import { setConferences } from "../../calls/state/conferences/conferenceIntake.ts";
 import { conferences } from "../../calls/state/conferences/conferenceState.ts";
 import { apiConferenceRoomAction, apiListConferenceRooms } from "../../core/endpoints/rooms.ts";
@@ -17,11 +17,21 @@ interface ConferenceRoomsState {
   /** Rooms can be added to this meeting. */
   enabled: boolean;
   busy: boolean;
+  /** What has come of the last invitation, or of a room that is gone. */
+  notice: string;
   actionError: string;
   loadError: string;
 }
 
 const READ_PAUSE_MS = 5000;
+const INVITED = "Приглашение отправлено.";
+const LEFT = "больше не в конференции";
+
+/** By what it did before, unless it was in the meeting. */
+const PARTINGS: { [State in RoomParticipantState]?: string } = {
+  requested: "больше не просит разрешения войти",
+  invited: "не приняла приглашение",
+};
 
 /** The meeting rooms of one session, for whoever manages them. */
 export class ConferenceRooms {
@@ -30,12 +40,15 @@ export class ConferenceRooms {
     participants: [],
     enabled: false,
     busy: false,
+    notice: "",
     actionError: "",
     loadError: "",
   }));
   readonly #app: AppRuntime;
   readonly #sessionId: string;
   #reading: PeriodicTask | undefined;
+  /** The participation that was ended here, which is no news. */
+  #removed: RoomParticipant | undefined;
 
   constructor(app: AppRuntime, sessionId: string) {
     this.#app = app;
@@ -66,7 +79,8 @@ export class ConferenceRooms {
   async act(roomId: string, action: RoomAction, participant?: RoomParticipant): Promise<boolean> {
     const login = currentLogin(this.#app);
     if (!login || this.store.getState().busy) return false;
-    this.store.setState({ busy: true, actionError: "" });
+    this.store.setState({ busy: true, notice: "", actionError: "" });
+    if (action === "remove") this.#removed = participant;
     try {
       await apiConferenceRoomAction(login.accessToken, this.#sessionId, {
         request_key: secureUuid(),
@@ -77,8 +91,10 @@ export class ConferenceRooms {
         action,
       });
       await this.#read(login);
+      if (action === "invite") this.store.setState({ notice: INVITED });
       return true;
     } catch {
+      if (action === "remove") this.#removed = undefined;
       const actionError = "Состояние изменилось или действие недоступно. Дождитесь обновления и повторите.";
       this.store.setState({ actionError });
       return false;
@@ -91,9 +107,18 @@ export class ConferenceRooms {
     const reply = await apiListConferenceRooms(login.accessToken, this.#sessionId);
     if (signal?.aborted || !login.isCurrent()) return false;
     const { rooms = [], room_participants: all = [], enabled = false } = reply;
-    this.store.setState({ rooms, participants: all.filter(({ state }) => state !== "stopped"), enabled });
+    const participants = all.filter(({ state }) => state !== "stopped");
+    this.store.setState((held) => ({ rooms, participants, enabled, notice: this.#noticeAfter(held, participants) }));
     this.#tellConference(all);
     return true;
+  }
+
+  #noticeAfter({ participants: before, notice }: ConferenceRoomsState, now: readonly RoomParticipant[]): string {
+    const stateOf = (one: RoomParticipant) => now.find((other) => isSame(one, other))?.state;
+    const gone = before.find((one) => !stateOf(one) && !(this.#removed && isSame(one, this.#removed)));
+    if (gone) return `Переговорная «${gone.name ?? ""}» ${PARTINGS[gone.state] ?? LEFT}.`;
+    const isAnswered = before.some((one) => one.state === "invited" && stateOf(one) !== "invited");
+    return notice === INVITED && isAnswered ? "" : notice;
   }
 
   /** The stage and the counts beside it know the rooms from the conference's record. */
@@ -108,4 +133,9 @@ export class ConferenceRooms {
       );
     }
   }
+}
+
+/** The same participation: each invitation of a room begins another. */
+function isSame(one: RoomParticipant, other: RoomParticipant): boolean {
+  return one.room_id === other.room_id && one.generation === other.generation;
 }

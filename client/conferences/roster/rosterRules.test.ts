@@ -28,7 +28,7 @@ test("who is really there corrects the server's list", () => {
   expect(known.connected[1]?.display_name).toBe("Денис");
   expect(known.away.map((each) => rosterStatusLabel(each, "current"))).toEqual([
     "Покинул звонок",
-    "Связь прервалась",
+    "Не на связи",
     "Ещё не присоединился",
   ]);
   const unknown = rosterSections(roster, UNKNOWN_ATTENDANCE, []);

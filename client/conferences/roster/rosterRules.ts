@@ -9,7 +9,7 @@ import type {
 } from "../../records/conferenceSession.ts";
 
 interface ListedPerson extends RosterParticipant {
-  /** They have not left: the meeting's record has them, and its media room does not. */
+  /** The meeting's record has them, and its media room does not: cut off, or gone before the record could tell. */
   isLost?: boolean;
 }
 
@@ -91,7 +91,7 @@ export function rosterStatusLabel(
   { status, isLost }: ListedPerson,
   freshness: AttendanceSnapshot["freshness"],
 ): string {
-  if (isLost) return "Связь прервалась";
+  if (isLost) return "Не на связи";
   return status === "connected" && freshness === "unknown" ? UNCERTAIN : STATUS_LABELS[status];
 }
 

@@ -49,6 +49,11 @@ test("a camera that has failed is not shown as on, and can be given up", async (
   expect(onAction).toHaveBeenCalledWith("media", { ...target, microphone_enabled: true, camera_enabled: false });
 });
 
+test("a room whose microphone the manager has turned off is told that nobody hears it", async () => {
+  await showControls(participantOf({ microphone_enabled: false }));
+  await expect.element(page.getByRole("status")).toHaveTextContent("Переговорную не слышно");
+});
+
 test("from a tablet a source is changed only when the computer has caught up", async () => {
   await showControls(participantOf({ revision: 3, acknowledged_revision: 2 }));
   await expect.element(button("Выключить микрофон")).toBeDisabled();

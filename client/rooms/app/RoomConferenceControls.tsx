@@ -178,9 +178,12 @@ function MeetingControls({
   const sent = { microphone: participant.observed_microphone, camera: participant.observed_camera };
   const focusBack = useFocusBack(blocked);
 
-  const sourceSwitch = (source: Source) => {
+  const lookOf = (source: Source) => {
     const isSilent = isPaused || (error_code !== "ok" && sent[source] === false);
-    const look = !on[source] ? "off" : isSilent ? "silent" : "on";
+    return !on[source] ? "off" : isSilent ? "silent" : "on";
+  };
+  const sourceSwitch = (source: Source) => {
+    const look = lookOf(source);
     const stopsNow = stopsLocally && on[source];
     const wanted = { ...on, [source]: !on[source] };
     return (
@@ -204,7 +207,9 @@ function MeetingControls({
         <span>
           {isPaused || participant.state === "reconnecting"
             ? "Восстанавливаем соединение…"
-            : "Переговорная в конференции"}
+            : lookOf("microphone") === "on"
+              ? "Переговорная в конференции"
+              : "Переговорную не слышно"}
           {blocked && !isPaused && " · Ожидаем подтверждения ПК"}
         </span>
       </p>

@@ -50,7 +50,8 @@ test("a pause is confirmed only when nothing is captured any more", async () => 
   await expect.element(microphone).toHaveAttribute("aria-pressed", "false");
   await expect.element(microphone).toBeEnabled();
   await expect.element(button("Повторить подключение камеры")).toBeDisabled();
-  tell({ accepted: false, participant: participantOf({ state: "stopped" }) });
+  tell({ accepted: false, participant: participantOf({ state: "stopped" }), endedFrom: "joined" });
   await expect.element(button("Запросить подключение")).toBeVisible();
+  await expect.element(page.getByText("Конференция завершилась, или переговорную отключили.")).toBeVisible();
   expect(host.asked("state", "observe", "controllers").at(-1)).toEqual(["capture-stopped", { epoch: 8 }]);
 });

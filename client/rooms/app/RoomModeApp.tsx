@@ -23,6 +23,14 @@ const WAITING_TEXTS: { [State in RoomParticipantState]?: string } = {
   requested: "Ожидает разрешения менеджера",
 };
 
+const ENDED = "Конференция завершилась, или переговорную отключили.";
+const END_TEXTS: { [State in RoomParticipantState]?: string } = {
+  invited: "Приглашение больше не действует.",
+  requested: "Запрос на подключение отклонён или отменён.",
+  joined: ENDED,
+  reconnecting: ENDED,
+};
+
 /** The whole page of a computer that serves as a meeting room. */
 export function RoomModeApp() {
   const [computer] = useState(() => new RoomComputer());
@@ -39,6 +47,7 @@ export function RoomModeApp() {
   const inConference = snapshot?.accepted === true && isRoomParticipantAdmitted(snapshot.participant) && !isLeaving;
   const isReady = isRegistered(snapshot);
   const trouble = isReady && linkTrouble(snapshot, inConference);
+  const end = isReady && snapshot.endedFrom && END_TEXTS[snapshot.endedFrom];
   // A tablet can accept a meeting while somebody works on the equipment, which must not come back during a pause.
   if (inConference && equipmentOpen) setEquipmentOpen(false);
   return (
@@ -64,6 +73,7 @@ export function RoomModeApp() {
       <div className="roomNotices">
         {error && <Banner variant="danger">{error}</Banner>}
         {trouble && <Banner variant="warning">{trouble}</Banner>}
+        {end && <Banner>{end}</Banner>}
       </div>
       {snapshot ? (
         <RoomBody

@@ -175,6 +175,11 @@ export function createConferenceManagementHandlers(app: AppRuntime): ConferenceM
           // The reply may be lost, or a colleague was quicker: nobody at the door means that it is done.
           const reply = await apiGetConference(token, conferenceId);
           if (reply.conference.pending_join_requests?.some(({ user_id }) => user_id === userId)) throw error;
+          const person = reply.conference.participants?.find(({ user_id }) => user_id === userId);
+          if (person?.approval_status === (approve ? "rejected" : "approved")) {
+            const answer = approve ? "отклонён" : "подтверждён";
+            status.setNotice(`Вход уже ${answer} другим участником: ${person.display_name || "гость"}`);
+          }
           return reply;
         }),
       );

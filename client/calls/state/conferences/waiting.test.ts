@@ -2,8 +2,11 @@ import { expect, test, vi } from "vitest";
 import { PEOPLE } from "../../../../platform/messenger/sample/facts.ts";
 import { BANK_SPACE_ID } from "../../../../platform/messenger/sample/groupScripts.ts";
 import { until } from "../../../conversations/testing/runningClient.ts";
+import { apiJoinConference } from "../../../core/endpoints/conferences.ts";
 import type { Conference } from "../../../records/conference.ts";
+import { currentLogin } from "../../../session/login.ts";
 import { calls } from "../callState.ts";
+import { conferenceJoins } from "./conferenceJoins.ts";
 import { conferenceView } from "./conferenceView.ts";
 import { refreshConferencesThrottled } from "./refreshConferencesThrottled.ts";
 import { tellOfEnd } from "./tellOfEnd.ts";
@@ -36,6 +39,28 @@ test.each([true, false])("a guest asks to be let in with a password, and hears t
   const asked = server.requests(READ).length;
   await new Promise((resolve) => setTimeout(resolve, 2500));
   expect(server.requests(READ)).toHaveLength(asked);
+});
+
+test("of two tabs that wait at the door, the hidden one leaves the room to the other", async () => {
+  const { app, server, active, stored } = await withConferences({ person: denis });
+  const group = server.createGroup({ title: "Смотр", memberIds: [pavel.id, marina.id] });
+  const { id, join_link_token } = await act(server, pavel, `POST /v1/conversations/${group.id}/conference/start`);
+  await app.do.conferences.openConferenceById(id, join_link_token);
+  await app.do.conferences.joinConference(id);
+  vi.stubGlobal("document", { visibilityState: "hidden" });
+  // The other tab is quicker.
+  server.sockets.refuse();
+  server.sockets.cut();
+  const loss = server.faults.refuse(READ, { status: 503 });
+  await act(server, pavel, `PUT /v1/conferences/${id}/join-requests/${denis.id}`, { approve: true });
+  await apiJoinConference(currentLogin(app)?.accessToken ?? "", id);
+  loss.remove();
+  await until(() => !app.resource(conferenceJoins).intents.capture({ id })());
+  expect([stored(id)?.current_user_join_state, active(), server.requests(JOIN).length]).toEqual([
+    "approved",
+    undefined,
+    2,
+  ]);
 });
 
 test.each([true, false])(
@@ -131,6 +156,17 @@ test("a guest is let in though the answer gets lost, and nobody is told of a fai
   server.faults.drop("PUT /v1/conferences/:id/join-requests/:user", { lose: "answer", times: 1 });
   await app.do.conferenceManagement.answerConferenceJoinRequest(id, denis.id, true);
   expect([errorText(), stored(id)?.pending_join_requests]).toEqual(["", []]);
+});
+
+test("whoever refuses a guest whom a colleague has let in learns of it", async () => {
+  const { app, server, stored, notice, errorText } = await withConferences();
+  const group = server.createGroup({ title: "Смотр", memberIds: [pavel.id, marina.id] });
+  const { id, join_link_token } = await act(server, pavel, `POST /v1/conversations/${group.id}/conference/start`);
+  await act(server, denis, `POST /v1/conferences/${id}/join`, { join_link_token });
+  await until(() => stored(id)?.pending_join_requests?.length === 1);
+  await act(server, marina, `PUT /v1/conferences/${id}/join-requests/${denis.id}`, { approve: true });
+  await app.do.conferenceManagement.answerConferenceJoinRequest(id, denis.id, false);
+  expect([errorText(), notice()]).toEqual(["", "Вход уже подтверждён другим участником: Денис Ковалёв"]);
 });
 
 /** The server tells of a plan that this user can neither start nor enter before its organiser has come. */

@@ -1,5 +1,7 @@
+import { isPageHidden } from "../../../conversations/polling.ts";
 import { apiGetConference } from "../../../core/endpoints/conferences.ts";
 import { ApiRequestError, hasErrorCode, isRetryableError } from "../../../core/requests/ApiRequestError.ts";
+import { abortableDelay } from "../../../core/scheduling/abortableDelay.ts";
 import { startPeriodicTask } from "../../../core/scheduling/periodicTask.ts";
 import { layout } from "../../../frame/layout/layoutState.ts";
 import { navigation } from "../../../frame/navigation/navigationState.ts";
@@ -17,6 +19,8 @@ import { conferenceView, selectedConference, type ConferenceWaitPhase } from "./
 import { beginConferenceAction, enterConference, requestJoin } from "./joining.ts";
 
 const ASK_EVERY_MS = 2000;
+/** For the tab that the user sees, when several wait. */
+const PRECEDENCE_MS = 3000;
 const LOST_TEXT = "Связь прервалась. Пробуем подключиться снова…";
 
 /** Somebody who opens a meeting that they cannot start begins to wait, and stops when they leave its page. */
@@ -120,7 +124,7 @@ function conferenceStartWaitLoop(app: AppRuntime, conference: Conference, login:
     if (isManagementOnlyConference(read)) return setPhase(app, id, "waiting");
     applyConferenceSnapshot(app, read);
     // What this user may start by now, they start themselves.
-    if (read.status !== "ongoing") return setPhase(app, id, "complete");
+    if (read.status !== "ongoing" || isInOtherTab(read)) return setPhase(app, id, "complete");
     // Entering would hang up the call that they have taken meanwhile.
     if (activeSessionId(app)) return setPhase(app, id, "waiting");
     setPhase(app, id, "connecting");
@@ -204,7 +208,9 @@ function admissionPoll(app: AppRuntime, conference: Conference, login: Login): (
 /** A failure leaves the page as it is, with its button. */
 async function approvedAutoJoin(app: AppRuntime, conference: Conference, login: Login): Promise<void> {
   const isWanted = app.resource(conferenceJoins).intents.capture(conference);
+  if (isPageHidden()) await abortableDelay(PRECEDENCE_MS);
   if (!isWanted() || conference.status !== "ongoing") return;
+  if (isInOtherTab(findConference(app, conference.id))) return app.resource(conferenceJoins).intents.cancel(conference);
   const reply = isInRoom(conference)
     ? { conference }
     : await requestJoin(app, login, conference).catch((error: unknown) =>
@@ -214,6 +220,12 @@ async function approvedAutoJoin(app: AppRuntime, conference: Conference, login: 
   // The page turns into the room without a press of theirs.
   app.do.status.setNotice("Вход подтверждён. Подключаем к конференции.");
   enterConference(app, reply.conference, login);
+}
+
+/** Entering behind the user's back would take the room from the tab before them. */
+function isInOtherTab(conference: Conference | undefined): boolean {
+  const isHere = conference?.endpoints?.some((one) => one.is_current_device && one.state === "joined");
+  return isPageHidden() && isHere === true;
 }
 
 /** To a call that the user has taken while the server was letting them in. */
