@@ -84,11 +84,17 @@ test("a form outlives a colleague's save, a cut network and a failed reload", as
   await page.getByLabel("Поиск по имени").fill("гусева");
   await button(page, "Выбрать найденных").click();
 
+  // One that the page has not heard of is kept as well.
+  const unheard = server.faults.refuse("GET /v1/agent-controllers");
+  await server.request(marina.id, `PATCH /v1/virtual-users/${RISK_ANALYST.id}`, { prompt: "Отвечай кратко." });
   server.faults.drop("PATCH /v1/virtual-users/:id", { times: 1 });
   await saveButton(page).click();
   await editor(page).getByRole("alert").waitFor();
+  unheard.remove();
   await saveButton(page).click();
   await button(page, /^Риск-менеджер.*Доступ: 4/).waitFor();
+  const { virtual_users: saved } = await server.request<Listed>(pavel.id, `GET ${AGENTS}`);
+  expect(saved.map(({ prompt }) => prompt)).toContain("Отвечай кратко.");
 
   // Without the server's proposal the template is used; without the new list the agent is made all the same.
   server.faults.refuse("POST /v1/virtual-users/suggestions");

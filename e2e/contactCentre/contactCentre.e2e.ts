@@ -1,9 +1,10 @@
 import { expect } from "vitest";
+import type { ServiceBridge } from "../../client/records/serviceBridge.ts";
 import { QUEUES } from "../../platform/messenger/resources/clientService/sampleQueues.ts";
 import { PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { BANK_SPACE_ID } from "../../platform/messenger/sample/groupScripts.ts";
 import { test } from "../harness/fixtures.ts";
-import { chooseFromMenu } from "../spaces/spacePages.ts";
+import { chooseFromMenu, spacePage } from "../spaces/spacePages.ts";
 import { button, editRow, list, showContactCentre } from "./centrePages.ts";
 
 const QUEUE_WRITE = "PATCH /v1/client-service/spaces/:id/queues/:folder";
@@ -98,9 +99,40 @@ test("the folder of a queue's archive is renamed here; from the rail it only lea
   await list(page, "Клиентские очереди").getByText("Закрытые").first().waitFor();
 });
 
-test("two managers who edit one queue keep each other's changes", async ({ openPerson, server }) => {
+test("two managers keep each other's changes of one connection, of the profile and of one queue", async ({
+  openPerson,
+  server,
+}) => {
   const { page } = await openPerson(PEOPLE.pavel);
   await showContactCentre(page);
+  const bridges = `/v1/spaces/${BANK_SPACE_ID}/bridges`;
+  const site = async () =>
+    (await server.request<{ bridges: ServiceBridge[] }>(PEOPLE.marina.id, `GET ${bridges}`)).bridges.find(
+      ({ provider }) => provider === "webchat",
+    );
+  const before = await site();
+  const change = (body: object) => server.request(PEOPLE.marina.id, `PATCH ${bridges}/${before?.id}`, { ...body });
+  const form = page.getByRole("form", { name: "Внешнее подключение" });
+  const title = form.getByLabel("Название", { exact: true });
+  await editRow(page, "Действия подключения Сайт банка");
+  await title.fill("Сайт Павла");
+  await change({ config: { ...before?.config, welcome_text: "Добрый день!" } });
+  await change({ title: "Сайт Марины" });
+  await button(page, "Сохранить подключение").click();
+  await form.getByText("Пока вы редактировали, это изменили.").waitFor();
+  expect(await title.inputValue()).toBe("Сайт Павла");
+  await button(page, "Сохранить подключение").click();
+  await form.waitFor({ state: "detached" });
+  expect(await site()).toMatchObject({ title: "Сайт Павла", config: { welcome_text: "Добрый день!" } });
+
+  await page.getByLabel("Описание для внешних пользователей").fill("Круглосуточно");
+  const space = `/v1/spaces/${BANK_SPACE_ID}`;
+  const unheard = server.faults.refuse("GET /v1/spaces/:id");
+  await server.request(PEOPLE.marina.id, `PATCH ${space}`, { title: "Банк Север" });
+  await button(page, "Сохранить профиль").click();
+  await spacePage(page).getByRole("heading", { name: "Банк Север" }).waitFor();
+  unheard.remove();
+
   await editRow(page, "Действия очереди Ипотека");
   await page.getByLabel("SLA обработки, мин").fill("77");
   const queue = `/v1/client-service/spaces/${BANK_SPACE_ID}/queues/${QUEUES.mortgage.id}`;

@@ -1,7 +1,8 @@
 import { useState } from "react";
-import { apiRotateBridgeToken, apiUploadBridgePhoto } from "../../core/endpoints/serviceBridges.ts";
+import { apiListBridges, apiRotateBridgeToken, apiUploadBridgePhoto } from "../../core/endpoints/serviceBridges.ts";
 import { normalizeProfilePhoto } from "../../core/media/profilePhoto.ts";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
+import { savedMeanwhile } from "../../frame/forms/savedMeanwhileRules.ts";
 import { useTyped } from "../../frame/forms/useTyped.ts";
 import type { BridgeRecord, ServiceBridge } from "../../records/serviceBridge.ts";
 import { useApp } from "../../runtime/context.ts";
@@ -96,14 +97,27 @@ export function useBridgeForm({ centre, bridges, opened, onClose }: BridgeEditor
     );
   }
 
-  async function saveBridge(token: string): Promise<BridgeRecord> {
-    const wanted = { ...form, queue, archive };
+  /** No event tells of what colleagues save, and a save writes the whole configuration. */
+  async function readNews(token: string): Promise<Partial<BridgeForm> | null> {
+    const held = bridge && (await apiListBridges(token, spaceId)).bridges?.find(({ id }) => id === bridge.id);
+    if (!held) return {};
+    const now = bridgeFormOf(held, queues);
+    const news = savedMeanwhile(stored, touched, now);
+    const webChatNews = savedMeanwhile(stored.webChat, webChat.typed, now.webChat);
+    return news && webChatNews && { ...news, webChat: { ...form.webChat, ...webChatNews } };
+  }
+
+  /** Null when the form has to show a colleague's save first. */
+  async function saveBridge(token: string): Promise<BridgeRecord | null> {
+    const news = await readNews(token);
+    if (!news) return null;
+    const wanted = { ...form, queue, archive, ...news };
     validateBridgeForm(wanted, folders, !bridge);
     // Nothing is made for settings that are wrong.
-    bridgeSettings(wanted, queue.id);
-    const madeQueue = await madeFolder(token, queue, makeFolder);
+    bridgeSettings(wanted, wanted.queue.id);
+    const madeQueue = await madeFolder(token, wanted.queue, makeFolder);
     draft.type({ queue: madeQueue });
-    const madeArchive = await madeFolder(token, archive, makeFolder);
+    const madeArchive = await madeFolder(token, wanted.archive, makeFolder);
     draft.type({ archive: madeArchive });
     await changeQueues(token, spaceId, () => [[madeQueue.id, { resolved_archive_folder_id: madeArchive.id }]]);
     const settings = bridgeSettings(wanted, madeQueue.id);
@@ -120,7 +134,9 @@ export function useBridgeForm({ centre, bridges, opened, onClose }: BridgeEditor
       const token = currentLogin(app)?.accessToken;
       if (!token) throw new Error("Сессия истекла. Войдите снова и повторите сохранение");
       try {
-        const { api_token, bridge: saved } = await saveBridge(token);
+        const answer = await saveBridge(token);
+        if (!answer) return;
+        const { api_token, bridge: saved } = answer;
         if (!api_token) return close();
         // A token that has just come is shown before the form goes.
         forget();

@@ -34,7 +34,10 @@ export function PublicProfile({ facts, onOpen, children }: PublicProfileProps) {
     event.preventDefault();
     const login = currentLogin(app);
     if (!login) return;
-    const profile = { title: space.title, description: description.trim(), public_service_enabled: isPublic };
+    const { typed } = draft;
+    if (Object.keys(typed).length === 0) return draft.forget();
+    // Nothing else: a colleague may have changed that a moment ago.
+    const profile = { description: typed.description?.trim(), public_service_enabled: typed.isPublic };
     void run(async () => {
       const snapshot = await withSpaceSnapshotCapture(app, () => apiUpdateSpace(login.accessToken, spaceId, profile));
       draft.forget();

@@ -1,7 +1,9 @@
 import type { ChangeEvent, FormEvent } from "react";
 import { apiUpdateSpaceFolder } from "../../core/endpoints/spaceFolders.ts";
+import { apiListSpaceFolders } from "../../core/endpoints/startReads.ts";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
 import { RivalEdit } from "../../frame/forms/RivalEdit.tsx";
+import { savedMeanwhile } from "../../frame/forms/savedMeanwhileRules.ts";
 import { useTyped } from "../../frame/forms/useTyped.ts";
 import { InputRow, OptionsRow } from "../../look/administration/FormRow.tsx";
 import { bringIntoView } from "../../look/administration/useEditor.ts";
@@ -19,9 +21,10 @@ import { PeopleChoice } from "../../spaces/members/PeopleChoice.tsx";
 import type { Centre } from "./centre.ts";
 import { FolderChoice, madeFolder } from "./FolderChoice.tsx";
 import { currentPick, isNewFolder, NO_FOLDER } from "./folderPickRules.ts";
-import { changeQueues, useFolderMaker } from "./queueRequests.ts";
+import { changeQueues, readQueues, useFolderMaker } from "./queueRequests.ts";
 import {
   AUTOCLOSE_MINUTES,
+  enabledQueues,
   FIRST_RESPONSE_MINUTES,
   parseMinutes,
   RESOLUTION_MINUTES,
@@ -72,31 +75,45 @@ export function QueueEditor({ centre, queue, onClose }: { centre: Centre; queue?
     onChange: ({ target }: ChangeEvent<HTMLInputElement>) => edit({ [name]: target.value }),
   });
 
-  async function saveClientQueue(token: string) {
-    if (isNewFolder(archive) && !archive.title.trim()) {
+  /** A save writes the folder and the queue whole. */
+  async function readNews(token: string): Promise<Partial<QueueForm> | null> {
+    if (!folderId) return {};
+    const read = [apiListSpaceFolders(token, spaceId, { fresh: true }), readQueues(token, spaceId)] as const;
+    const [{ folders: listed = [] }, settings] = await Promise.all(read);
+    const held = enabledQueues(listed, settings).find(({ folder }) => folder.folder.id === folderId);
+    return held ? savedMeanwhile(formOf(folderId), touched, storedForm(held)) : {};
+  }
+
+  /** Tells whether it was saved: the form may have to show a colleague's save first. */
+  async function saveClientQueue(token: string): Promise<boolean> {
+    const news = await readNews(token);
+    if (!news) return false;
+    const whole = { ...form, responsibleId, archive, ...news };
+    if (isNewFolder(whole.archive) && !whole.archive.title.trim()) {
       throw new Error("Укажите название папки для обработанных обращений");
     }
     const folder = {
-      title: form.title.trim(),
-      visibility: form.visibility,
-      member_ids: isStrict ? form.memberIds : undefined,
+      title: whole.title.trim(),
+      visibility: whole.visibility,
+      member_ids: whole.visibility === "strict_members" ? whole.memberIds : undefined,
     };
     if (folderId) await apiUpdateSpaceFolder(token, spaceId, folderId, folder);
     const queueId = folderId ?? (await makeFolder(token, folder));
     // As soon as there is one, so that a save which fails from here on makes no second folder.
     edit({ folderId: queueId });
-    const madeArchive = await madeFolder(token, archive, makeFolder);
+    const madeArchive = await madeFolder(token, whole.archive, makeFolder);
     edit({ archive: madeArchive });
     const settings = {
-      show_assigned_to_others: form.showsAssigned,
+      show_assigned_to_others: whole.showsAssigned,
       resolved_archive_folder_id: madeArchive.id,
-      default_responsible_user_id: responsibleId,
-      sla_first_response_minutes: parseMinutes(form.firstResponse, FIRST_RESPONSE_MINUTES),
-      sla_resolution_minutes: parseMinutes(form.resolution, RESOLUTION_MINUTES),
-      autoclose_inactivity_minutes: parseMinutes(form.autoclose, AUTOCLOSE_MINUTES),
-      team_member_ids: form.teamIds.filter((id) => members.some(({ user_id }) => user_id === id)),
+      default_responsible_user_id: whole.responsibleId,
+      sla_first_response_minutes: parseMinutes(whole.firstResponse, FIRST_RESPONSE_MINUTES),
+      sla_resolution_minutes: parseMinutes(whole.resolution, RESOLUTION_MINUTES),
+      autoclose_inactivity_minutes: parseMinutes(whole.autoclose, AUTOCLOSE_MINUTES),
+      team_member_ids: whole.teamIds.filter((id) => members.some(({ user_id }) => user_id === id)),
     };
     await changeQueues(token, spaceId, () => [[queueId, settings]]);
+    return true;
   }
 
   function submit(event: FormEvent) {
@@ -104,13 +121,13 @@ export function QueueEditor({ centre, queue, onClose }: { centre: Centre; queue?
     const login = currentLogin(app);
     if (!login || !form.title.trim()) return;
     void run(async () => {
-      await saveClientQueue(login.accessToken).catch((failure: unknown) => {
+      const isSaved = await saveClientQueue(login.accessToken).catch((failure: unknown) => {
         // Folders may have been made before it failed.
         void reload();
         throw failure;
       });
       await reload();
-      close();
+      if (isSaved) close();
     });
   }
 

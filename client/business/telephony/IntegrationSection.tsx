@@ -31,7 +31,7 @@ export function IntegrationSection({ facts, isLeading }: { facts: TelephonyFacts
   async function save(event: FormEvent) {
     event.preventDefault();
     if (!canSaveSettings(form)) return;
-    if (await handleSaveTelephonySettings(app, typed)) forget(typed);
+    if (await handleSaveTelephonySettings(app, stored, typed)) forget(typed);
   }
 
   return (

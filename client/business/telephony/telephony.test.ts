@@ -11,6 +11,7 @@ import { spacesFeature } from "../../spaces/feature.ts";
 import { loadSpaceRoster, loadSpaceTelephonySection } from "../../spaces/spaceLoading.ts";
 import { openSpace } from "../../spaces/spaceState.ts";
 import { telephonyFeature } from "./feature.ts";
+import { settingsFormOf, type SettingsForm } from "./formRules.ts";
 import { handleCreatePhoneConversation } from "./phoneCall.ts";
 import {
   deleteEntry,
@@ -71,18 +72,28 @@ test("a trunk typed after one whose answer was lost is made as well", async () =
   expect(telephony()?.sip_trunks?.map(({ title }) => title)).toEqual(["Головной офис", "Филиал", "Склад"]);
 });
 
-test("no save undoes what a colleague has changed meanwhile", async () => {
+test("no save undoes what a colleague has changed meanwhile, unless it has been shown", async () => {
   const { app, server, telephony } = await onPage();
+  const save = (touched: Partial<SettingsForm>) =>
+    handleSaveTelephonySettings(app, settingsFormOf(telephony()?.settings), touched);
   const colleague = (path: string, body: object) =>
     server.request(PEOPLE.pavel.id, `PATCH /v1/spaces/${BANK_SPACE_ID}/telephony${path}`, { ...body });
   const [account] = telephony()?.sip_accounts?.filter(({ label }) => label === "Эквайринг") ?? [];
   if (!account) throw new Error("The sample has lost an account");
   await colleague("", { ...telephony()?.settings, provider: "Новая ВАТС", sip_proxy_port: 5061 });
   await colleague(`/sip-accounts/${account.id}`, { ...account, outbound_caller_id: "+78152550199" });
-  await handleSaveTelephonySettings(app, { sipRealm: "bank" });
+  expect(await save({ provider: "Своя ВАТС" })).toBe(false);
+  expect(telephony()?.settings?.provider).toBe("Новая ВАТС");
+  await colleague("", { ...telephony()?.settings, sip_transport: "tcp" });
+  await save({ provider: "Своя ВАТС", sipRealm: "bank" });
   await handleUpdateSipAccount(app, account, { label: "Терминалы" });
   await handleMakeSipAccountDefault(app, account);
-  expect(telephony()?.settings).toMatchObject({ provider: "Новая ВАТС", sip_proxy_port: 5061, sip_realm: "bank" });
+  expect(telephony()?.settings).toMatchObject({
+    provider: "Своя ВАТС",
+    sip_proxy_port: 5061,
+    sip_realm: "bank",
+    sip_transport: "tcp",
+  });
   expect(telephony()?.sip_accounts?.find(({ id }) => id === account.id)).toMatchObject({
     label: "Терминалы",
     outbound_caller_id: "+78152550199",

@@ -16,6 +16,8 @@ import {
   type TelephonyBindingInput,
   type TelephonyExtensionInput,
 } from "../../core/endpoints/telephony.ts";
+import { savedMeanwhile } from "../../frame/forms/savedMeanwhileRules.ts";
+import type { SpaceSnapshot } from "../../records/space.ts";
 import type { SipAccount, SpaceTelephony } from "../../records/telephony.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
@@ -42,17 +44,20 @@ const DELETIONS = {
 } as const;
 
 // Each changes the space whose page is open, and tells whether it was done; a failure is in the error line.
-// A save sends a whole record, so it starts from what is stored by then: a colleague may have changed the rest.
+// A save sends a whole record, so it starts from what is stored by then: a colleague may have changed the rest. What
+// differs from what was `shown` under one's own edit is shown first.
 
-export function handleSaveTelephonySettings(app: AppRuntime, touched: Partial<SettingsForm>): Promise<boolean> {
+export function handleSaveTelephonySettings(
+  app: AppRuntime,
+  shown: SettingsForm,
+  touched: Partial<SettingsForm>,
+): Promise<boolean> {
   const failed = "Не удалось сохранить настройки телефонии";
   return change(app, "Настройки телефонии сохранены.", failed, async (token, spaceId) => {
     const { settings } = await readTelephony(token, spaceId);
-    return apiUpdateSpaceTelephony(
-      token,
-      spaceId,
-      settingsInput({ ...settingsFormOf(settings), ...touched }, settings),
-    );
+    const stored = settingsFormOf(settings);
+    if (!savedMeanwhile(shown, touched, stored)) return null;
+    return apiUpdateSpaceTelephony(token, spaceId, settingsInput({ ...stored, ...touched }, settings));
   });
 }
 
@@ -70,9 +75,11 @@ export function handleUpdateSipAccount(
   touched: Partial<AccountForm>,
 ): Promise<boolean> {
   const done = "SIP-аккаунт сохранён. Настройки применяются автоматически.";
-  return changeAccount(app, account, done, "Не удалось сохранить SIP-аккаунт", (stored) =>
-    accountInput({ ...accountFormOf(stored), ...touched }, stored),
-  );
+  const shown = accountFormOf(account);
+  return changeAccount(app, account, done, "Не удалось сохранить SIP-аккаунт", (stored) => {
+    const form = accountFormOf(stored);
+    return savedMeanwhile(shown, touched, form) && accountInput({ ...form, ...touched }, stored);
+  });
 }
 
 export function deleteEntry(app: AppRuntime, kind: keyof typeof DELETIONS, id: string): Promise<boolean> {
@@ -181,13 +188,14 @@ function changeAccount(
   account: SipAccount,
   done: string,
   failed: string,
-  inputOf: (stored: SipAccount) => SipAccountInput,
+  inputOf: (stored: SipAccount) => SipAccountInput | null,
 ): Promise<boolean> {
   return change(app, done, failed, async (token, spaceId) => {
     const { sip_accounts: accounts = [] } = await readTelephony(token, spaceId);
     // One that is gone is for the server to refuse.
     const stored = accounts.find(({ id }) => id === account.id) ?? account;
-    return apiUpdateSipAccount(token, spaceId, account.id, inputOf(stored));
+    const input = inputOf(stored);
+    return input && apiUpdateSipAccount(token, spaceId, account.id, input);
   });
 }
 
@@ -195,10 +203,21 @@ async function readTelephony(token: string, spaceId: string): Promise<SpaceTelep
   return (await apiGetSpaceTelephony(token, spaceId)).telephony ?? {};
 }
 
-async function change(app: AppRuntime, done: string, failed: string, request: SpaceChange): Promise<boolean> {
+async function change(
+  app: AppRuntime,
+  done: string,
+  failed: string,
+  request: (...change: Parameters<SpaceChange>) => Promise<SpaceSnapshot | null>,
+): Promise<boolean> {
   // What was done before would stand beside a failure.
   app.do.status.setNotice("");
-  const isDone = await app.do.spaceActions.changeSpace(failed, request);
+  let isOvertaken = false;
+  const isAnswered = await app.do.spaceActions.changeSpace(failed, async (token, spaceId) => {
+    const answer = await request(token, spaceId);
+    isOvertaken = !answer;
+    return answer ?? apiGetSpace(token, spaceId);
+  });
+  const isDone = isAnswered && !isOvertaken;
   if (isDone) app.do.status.setNotice(done);
   return isDone;
 }

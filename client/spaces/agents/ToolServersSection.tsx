@@ -1,5 +1,5 @@
 import type { ChangeEvent, FormEvent } from "react";
-import { apiUpdateAgentMcpServer } from "../../core/endpoints/agentCapabilities.ts";
+import { apiGetAgentCapabilities, apiUpdateAgentMcpServer } from "../../core/endpoints/agentCapabilities.ts";
 import { RivalEdit } from "../../frame/forms/RivalEdit.tsx";
 import { useTyped } from "../../frame/forms/useTyped.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
@@ -94,13 +94,7 @@ function ToolServerForm({ spaceId, servers, server, onClose }: ToolServerFormPro
   const draft = useTyped(formName, stored);
   const { saving, error, refusalAt, save } = useSave(spaceId, draft);
   const form = { ...stored, ...draft.typed };
-  const input = {
-    title: form.title.trim(),
-    key: form.key.trim() || undefined,
-    description: form.description.trim(),
-    serverUrl: form.serverUrl.trim(),
-    status: form.status,
-  };
+  const input = inputOf(form);
   const isComplete = input.title !== "" && input.serverUrl !== "";
 
   const field = (name: keyof typeof form) => ({
@@ -114,9 +108,18 @@ function ToolServerForm({ spaceId, servers, server, onClose }: ToolServerFormPro
     event.preventDefault();
     if (!isComplete) return;
     save({
-      request: (token) =>
+      edited: server && {
+        shown: stored,
+        typed: draft.typed,
+        async read(token) {
+          const { mcp_servers = [] } = await apiGetAgentCapabilities(token, spaceId);
+          const held = mcp_servers.find(({ id }) => id === server.id);
+          return held && formOf(held);
+        },
+      },
+      request: (token, news) =>
         server
-          ? apiUpdateAgentMcpServer(token, spaceId, server.id, input)
+          ? apiUpdateAgentMcpServer(token, spaceId, server.id, inputOf({ ...form, ...news }))
           : createOnce(unansweredOf(app, formName), toolServerCreation(token, spaceId, input, servers)),
       savedText: server ? "MCP-сервер обновлён." : `MCP-сервер «${input.title}» создан.`,
       failureText: server ? "Не удалось обновить MCP-сервер" : "Не удалось создать MCP-сервер",
@@ -158,6 +161,16 @@ function ToolServerForm({ spaceId, servers, server, onClose }: ToolServerFormPro
       </div>
     </form>
   );
+}
+
+function inputOf({ title, key, description, serverUrl, status }: ReturnType<typeof formOf>) {
+  return {
+    title: title.trim(),
+    key: key.trim() || undefined,
+    description: description.trim(),
+    serverUrl: serverUrl.trim(),
+    status,
+  };
 }
 
 function formOf(server: McpServer | undefined) {

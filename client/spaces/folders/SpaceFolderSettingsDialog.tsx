@@ -1,6 +1,6 @@
 import { useCallback, useId, useState, type FormEvent } from "react";
 import { findSpace } from "../../conversations/list/conversationList.ts";
-import type { FolderSettingsTarget } from "../../conversations/spaceFolders/spaceFolders.ts";
+import { spaceFolders, type FolderSettingsTarget } from "../../conversations/spaceFolders/spaceFolders.ts";
 import { apiListSpaceFolders } from "../../core/endpoints/startReads.ts";
 import { apiGetSpace } from "../../core/endpoints/spaces.ts";
 import { retryTransientRequest } from "../../core/requests/retryTransientRequest.ts";
@@ -11,7 +11,7 @@ import { Dialog } from "../../look/overlays/Dialog.tsx";
 import { Banner } from "../../look/status/Banner.tsx";
 import type { SpaceFolder } from "../../records/folder.ts";
 import type { SpaceMember } from "../../records/space.ts";
-import { useApp } from "../../runtime/context.ts";
+import { useApp, useSlice } from "../../runtime/context.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentUserId } from "../../session/login.ts";
 import { useServerData } from "../../session/useServerData.ts";
@@ -36,7 +36,9 @@ export function SpaceFolderSettingsDialog({ spaceId, folderId, fromContactCentre
       retryTransientRequest((signal) => readSettings(app, token, { spaceId, folderId }, signal), open),
     [app, spaceId, folderId],
   );
-  const { data: settings, error, retry } = useServerData(read, "Не удалось загрузить настройки папки.");
+  // A save writes the whole folder, so the form follows what others save.
+  const revision = useSlice(spaceFolders, (folders) => folders.revision);
+  const { data: settings, error, retry } = useServerData(read, "Не удалось загрузить настройки папки.", revision);
 
   const texts = {
     heading: folderId ? "Настройки папки" : "Новая папка в пространстве",

@@ -36,6 +36,8 @@ export function SpaceHead({ facts, children }: { facts: SpaceFacts; children: Re
   const avatarSrc = preview ?? userAvatarSrc(space, viewer);
 
   function stop() {
+    // Of a save whose answer was lost, or that is given up.
+    app.do.status.setErrorText("");
     forget();
     setEditing(false);
     toggle.current?.focus();

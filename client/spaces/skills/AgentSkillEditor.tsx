@@ -1,5 +1,6 @@
 import type { ChangeEvent } from "react";
 import {
+  apiGetAgentCapabilities,
   apiSuggestAgentSkill,
   apiUpdateAgentSkill,
   type AgentSkillInput,
@@ -68,19 +69,20 @@ function SkillEditor({ facts, agents, edited: skill, onBack }: EditorProps<Agent
   });
 
   function submit() {
-    const input: AgentSkillInput = {
-      title,
-      description: texts.description.trim(),
-      whenToUse: texts.whenToUse.trim(),
-      promptMarkdown: texts.promptMarkdown.trim(),
-      requiredToolIds,
-      status,
-    };
+    const form: SkillForm = { title, ...texts, requiredToolIds, status };
     save({
-      request: (token) =>
+      edited: skill && {
+        shown: stored,
+        typed: draft.typed,
+        async read(token) {
+          const held = (await apiGetAgentCapabilities(token, spaceId)).skills?.find(({ id }) => id === skill.id);
+          return held && formOf(held);
+        },
+      },
+      request: (token, news) =>
         skill
-          ? apiUpdateAgentSkill(token, spaceId, skill.id, input)
-          : createOnce(unansweredOf(app, formName), skillCreation(token, spaceId, input, skills)),
+          ? apiUpdateAgentSkill(token, spaceId, skill.id, inputOf({ ...form, ...news }))
+          : createOnce(unansweredOf(app, formName), skillCreation(token, spaceId, inputOf(form), skills)),
       savedText: skill ? "Навык обновлён." : `Навык «${title}» создан.`,
       failureText: skill ? "Не удалось обновить навык" : "Не удалось создать навык",
       staleText: "Навык сохранён. Не удалось обновить список навыков.",
@@ -179,6 +181,16 @@ function SkillEditor({ facts, agents, edited: skill, onBack }: EditorProps<Agent
       />
     </AdminPage>
   );
+}
+
+function inputOf({ title, description, whenToUse, promptMarkdown, ...choices }: SkillForm): AgentSkillInput {
+  return {
+    title: title.trim(),
+    description: description.trim(),
+    whenToUse: whenToUse.trim(),
+    promptMarkdown: promptMarkdown.trim(),
+    ...choices,
+  };
 }
 
 function formOf(skill: AgentSkill | undefined): SkillForm {

@@ -1,5 +1,5 @@
 import { Activity, useEffect, useRef, useState } from "react";
-import { apiUpdateVirtualUser } from "../../../core/endpoints/agents.ts";
+import { apiListVirtualUsers, apiUpdateVirtualUser } from "../../../core/endpoints/agents.ts";
 import { useTyped } from "../../../frame/forms/useTyped.ts";
 import type { DetailsPanel } from "../../../frame/navigation/navigationState.ts";
 import { AdminPage, PageHead } from "../../../look/administration/AdminPage.tsx";
@@ -74,8 +74,8 @@ function AgentEditor({ facts, agents, edited: agent, onBack }: EditorProps<Virtu
   const [connection, setConnection] = useState<TelegramBotConnection | null>(null);
   const { expanded, setExpanded, card } = useExpandedField();
 
-  const toolForms = withToolEdits(withToolEdits(stored.toolForms, toolEdits), toolTokens);
-  const own: AgentForm = { ...stored, ...typed, toolForms };
+  const withOwnTools = ({ toolForms } = stored) => withToolEdits(withToolEdits(toolForms, toolEdits), toolTokens);
+  const own: AgentForm = { ...stored, ...typed, toolForms: withOwnTools() };
   const controllers = offeredControllers(agents.agentControllers);
   const allows = gatesOf(controllers, own.controllerKey);
   const canManage = !agent || canManageAgent(agent, facts);
@@ -105,16 +105,29 @@ function AgentEditor({ facts, agents, edited: agent, onBack }: EditorProps<Virtu
   }
 
   function submitVirtualUser() {
-    const input = virtualUserInput(form, capabilities, allows);
     if (agent) {
-      return save({
-        request: (token) => apiUpdateVirtualUser(token, agent.virtual_user.user_id, input),
+      const { user_id: agentId } = agent.virtual_user;
+      return save<AgentForm, unknown>({
+        edited: {
+          shown: stored,
+          typed,
+          async read(token) {
+            const { virtual_users = [] } = await apiListVirtualUsers(token, spaceId);
+            const held = virtual_users.find(({ virtual_user }) => virtual_user.user_id === agentId);
+            return held && loadVirtualUserIntoForm(held, capabilities);
+          },
+        },
+        request(token, news) {
+          const whole = { ...form, ...news, toolForms: withOwnTools({ ...stored, ...news }) };
+          return apiUpdateVirtualUser(token, agentId, virtualUserInput(whole, capabilities, allows));
+        },
         savedText: "AI Agent обновлён.",
         failureText: "Не удалось обновить AI Agent",
         staleText: "Агент сохранён. Не удалось обновить список агентов.",
         onSaved: onBack,
       });
     }
+    const input = virtualUserInput(form, capabilities, allows);
     save({
       request: (token) =>
         createOnce(unansweredOf(app, formName), agentCreation(token, facts, input, agents.virtualUsers)),
