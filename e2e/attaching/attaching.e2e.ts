@@ -278,6 +278,9 @@ test("a recording goes on under whatever covers its chat, and waits there when t
 
 test("a voice note outlives both the network and the page that it was recorded in", async ({ server, openPerson }) => {
   const { page, context } = await openPerson(PEOPLE.pavel);
+  // From the beginning, since a page may keep what it has loaded before it was watched.
+  let isCodeMissing = false;
+  await page.route("**/assets/VoiceRecording*", (route) => (isCodeMissing ? route.abort() : route.continue()));
   await openChat(page, DIRECT.title);
   await plugMicrophone(page);
   await named(page, "Записать голосовое").click();
@@ -295,12 +298,11 @@ test("a voice note outlives both the network and the page that it was recorded i
   await named(page, "Записать голосовое").click();
   await page.getByRole("timer").filter({ hasNotText: "0:00" }).waitFor();
   page.on("dialog", (question) => question.accept());
-  const code = "**/assets/VoiceRecording*";
-  await page.route(code, (route) => route.abort());
+  isCodeMissing = true;
   await page.reload();
   await chatRow(page, DIRECT.title).click();
   await page.getByText("Не удалось начать запись").waitFor();
-  await page.unroute(code);
+  isCodeMissing = false;
   await page.reload();
   await chatRow(page, DIRECT.title).click();
   await page.getByText("Запись остановлена").waitFor();

@@ -31,9 +31,7 @@ async function answerCall(page: Page, server: MessengerServer) {
   await watchMedia(page);
   await page.evaluate(() => {
     const devices = navigator.mediaDevices;
-    const [camera, screen] = [devices.getUserMedia.bind(devices), devices.getDisplayMedia.bind(devices)];
-    // Without a graphics card, an effect on a large picture leaves the page no time for anything else.
-    devices.getUserMedia = (asked) => camera(asked?.video ? { video: { width: 320, frameRate: 5 } } : asked);
+    const screen = devices.getDisplayMedia.bind(devices);
     devices.getDisplayMedia = async (asked) => {
       const stream = await screen(asked);
       (window as CapturingWindow).lastScreen = stream.getVideoTracks()[0];

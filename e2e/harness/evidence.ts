@@ -31,8 +31,11 @@ export async function gatherEvidence(source: BrowserContext | Page): Promise<Evi
   events.on("console", (line) => note(`${line.type()}: ${line.text()}`));
   events.on("response", (response) => note(`${nameOf(response.request())} ${response.status()}`));
   events.on("requestfailed", (request) => note(`${nameOf(request)} failed: ${request.failure()?.errorText}`));
+  const pages = () => ("pages" in source ? source.pages() : [source]);
   await source.addInitScript(rememberConnections);
-  return { lines, pages: () => ("pages" in source ? source.pages() : [source]) };
+  // A desktop window has loaded before anyone can watch it. One that is loading again gets the script above.
+  for (const page of pages()) page.evaluate(rememberConnections).catch(() => {});
+  return { lines, pages };
 }
 
 /** Prints what the windows have said and asked for, and photographs them. The pages have to be open still. */

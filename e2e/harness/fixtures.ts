@@ -59,7 +59,9 @@ export const test = plainTest.extend<FlowFixtures>({
     if (errors.length > 0 || task.result?.state === "fail") await showEvidence(evidence.splice(0), task.name);
     await Promise.all(windows.map(({ context }) => context.close()));
     if (errors.length > 0) {
-      throw new Error(`Uncaught in a page:\n${errors.map((error) => error.stack ?? error.message).join("\n")}`);
+      throw new Error(
+        `Uncaught in a page:\n${errors.map((error) => error.stack || `${error.name}: ${error.message}`).join("\n")}`,
+      );
     }
   },
 });

@@ -43,7 +43,8 @@ export class Track {
 
   write(layer: number, packet: MediaPacket): void {
     this.packets += 1;
-    this.#seenAt[layer] = performance.now();
+    // A page pads its sending with empty packets, also on a layer that it has stopped.
+    if (packet.payload.length > 0) this.#seenAt[layer] = performance.now();
     if (packet.level && !this.info.muted) this.owner.speak(packet.level);
     for (const outlet of this.outlets.values()) {
       // A page goes on sending silence. To those who receive, the gap must not look like loss.

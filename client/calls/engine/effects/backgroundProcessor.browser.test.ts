@@ -7,7 +7,7 @@ import { createBackgroundProcessor } from "./backgroundProcessor.ts";
 // NASA's portrait of Eileen Collins, in the public domain.
 import portraitUrl from "./testing/portrait.jpg?url";
 
-/** Without a graphics card the model takes many seconds to warm up. */
+/** On a busy machine the model takes many seconds to warm up. */
 const PATIENT = { timeout: 60_000 };
 const [WIDTH, HEIGHT] = [320, 180];
 const FACE = [140, 70] as const;

@@ -78,17 +78,17 @@ test("a crowd is shown page by page, and cameras follow the page", async () => {
   await button("Следующая страница").click();
   expect(tiles()).toEqual(["p9", "p10", "p11"]);
   expect(panel.cameras()).toContain("p1:pc");
-  await expect.poll(panel.cameras, { timeout: 5000 }).toEqual(["p10:pc", "p11:pc", "p9:pc"]);
+  await expect.poll(panel.cameras).toEqual(["p10:pc", "p11:pc", "p9:pc"]);
 
   await panel.change({ room: { activeSpeakerIdentities: ["p2:pc"] } });
   await button("К говорящим · 1").click();
   await panel.change({ room: { activeSpeakerIdentities: ["p11:pc"] } });
-  await expect.poll(() => tiles().slice(0, 5), { timeout: 5000 }).toContain("p11");
+  await expect.poll(() => tiles().slice(0, 5)).toContain("p11");
 
   await button("Ещё").click();
   await page.getByText("Вид комнаты").click();
   await page.getByRole("checkbox").click();
-  await expect.poll(() => tiles().toSorted(), { timeout: 5000 }).toEqual(["me", "p11"]);
+  await expect.poll(() => tiles().toSorted()).toEqual(["me", "p11"]);
   await expect.element(page.getByText("Скрыто 10")).toBeVisible();
   expect(localStorage.getItem("velmo.call.hide-non-video")).toBe("1");
 });
@@ -135,7 +135,7 @@ test("a conference's tiles float over the shared screen and fold away", async ()
   expect(localStorage.getItem("velmo.call.screen-share-strip")).toBe("floating");
   await expect.poll(panel.cameras).toContain("p1:pc");
   await button("Скрыть карточки участников").click();
-  await expect.poll(panel.cameras, { timeout: 5000 }).toEqual([]);
+  await expect.poll(panel.cameras).toEqual([]);
 });
 
 test("one audio element plays through every presentation, and a laptop that only presents starts silent", async () => {

@@ -8,12 +8,14 @@ import { SeparateWindowPrompt } from "./SeparateWindowPrompt.tsx";
 
 afterEach(() => void vi.unstubAllGlobals());
 
-function movingPicture(): RemoteVideoTrack {
+async function movingPicture(): Promise<RemoteVideoTrack> {
   const canvas = document.createElement("canvas");
   const drawing = setInterval(() => canvas.getContext("2d")?.fillRect(0, 0, 9, 9), 30);
   onTestFinished(() => clearInterval(drawing));
   const [picture] = canvas.captureStream().getTracks();
   if (!picture) throw new Error("A canvas gave no picture");
+  // As in a call, where it is on the stage before anyone wants it elsewhere. A busy browser needs seconds to begin.
+  await Object.assign(document.createElement("video"), { srcObject: new MediaStream([picture]), muted: true }).play();
   return new RemoteVideoTrack(picture, "camera", {} as RTCRtpReceiver);
 }
 
@@ -42,11 +44,11 @@ test("when the window is refused the video floats instead, through a change of s
 
   await open.click();
   await expect.element(page.getByText(/^Браузер не разрешил/)).toBeVisible();
-  surface.setSource(movingPicture());
+  surface.setSource(await movingPicture());
   await open.click();
   await expect.poll(state).toBe("video");
 
-  surface.setSource(movingPicture());
+  surface.setSource(await movingPicture());
   await (document.pictureInPictureElement as HTMLVideoElement).play();
   expect(state()).toBe("video");
   surface.setSource(null);
