@@ -107,7 +107,8 @@ test("a mention, a search hit and a copied link all lead to their comment", asyn
 
   await page.goto(`/${link.search}`);
   await highlighted(page, "В Мурманске точно").waitFor();
-  await postCard(page).getByText("Выбираем подарок").waitFor();
+  await postCard(page).getByRole("button", { name: "👍 4" }).click();
+  await highlighted(page, "Выбираем подарок").waitFor();
 });
 
 test("talk in a channel that was a group is moved under its post", async ({ server, openPerson }) => {

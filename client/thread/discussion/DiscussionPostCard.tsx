@@ -18,6 +18,8 @@ interface DiscussionPostCardProps {
   resizes: ResizeObserver;
 }
 
+const REACTION_TITLE = "Открыть реакции в канале";
+
 /** The message that the open discussion is about. It is only read here: reacting and answering lead back to its chat. */
 export function DiscussionPostCard({ discussionId, setting, resizes }: DiscussionPostCardProps) {
   const room = useRef<HTMLDivElement>(null);
@@ -52,29 +54,17 @@ function DiscussionPostPreview({
     () => standaloneRow(post, renderMessageText(app.resource(messageMarkdownCache), post, [post])),
     [app, post],
   );
-  const follow = ({ nativeEvent }: MouseEvent) =>
-    followMarkdownTarget(nativeEvent, { onOpenMentionUser, onOpenMessageLink, onOpenCitationSource: onReturn });
+  const follow = ({ nativeEvent }: MouseEvent) => {
+    if ((nativeEvent.target as Element).closest("[data-reaction]")) onReturn();
+    else followMarkdownTarget(nativeEvent, { onOpenMentionUser, onOpenMessageLink, onOpenCitationSource: onReturn });
+  };
 
   return (
     <aside className="bubble discussionPost" aria-label="Исходная публикация" onClick={follow}>
-      <MessageBubble shown={shown} setting={{ conversationType, currentUserId, assetToken, selecting: false }} />
-      {Boolean(post.reactions?.length) && (
-        <div className="reactions">
-          {post.reactions?.map(({ emoji, count, reacted_by_me: isMine }) => (
-            <button
-              key={emoji}
-              type="button"
-              className="reaction fullTarget"
-              title="Открыть реакции в канале"
-              aria-pressed={Boolean(isMine)}
-              onClick={onReturn}
-            >
-              <span className="reactionEmoji">{emoji}</span>
-              {count}
-            </button>
-          ))}
-        </div>
-      )}
+      <MessageBubble
+        shown={shown}
+        setting={{ conversationType, currentUserId, assetToken, selecting: false, reactionTitle: REACTION_TITLE }}
+      />
       <button type="button" className="postComments" onClick={onReturn}>
         <span>{post.display_author ? "Посмотреть публикацию в канале" : "Посмотреть сообщение в группе"}</span>
         <ChevronRightGlyph />
@@ -83,9 +73,10 @@ function DiscussionPostPreview({
   );
 }
 
-/** Without what the rows of its own chat answer to: the sender's page, reactions, a new try at a transcript. */
+/** Without what the rows of its own chat answer to: the sender's page, who reacted, a new try at a transcript. */
 function standaloneRow(post: Message, text: ShownRow["text"]): ShownRow {
-  const message = { ...post, sender_id: "", reactions: [], transcript_retry_eligible: false };
+  const reactions = post.reactions?.map((reaction) => ({ ...reaction, users: [] }));
+  const message = { ...post, sender_id: "", reactions, transcript_retry_eligible: false };
   return {
     key: post.id,
     text,

@@ -14,7 +14,11 @@ interface ReactionsProps {
 
 const MOST_FACES = 2;
 
-export function Reactions({ reactions, setting: { assetToken, contacts = {} }, children }: ReactionsProps) {
+export function Reactions({
+  reactions,
+  setting: { assetToken, contacts = {}, reactionTitle },
+  children,
+}: ReactionsProps) {
   return (
     <div className="reactions">
       {reactions.map(({ emoji, count, reacted_by_me, users }) => {
@@ -30,7 +34,7 @@ export function Reactions({ reactions, setting: { assetToken, contacts = {} }, c
             data-reaction={emoji}
             aria-pressed={Boolean(reacted_by_me)}
             aria-label={`${emoji} ${names || count}`}
-            title={names || undefined}
+            title={names || reactionTitle}
           >
             <span className="reactionEmoji">{emoji}</span>
             {faces.length === 0 ? (

@@ -16,6 +16,8 @@ export interface RowSetting {
   readonly recordingMessageId?: string;
   /** For the names of quoted authors and of those who reacted. Absent where the chat may hide who wrote. */
   readonly contacts?: ContactsByUserId;
+  /** What a press on a reaction does where it doesn't react. */
+  readonly reactionTitle?: string;
 }
 
 export interface ContentProps {
