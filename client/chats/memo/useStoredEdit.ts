@@ -11,7 +11,7 @@ const storedEdits = defineResource("storedMemoEdits", "account", (app) => {
   const copies = new Map<string, StoredText>();
   // A save may end after its page was left.
   const stop = app.slice(memos).store.subscribe(({ byChat }) => {
-    for (const [id, copy] of copies) if (!byChat[id]?.edit && copies.delete(id)) copy.write(null);
+    for (const [id, copy] of copies) if (!byChat[id]?.edit) copy.write(null);
   });
   app.account?.signal.addEventListener("abort", stop);
   return copies;

@@ -5,7 +5,7 @@ import { startClient, startServer } from "../../conversations/testing/runningCli
 import { EventRunDesk, hasRivalNotes } from "./EventRunDesk.ts";
 
 async function openDesk() {
-  const { server } = await startServer();
+  const { server, stored } = await startServer();
   const { app } = await startClient(server);
   const panel = { conversationId: EVENT_CHAT.id, spaceId: undefined, virtualUserId: ORGANISER_ID };
   const desk = new EventRunDesk(app, { type: "event-organizer", ...panel });
@@ -15,7 +15,7 @@ async function openDesk() {
     await next.open();
     return next.store.getState();
   };
-  return { server, desk, state: desk.store.getState, reopened };
+  return { server, stored, desk, state: desk.store.getState, reopened };
 }
 
 test("typed notes survive a save under way, an edit by the assistant, a failed save and their page's end", async () => {
@@ -38,6 +38,16 @@ test("typed notes survive a save under way, an edit by the assistant, a failed s
   server.faults.clear();
   await desk.saveNotes();
   expect(await reopened()).toMatchObject({ notes: "Другое", run: { current_notes: "Другое" } });
+});
+
+test("what another tab has finished comes back neither here nor on the device", async () => {
+  const { stored, desk, state } = await openDesk();
+  desk.store.setState({ instructions: "Дата: в среду" });
+  const [key = "", oldValue] = [...stored].find(([name]) => name.includes(":event:")) ?? [];
+  stored.delete(key);
+  window.dispatchEvent(Object.assign(new Event("storage"), { key, oldValue, newValue: null }));
+  await desk.open();
+  expect([state().instructions, stored.has(key)]).toEqual(["", false]);
 });
 
 test("notes that others have changed meanwhile are never replaced unseen", async () => {

@@ -77,7 +77,7 @@ export class EventRunDesk {
     this.#app = app;
     this.#panel = panel;
     const key = typedKey(currentUserId(app), `event:${panel.conversationId}:${panel.virtualUserId}`);
-    this.#stored = new StoredText(key, app.account?.signal);
+    this.#stored = new StoredText(key, app.account?.signal, () => this.#forgetTyped());
     this.#set((this.#stored.json ?? {}) as Partial<DeskState>);
     this.store.subscribe(() => currentLogin(this.#app) && this.#stored.write(this.#typedTexts()));
   }
@@ -230,6 +230,14 @@ export class EventRunDesk {
       const isTyped = hasTypedNotes(state) && state.notes !== stored;
       return isTyped ? news : { ...news, notes: stored, notesBase: stored };
     });
+  }
+
+  /** Another tab is done with the same texts. */
+  #forgetTyped(): void {
+    const notes = this.#get().run?.current_notes ?? "";
+    const recipientsText = ORGANIZER_IMPORT_TEMPLATE;
+    this.#set({ notes, notesBase: notes, notesAside: "", instructions: "", recipientsText });
+    void this.follow();
   }
 
   #typedTexts(): string | null {

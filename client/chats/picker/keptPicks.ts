@@ -16,8 +16,10 @@ export const keptPicks = defineResource("keptPicks", "account", (app) => {
   }
   selection.set(({ picked }) => ({ picked: { ...earlier, ...picked } }));
   const stop = selection.store.subscribe(({ picked }, before) => {
-    for (const [pickedFor, members] of Object.entries(picked)) {
-      if (members !== before.picked[pickedFor]) store(PREFIX + pickedFor, { typed: { members }, base: {}, aside: {} });
+    for (const [pickedFor, held] of Object.entries(picked)) {
+      // In a browser, a photo's address holds the session's key, and would soon lead nowhere.
+      const members = held.map(({ id, label }) => ({ id, label }));
+      if (held !== before.picked[pickedFor]) store(PREFIX + pickedFor, { typed: { members }, base: {}, aside: {} });
     }
   });
   app.account?.signal.addEventListener("abort", stop);

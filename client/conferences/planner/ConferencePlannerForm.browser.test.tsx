@@ -167,6 +167,21 @@ test("a plan waits whole for whoever looks elsewhere or closes the tab, but not 
   await expect.element(title).toHaveValue("");
 });
 
+test("a plan whose answer was lost with its page is made once, and what it is changed into is another", async () => {
+  const keys: string[] = [];
+  for (const name of ["Планёрка", "Планёрка", "Летучка"]) {
+    const { server, unmount } = await open();
+    if ((title.element() as HTMLInputElement).value !== name) await title.fill(name);
+    await button("Создать конференцию").click();
+    const request = await server.next();
+    keys.push(JSON.parse(String(request.init.body)).planning.idempotency_key);
+    request.fail(new TypeError("Failed to fetch"));
+    await expect.element(button("Повторить сохранение")).toBeVisible();
+    await unmount();
+  }
+  expect(keys).toEqual([keys[0], keys[0], expect.not.stringContaining(keys[0] ?? "")]);
+});
+
 test("a change that was begun before a colleague's is never saved over it", async () => {
   const meeting = (revision: number) => ({
     edited: {

@@ -65,8 +65,10 @@ export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference
   function change(part: Partial<TypedPlan>) {
     const { revision, date, time } = fields;
     const { startsNow = fields.startsNow } = part;
+    // An earlier page may have made what it tried to, and this is another plan by now.
+    const isFromEarlier = idempotencyKey !== "" && !("unconfirmed" in sending.typed);
     // However late it is saved, it replaces no newer plan of a colleague's, and is for the day that was shown.
-    plan.type({ revision, ...(!startsNow && { date, time }), ...part });
+    plan.type({ revision, ...(!startsNow && { date, time }), ...(isFromEarlier && { idempotencyKey: "" }), ...part });
     tell("");
   }
 

@@ -47,8 +47,8 @@ export class ConferenceRooms {
   readonly #app: AppRuntime;
   readonly #sessionId: string;
   #reading: PeriodicTask | undefined;
-  /** The participation that was ended here, which is no news. */
-  #removed: RoomParticipant | undefined;
+  /** The participations that were ended here, which is no news. Some take their time. */
+  readonly #removed = new Set<string>();
 
   constructor(app: AppRuntime, sessionId: string) {
     this.#app = app;
@@ -80,7 +80,7 @@ export class ConferenceRooms {
     const login = currentLogin(this.#app);
     if (!login || this.store.getState().busy) return false;
     this.store.setState({ busy: true, notice: "", actionError: "" });
-    if (action === "remove") this.#removed = participant;
+    if (participant && action === "remove") this.#removed.add(keyOf(participant));
     try {
       await apiConferenceRoomAction(login.accessToken, this.#sessionId, {
         request_key: secureUuid(),
@@ -94,7 +94,7 @@ export class ConferenceRooms {
       if (action === "invite") this.store.setState({ notice: INVITED });
       return true;
     } catch {
-      if (action === "remove") this.#removed = undefined;
+      if (participant && action === "remove") this.#removed.delete(keyOf(participant));
       const actionError = "Состояние изменилось или действие недоступно. Дождитесь обновления и повторите.";
       this.store.setState({ actionError });
       return false;
@@ -114,9 +114,9 @@ export class ConferenceRooms {
   }
 
   #noticeAfter({ participants: before, notice }: ConferenceRoomsState, now: readonly RoomParticipant[]): string {
-    const stateOf = (one: RoomParticipant) => now.find((other) => isSame(one, other))?.state;
-    const gone = before.find((one) => !stateOf(one) && !(this.#removed && isSame(one, this.#removed)));
-    if (gone) return `Переговорная «${gone.name ?? ""}» ${PARTINGS[gone.state] ?? LEFT}.`;
+    const stateOf = (one: RoomParticipant) => now.find((other) => keyOf(one) === keyOf(other))?.state;
+    const gone = before.find((one) => !stateOf(one) && !this.#removed.has(keyOf(one)));
+    if (gone) return `Переговорная ${gone.name ? `«${gone.name}» ` : ""}${PARTINGS[gone.state] ?? LEFT}.`;
     const isAnswered = before.some((one) => one.state === "invited" && stateOf(one) !== "invited");
     return notice === INVITED && isAnswered ? "" : notice;
   }
@@ -135,7 +135,7 @@ export class ConferenceRooms {
   }
 }
 
-/** The same participation: each invitation of a room begins another. */
-function isSame(one: RoomParticipant, other: RoomParticipant): boolean {
-  return one.room_id === other.room_id && one.generation === other.generation;
+/** Of one participation: each invitation of a room begins another. */
+function keyOf({ room_id, generation }: RoomParticipant): string {
+  return `${room_id}:${generation}`;
 }

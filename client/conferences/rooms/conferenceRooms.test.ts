@@ -8,10 +8,10 @@ import type { Conference } from "../../records/conference.ts";
 import { ConferenceRooms } from "./ConferenceRooms.ts";
 
 const { pavel } = PEOPLE;
-const { baikal } = SAMPLE_ROOMS;
+const { baikal, ladoga } = SAMPLE_ROOMS;
 
 /** What the room's computer asks. */
-async function addComputer(server: MessengerServer) {
+async function addComputer(server: MessengerServer, roomId: string) {
   let credential = "";
   const ask = async <Reply>(path: string, body: object): Promise<Reply> => {
     const headers = { "Content-Type": "application/json", Authorization: `Bearer ${credential}` };
@@ -21,7 +21,7 @@ async function addComputer(server: MessengerServer) {
   const enrollment = await ask<{ code: string; credential: string }>("enrollments", {});
   credential = enrollment.credential;
   const { code } = enrollment;
-  await server.request(pavel.id, `POST /v1/spaces/${BANK_SPACE_ID}/rooms/${baikal.id}/enroll`, { code });
+  await server.request(pavel.id, `POST /v1/spaces/${BANK_SPACE_ID}/rooms/${roomId}/enroll`, { code });
   const beat = () => ask<{ participant: RoomParticipant }>("heartbeat", { health_code: "ok" });
   await beat();
   return async (action: "accept" | "leave") => ask("mutations", { ...(await beat()).participant, action });
@@ -29,7 +29,8 @@ async function addComputer(server: MessengerServer) {
 
 test("whoever invites a room learns what has become of it, and hears nothing of what they did themselves", async () => {
   const { server } = await startServer();
-  const answer = await addComputer(server);
+  const answer = await addComputer(server, baikal.id);
+  await addComputer(server, ladoga.id);
   const route = `POST /v1/conversations/${CHATS.launch.id}/conference/start`;
   const { conference } = await server.request<{ conference: Conference }>(pavel.id, route);
   const { app } = await startClient(server);
@@ -55,4 +56,15 @@ test("whoever invites a room learns what has become of it, and hears nothing of 
   await invite();
   expect(await list.act(baikal.id, "remove", list.store.getState().participants[0])).toBe(true);
   expect(list.store.getState()).toMatchObject({ participants: [], notice: "" });
+
+  // One that has entered takes its time to leave, and the next may be put out meanwhile.
+  await invite();
+  await hear("accept", "");
+  expect(await list.act(ladoga.id, "invite")).toBe(true);
+  for (const one of list.store.getState().participants) expect(await list.act(one.room_id, "remove", one)).toBe(true);
+  await until(() => {
+    list.refresh();
+    return list.store.getState().participants.length === 0;
+  });
+  expect(notice()).toBe("");
 });

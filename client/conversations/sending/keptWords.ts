@@ -1,5 +1,6 @@
 import { asList, asRecord, asText } from "../../../shared/untrusted.ts";
-import { readStoredJson, storedKeys, typedKey, writeStored } from "../../core/storage/webStorage.ts";
+import { changeStoredText } from "../../core/storage/StoredText.ts";
+import { readStoredJson, storedKeys, typedKey } from "../../core/storage/webStorage.ts";
 import { pollAsText } from "../messages/optimisticMessages.ts";
 import { pollDraftKey } from "./pollDraftKey.ts";
 
@@ -43,7 +44,7 @@ export function allKeptWords(userId: string): KeptWords[] {
 export function lostSince({ key }: KeptWords): string {
   const kept = asRecord(readStoredJson(key));
   const lostAt = asText(kept.lostAt) || new Date().toISOString();
-  if (!kept.lostAt) writeStored(key, JSON.stringify({ ...kept, lostAt }));
+  if (!kept.lostAt) changeStoredText(key, JSON.stringify({ ...kept, lostAt }));
   return lostAt;
 }
 

@@ -1,6 +1,6 @@
 import { apiListMessages } from "../../core/endpoints/messages.ts";
 import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
-import { writeStored } from "../../core/storage/webStorage.ts";
+import { changeStoredText } from "../../core/storage/StoredText.ts";
 import { announce } from "../../runtime/announce.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin, currentUserId } from "../../session/login.ts";
@@ -75,7 +75,7 @@ export function moveToSaved(app: AppRuntime, conversationId: string, notice: str
     const draft = draftOf({ body: text, mentions: [] });
     // A poll that has failed waits as a message.
     if (draft && !polls.some(({ body }) => text.startsWith(body))) addToSaved(draft);
-    writeStored(key, null);
+    changeStoredText(key, null);
   }
   for (const { id, draft } of draftsOf(app, conversationId).toReversed()) {
     if (draft.mode === "voice") {
@@ -108,7 +108,7 @@ export function holdsWords(app: AppRuntime, conversationId: string): boolean {
 
 /** For a chat that the user gives up. */
 export function forgetKeptWords(app: AppRuntime, conversationId: string): void {
-  for (const { key } of keptWordsOf(app, conversationId)) writeStored(key, null);
+  for (const { key } of keptWordsOf(app, conversationId)) changeStoredText(key, null);
 }
 
 function keptWordsOf(app: AppRuntime, conversationId: string): KeptWords[] {

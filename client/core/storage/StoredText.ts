@@ -59,6 +59,12 @@ export function storedTextKeys(prefix: string): string[] {
   return [...new Set([...storedKeys(prefix), ...ownKeys().filter((key) => key.startsWith(prefix))])];
 }
 
+/** For one that nobody has open here: this tab's copy of it would bring the earlier text back. Null takes it away. */
+export function changeStoredText(key: string, text: string | null): void {
+  if (readOwn(key) === readStored(key)) writeOwn(key, null);
+  writeStored(key, text);
+}
+
 function ownKeys(): string[] {
   try {
     return Object.keys(sessionStorage);
@@ -77,8 +83,9 @@ function readOwn(key: string): string | null {
 
 function writeOwn(key: string, text: string | null): void {
   try {
-    if (text === null) sessionStorage.removeItem(key);
-    else sessionStorage.setItem(key, text);
+    // First, because a full storage would keep the earlier one.
+    sessionStorage.removeItem(key);
+    if (text !== null) sessionStorage.setItem(key, text);
   } catch {
     // Then a reload finds what the tabs share.
   }

@@ -12,5 +12,10 @@ export function holdCallInTab(key: string, signal: AbortSignal, { steal, held, t
     held?.();
     return new Promise((release) => signal.addEventListener("abort", release, { once: true }));
   };
-  navigator.locks?.request(key, steal ? { steal } : { signal }, hold).catch(() => signal.aborted || taken());
+  navigator.locks?.request(key, steal ? { steal } : { signal }, hold).catch((error: unknown) => {
+    if (signal.aborted) return;
+    if (error instanceof DOMException && error.name === "AbortError") taken();
+    // A browser that keeps nothing of a page refuses it every time.
+    else console.warn("[call] the tabs cannot agree on one", error);
+  });
 }

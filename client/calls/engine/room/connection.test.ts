@@ -225,6 +225,12 @@ describe("retries", () => {
     expect(call.handle).toMatchObject({ roomState: "connected", selfMicrophoneMuted: true });
   });
 
+  test("a browser that lets no tabs agree on a call still carries it", async () => {
+    vi.spyOn(navigator.locks, "request").mockRejectedValue(new DOMException("Access denied", "SecurityError"));
+    const call = await connectedCall();
+    expect(call.handle).toMatchObject({ roomState: "connected", isInOtherTab: false, mediaError: "" });
+  });
+
   test("a page that is hidden leaves the room, and comes back if it lives on", async () => {
     const call = await connectedCall();
     window.dispatchEvent(new Event("pagehide"));

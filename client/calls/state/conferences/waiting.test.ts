@@ -211,6 +211,19 @@ test("whoever cannot start a meeting waits on its page, unless they have paused,
   expect(wait()).toBe("complete");
 });
 
+test("whoever waits in a hidden tab comes in even if the first answer gets lost", async () => {
+  const { app, server, active, wait } = await withConferences();
+  const { id } = await begin(server);
+  const start = planFor(id);
+  await app.do.conferences.openConferenceById(id);
+  await until(() => wait() === "waiting");
+  vi.stubGlobal("document", { visibilityState: "hidden" });
+  server.faults.drop(JOIN, { lose: "answer", times: 1 });
+  start();
+  await until(() => wait() === "complete");
+  expect(active()?.id).toBe(id);
+});
+
 test("a meeting that begins waits for the end of the conversation that the user is in", async () => {
   const { app, server, openChat, active, stored } = await withConferences();
   const group = server.createGroup({ title: "Смотр", memberIds: [pavel.id, marina.id] });

@@ -115,6 +115,8 @@ function conferenceStartWaitLoop(app: AppRuntime, conference: Conference, login:
   const life = new AbortController();
   const isCurrent = () => !life.signal.aborted && login.isCurrent() && isWanted();
   let isJoining = false;
+  /** If the answer to that gets lost, it is this tab that the server has let in. */
+  let hasAskedToJoin = false;
   let pause = ASK_EVERY_MS;
 
   async function ask() {
@@ -124,11 +126,12 @@ function conferenceStartWaitLoop(app: AppRuntime, conference: Conference, login:
     if (isManagementOnlyConference(read)) return setPhase(app, id, "waiting");
     applyConferenceSnapshot(app, read);
     // What this user may start by now, they start themselves.
-    if (read.status !== "ongoing" || isInOtherTab(read)) return setPhase(app, id, "complete");
+    const isTaken = !hasAskedToJoin && isInOtherTab(read);
+    if (read.status !== "ongoing" || isTaken) return setPhase(app, id, "complete");
     // Entering would hang up the call that they have taken meanwhile.
     if (activeSessionId(app)) return setPhase(app, id, "waiting");
     setPhase(app, id, "connecting");
-    isJoining = true;
+    isJoining = hasAskedToJoin = true;
     const reply = await requestJoin(app, login, read, conference).catch((error: unknown) => {
       if (!hasErrorCode(error, "conference_join_pending")) throw error;
       return apiGetConference(login.accessToken, id, conference.join_link_token);
