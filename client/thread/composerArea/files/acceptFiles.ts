@@ -22,13 +22,14 @@ export async function acceptFiles(
 ): Promise<void> {
   if (mode !== "compose") {
     const first = mode === "edit" ? "сохраните или отмените правку" : "отправьте или отмените пересылку";
-    return app.do.status.setNotice(`Файл не добавлен: сначала ${first}.`);
+    app.do.status.setNotice(`Файл не добавлен: сначала ${first}.`);
+    return ended(before);
   }
   const login = currentLogin(app);
   const view = app.slice(composerView);
   const taken: (File | string)[] = [];
   for (const file of files) taken.push(await take(file));
-  if (before?.aborted === false) await new Promise((resolve) => before.addEventListener("abort", resolve));
+  await ended(before);
   if (!login?.isCurrent()) return;
   const sound = taken.filter((one) => one instanceof File);
   // Without an editor they go as they are.
@@ -45,6 +46,11 @@ export async function acceptFiles(
     composerProblem: further.length > 0 ? `${problem} Не добавлено ещё файлов: ${further.length}.` : problem,
   });
   if (opensEditor) view.set({ isMediaComposerOpen: true });
+}
+
+/** An Enter waits for the last files only, so these wait for those before them. */
+async function ended(before: AbortSignal | undefined): Promise<void> {
+  if (before?.aborted === false) await new Promise((resolve) => before.addEventListener("abort", resolve));
 }
 
 /** The file as it is now, or why it cannot be sent. One on disk turns unreadable once it is saved again or moved. */
