@@ -6,6 +6,7 @@ import {
   apiAddSpaceMembers,
   apiBecomeSpaceGroupAdmin,
   apiDeleteSpacePhoto,
+  apiGetSpace,
   apiRemoveSpaceMember,
   apiSetSpaceGroupMemberRole,
   apiSetSpaceMemberRole,
@@ -15,6 +16,7 @@ import {
 } from "../core/endpoints/spaces.ts";
 import { isOnPremiseMode } from "../core/config/runtimeConfig.ts";
 import { hasErrorCode, hasErrorStatus } from "../core/requests/ApiRequestError.ts";
+import { isSameSaved } from "../frame/forms/savedMeanwhileRules.ts";
 import { navigation } from "../frame/navigation/navigationState.ts";
 import { statusLine } from "../frame/status/statusLine.ts";
 import type { SpaceSettingsTab, SpaceSnapshot } from "../records/space.ts";
@@ -30,7 +32,8 @@ type GivenRole = "admin" | "member";
 
 /** What can be done to the space whose page is open. Each tells whether it was done; a failure is in the error line. */
 export interface SpaceActions {
-  handleSaveSpaceTitle(title: string): Promise<boolean>;
+  /** When a colleague has changed the one that was `shown`, theirs is only shown. */
+  handleSaveSpaceTitle(title: string, shown: string): Promise<boolean>;
   handleUpdateSpacePhoto(file: File): Promise<boolean>;
   handleDeleteSpacePhoto(): Promise<boolean>;
   /** Adds those who are picked to the picker's space or group, and returns to the space's page. */
@@ -94,8 +97,15 @@ export function createSpaceActions(app: AppRuntime): SpaceActions {
   return {
     changeSpace: (failureText, change) => changeSpace(failureText, change),
 
-    handleSaveSpaceTitle: (title) =>
-      changeSpace("Не удалось обновить пространство", (token, id) => apiUpdateSpace(token, id, { title })),
+    async handleSaveSpaceTitle(title, shown) {
+      let isSaved = false;
+      const isAnswered = await changeSpace("Не удалось обновить пространство", async (token, id) => {
+        const now = await apiGetSpace(token, id);
+        isSaved = [shown, title].some((known) => isSameSaved(known, now.space.title));
+        return isSaved ? apiUpdateSpace(token, id, { title }) : now;
+      });
+      return isAnswered && isSaved;
+    },
 
     handleUpdateSpacePhoto: (file) =>
       changeSpace("Не удалось обновить фото пространства", (token, id) => apiUploadSpacePhoto(token, id, file)),

@@ -78,13 +78,23 @@ describe("the open space", () => {
 
     const { space } = await server.request<SpaceSnapshot>(pavel.id, "POST /v1/spaces", { title: "Филиал" });
     const rename = server.faults.hold("PATCH /v1/spaces/:id");
-    const saving = app.do.spaceActions.handleSaveSpaceTitle("Банк");
+    const saving = app.do.spaceActions.handleSaveSpaceTitle("Банк", findSpace(app, BANK_SPACE_ID)?.title ?? "");
     await rename.next();
     app.do.spaces.openSpaceSettings(space.id);
     await loadSpaceRoster(app, space.id, signal);
     rename.remove();
     await saving;
     expect([snapshot()?.space.title, findSpace(app, BANK_SPACE_ID)?.title]).toEqual(["Филиал", "Банк"]);
+  });
+
+  test("a new title waits when a colleague's, not heard of yet, would go with it", async () => {
+    const { app, server, snapshot } = await withSpacePage();
+    const shown = findSpace(app, BANK_SPACE_ID)?.title ?? "";
+    await server.request(marina.id, `PATCH ${BANK}`, { title: "Банк Марины" });
+    expect(await app.do.spaceActions.handleSaveSpaceTitle("Банк Павла", shown)).toBe(false);
+    expect(snapshot()?.space.title).toBe("Банк Марины");
+    expect(await app.do.spaceActions.handleSaveSpaceTitle("Банк Павла", "Банк Марины")).toBe(true);
+    expect(snapshot()?.space.title).toBe("Банк Павла");
   });
 
   test("a lost connection keeps the picked people and says so; a double press sends once", async () => {

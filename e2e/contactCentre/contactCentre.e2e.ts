@@ -99,7 +99,7 @@ test("the folder of a queue's archive is renamed here; from the rail it only lea
   await list(page, "Клиентские очереди").getByText("Закрытые").first().waitFor();
 });
 
-test("two managers keep each other's changes of one connection, of the profile and of one queue", async ({
+test("two managers keep each other's changes of one connection, of the profile, of one line and of one queue", async ({
   openPerson,
   server,
 }) => {
@@ -127,16 +127,35 @@ test("two managers keep each other's changes of one connection, of the profile a
 
   await page.getByLabel("Описание для внешних пользователей").fill("Круглосуточно");
   const space = `/v1/spaces/${BANK_SPACE_ID}`;
-  const unheard = server.faults.refuse("GET /v1/spaces/:id");
-  await server.request(PEOPLE.marina.id, `PATCH ${space}`, { title: "Банк Север" });
+  const unheard = server.faults.hold("GET /v1/spaces/:id", { times: 1 });
+  await server.request(PEOPLE.marina.id, `PATCH ${space}`, { title: "Банк Север", description: "По будням" });
+  await unheard.next();
   await button(page, "Сохранить профиль").click();
-  await spacePage(page).getByRole("heading", { name: "Банк Север" }).waitFor();
   unheard.remove();
+  const profile = page.getByRole("form", { name: "Публичный профиль" });
+  await profile.getByText("Пока вы редактировали, это изменили.").waitFor();
+  await button(page, "Сохранить профиль").click();
+  await profile.getByText("Пока вы редактировали, это изменили.").waitFor({ state: "detached" });
+  await spacePage(page).getByRole("heading", { name: "Банк Север" }).waitFor();
+
+  const line = page.getByRole("form", { name: "Линия обращений" });
+  const queues = `/v1/client-service/spaces/${BANK_SPACE_ID}/queues`;
+  await editRow(page, "Действия линии Поддержка");
+  await line.getByLabel("Описание в профиле").fill("Всё о картах");
+  const late = server.faults.hold("GET /v1/client-service/spaces/:id/queues", { times: 1 });
+  const theirs = { public_title: "Карты", public_description: "Карты и счета" };
+  await server.request(PEOPLE.marina.id, `PATCH ${queues}/${QUEUES.support.id}`, theirs);
+  await late.next();
+  await button(page, "Сохранить линию").click();
+  late.remove();
+  await line.getByText("Пока вы редактировали, это изменили.").waitFor();
+  await button(page, "Сохранить линию").click();
+  await list(page, "Линии обращений").getByText("Всё о картах").waitFor();
+  await button(page, "Действия линии Карты").waitFor();
 
   await editRow(page, "Действия очереди Ипотека");
   await page.getByLabel("SLA обработки, мин").fill("77");
-  const queue = `/v1/client-service/spaces/${BANK_SPACE_ID}/queues/${QUEUES.mortgage.id}`;
-  await server.request(PEOPLE.marina.id, `PATCH ${queue}`, { sla_first_response_minutes: 5 });
+  await server.request(PEOPLE.marina.id, `PATCH ${queues}/${QUEUES.mortgage.id}`, { sla_first_response_minutes: 5 });
   await expect.poll(() => page.getByLabel("SLA первого ответа, мин").inputValue()).toBe("5");
   await button(page, "Сохранить очередь").click();
   await list(page, "Клиентские очереди").getByText("SLA 5/77 мин").waitFor();

@@ -27,7 +27,10 @@ async function openSettings(page: Page, name: string): Promise<void> {
   await menuRow(page, name).click();
 }
 
-test("a new name and photo reach a colleague; what was not saved is gone", async ({ server, openPerson }) => {
+test("a new name and photo reach a colleague, also after a reload in between; what was given up is gone", async ({
+  server,
+  openPerson,
+}) => {
   const [{ page }, colleague] = await Promise.all([openPerson(PEOPLE.pavel), openPerson(PEOPLE.marina)]);
   await chatRow(colleague.page, PEOPLE.pavel.name).waitFor();
   await expect.poll(() => server.sockets.count(PEOPLE.marina.id)).toBe(1);
@@ -60,6 +63,22 @@ test("a new name and photo reach a colleague; what was not saved is gone", async
   await photo.waitFor({ state: "detached" });
   await button(page, "Удалить фото").waitFor({ state: "detached" });
   expect(await lastName.inputValue()).toBe("Ещё не дописано");
+
+  await page.getByLabel("Изменить фото профиля").setInputFiles(PICTURE);
+  const chosen = page.locator('.ownPhoto img[src^="blob:"]');
+  await chosen.waitFor();
+  // The page can go as soon as the photo is on the device.
+  await page.waitForFunction(() => dispatchEvent(new Event("beforeunload", { cancelable: true })));
+  await page.reload();
+  await button(page, "Открыть профиль").click();
+  await button(page, "Редактировать профиль").click();
+  await chosen.waitFor();
+  expect(await lastName.inputValue()).toBe("Ещё не дописано");
+  await button(page, "Сохранить профиль").click();
+  await chatRow(colleague.page, "Павел Ещё не дописано").locator(".avatarFace img").first().waitFor();
+  await page.getByRole("region", { name: "Личные данные" }).waitFor();
+  // It asks nothing: no draft is left.
+  await signOut(page);
 });
 
 test("theme and text size show at once, outlive a reload and stay on this device", async ({ openPerson }) => {

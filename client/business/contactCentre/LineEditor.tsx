@@ -1,6 +1,7 @@
 import type { FormEvent } from "react";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
 import { RivalEdit } from "../../frame/forms/RivalEdit.tsx";
+import { savedMeanwhile } from "../../frame/forms/savedMeanwhileRules.ts";
 import { useTyped } from "../../frame/forms/useTyped.ts";
 import { InputRow, OptionsRow } from "../../look/administration/FormRow.tsx";
 import { bringIntoView } from "../../look/administration/useEditor.ts";
@@ -20,6 +21,15 @@ interface LineForm {
   readonly hasChat: boolean;
 }
 
+function storedLine(line?: Queue): LineForm {
+  return {
+    queueId: line?.folder.folder.id ?? "",
+    title: line ? lineTitle(line) : "",
+    description: line?.settings.public_description ?? "",
+    hasChat: line?.settings.public_chat_enabled !== false,
+  };
+}
+
 /** How a queue appears in the public profile. Without a line it adds a queue to the profile, or makes one for it. */
 export function LineEditor({ centre, line, onClose }: { centre: Centre; line?: Queue; onClose(): void }) {
   const { facts, queues, reload } = centre;
@@ -27,15 +37,11 @@ export function LineEditor({ centre, line, onClose }: { centre: Centre; line?: Q
   const app = useApp();
   const lineId = line?.folder.folder.id ?? "";
   const held = queues.find(({ folder }) => folder.folder.id === lineId) ?? line;
-  const stored = {
-    queueId: lineId,
-    title: held ? lineTitle(held) : "",
-    description: held?.settings.public_description ?? "",
-    hasChat: held?.settings.public_chat_enabled !== false,
-  };
+  const stored = storedLine(held);
   const draft = useTyped<LineForm>(`line:${spaceId}:${lineId}`, stored);
   const { type } = draft;
-  const { queueId, title, description, hasChat } = { ...stored, ...draft.typed };
+  const form = { ...stored, ...draft.typed };
+  const { queueId, title, description, hasChat } = form;
   const { saving, error, run } = useFormRequest("Не удалось сохранить линию обращений", draft);
   const makeFolder = useFolderMaker(spaceId);
   const locked = facts.busy || saving;
@@ -52,24 +58,28 @@ export function LineEditor({ centre, line, onClose }: { centre: Centre; line?: Q
     const token = currentLogin(app)?.accessToken;
     if (!token || !isComplete) return;
     void run(async () => {
-      const name = title.trim();
-      const id = queueId || (await makeFolder(token, { title: name, visibility: "all_space_members" }));
+      const id = queueId || (await makeFolder(token, { title: title.trim(), visibility: "all_space_members" }));
       // A save that fails from here on has its folder already.
       type({ queueId: id });
-      await changeQueues(token, spaceId, (held) => [
-        [
-          id,
-          {
-            public_enabled: true,
-            public_title: name || folderTitleOf(id),
-            public_description: description.trim(),
-            public_chat_enabled: hasChat,
-            public_sort_order: lineOrder(held, id),
-          },
-        ],
-      ]);
+      let isSaved = false;
+      await changeQueues(token, spaceId, (listed) => {
+        const settings = listed.find(({ space_folder_id }) => space_folder_id === lineId);
+        const news = held && settings ? savedMeanwhile(stored, draft.typed, storedLine({ ...held, settings })) : {};
+        // The form has to show a colleague's save first.
+        if (!news) return [];
+        isSaved = true;
+        const whole = { ...form, ...news };
+        const wanted = {
+          public_enabled: true,
+          public_title: whole.title.trim() || folderTitleOf(id),
+          public_description: whole.description.trim(),
+          public_chat_enabled: whole.hasChat,
+          public_sort_order: lineOrder(listed, id),
+        };
+        return [[id, wanted]];
+      });
       await reload();
-      close();
+      if (isSaved) close();
     });
   }
 

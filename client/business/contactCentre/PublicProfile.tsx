@@ -1,13 +1,15 @@
 import type { FormEvent, ReactNode } from "react";
-import { apiUpdateSpace } from "../../core/endpoints/spaces.ts";
+import { apiGetSpace, apiUpdateSpace } from "../../core/endpoints/spaces.ts";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
 import { RivalEdit } from "../../frame/forms/RivalEdit.tsx";
+import { savedMeanwhile } from "../../frame/forms/savedMeanwhileRules.ts";
 import { useTyped } from "../../frame/forms/useTyped.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { FormRow } from "../../look/administration/FormRow.tsx";
 import { Button } from "../../look/controls/Button.tsx";
 import { Switch } from "../../look/controls/Choice.tsx";
 import { Banner } from "../../look/status/Banner.tsx";
+import type { Space } from "../../records/space.ts";
 import { useApp } from "../../runtime/context.ts";
 import { currentLogin } from "../../session/login.ts";
 import type { SpaceFacts } from "../../spaces/page/useSpaceFacts.ts";
@@ -20,11 +22,15 @@ interface PublicProfileProps {
   children: ReactNode;
 }
 
+function storedProfile({ public_service_enabled, description = "" }: Space) {
+  return { isPublic: public_service_enabled === true, description };
+}
+
 /** Whether people outside the space can find it, and what they read there. */
 export function PublicProfile({ facts, onOpen, children }: PublicProfileProps) {
   const { spaceId, space, busy } = facts;
   const app = useApp();
-  const stored = { isPublic: space.public_service_enabled === true, description: space.description ?? "" };
+  const stored = storedProfile(space);
   const draft = useTyped(`publicProfile:${spaceId}`, stored);
   const { saving, error, run } = useFormRequest("Не удалось сохранить публичный профиль", draft);
   const { isPublic, description } = { ...stored, ...draft.typed };
@@ -39,8 +45,14 @@ export function PublicProfile({ facts, onOpen, children }: PublicProfileProps) {
     // Nothing else: a colleague may have changed that a moment ago.
     const profile = { description: typed.description?.trim(), public_service_enabled: typed.isPublic };
     void run(async () => {
-      const snapshot = await withSpaceSnapshotCapture(app, () => apiUpdateSpace(login.accessToken, spaceId, profile));
-      draft.forget();
+      const snapshot = await withSpaceSnapshotCapture(app, async () => {
+        const now = await apiGetSpace(login.accessToken, spaceId);
+        // The form has to show a colleague's save first.
+        if (!savedMeanwhile(stored, typed, storedProfile(now.space))) return now;
+        const saved = await apiUpdateSpace(login.accessToken, spaceId, profile);
+        draft.forget();
+        return saved;
+      });
       if (!login.isCurrent()) return;
       app.resource(spaceFetches).changes++;
       applySpaceSnapshot(app, snapshot);

@@ -8,13 +8,13 @@ export function savedMeanwhile<Fields extends object>(
   stored: Fields,
 ): Partial<Fields> | null {
   const names = Object.keys(stored) as (keyof Fields)[];
-  const changed = names.filter((name) => !isSame(shown[name], stored[name]));
-  if (changed.some((name) => name in typed && !isSame(typed[name], stored[name]))) return null;
+  const changed = names.filter((name) => !isSameSaved(shown[name], stored[name]));
+  if (changed.some((name) => name in typed && !isSameSaved(typed[name], stored[name]))) return null;
   return Object.fromEntries(changed.map((name) => [name, stored[name]])) as Partial<Fields>;
 }
 
 /** A server trims texts, and gives the members of a list in any order. */
-function isSame(one: unknown, other: unknown): boolean {
+export function isSameSaved(one: unknown, other: unknown): boolean {
   const comparable = (value: unknown) =>
     typeof value === "string" ? value.trim() : Array.isArray(value) ? value.toSorted() : value;
   return JSON.stringify(comparable(one)) === JSON.stringify(comparable(other));

@@ -6,6 +6,7 @@ import { StoredText, storedTextKeys } from "../../core/storage/StoredText.ts";
 import { typedKey } from "../../core/storage/webStorage.ts";
 import { useApp } from "../../runtime/context.ts";
 import { defineResource } from "../../runtime/runtime.ts";
+import { isSameSaved } from "./savedMeanwhileRules.ts";
 import { useAskBeforeUnload } from "./useAskBeforeUnload.ts";
 
 export interface Typed<Fields> extends KeptRequest {
@@ -89,7 +90,7 @@ export function useTyped<Fields extends object>(
   const record = stored as Values;
   const isAside = Object.keys(aside).length > 0;
   const isRivalled = Object.entries(typed).some(
-    ([name, value]) => ![base[name], value].some((known) => isSame(comparable(known), comparable(record[name]))),
+    ([name, value]) => ![base[name], value].some((known) => isSameSaved(known, record[name])),
   );
 
   const change = (next: (kept: KeptForm) => KeptForm) =>
@@ -143,11 +144,6 @@ export function useTyped<Fields extends object>(
 
 function isSame(one: unknown, other: unknown): boolean {
   return JSON.stringify(one) === JSON.stringify(other);
-}
-
-/** A server trims texts, and gives the members of a list in any order. */
-function comparable(value: unknown): unknown {
-  return typeof value === "string" ? value.trim() : Array.isArray(value) ? value.toSorted() : value;
 }
 
 function isFilled(value: unknown): boolean {

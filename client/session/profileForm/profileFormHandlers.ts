@@ -7,13 +7,13 @@ import type { AppRuntime } from "../../runtime/runtime.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import { isSameUserSession, settingsOfProfile } from "../record/sessionRecordRules.ts";
 import { currentSession, sessionState } from "../sessionState.ts";
-import { namesInForm, profileForm } from "./profileForm.ts";
+import type { ProfileForm } from "./useProfileForm.ts";
 
 export interface ProfileFormHandlers {
   /** Saves the names and the chosen photo; tells whether all of it worked. */
-  saveProfile(options?: { skipPhoto?: boolean; stayOpen?: boolean }): Promise<boolean>;
-  /** Null removes the chosen photo. */
-  setProfilePhotoDraft(file: File | null): Promise<void>;
+  saveProfile(form: ProfileForm, options?: { stayOpen?: boolean }): Promise<boolean>;
+  /** The form gets it as it can be shown. */
+  setProfilePhotoDraft(file: File, choose: (photo: File) => void): Promise<void>;
 }
 
 declare module "../../runtime/runtime.ts" {
@@ -23,19 +23,7 @@ declare module "../../runtime/runtime.ts" {
 }
 
 export function createProfileFormHandlers(app: AppRuntime): ProfileFormHandlers {
-  const form = app.slice(profileForm);
   const line = app.slice(statusLine);
-
-  function releasePreview() {
-    const { avatarDraft } = form.get();
-    if (avatarDraft) URL.revokeObjectURL(avatarDraft.previewUrl);
-  }
-
-  function replaceDraft(file: File | null) {
-    releasePreview();
-    app.account?.signal.addEventListener("abort", releasePreview);
-    form.set({ avatarDraft: file && { file, previewUrl: URL.createObjectURL(file) } });
-  }
 
   /** Applies an answer to the session as it is now, which may have new tokens or settings since the request. */
   function applyReply(session: AuthSession, reply: OwnProfile): AuthSession {
@@ -57,22 +45,16 @@ export function createProfileFormHandlers(app: AppRuntime): ProfileFormHandlers 
   }
 
   return {
-    async saveProfile({ skipPhoto = false, stayOpen = false } = {}) {
+    async saveProfile({ firstName, lastName, photo }, { stayOpen = false } = {}) {
       const session = currentSession(app);
       if (!session) return false;
-      const { avatarDraft } = form.get();
-      const typed = namesInForm(form.get(), session.user);
-      const names = { firstName: typed.firstName.trim(), lastName: typed.lastName.trim() };
+      const names = { firstName: firstName.trim(), lastName: lastName.trim() };
       line.set({ errorText: "", statusText: "Сохраняем профиль…" });
       try {
         await app.do.status.whileBusy(async () => {
           const reply = await apiUpdateOwnProfile(session.accessToken, names);
           let saved = applyReply(session, { ...reply, user: withTypedNames(reply.user, names) });
-          if (avatarDraft && !skipPhoto) {
-            saved = applyReply(saved, await apiUploadProfilePhoto(saved.accessToken, avatarDraft.file));
-          }
-          replaceDraft(null);
-          form.set(profileForm.initial());
+          if (photo) saved = applyReply(saved, await apiUploadProfilePhoto(saved.accessToken, photo));
           await finish(saved, stayOpen);
         });
         return true;
@@ -86,11 +68,9 @@ export function createProfileFormHandlers(app: AppRuntime): ProfileFormHandlers 
       }
     },
 
-    async setProfilePhotoDraft(file) {
-      const account = app.account;
+    async setProfilePhotoDraft(file, choose) {
       try {
-        const photo = file && (await convertHeicToJpeg(file));
-        if (app.account === account) replaceDraft(photo);
+        choose(await convertHeicToJpeg(file));
       } catch (error) {
         line.set({ errorText: describeFailure(error, "Не удалось подготовить изображение") });
       }

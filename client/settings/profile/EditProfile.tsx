@@ -1,15 +1,11 @@
 import type { SubmitEvent } from "react";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { PROFILE_PHOTO_TYPES } from "../../core/media/profilePhoto.ts";
-import { useAskBeforeUnload } from "../../frame/forms/useAskBeforeUnload.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { TextField } from "../../look/controls/Field.tsx";
 import { CameraGlyph } from "../../look/icons/glyphs.ts";
 import { Banner } from "../../look/status/Banner.tsx";
 import { Card } from "../../look/surfaces/Card.tsx";
-import { useApp, useSlice } from "../../runtime/context.ts";
-import { namesInForm, profileForm } from "../../session/profileForm/profileForm.ts";
-import { sessionState } from "../../session/sessionState.ts";
 import { FileInput } from "../../look/controls/FileInput.tsx";
 import { SettingsSection } from "../page/SettingsSection.tsx";
 import { useOwnIdentity } from "../../session/useOwnIdentity.ts";
@@ -17,14 +13,8 @@ import type { ProfileEditing } from "./useProfileEditing.ts";
 import "./profile.css";
 
 export function EditProfile({ editing, onCancel }: { editing: ProfileEditing; onCancel: () => void }) {
-  const form = useApp().slice(profileForm);
-  const typed = useSlice(profileForm, (fields) => fields);
-  const { firstName, lastName } = namesInForm(
-    typed,
-    useSlice(sessionState, ({ session }) => session?.user),
-  );
-  useAskBeforeUnload(Object.values(typed).some((field) => field !== null));
-  const { busy, work, error } = editing;
+  const { form, type, busy, work, error } = editing;
+  const { firstName, lastName } = form;
   // Read-only rather than disabled: after a refusal the caret is still in its field.
   const field = { readOnly: busy };
 
@@ -45,7 +35,7 @@ export function EditProfile({ editing, onCancel }: { editing: ProfileEditing; on
             placeholder="Анна"
             autoComplete="given-name"
             value={firstName}
-            onChange={({ target }) => form.set({ firstNameInput: target.value })}
+            onChange={({ target }) => type({ firstName: target.value })}
           />
           <TextField
             {...field}
@@ -53,7 +43,7 @@ export function EditProfile({ editing, onCancel }: { editing: ProfileEditing; on
             placeholder="Иванова"
             autoComplete="family-name"
             value={lastName}
-            onChange={({ target }) => form.set({ lastNameInput: target.value })}
+            onChange={({ target }) => type({ lastName: target.value })}
           />
           <div className="settingsActions">
             <Button
@@ -74,10 +64,10 @@ export function EditProfile({ editing, onCancel }: { editing: ProfileEditing; on
   );
 }
 
-function OwnPhoto({ editing: { busy, work, choosePhoto } }: { editing: ProfileEditing }) {
-  const app = useApp();
+function OwnPhoto({ editing }: { editing: ProfileEditing }) {
+  const { preview, busy, work, choosePhoto, removePhoto } = editing;
   const { displayName, photoSrc } = useOwnIdentity();
-  const shownSrc = useSlice(profileForm, (form) => form.avatarDraft?.previewUrl) ?? photoSrc;
+  const shownSrc = preview ?? photoSrc;
   return (
     <Card className="settingsCard ownPhoto">
       <label>
@@ -89,7 +79,7 @@ function OwnPhoto({ editing: { busy, work, choosePhoto } }: { editing: ProfileEd
       </label>
       <p role="status">{work === "preparingPhoto" ? "Готовим фото…" : "Нажмите на фото, чтобы изменить его"}</p>
       {shownSrc && (
-        <Button variant="quiet" size="small" disabled={busy} onClick={() => void app.do.settings.removeProfilePhoto()}>
+        <Button variant="quiet" size="small" disabled={busy} onClick={removePhoto}>
           Удалить фото
         </Button>
       )}

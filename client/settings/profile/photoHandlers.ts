@@ -1,17 +1,14 @@
 import { apiDeleteProfilePhoto } from "../../core/endpoints/profile.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
-import { profileForm } from "../../session/profileForm/profileForm.ts";
 import { saveSetting, settingsOfReply } from "../saveSetting.ts";
 
 export interface PhotoHandlers {
-  /** Drops the chosen photo while there is one, else deletes the saved one. */
   removeProfilePhoto(): Promise<void>;
 }
 
 export function createPhotoHandlers(app: AppRuntime): PhotoHandlers {
   return {
     removeProfilePhoto() {
-      if (app.slice(profileForm).get().avatarDraft) return app.do.profileForm.setProfilePhotoDraft(null);
       return saveSetting(app, {
         flag: "photoBusy",
         failureText: "Не удалось удалить фото профиля",

@@ -1,5 +1,7 @@
 import { useState } from "react";
+import { useKeptPhoto } from "../../conversations/drafts/useKeptPhoto.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
+import { useProfileForm } from "../../session/profileForm/useProfileForm.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import { settingsBusy } from "../saveSetting.ts";
 
@@ -8,6 +10,8 @@ export type ProfileEditing = ReturnType<typeof useProfileEditing>;
 /** The frame holds this rather than the form: its way back is closed while the form is at work. */
 export function useProfileEditing(onSaved: () => void) {
   const app = useApp();
+  const { draft, form, preview } = useProfileForm();
+  const keptPhoto = useKeptPhoto(draft);
   const [work, setWork] = useState<"saving" | "preparingPhoto" | null>(null);
   const [error, setError] = useState("");
   const shellBusy = useSlice(statusLine, (line) => line.busy);
@@ -26,10 +30,15 @@ export function useProfileEditing(onSaved: () => void) {
   }
 
   async function saveAndLeave() {
-    if (await app.do.profileForm.saveProfile({ stayOpen: true })) onSaved();
+    if (!(await app.do.profileForm.saveProfile(form, { stayOpen: true }))) return;
+    keptPhoto.forget();
+    onSaved();
   }
 
   return {
+    form,
+    preview,
+    type: draft.type,
     work,
     error,
     busy: work !== null || shellBusy || removingPhoto,
@@ -37,12 +46,15 @@ export function useProfileEditing(onSaved: () => void) {
     choosePhoto: (file: File) =>
       run(
         "preparingPhoto",
-        () => app.do.profileForm.setProfilePhotoDraft(file),
+        () => app.do.profileForm.setProfilePhotoDraft(file, keptPhoto.choose),
         "Не удалось подготовить фото. Попробуйте другое изображение.",
       ),
+    /** The chosen one while there is one, else the saved one. */
+    removePhoto: () => (form.photo ? keptPhoto.drop() : void app.do.settings.removeProfilePhoto()),
     discard() {
       setError("");
-      app.do.ownProfile.resetProfileDraft();
+      keptPhoto.forget();
+      app.do.status.setErrorText("");
     },
   };
 }

@@ -43,6 +43,8 @@ function FoldersSection(facts: SpaceFacts) {
   const [editor, setEditor] = useState<{ entry?: SpaceFolder } | null>(null);
   const deletion = useFormRequest("Не удалось удалить папку пространства");
   const busy = facts.busy || deletion.saving;
+  // It follows what others save.
+  const edited = entries?.find(({ folder }) => folder.id === editor?.entry?.folder.id) ?? editor?.entry;
   return (
     <PageSection
       title="Папки пространства"
@@ -58,7 +60,7 @@ function FoldersSection(facts: SpaceFacts) {
     >
       {(error || !entries) && <SectionStatus waitingText="Загружаем папки…" error={error} onRetry={retry} />}
       {deletion.error && !editor && <Banner variant="danger">{deletion.error}</Banner>}
-      {editor && <FolderEditor facts={facts} entry={editor.entry} onClose={() => setEditor(null)} />}
+      {editor && <FolderEditor facts={facts} entry={edited} onClose={() => setEditor(null)} />}
       {!editor && entries?.length === 0 && (
         <Banner icon={FolderGlyph}>В этом пространстве пока нет общих папок.</Banner>
       )}

@@ -2,11 +2,14 @@ import {
   handleSpaceFolderDeleted,
   handleSpaceFolderSaved,
 } from "../../conversations/spaceFolders/spaceFolderHandlers.ts";
+import { loadSpaceFolderList } from "../../conversations/spaceFolders/spaceFolderLoading.ts";
 import { apiCreateSpaceFolder, apiDeleteSpaceFolder, apiUpdateSpaceFolder } from "../../core/endpoints/spaceFolders.ts";
+import { apiListSpaceFolders } from "../../core/endpoints/startReads.ts";
 import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import { newClientRequestId } from "../../core/requests/clientRequestId.ts";
 import { retryTransientRequest } from "../../core/requests/retryTransientRequest.ts";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
+import { savedMeanwhile } from "../../frame/forms/savedMeanwhileRules.ts";
 import { useTyped } from "../../frame/forms/useTyped.ts";
 import type { SpaceFolder, SpaceFolderVisibility } from "../../records/folder.ts";
 import { useApp } from "../../runtime/context.ts";
@@ -26,22 +29,37 @@ interface TypedFolder extends FolderValues {
   readonly pendingRequestId: string;
 }
 
-/** Without an entry it makes a new folder. */
-export function useFolderForm(spaceId: string, entry: SpaceFolder | undefined, failureText: string) {
-  const app = useApp();
-  const stored: FolderValues = {
+function storedValues(entry?: SpaceFolder): FolderValues {
+  return {
     title: entry?.folder.title ?? "",
     visibility: entry?.folder.visibility ?? "all_space_members",
     memberIds: entry?.member_ids ?? [],
   };
+}
+
+/** Without an entry it makes a new folder. */
+export function useFolderForm(spaceId: string, entry: SpaceFolder | undefined, failureText: string) {
+  const app = useApp();
+  const stored = storedValues(entry);
   const draft = useTyped<TypedFolder>(`spaceFolder:${spaceId}:${entry?.folder.id ?? ""}`, stored);
   const request = useFormRequest(failureText, draft);
   const { typed, type, forget } = draft;
   const { pendingRequestId = "", ...touched } = typed;
   const values: FolderValues = { ...stored, ...touched };
 
-  async function send(token: string): Promise<SpaceFolder> {
-    const { title, visibility, memberIds } = values;
+  /** A save writes the whole folder. */
+  async function readNews(token: string): Promise<Partial<FolderValues> | null> {
+    if (!entry) return {};
+    const { folders } = await apiListSpaceFolders(token, spaceId, { scope: "manageable", fresh: true });
+    const held = folders?.find(({ folder }) => folder.id === entry.folder.id);
+    return held ? savedMeanwhile(stored, touched, storedValues(held)) : {};
+  }
+
+  /** Null when the form has to show a colleague's save first. */
+  async function send(token: string): Promise<SpaceFolder | null> {
+    const news = await readNews(token);
+    if (!news) return null;
+    const { title, visibility, memberIds } = { ...values, ...news };
     const body = {
       title: title.trim(),
       visibility,
@@ -63,6 +81,7 @@ export function useFolderForm(spaceId: string, entry: SpaceFolder | undefined, f
     if (!login || !values.title.trim()) return;
     await request.run(async () => {
       const saved = await send(login.accessToken);
+      if (!saved) return loadSpaceFolderList(app, spaceId, true);
       forget();
       if (!login.isCurrent()) return;
       handleSpaceFolderSaved(app, saved, !entry);

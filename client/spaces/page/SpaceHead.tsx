@@ -45,7 +45,7 @@ export function SpaceHead({ facts, children }: { facts: SpaceFacts; children: Re
 
   async function save() {
     if (!draft.trim()) return;
-    if (draft === space.title || (await spaceActions.handleSaveSpaceTitle(draft))) stop();
+    if (draft === space.title || (await spaceActions.handleSaveSpaceTitle(draft, space.title))) stop();
   }
 
   async function removePhoto() {

@@ -1,6 +1,7 @@
 import { useId, type FormEvent } from "react";
 import { userAvatarSrc } from "../../../conversations/display/conversationAvatars.ts";
 import { useViewer } from "../../../conversations/display/viewer.ts";
+import { useKeptPhoto } from "../../../conversations/drafts/useKeptPhoto.ts";
 import { Avatar } from "../../../core/avatars/Avatar.tsx";
 import { normalizeProfilePhoto } from "../../../core/media/profilePhoto.ts";
 import { usePreview } from "../../../core/media/usePreview.ts";
@@ -19,7 +20,6 @@ import { memberSelection, pickedMembers } from "../../picker/memberSelection.ts"
 import { newGroupForm, newGroupName } from "../groupState.ts";
 import { PhotoPicker } from "../PhotoPicker.tsx";
 import { handleCreateGroup, type NewGroup } from "./groupCreation.ts";
-import { useKeptPhoto } from "./useKeptPhoto.ts";
 
 const GROUP_TEXTS = {
   photo: "Фото группы",

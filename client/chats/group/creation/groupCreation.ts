@@ -1,3 +1,4 @@
+import type { ChosenPhoto } from "../../../conversations/drafts/useKeptPhoto.ts";
 import { loadSpaceFolderList } from "../../../conversations/spaceFolders/spaceFolderLoading.ts";
 import { apiCreateChannel, apiCreateGroup, apiUploadGroupPhoto } from "../../../core/endpoints/groups.ts";
 import { describeFailure } from "../../../core/requests/networkErrors.ts";
@@ -8,11 +9,8 @@ import { navigation } from "../../../frame/navigation/navigationState.ts";
 import { memberSelection, pickedMembers, pickFor, setPicked } from "../../picker/memberSelection.ts";
 import { newGroupForm, newGroupName, type SpaceVisibility } from "../groupState.ts";
 
-export interface NewGroup {
+export interface NewGroup extends ChosenPhoto {
   readonly title: string;
-  readonly photo?: File;
-  /** Where the device has it. */
-  readonly photoPlace?: string;
 }
 
 /** A public group takes everybody in its space, so nobody is picked for it. */

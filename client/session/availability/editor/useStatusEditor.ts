@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import { hasErrorStatus } from "../../../core/requests/ApiRequestError.ts";
 import { rateLimitPauseMs } from "../../../core/requests/retryAfter.ts";
+import { useTyped } from "../../../frame/forms/useTyped.ts";
 import { askToConfirm } from "../../../look/overlays/questions.tsx";
 import type { AvailabilityStatus } from "../../../records/status.ts";
 import { useApp } from "../../../runtime/context.ts";
@@ -23,7 +24,8 @@ export function useStatusEditor(status: AvailabilityStatus) {
   const [now, setNow] = useState(Date.now);
   const [deviceZone] = useState(browserTimeZone);
   const [origin] = useState(() => statusOrigin(status, deviceZone, now));
-  const [draft, setDraft] = useState(origin.draft);
+  const { typed, type, forget } = useTyped<StatusDraft>("status", origin.draft);
+  const draft = { ...origin.draft, ...typed };
   const [busy, setBusy] = useState(false);
   const [failure, setFailure] = useState("");
   const [retryAt, setRetryAt] = useState<number | null>(null);
@@ -47,6 +49,7 @@ export function useStatusEditor(status: AvailabilityStatus) {
     setFailure("");
     try {
       await request();
+      forget();
     } catch (error) {
       const failedAt = Date.now();
       setNow(failedAt);
@@ -76,7 +79,7 @@ export function useStatusEditor(status: AvailabilityStatus) {
     canReset: origin.status.kind !== "available" || Boolean(origin.status.message),
 
     change(fields: Partial<StatusDraft>) {
-      setDraft((held) => ({ ...held, ...fields }));
+      type(fields);
       if (fields.kind) setFailure("");
     },
     async save() {
@@ -89,6 +92,7 @@ export function useStatusEditor(status: AvailabilityStatus) {
     },
     async close() {
       if (busy || !(await confirmLoss("Закрыть без сохранения изменений статуса?", "Закрыть"))) return;
+      forget();
       app.do.availability.closeStatusEditor();
     },
   };

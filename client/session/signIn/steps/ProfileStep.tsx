@@ -4,24 +4,25 @@ import { TextField } from "../../../look/controls/Field.tsx";
 import { FileInput } from "../../../look/controls/FileInput.tsx";
 import { CameraGlyph } from "../../../look/icons/glyphs.ts";
 import { useApp, useSlice } from "../../../runtime/context.ts";
-import { namesInForm, profileForm } from "../../profileForm/profileForm.ts";
+import { type ProfileForm, useProfileForm } from "../../profileForm/useProfileForm.ts";
 import { sessionState } from "../../sessionState.ts";
 import { StepButton, StepForm, SubmitButton } from "./StepForm.tsx";
 
 export function ProfileStep() {
   const app = useApp();
-  const form = useSlice(profileForm, (state) => state);
-  const { firstName, lastName } = namesInForm(
-    form,
-    useSlice(sessionState, ({ session }) => session?.user),
-  );
+  const { draft, form, preview } = useProfileForm();
+  const { firstName, lastName } = form;
   const savedPhoto = useSlice(sessionState, ({ session }) =>
     withAvatarVersion(mediaUrl(session?.user.avatar_url, session?.accessToken), session?.user.avatar_version),
   );
-  const photo = form.avatarDraft?.previewUrl ?? savedPhoto;
+  const photo = preview ?? savedPhoto;
+
+  async function save(wanted: ProfileForm) {
+    if (await app.do.profileForm.saveProfile(wanted)) draft.forget();
+  }
 
   return (
-    <StepForm step="profile" heading="Ваш профиль" onSubmit={() => app.do.profileForm.saveProfile()}>
+    <StepForm step="profile" heading="Ваш профиль" onSubmit={() => save(form)}>
       <div className="signInPhotoRow">
         <label className="signInPhoto">
           {photo ? (
@@ -35,7 +36,7 @@ export function ProfileStep() {
           <FileInput
             label="Добавить фото профиля"
             accept={PROFILE_PHOTO_TYPES}
-            onFile={(file) => void app.do.profileForm.setProfilePhotoDraft(file)}
+            onFile={(file) => void app.do.profileForm.setProfilePhotoDraft(file, (photo) => draft.type({ photo }))}
           />
         </label>
         <div>
@@ -48,18 +49,18 @@ export function ProfileStep() {
         autoComplete="given-name"
         placeholder="Анна"
         value={firstName}
-        onChange={(event) => app.slice(profileForm).set({ firstNameInput: event.target.value })}
+        onChange={(event) => draft.type({ firstName: event.target.value })}
       />
       <TextField
         label="Фамилия"
         autoComplete="family-name"
         placeholder="Иванова"
         value={lastName}
-        onChange={(event) => app.slice(profileForm).set({ lastNameInput: event.target.value })}
+        onChange={(event) => draft.type({ lastName: event.target.value })}
       />
       <div className="signInActions">
         <SubmitButton>Продолжить</SubmitButton>
-        <StepButton variant="quiet" size="large" onClick={() => app.do.profileForm.saveProfile({ skipPhoto: true })}>
+        <StepButton variant="quiet" size="large" onClick={() => save({ firstName, lastName })}>
           Без фото
         </StepButton>
         <StepButton variant="quiet" size="large" onClick={app.do.leaving.leaveAccount}>

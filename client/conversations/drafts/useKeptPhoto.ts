@@ -1,13 +1,18 @@
 import { useEffect, useEffectEvent } from "react";
-import { draftRepository } from "../../../conversations/drafts/draftStore.ts";
-import { secureUuid } from "../../../core/requests/secureUuid.ts";
-import type { Typed } from "../../../frame/forms/useTyped.ts";
-import { useApp } from "../../../runtime/context.ts";
-import { currentUserId } from "../../../session/login.ts";
-import type { NewGroup } from "./groupCreation.ts";
+import { secureUuid } from "../../core/requests/secureUuid.ts";
+import type { Typed } from "../../frame/forms/useTyped.ts";
+import { useApp } from "../../runtime/context.ts";
+import { currentUserId } from "../../session/login.ts";
+import { draftRepository } from "./draftStore.ts";
+
+export interface ChosenPhoto {
+  readonly photo?: File;
+  /** Where the device has it. */
+  readonly photoPlace?: string;
+}
 
 /** A form keeps no files on the device, so the photo lies beside those of the drafts, and the form knows where. */
-export function useKeptPhoto({ typed, type, forget }: Typed<NewGroup>) {
+export function useKeptPhoto({ typed, type, forget }: Typed<ChosenPhoto>) {
   const app = useApp();
   const userId = currentUserId(app);
   const files = app.resource(draftRepository);
@@ -21,7 +26,7 @@ export function useKeptPhoto({ typed, type, forget }: Typed<NewGroup>) {
     let isWanted = true;
     files.loadFiles(userId, photoPlace).then(
       ([found]) => isWanted && take(found),
-      (error: unknown) => console.warn("[groups] the photo was not read", error),
+      (error: unknown) => console.warn("[forms] the photo was not read", error),
     );
     return () => void (isWanted = false);
   }, [files, userId, photo, photoPlace]);
@@ -29,7 +34,7 @@ export function useKeptPhoto({ typed, type, forget }: Typed<NewGroup>) {
   function keep(place: string, photos: readonly File[]) {
     files
       .putFiles(userId, place, photos)
-      .catch((error: unknown) => console.warn("[groups] the photo would not outlive the page", error));
+      .catch((error: unknown) => console.warn("[forms] the photo would not outlive the page", error));
   }
 
   return {
@@ -38,6 +43,11 @@ export function useKeptPhoto({ typed, type, forget }: Typed<NewGroup>) {
       type({ photo: chosen, photoPlace: place });
       keep(place, [chosen]);
     },
+    drop() {
+      type({ photo: undefined, photoPlace: undefined });
+      if (photoPlace) keep(photoPlace, []);
+    },
+    /** With the rest of the form. */
     forget() {
       forget();
       if (photoPlace) keep(photoPlace, []);
