@@ -198,6 +198,7 @@ export function createCallHandlers(app: AppRuntime): CallHandlers {
       const login = currentLogin(app);
       if (!login) return;
       silenceOwnInvitation(app, callId);
+      const hasActedHere = app.resource(callActions).lastByCall.has(callId);
       const action = beginCallAction(callId, login);
       app.resource(localCallMedia).delete(callId);
       const generation = ownGeneration(callId) ?? 1;
@@ -219,7 +220,8 @@ export function createCallHandlers(app: AppRuntime): CallHandlers {
         const reply = await leaveByPress(app, action, declined, declining);
         if (!reply || !action.isCurrent()) return;
         // An answer that the user had pressed for before has got there first, and nothing is declined any more.
-        if (reply.call.current_device_state === "joined") {
+        // One from another tab stays: this tab had not heard of it yet.
+        if (hasActedHere && reply.call.current_device_state === "joined") {
           return leaveQuietly(app, action, { sessionType: "call", sessionId: callId });
         }
         upsertCallSnapshot(app, reply.call);

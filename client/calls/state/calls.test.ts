@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { CHATS, PEOPLE } from "../../../platform/messenger/sample/facts.ts";
 import { startClient, startServer, until, type LocalServer } from "../../conversations/testing/runningClient.ts";
-import { apiLeaveCall, apiSetCallParticipantMedia } from "../../core/endpoints/calls.ts";
+import { apiAnswerCall, apiLeaveCall, apiSetCallParticipantMedia } from "../../core/endpoints/calls.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import { currentLogin, isConnected } from "../../session/login.ts";
 import { getDeviceId } from "../../session/record/deviceId.ts";
@@ -199,6 +199,17 @@ test("whoever declines while their answer is on its way does not leave the calle
   await answering;
   await until(() => server.calls.current(marina.id) === undefined);
   expect(active()).toBeUndefined();
+});
+
+test("a tab that still rings does not decline the call that another tab has answered", async () => {
+  const { app, server, ring, active, state } = await withCalls();
+  const id = await ring();
+  server.sockets.refuse();
+  server.sockets.cut();
+  await apiAnswerCall(currentLogin(app)?.accessToken ?? "", id, {});
+  await app.do.calls.declineCall(id);
+  expect([active(), state().callsById[id]?.current_device_state]).toEqual([undefined, "joined"]);
+  expect(server.requests(LEAVE)).toHaveLength(0);
 });
 
 test("a call that is answered while another one is being placed stays", async () => {
