@@ -10,6 +10,9 @@ import { renderMessageText } from "./timeline/Timeline.ts";
 
 const LIKELY_NEXT_CHATS = 8;
 
+/** A load that failed is asked for again with the next chat. */
+const loadOfflineCode = () => import("./composerArea/offlineCode.ts").catch(() => {});
+
 /** The chats at the top of the list are the likeliest to be opened next: their last screenful is parsed when idle. */
 const parseLikelyNextChats: Effect = {
   id: "parseLikelyNextChats",
@@ -21,7 +24,7 @@ const parseLikelyNextChats: Effect = {
     if (!app.slice(conversationList).get().listLoaded || !globalThis.requestIdleCallback) return;
     const steps = parsingSteps(app);
     const work = (deadline: IdleDeadline) => {
-      while (deadline.timeRemaining() > 0) if (steps.next().done) return;
+      while (deadline.timeRemaining() > 0) if (steps.next().done) return void loadOfflineCode();
       request = requestIdleCallback(work);
     };
     let request = requestIdleCallback(work);

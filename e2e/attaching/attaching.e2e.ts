@@ -276,6 +276,24 @@ test("a recording goes on under whatever covers its chat, and waits there when t
   await other.getByText("Запись остановлена").waitFor({ state: "detached" });
 });
 
+test("the first file of a start can be attached without a network", async ({ server, openPerson }) => {
+  const { page, context } = await openPerson(PEOPLE.pavel);
+  const loading = new Set<string>();
+  page.on("request", (request) => loading.add(request.url()));
+  page.on("requestfinished", (request) => loading.delete(request.url()));
+  await openChat(page, DIRECT.title);
+  await page.waitForRequest(/assets\/acceptFiles/);
+  await expect.poll(() => [...loading].filter((url) => url.includes("/assets/"))).toEqual([]);
+  await context.setOffline(true);
+  await pick(page, "Файл", [textFile("Смета.txt")]);
+  await page.locator(".composer").getByText("Смета.txt").waitFor();
+  await page.keyboard.press("Enter");
+  await resendButton(page).waitFor();
+  await context.setOffline(false);
+  await resendButton(page).click();
+  await lastMessage(server).toMatchObject({ attachments: [{ name: "Смета.txt" }] });
+});
+
 test("a voice note outlives both the network and the page that it was recorded in", async ({ server, openPerson }) => {
   const { page, context } = await openPerson(PEOPLE.pavel);
   // From the beginning, since a page may keep what it has loaded before it was watched.

@@ -4,6 +4,7 @@ import { notifyPollsChanged } from "../../content/polls/pollNotices.ts";
 import { pollDraftKey } from "../../conversations/sending/pollDraftKey.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { writeStored } from "../../core/storage/webStorage.ts";
+import { useAskBeforeUnload } from "../../frame/forms/useAskBeforeUnload.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { Switch } from "../../look/controls/Choice.tsx";
 import { TextAreaField } from "../../look/controls/Field.tsx";
@@ -34,6 +35,7 @@ export function PollComposerDialog({ conversationId, onSent, onClose }: PollComp
   const app = useApp();
   const [storageKey] = useState(() => pollDraftKey(currentUserId(app), conversationId));
   const { draft, requestId, attempted, isUnsaved, change, freeze } = usePollDraft(storageKey);
+  useAskBeforeUnload(isUnsaved);
   const [wasRefused, setWasRefused] = useState(false);
   const [isSending, setIsSending] = useState(false);
   const [sendError, setSendError] = useState("");

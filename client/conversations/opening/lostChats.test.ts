@@ -113,6 +113,7 @@ test("what was written in a chat that stays gone waits among the saved ones afte
   const failed = ["Не дошло", "📊 Когда?\n1. Сегодня\n2. Завтра"];
   app.stop();
   const soon = await startClient(server, { drafts });
+  const otherTab = await startClient(server, { drafts });
   await rescueFromLostChats(soon.app);
   expect(writtenIn(soon.app, id)).toEqual([...failed, "Недописано"]);
   await soon.app.do.drafts.replaceDraft(CHATS.saved.id, draftOf({ body: "Моло", mentions: [] }));
@@ -126,6 +127,9 @@ test("what was written in a chat that stays gone waits among the saved ones afte
   const rescued = [...failed, "Недописано\n\n- [ ] Моё\n\n📊 Обед?\n1. Да\n\nМоло"];
   expect([id, CHATS.saved.id].map((chatId) => writtenIn(later, chatId))).toEqual([[], rescued]);
   expect([...stored.keys()].filter((key) => key.includes(id))).toEqual([]);
+  // A tab that has read them before must not bring them a second time.
+  await rescueFromLostChats(otherTab.app);
+  expect((await drafts.loadUserDrafts(pavel.id)).map(({ draft }) => draft.body)).toEqual(rescued.slice(-1));
   // There are no polls among the saved messages.
   expect(
     later

@@ -3,7 +3,7 @@ import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import { changeStoredText } from "../../core/storage/StoredText.ts";
 import { announce } from "../../runtime/announce.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
-import { currentLogin, currentUserId } from "../../session/login.ts";
+import { currentLogin, currentUserId, type Login } from "../../session/login.ts";
 import { type DraftContent, draftOf } from "../drafts/composerDraft.ts";
 import { draftStore } from "../drafts/draftStore.ts";
 import { joinDrafts } from "../drafts/joinDrafts.ts";
@@ -11,6 +11,7 @@ import { conversationList, findConversation } from "../list/conversationList.ts"
 import { requestIdOf } from "../messages/messageMerge.ts";
 import { timeAfter } from "../ordering.ts";
 import { allKeptWords, type KeptWords, lostSince } from "./keptWords.ts";
+import { lossGuard } from "./lossGuard.ts";
 import { failedSends, outbox } from "./outbox.ts";
 
 /** Who was removed by mistake is soon back, and finds their words where they were. */
@@ -24,10 +25,17 @@ const WAITING = {
   reply_preview: undefined,
 } as const;
 
-/** Looks at chats that the list lacks. The server tells which of them are gone, and which merely have no row. */
+/** Tabs that start together take turns, and what one has moved is no longer there for the next. */
 export async function rescueFromLostChats(app: AppRuntime): Promise<void> {
   const login = currentLogin(app);
   if (!login) return;
+  app.resource(lossGuard);
+  const rescue = () => rescueInTurn(app, login);
+  await (globalThis.navigator.locks?.request("velmo.lostChats", rescue) ?? rescue());
+}
+
+/** Looks at chats that the list lacks. The server tells which of them are gone, and which merely have no row. */
+async function rescueInTurn(app: AppRuntime, login: Login): Promise<void> {
   const drafts = app.resource(draftStore);
   // A chat's words go together, and the start may still be reading them.
   await drafts.load();
@@ -51,8 +59,16 @@ export async function rescueFromLostChats(app: AppRuntime): Promise<void> {
       (error: unknown) => hasErrorStatus(error, 404),
     );
     if (!login.isCurrent()) return;
-    if (isGone) moveToSaved(app, id, "Чат больше недоступен. Неотправленное ждёт в «Избранном».");
+    if (!isGone) continue;
+    // This start has them all from the device, where another tab may have moved them since.
+    for (const draft of draftsOf(app, id)) {
+      drafts.unread(draft.id);
+      await drafts.load(draft.id);
+    }
+    if (!login.isCurrent()) return;
+    if (holdsWords(app, id)) moveToSaved(app, id, "Чат больше недоступен. Неотправленное ждёт в «Избранном».");
   }
+  await drafts.flushAll();
 }
 
 /** For words that nobody can get back to: they wait among the user's own saved messages. */

@@ -80,6 +80,10 @@ class Outbox {
     return this.#unsent.size;
   }
 
+  get requestIds(): string[] {
+    return [...this.#unsent.keys()];
+  }
+
   get(requestId: string): Unsent | undefined {
     return this.#unsent.get(requestId);
   }
@@ -232,7 +236,7 @@ export function clearStoredOutbox(_app: AppRuntime, userId: string, mayReturn: b
   }
 }
 
-function unsentKey(userId: string, requestId = ""): string {
+export function unsentKey(userId: string, requestId = ""): string {
   return `velmo.chat.unsent.v1:${encodeURIComponent(userId)}:${requestId}`;
 }
 

@@ -8,6 +8,7 @@ import { isSignedIn } from "../../session/sessionState.ts";
 import { deferredWrites } from "../deferredWrite.ts";
 import { composerContent, composerState } from "../drafts/composerState.ts";
 import { findOpenMessage } from "../drafts/draftBinding.ts";
+import { draftRepository } from "../drafts/draftStore.ts";
 import { startClient, until, withGroup } from "../testing/runningClient.ts";
 import { countUnsent } from "./countUnsent.ts";
 import { failedSends } from "./outbox.ts";
@@ -149,8 +150,19 @@ describe("an unsent message", () => {
     expect(textIn(otherTab.app)).toBe("");
   });
 
-  test("makes room in a full storage, and says so when there is none", async () => {
+  test("makes room in a full storage; when there is none, says so and holds the page back, as a draft does", async () => {
     const { app, server, stored, send } = await writing();
+    const asksToStay = () => !window.dispatchEvent(new Event("beforeunload", { cancelable: true }));
+    const device = app.resource(draftRepository);
+    const { putDraft } = device;
+    device.putDraft = () => Promise.reject(new Error("Full"));
+    type(app, "Недописано");
+    await app.do.drafts.saveComposerDraftNow();
+    await until(asksToStay);
+    device.putDraft = putDraft;
+    await app.do.drafts.retryDraftStorage();
+    expect(asksToStay()).toBe(false);
+
     app.resource(deferredWrites).flush();
     server.faults.drop(SEND);
     const limit = stored.size;
@@ -160,8 +172,10 @@ describe("an unsent message", () => {
     });
     await send("Первое");
     expect([[...stored.values()].join().includes("Первое"), composerOf(app).draftStorageWarning]).toEqual([true, ""]);
+    expect(asksToStay()).toBe(false);
     await send("Второе");
     expect(composerOf(app).draftStorageWarning).toMatch(/нет места/);
+    expect(asksToStay()).toBe(true);
   });
 
   test("that the user has deleted neither leaves later nor comes back", async () => {
