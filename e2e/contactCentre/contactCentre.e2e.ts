@@ -1,4 +1,5 @@
 import { expect } from "vitest";
+import type { SpaceFolder } from "../../client/records/folder.ts";
 import type { ServiceBridge } from "../../client/records/serviceBridge.ts";
 import { QUEUES } from "../../platform/messenger/resources/clientService/sampleQueues.ts";
 import { PEOPLE } from "../../platform/messenger/sample/facts.ts";
@@ -46,6 +47,29 @@ test("a queue whose settings are refused keeps its form and its one folder, beco
   await button(page, "Удалить").click();
   await row.waitFor({ state: "detached" });
   expect(await queues.getByText("Архив вкладов").count()).toBe(0);
+});
+
+test("a queue whose folder a colleague has deleted before it was whole can still be made", async ({
+  openPerson,
+  server,
+}) => {
+  const { page } = await openPerson(PEOPLE.pavel);
+  await showContactCentre(page);
+  await button(page, "Создать очередь").click();
+  const form = page.getByRole("form", { name: "Новая клиентская очередь" });
+  const save = () => form.locator("[type=submit]").click();
+  await form.getByLabel("Название", { exact: true }).fill("Вклады");
+  server.faults.refuse(QUEUE_WRITE, { times: 1, message: "Очередь сейчас занята. Повторите позже." });
+  await save();
+  await form.getByText("Очередь сейчас занята").waitFor();
+  const folders = `/v1/spaces/${BANK_SPACE_ID}/folders`;
+  const listed = await server.request<{ folders: SpaceFolder[] }>(PEOPLE.marina.id, `GET ${folders}`);
+  const made = listed.folders.find(({ folder }) => folder.title === "Вклады");
+  await server.request(PEOPLE.marina.id, `DELETE ${folders}/${made?.folder.id}`);
+  await save();
+  await form.getByText("Папка удалена").waitFor();
+  await save();
+  await list(page, "Клиентские очереди").getByText("Вклады").waitFor();
 });
 
 test("a connection gets its token once, and a web chat says what is wrong before anything is made", async ({

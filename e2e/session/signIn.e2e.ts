@@ -10,6 +10,7 @@ import {
 } from "../../platform/messenger/sample/facts.ts";
 import { signInThroughForm } from "../harness/browser.ts";
 import { test } from "../harness/fixtures.ts";
+import { openPlanner } from "../planning/plannerPage.ts";
 
 const NEW_PHONE = "+79215550142";
 
@@ -151,6 +152,31 @@ test("two tabs share a session, leave it together, and the next person finds not
   const traces = new RegExp(`${CHATS.launch.title}|Личный черновик`);
   for (const tab of [page, second]) expect(await tab.locator("body").textContent()).not.toMatch(traces);
   expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toMatch(/[а-я]{3,} [а-я]{3,}/);
+});
+
+test("after a session that has ended by itself, the next person finds in no tab what was typed", async ({
+  server,
+  openPerson,
+}) => {
+  const { page, context } = await openPerson(PEOPLE.pavel);
+  const second = await context.newPage();
+  await second.goto("/");
+  for (const tab of [second, page]) {
+    await openPlanner(tab);
+    await field(tab, "Название").fill(tab === page ? "Личное" : "Личное, но другое");
+  }
+  server.revokeSessions(PEOPLE.pavel.id);
+  for (const tab of [second, page]) await field(tab, "Номер телефона").waitFor();
+  // This tab is still finding out who is here when the other deletes what was typed.
+  const { promise: found, resolve: find } = Promise.withResolvers<void>();
+  await second.route("**/v1/**", (route) => found.then(() => route.continue()));
+  await signInThroughForm(page, PEOPLE.marina.phone);
+  await shell(page).waitFor();
+  const storedIn = (tab: Page) => () => tab.evaluate(() => JSON.stringify([localStorage, sessionStorage]));
+  await expect.poll(storedIn(page)).not.toMatch("Личное");
+  find();
+  await shell(second).waitFor();
+  await expect.poll(storedIn(second)).not.toMatch("Личное");
 });
 
 test("new terms interrupt a session, and a revocation ends it", async ({ server, openPerson }) => {

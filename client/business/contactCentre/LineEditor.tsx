@@ -1,4 +1,5 @@
 import type { FormEvent } from "react";
+import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
 import { RivalEdit } from "../../frame/forms/RivalEdit.tsx";
 import { savedMeanwhile } from "../../frame/forms/savedMeanwhileRules.ts";
@@ -77,6 +78,10 @@ export function LineEditor({ centre, line, onClose }: { centre: Centre; line?: Q
           public_sort_order: lineOrder(listed, id),
         };
         return [[id, wanted]];
+      }).catch((failure: unknown) => {
+        // Its folder has been deleted since it was made or chosen: the next try makes another.
+        if (!line && hasErrorStatus(failure, 404)) type({ queueId: "" });
+        throw failure;
       });
       await reload();
       if (isSaved) close();

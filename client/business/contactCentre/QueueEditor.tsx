@@ -1,6 +1,7 @@
 import type { ChangeEvent, FormEvent } from "react";
 import { apiUpdateSpaceFolder } from "../../core/endpoints/spaceFolders.ts";
 import { apiListSpaceFolders } from "../../core/endpoints/startReads.ts";
+import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
 import { RivalEdit } from "../../frame/forms/RivalEdit.tsx";
 import { savedMeanwhile } from "../../frame/forms/savedMeanwhileRules.ts";
@@ -124,6 +125,8 @@ export function QueueEditor({ centre, queue, onClose }: { centre: Centre; queue?
       const isSaved = await saveClientQueue(login.accessToken).catch((failure: unknown) => {
         // Folders may have been made before it failed.
         void reload();
+        // Or deleted since: the next try makes another.
+        if (!queue && hasErrorStatus(failure, 404)) edit({ folderId: undefined });
         throw failure;
       });
       await reload();

@@ -81,6 +81,24 @@ test("a plan whose answer was lost can only be sent again, and exactly as it was
   );
 });
 
+test("after a reload a lost create is repeated as it was, and never stands for a plan that is another by now", async () => {
+  let { server, unmount } = await open();
+  const keyOfNext = async () => {
+    await button("Создать конференцию").click();
+    const request = await server.next();
+    request.fail(new TypeError("Failed to fetch"));
+    await expect.element(title).toBeDisabled();
+    await unmount();
+    ({ server, unmount } = await open());
+    return JSON.parse(String(request.init.body)).planning.idempotency_key;
+  };
+  await title.fill("Планёрка");
+  const lost = await keyOfNext();
+  expect(await keyOfNext()).toBe(lost);
+  await title.fill("Летучка");
+  expect(await keyOfNext()).not.toBe(lost);
+});
+
 test("without a plan nothing would stop a second conference, so there is no second try", async () => {
   const { server } = await open({ capabilities: { enabled: false } });
   await title.fill("Планёрка");
@@ -180,6 +198,18 @@ test("a plan whose answer was lost with its page is made once, and what it is ch
     await unmount();
   }
   expect(keys).toEqual([keys[0], keys[0], expect.not.stringContaining(keys[0] ?? "")]);
+});
+
+test("a plan for a chat that is closed to its author by now can be made without it", async () => {
+  const chat = page.getByLabelText("Чат", { exact: true });
+  const { unmount } = await open({ chats: [{ id: "chat", title: "Смена", spaceId: "bank" }] });
+  await title.fill("Планёрка");
+  await chat.selectOptions("Смена");
+  await unmount();
+  const { server } = await open();
+  await chat.selectOptions("Отдельная конференция");
+  await button("Создать конференцию").click();
+  expect(JSON.parse(String((await server.next()).init.body))).not.toHaveProperty("chat_conversation_id");
 });
 
 test("a change that was begun before a colleague's is never saved over it", async () => {

@@ -104,9 +104,12 @@ export function MeetingCard({ planner }: { planner: Planner }) {
   );
 }
 
-function ChatField({ planner: { setup, fields, change, reading } }: { planner: Planner }) {
+function ChatField({ planner }: { planner: Planner }) {
+  const { setup, fields, change, reading } = planner;
   const inSpace = setup.chats.filter(({ spaceId }) => spaceId === fields.spaceId);
-  if (setup.edited || setup.chat || !reading.offers.series || inSpace.length === 0) return null;
+  // Chosen earlier, it may be closed to the user by now, who has to be able to choose anew.
+  const isGone = fields.chatId !== "" && !inSpace.some(({ id }) => id === fields.chatId);
+  if (setup.edited || setup.chat || !reading.offers.series || (inSpace.length === 0 && !isGone)) return null;
   return (
     <SelectField
       label="Чат"
@@ -115,6 +118,7 @@ function ChatField({ planner: { setup, fields, change, reading } }: { planner: P
       onChange={({ target }) => change({ chatId: target.value, ...(target.value && { startsNow: false }) })}
     >
       <option value="">Отдельная конференция</option>
+      {isGone && <option value={fields.chatId}>{chatTitle(planner)}</option>}
       {inSpace.map((each) => (
         <option key={each.id} value={each.id}>
           {each.title}

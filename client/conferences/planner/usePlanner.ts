@@ -18,12 +18,14 @@ const DEFAULT_MAX_INVITEES = 100;
 
 interface TypedPlan extends PlanFields {
   readonly inviteeText: string;
-  /** The same for every try, so that no second conference is made. */
+  /** The same for every try with these fields, so that no second conference is made. */
   readonly idempotencyKey: string;
 }
 
 interface PlanSending {
   readonly unconfirmed: PlanSave | null;
+  /** After a conflict a create may still find what it has made, whatever is changed. */
+  readonly conflictKey: string;
 }
 
 export type Planner = ReturnType<typeof usePlanner>;
@@ -44,7 +46,7 @@ export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference
     {},
     ...(fields.password ? (["unconfirmed"] as const) : []),
   );
-  const { unconfirmed = null } = sending.typed;
+  const { unconfirmed = null, conflictKey = "" } = sending.typed;
   const busy = sending.request?.saving === true;
   const error = sending.request?.error ?? "";
   const tell = (text: string) => sending.keepRequest({ saving: false, error: text, code: "" });
@@ -65,10 +67,10 @@ export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference
   function change(part: Partial<TypedPlan>) {
     const { revision, date, time } = fields;
     const { startsNow = fields.startsNow } = part;
-    // An earlier page may have made what it tried to, and this is another plan by now.
-    const isFromEarlier = idempotencyKey !== "" && !("unconfirmed" in sending.typed);
+    // The server answers a known key with what it has made, and would drop the change. A password is only typed again.
+    const isOther = !("password" in part);
     // However late it is saved, it replaces no newer plan of a colleague's, and is for the day that was shown.
-    plan.type({ revision, ...(!startsNow && { date, time }), ...(isFromEarlier && { idempotencyKey: "" }), ...part });
+    plan.type({ revision, ...(!startsNow && { date, time }), ...(isOther && { idempotencyKey: "" }), ...part });
     tell("");
   }
 
@@ -113,11 +115,11 @@ export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference
     const login = currentLogin(app);
     if (busy || isStuck || !login || (!reading.startsNow && !reading.offers.schedule)) return;
     let save = unconfirmed;
+    const key = conflictKey || idempotencyKey || secureUuid();
     tell("");
     if (!save) {
       const emails = reading.invites ? commitInviteeInput() : [];
       if (!emails) return;
-      const key = idempotencyKey || secureUuid();
       change({ idempotencyKey: key });
       const prepared = preparePlanSave(fields, setup, reading, emails, key);
       if (typeof prepared === "string") return tell(prepared);
@@ -133,9 +135,8 @@ export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference
     } catch (failure) {
       const status = failure instanceof ApiRequestError ? failure.status : 0;
       const isRefused = status > 0 && status < 500;
-      // After a conflict the same create may still find what it has made.
-      if (isRefused && status !== 409) change({ idempotencyKey: "" });
-      sending.type({ unconfirmed: isRefused ? null : save });
+      if (isRefused) change({ idempotencyKey: "" });
+      sending.type({ unconfirmed: isRefused ? null : save, conflictKey: status === 409 ? key : "" });
       tell(isRefused || save.hasPlan ? planningErrorText(failure) : lostAnswerText(save));
     }
   }

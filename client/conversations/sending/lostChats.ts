@@ -1,6 +1,6 @@
 import { apiListMessages } from "../../core/endpoints/messages.ts";
 import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
-import { changeStoredText } from "../../core/storage/StoredText.ts";
+import { changeStoredText, forgetCopiesOfOthers } from "../../core/storage/StoredText.ts";
 import { announce } from "../../runtime/announce.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin, currentUserId, type Login } from "../../session/login.ts";
@@ -29,6 +29,7 @@ const WAITING = {
 export async function rescueFromLostChats(app: AppRuntime): Promise<void> {
   const login = currentLogin(app);
   if (!login) return;
+  forgetCopiesOfOthers(currentUserId(app));
   app.resource(lossGuard);
   const rescue = () => rescueInTurn(app, login);
   await (globalThis.navigator.locks?.request("velmo.lostChats", rescue) ?? rescue());

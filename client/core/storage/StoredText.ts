@@ -1,4 +1,4 @@
-import { readStored, storedKeys, writeStored } from "./webStorage.ts";
+import { readStored, storedKeys, typedKey, writeStored } from "./webStorage.ts";
 
 /**
  * One on the device that other tabs may write too. This tab takes away only what it has itself read or written, and its
@@ -8,6 +8,8 @@ export class StoredText {
   readonly #key: string;
   readonly #onGone: () => void;
   #text: string | null;
+  /** Typed in this tab, not only found on the device. */
+  #isOwn: boolean;
   /** An older one, when a full storage has not taken the last, and none when another tab's lies there. */
   #stored: string | null;
 
@@ -17,6 +19,7 @@ export class StoredText {
     this.#onGone = onGone;
     const stored = readStored(key);
     const own = readOwn(key);
+    this.#isOwn = own !== null;
     this.#text = own === null ? stored : own || null;
     this.#stored = this.#text === stored ? stored : null;
     globalThis.window?.addEventListener("storage", (event) => this.#follow(event), { signal });
@@ -35,17 +38,18 @@ export class StoredText {
   write(text: string | null): void {
     if (text === this.#text) return;
     this.#text = text;
-    // Empty, it says that this tab is done, and others' texts are none of its own.
-    writeOwn(this.#key, text ?? "");
-    const isOwn = text !== null || readStored(this.#key) === this.#stored;
-    if (isOwn && writeStored(this.#key, text)) this.#stored = text;
+    this.#isOwn = true;
+    const isLast = text !== null || readStored(this.#key) === this.#stored;
+    if (isLast && writeStored(this.#key, text)) this.#stored = text;
+    // Empty, it says that this tab is done, and that what still lies there is none of its own.
+    writeOwn(this.#key, text ?? (readStored(this.#key) === null ? null : ""));
   }
 
   #follow({ key, oldValue, newValue }: StorageEvent): void {
     if (key !== this.#key || newValue !== null || this.#text === null) return;
-    if (this.#text !== oldValue) {
+    if (this.#isOwn && this.#text !== oldValue) {
       // What was typed here takes the place that the other's has left.
-      if (readOwn(key) && writeStored(key, this.#text)) this.#stored = this.#text;
+      if (writeStored(key, this.#text)) this.#stored = this.#text;
       return;
     }
     this.#text = this.#stored = null;
@@ -63,6 +67,14 @@ export function storedTextKeys(prefix: string): string[] {
 export function changeStoredText(key: string, text: string | null): void {
   if (readOwn(key) === readStored(key)) writeOwn(key, null);
   writeStored(key, text);
+}
+
+/** A tab that was away while another signed somebody else in still has copies of who was here before. */
+export function forgetCopiesOfOthers(userId: string): void {
+  const [anybodys = ""] = typedKey("").split(":");
+  for (const key of ownKeys()) {
+    if (key.startsWith(anybodys) && !key.startsWith(typedKey(userId))) writeOwn(key, null);
+  }
 }
 
 function ownKeys(): string[] {

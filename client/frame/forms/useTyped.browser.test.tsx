@@ -86,6 +86,7 @@ test("what another tab has saved is gone from here too, but neither takes away w
   localStorage.setItem(key, JSON.stringify({ typed: { text: "Отвечай кратко" }, base: { text: "" }, aside: {} }));
   await openForms().open("critic");
   await expect.element(text).toHaveValue("Отвечай кратко");
+  otherTab?.setItem(key, JSON.stringify({ typed: { text: "Отвечай кратко, но ясно" } }));
   otherTab?.removeItem(key);
   await expect.element(text).toHaveValue("");
 
@@ -131,10 +132,18 @@ test("a tab finds its own text after a reload, whatever another has typed, saved
   sessionStorage.clear();
   await reload();
   await expect.element(text).toHaveValue("Отвечай кратко");
+  otherTab?.setItem(key, others);
+  await press("Отмена");
+  await reload();
+  await expect.element(text).toHaveValue("");
+
+  // Done with its own, it is where the next closed tab's is looked for.
+  otherTab?.removeItem(key);
+  await text.fill("Отвечай");
   await press("Отмена");
   otherTab?.setItem(key, others);
   await reload();
-  await expect.element(text).toHaveValue("");
+  await expect.element(text).toHaveValue("Спорь");
 });
 
 test("what a full storage has kept of a text does not come back after its save", async () => {

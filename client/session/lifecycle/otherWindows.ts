@@ -23,6 +23,8 @@ export function followStoredSession(app: AppRuntime): void {
     // A restore that is still renewing its tokens looks at the store again by itself.
     if (!session && sessionCheckState === "checking") return;
     suspendSession(app);
+    // Somebody else's words end here at once: the other window is deleting them.
+    app.beginAccount(stored.user.id);
     void restoreSavedSession(app);
   } else if (session) {
     const { id } = session.user;

@@ -53,6 +53,8 @@ test("an untouched agent keeps its secret and its status, and lists a skill's to
     lifecycleStatus: undefined,
   });
   expect(saved({ skillIds: [] })).toMatchObject({ tools: ["wiki"], toolAttachments: [] });
+  const withGone = saved({ skillIds: ["tasks", "deleted"], toolIds: ["deleted"], mcpServerIds: ["deleted"] });
+  expect(withGone).toMatchObject({ skillIds: ["tasks"], toolIds: [], mcpServerIds: [] });
 });
 
 test("what the controller cannot do is saved off; for an unlisted one the first decides", () => {

@@ -200,9 +200,10 @@ export function virtualUserInput(typed: AgentForm, capabilities: Capabilities, a
     discoverableByUserIds: form.visibilityMode === "private" ? form.discoverableByUserIds : [],
     prompt: form.prompt.trim(),
     greetingMessage: form.greetingMessage.trim(),
-    skillIds: form.skillIds,
-    toolIds: form.toolIds,
-    mcpServerIds: form.mcpServerIds,
+    // What was chosen before it was deleted shows no more, and would have the whole form refused.
+    skillIds: knownAmong(form.skillIds, capabilities.skills),
+    toolIds: knownAmong(form.toolIds, capabilities.tools),
+    mcpServerIds: knownAmong(form.mcpServerIds, capabilities.mcp_servers),
     tools: tools.map(({ key }) => key),
     mcpServers: capabilities.mcp_servers
       .filter(({ id }) => form.mcpServerIds.includes(id))
@@ -227,6 +228,10 @@ export function virtualUserInput(typed: AgentForm, capabilities: Capabilities, a
     // A failed setup is the server's verdict: it stands until the switch is turned.
     lifecycleStatus: form.lifecycleStatus === "setup_failed" ? undefined : form.lifecycleStatus,
   };
+}
+
+function knownAmong(ids: readonly string[], known: readonly { readonly id: string }[]): string[] {
+  return ids.filter((id) => known.some((one) => one.id === id));
 }
 
 function attachmentOf(tool: AgentTool, forms: ToolAttachmentForms) {
