@@ -10,7 +10,7 @@ export function plural(count: number, [one, few, many]: PluralForms): string {
   return last >= 2 && last <= 4 ? few : many;
 }
 
-/** "12 участников" */
+/** "12 участников", which no line end parts. */
 export function countOf(count: number, forms: PluralForms): string {
-  return `${count} ${plural(count, forms)}`;
+  return `${count}\u00a0${plural(count, forms)}`;
 }

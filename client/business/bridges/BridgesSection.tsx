@@ -134,7 +134,8 @@ function BridgeRow({ bridge, folders, telephony, isOpened, busy, onEdit, onDelet
       lines={
         <>
           <small>
-            {kind} ·{" "}
+            {kind}
+            {"\u2002"}
             <StatusPill bare state={STATES[status as keyof typeof STATES]}>
               {bridgeStatusLabel(status)}
             </StatusPill>

@@ -137,7 +137,7 @@ function QueueRow({ row, folders, bridges, isOpened, busy, onEdit, onDelete }: Q
         <>
           <small>
             {folder.visibility === "strict_members"
-              ? `Строгий список: ${member_ids.length}`
+              ? `Строгий список:\u00a0${member_ids.length}`
               : "Видна всем участникам пространства"}
           </small>
           <small>

@@ -101,6 +101,7 @@ export function StatusPill({
   children,
 }: {
   state?: "active" | "waiting" | "error";
+  /** Inside a line of text, where its shape stands in place of a "·". */
   bare?: boolean;
   children: ReactNode;
 }) {

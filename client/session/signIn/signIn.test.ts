@@ -67,7 +67,7 @@ test("a number with an authenticator gets no code until one is asked for; a fail
 
   server.answer(REQUEST, () => CHALLENGE);
   await signIn.requestLoginCode(undefined, true);
-  expect(shown()).toMatchObject({ authStep: "verify", statusText: expect.stringMatching(/флеш-звонок\..* 300 /) });
+  expect(shown()).toMatchObject({ authStep: "verify", statusText: expect.stringMatching(/флеш-звонок\..* 300\s/) });
   expect(server.sent(REQUEST)[1]?.body).toMatchObject({ invite_code: "AB12", allow_conference_signup: false });
   expect(server.sent(PROBE)).toHaveLength(1);
 });

@@ -100,7 +100,7 @@ function AgentRow({ agent, facts }: { agent: VirtualUser; facts: SpaceFacts }) {
       lines={
         <small>
           {agentVisibilityLabel(visibility_mode) || "AI-агент"}
-          {" · "}
+          {"\u2002"}
           <StatusPill bare state={PILL_STATES[status]}>
             {agentLifecycleLabel(status)}
           </StatusPill>
