@@ -18,6 +18,8 @@ export interface ParticipantMediaState {
   hasAudio: boolean;
   audioMuted: boolean;
   hasScreenShare: boolean;
+  /** A screen is being shown, whether we receive it or not. */
+  screenPublished: boolean;
   note: string;
 }
 

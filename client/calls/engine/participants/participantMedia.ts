@@ -25,6 +25,7 @@ const NO_MEDIA = {
   cameraPublished: false,
   hasAudio: false,
   hasScreenShare: false,
+  screenPublished: false,
 };
 
 /**
@@ -75,6 +76,7 @@ export function readParticipantMedia(
     hasVideo: videoTrack !== null,
     cameraPublished: publications.some(isCameraVideoPublication),
     hasScreenShare: screenTrack !== null,
+    screenPublished: publications.some(({ source }) => source === Track.Source.ScreenShare),
     connectionState: isLost ? "lost" : isRoomConnected || !endpoint ? "connected" : "connecting",
     note: isLost ? LOST_NOTE : note,
   };

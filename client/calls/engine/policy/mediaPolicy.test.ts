@@ -106,4 +106,5 @@ test("a call receives only as many of the wanted cameras as its downlink allows,
   ]);
   expect([await receivedAt("audio_only"), screen?.isSubscribed, voice?.isSubscribed]).toEqual(["", false, true]);
   expect(call.handle.qualityNotice).toContain("Слабая сеть");
+  expect(call.handle.participantMedia[identities[0] ?? ""]).toMatchObject({ screenTrack: null, screenPublished: true });
 });

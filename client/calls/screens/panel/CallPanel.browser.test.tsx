@@ -6,6 +6,7 @@ import { page, userEvent } from "vitest/browser";
 import "../../../look/base.css";
 import type { Call } from "../../../records/call.ts";
 import { listCallEndpoints } from "../../engine/participants/callEndpoints.ts";
+import type { ParticipantMediaState } from "../../engine/participants/ParticipantMediaState.ts";
 import type { CallRoomHandle } from "../../engine/room/CallRoomHandle.ts";
 import { UNKNOWN_ATTENDANCE } from "../../state/conferences/attendanceRules.ts";
 import type { CallPanelProps } from "./CallPanelProps.ts";
@@ -126,6 +127,26 @@ test("beside a shared screen only tiles in view get their cameras; Escape closes
   await userEvent.keyboard("{Escape}");
   await expect.poll(() => panel.onCloseMiniWindow).toHaveBeenCalledOnce();
   expect(panel.onDesktopFullscreenChange.mock.calls).toEqual([[true], [false]]);
+});
+
+test("a shared screen that stands still or is gone says why", async () => {
+  const call = crowd(1);
+  const shown = (state: Partial<ParticipantMediaState>) => ({
+    room: { ...sharedScreen(call), participantMedia: { "p1:pc": media(state) } },
+  });
+  const panel = await showPanel(call, shown({ hasScreenShare: true }));
+  const said = () => all(".shareFrame > .callLost").map(({ innerText }) => innerText);
+  expect(said()).toEqual([]);
+  await panel.change(shown({ hasScreenShare: false }));
+  expect(said()).toEqual(["Показ экрана приостановлен"]);
+  await panel.change(shown({ connectionState: "lost", note: "Связь прервалась" }));
+  expect(said()).toEqual(["Связь прервалась"]);
+
+  const withoutScreen = { screenShareTrack: null, screenShareParticipant: null, qualityNotice: "Слабая сеть" };
+  await panel.change({ room: { ...withoutScreen, participantMedia: { "p1:pc": media({ screenPublished: true }) } } });
+  await expect.element(page.getByText("Слабая сеть")).toBeVisible();
+  await panel.change({ room: { ...withoutScreen, participantMedia: { "p1:pc": media() } } });
+  await expect.element(page.getByText("Слабая сеть")).not.toBeInTheDocument();
 });
 
 test("a conference's tiles float over the shared screen and fold away", async () => {

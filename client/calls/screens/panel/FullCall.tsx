@@ -26,7 +26,10 @@ export function FullCall() {
   const chrome = useCallChromeAutoHide({ enabled: flags.autoHideChrome, pinned });
 
   // In a call of voices alone, a notice about the quality of video would only alarm.
-  const hasPictures = stage.tiles.some(({ cameraOn, sharing }) => cameraOn || sharing);
+  const hasPictures =
+    stage.tiles.some(({ cameraOn, sharing }) => cameraOn || sharing) ||
+    // The weak network itself may have taken the only one away.
+    Object.values(room.participantMedia).some(({ screenPublished }) => screenPublished);
 
   return (
     <div className={classNames("fullCall canvas", !chrome.visible && "fullCall-bare")} {...chrome.stageProps}>

@@ -6,7 +6,7 @@ import { CompactCall, CompactControl, CompactShareNotice } from "../compact/Comp
 import { compactFailureText } from "../compact/compactFailureText.ts";
 import { CompactStatusTile, DesktopMiniParticipantTile } from "../compact/DesktopMiniParticipantTile.tsx";
 import { useCallPanel } from "../panel/model/CallPanelModel.ts";
-import { participantLabel } from "../panel/tiles/tileFacts.ts";
+import { participantLabel, stoppedShareNote } from "../panel/tiles/tileFacts.ts";
 import { SeparateWindowPrompt } from "./SeparateWindowPrompt.tsx";
 
 /** What stands outside the panel, whatever that shows: the separate window's content, or the offer to open one. */
@@ -87,9 +87,9 @@ function SeparateStage({ title }: { title: string }) {
   const { featured } = stage;
   if (screenShareTrack && sharer) {
     const label = room.isScreenSharing ? "Вы показываете экран" : `${participantLabel(sharer)} показывает экран`;
-    const media = room.participantMedia[sharer.livekit_identity ?? ""];
-    const lostNote = media?.connectionState === "lost" ? media.note : undefined;
-    return <DesktopMiniParticipantTile label={label} track={screenShareTrack} isScreen lostNote={lostNote} />;
+    return (
+      <DesktopMiniParticipantTile label={label} track={screenShareTrack} isScreen lostNote={stoppedShareNote(room)} />
+    );
   }
   if (!featured) return <CompactStatusTile name={title} status={subtitle} />;
   return (

@@ -2,7 +2,7 @@ import { type CSSProperties, type SyntheticEvent, useState } from "react";
 import type { Size } from "../../../drawing/markRules.ts";
 import { useCallPanel } from "../model/CallPanelModel.ts";
 import { RemoteControlSurface } from "../RemoteControlParts.tsx";
-import { participantLabel } from "../tiles/tileFacts.ts";
+import { participantLabel, stoppedShareNote } from "../tiles/tileFacts.ts";
 import { useTrackVideoElement } from "../tiles/videoBinding.ts";
 import { AnnotatedSurface } from "./AnnotatedSurface.tsx";
 
@@ -16,7 +16,7 @@ export function ScreenShareStage() {
   const ratio = size.height > 0 ? size.width / size.height : 16 / 9;
   const sharer =
     room.isScreenSharing || !room.screenShareParticipant ? "Вы" : participantLabel(room.screenShareParticipant);
-  const sharerMedia = room.participantMedia[room.screenShareParticipant?.livekit_identity ?? ""];
+  const stoppedNote = stoppedShareNote(room);
 
   function followShape({ currentTarget: { videoWidth, videoHeight } }: SyntheticEvent<HTMLVideoElement>) {
     if (videoHeight > 0) setSize({ width: videoWidth, height: videoHeight });
@@ -26,7 +26,7 @@ export function ScreenShareStage() {
     <div className="shareStage" onDoubleClick={fullscreen.toggleScreenShareFullscreen}>
       <figure className="shareFrame" style={{ "--share-ratio": ratio } as CSSProperties}>
         <video ref={videoRef} autoPlay muted playsInline onResize={followShape} />
-        {sharerMedia?.connectionState === "lost" && <span className="callLost">{sharerMedia.note}</span>}
+        {stoppedNote && <span className="callLost">{stoppedNote}</span>}
         <figcaption className="callName">
           <span>{sharer}</span>
         </figcaption>

@@ -43,6 +43,7 @@ export function media(fields: Partial<ParticipantMediaState> = {}): ParticipantM
     hasAudio: false,
     audioMuted: false,
     hasScreenShare: false,
+    screenPublished: false,
     note: "",
     ...fields,
   };

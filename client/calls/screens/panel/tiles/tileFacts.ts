@@ -44,6 +44,13 @@ export function tileFacts(
   };
 }
 
+/** Why nothing moves on the shared screen. On a weak line it gives way to the voice. */
+export function stoppedShareNote({ participantMedia, screenShareParticipant }: CallRoomHandle): string | undefined {
+  const media = participantMedia[screenShareParticipant?.livekit_identity ?? ""];
+  if (media?.connectionState === "lost") return media.note;
+  return media && !media.hasScreenShare ? "Показ экрана приостановлен" : undefined;
+}
+
 function ownStatusLine(call: Call, { joined, localHasVideo }: CallRoomHandle): string {
   if (isEndedCallStatus(call)) return "Звонок завершён";
   if (!joined) return "Микрофон и камера выключены";
