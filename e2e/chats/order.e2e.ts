@@ -1,7 +1,7 @@
 import type { Page } from "playwright";
 import { expect } from "vitest";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
-import { chatRow, openChat } from "../harness/chatPage.ts";
+import { chatRow, field, openChat } from "../harness/chatPage.ts";
 import { test } from "../harness/fixtures.ts";
 
 const item = (page: Page, name: string) => page.getByRole("menuitem", { name });
@@ -29,9 +29,11 @@ test("a direct chat is pinned and muted from its row, cleared and deleted from i
   await page.getByText("История чата очищена только для вас.").waitFor();
   expect(await page.locator("[data-message-id]").count()).toBe(0);
 
+  await field(page).fill("Недописано");
   await button(page, "Действия чата").click();
   await item(page, "Удалить…").hover();
   await item(page, "Удалить чат у меня…").click();
+  await page.getByText("Вместе с чатом удалится и неотправленное.").waitFor();
   await button(page, "Удалить").click();
   await row.waitFor({ state: "detached" });
   await page.getByRole("alertdialog").waitFor({ state: "detached" });
