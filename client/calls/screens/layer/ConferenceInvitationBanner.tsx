@@ -5,6 +5,7 @@ import type { Conference } from "../../../records/conference.ts";
 import { useApp, useSlice } from "../../../runtime/context.ts";
 import { calls } from "../../state/callState.ts";
 import { conferenceTitle } from "../../state/callTexts.ts";
+import { conversationInPanel } from "../../state/callView.ts";
 import { conferences } from "../../state/conferences/conferenceState.ts";
 import { isBusyTalking } from "../../state/conferences/ringingConference.ts";
 import { InvitationBanner } from "./InvitationBanner.tsx";
@@ -25,7 +26,7 @@ export function ConferenceInvitationBanner({ conference }: { conference: Confere
       isMeeting
       title="Вас приглашают в конференцию"
       text={conferenceTitle(conference) + (isBusyTalking(app) ? " · без звука, пока вы заняты" : "")}
-      accept={{ label: "Войти", disabled: isJoining, run: join }}
+      accept={{ label: conversationInPanel(app) ? "Выйти и войти" : "Войти", disabled: isJoining, run: join }}
       onDecline={() => handlers.dismissConferenceInvite(conference)}
     />
   );
