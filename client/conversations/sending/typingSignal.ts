@@ -1,5 +1,6 @@
 import { apiSendTyping } from "../../core/endpoints/messages.ts";
 import { abortableDelay } from "../../core/scheduling/abortableDelay.ts";
+import { createAccountTimer } from "../../runtime/accountTimer.ts";
 import { defineResource } from "../../runtime/runtime.ts";
 import { currentSession } from "../../session/sessionState.ts";
 import { findConversation } from "../list/conversationList.ts";
@@ -9,9 +10,7 @@ const STOPPED_AFTER_MS = 1800;
 
 /** Tells the others that the user is typing. A signal goes to the chat that was typed in, whichever is open by then. */
 export const typingSignal = defineResource("typingSignal", "account", (app) => {
-  let timers: ReturnType<typeof setTimeout>[] = [];
-  const cancel = () => timers.forEach(clearTimeout);
-  app.account?.signal.addEventListener("abort", cancel);
+  const timer = createAccountTimer(app);
 
   function sendTypingSignal(conversationId: string, active: boolean) {
     const session = currentSession(app);
@@ -22,14 +21,13 @@ export const typingSignal = defineResource("typingSignal", "account", (app) => {
 
   return {
     typed(conversationId: string) {
-      cancel();
-      timers = [
-        setTimeout(sendTypingSignal, STARTED_AFTER_MS, conversationId, true),
-        setTimeout(sendTypingSignal, STOPPED_AFTER_MS, conversationId, false),
-      ];
+      timer.start(STARTED_AFTER_MS, () => {
+        sendTypingSignal(conversationId, true);
+        timer.start(STOPPED_AFTER_MS - STARTED_AFTER_MS, () => sendTypingSignal(conversationId, false));
+      });
     },
     stop(conversationId: string) {
-      cancel();
+      timer.cancel();
       sendTypingSignal(conversationId, false);
     },
   };
