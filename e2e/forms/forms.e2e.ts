@@ -2,10 +2,14 @@ import type { Locator, Page } from "playwright";
 import { expect } from "vitest";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { showAgentsTab } from "../agents/agentPages.ts";
+import { showBilling } from "../billing/billingPages.ts";
+import { showPageOf } from "../contact/contactPages.ts";
 import { showContactCentre } from "../contactCentre/centrePages.ts";
 import { openChat } from "../harness/chatPage.ts";
 import { test } from "../harness/fixtures.ts";
 import { openPlanner } from "../planning/plannerPage.ts";
+import { chooseFromMenu } from "../spaces/spacePages.ts";
+import { entries, section, showTelephony } from "../telephony/telephonyPages.ts";
 
 interface Form {
   show(page: Page): Promise<unknown>;
@@ -45,5 +49,46 @@ test("a form waits for whoever looks into a chat, and is a fresh one after “О
     await show(page);
     await begin?.(page);
     expect(await field(page).inputValue(), name).toBe("");
+  }
+});
+
+const SAVES: Record<string, Form> = {
+  "PUT /v1/contacts/book/:user": {
+    show: async (page) => {
+      await showPageOf(page, PEOPLE.marina.name);
+      await press("О контакте")(page);
+      await press("Редактировать")(page);
+    },
+    field: (page) => page.getByRole("dialog").getByLabel("Имя", { exact: true }),
+  },
+  "PATCH /v1/spaces/:id/billing": {
+    show: (page) => showBilling(page).then(() => press("Изменить")(page)),
+    field: (page) => page.getByLabel("Название компании"),
+  },
+  "PATCH /v1/spaces/:id/telephony/sip-accounts/:account": {
+    show: async (page) => {
+      await showTelephony(page);
+      await entries(page, "SIP-аккаунты").first().getByRole("button", { name: "Изменить" }).click();
+    },
+    field: (page) => section(page, "Изменить SIP-аккаунт").getByLabel("Метка"),
+  },
+  // Last, because the new folder opens.
+  "POST /v1/folders": {
+    show: (page) => chooseFromMenu(page, "Создать пространство или папку", "Новая папка"),
+    field: (page) => page.getByRole("dialog").getByLabel("Название"),
+  },
+};
+
+test("a form that closes with its save takes nothing more meanwhile", async ({ openPerson, server }) => {
+  const { page } = await openPerson(PEOPLE.pavel);
+  for (const [route, { show, field }] of Object.entries(SAVES)) {
+    await show(page);
+    await field(page).fill("Дописано");
+    const saving = server.faults.hold(route);
+    await field(page).press("Enter");
+    await saving.next();
+    expect(await field(page).isEditable(), route).toBe(false);
+    saving.remove();
+    await field(page).waitFor({ state: "detached" });
   }
 });

@@ -39,6 +39,7 @@ export function AccountEditor({ facts, account, onClose }: AccountEditorProps) {
 
   const field = (name: Exclude<keyof AccountForm, "active" | "needsRegister">) => ({
     value: form[name],
+    readOnly: busy,
     onChange: ({ target }: ChangeEvent<HTMLInputElement>) => edit({ [name]: target.value }),
   });
   const plain = { autoComplete: "off", spellCheck: false };
@@ -92,11 +93,12 @@ export function AccountEditor({ facts, account, onClose }: AccountEditorProps) {
           {...field("expirySeconds")}
         />
       </div>
-      <Switch label="Аккаунт включён" checked={form.active} onChange={(active) => edit({ active })} />
+      <Switch label="Аккаунт включён" checked={form.active} disabled={busy} onChange={(active) => edit({ active })} />
       <Switch
         label="Требует REGISTER"
         hint="Если ВАТС требует регистрацию, Велмо будет отслеживать ее статус."
         checked={form.needsRegister}
+        disabled={busy}
         onChange={(needsRegister) => edit({ needsRegister })}
       />
       {account && <RivalEdit rival={rival} />}

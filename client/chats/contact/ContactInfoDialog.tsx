@@ -63,6 +63,7 @@ export function ContactInfoDialog({ userId, person, onClose }: ContactInfoDialog
               placeholder="Мария"
               autoComplete="off"
               autoFocus
+              readOnly={busy}
               value={name.firstName}
               onChange={({ target }) => type({ firstName: target.value })}
             />
@@ -70,6 +71,7 @@ export function ContactInfoDialog({ userId, person, onClose }: ContactInfoDialog
               label="Фамилия"
               placeholder="Кузнецова"
               autoComplete="off"
+              readOnly={busy}
               value={name.lastName}
               onChange={({ target }) => type({ lastName: target.value })}
             />

@@ -40,6 +40,7 @@ export function NewMemoSectionDialog() {
       <TextField
         label="Название раздела"
         placeholder="Например, Важное"
+        readOnly={adding}
         value={title}
         error={error}
         onChange={(event) => draft.type({ title: event.target.value })}

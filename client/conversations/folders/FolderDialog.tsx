@@ -72,6 +72,7 @@ function FolderTitleDialog({ folder, onSave, onClose }: FolderTitleDialogProps) 
         label="Название"
         placeholder="Например, Важно"
         autoComplete="off"
+        readOnly={saving}
         value={title}
         error={error}
         onFocus={(event) => event.target.select()}

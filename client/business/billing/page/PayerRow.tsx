@@ -69,11 +69,12 @@ function PayerDialog({
   const field = (name: keyof PayerDetails) => ({
     value: details[name],
     autoComplete: "off",
+    readOnly: busy,
     onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) => type({ [name]: target.value }),
   });
 
   async function save() {
-    const saved = await savePayerDetails(app, spaceId, details);
+    const saved = await savePayerDetails(app, spaceId, payer, typed);
     setFailed(!saved);
     if (!saved) return;
     forget();
