@@ -4,6 +4,7 @@ import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { capturedTracks, expectMedia, liveCaptures, usesExternalMedia, watchMedia } from "../harness/callMedia.ts";
 import { bubbles, chatRow, openChat, signOut, write } from "../harness/chatPage.ts";
 import { test as flowTest } from "../harness/fixtures.ts";
+import { openPlanner } from "../planning/plannerPage.ts";
 
 const { pavel, marina, ilya } = PEOPLE;
 const SEES_AND_HEARS = { sound: true, pictures: 1 };
@@ -101,6 +102,20 @@ test.skipIf(usesExternalMedia)(
   },
 );
 
+test("a call in the middle of a word leaves its form whole", async ({ page, server }) => {
+  await openPlanner(page);
+  const title = page.getByLabel("Название");
+  await title.fill("2");
+  await server.calls.start(marina.id, pavel.id, "audio");
+  await page.locator(".activeRoomSurface:focus").waitFor();
+  await page.keyboard.type("02");
+  await press(page, "Отклонить");
+  await surface(page).waitFor({ state: "detached" });
+  await page.locator("input:focus").waitFor();
+  await page.keyboard.type("7");
+  expect(await title.inputValue()).toBe("2027");
+});
+
 test("a second caller is declined over a call that fills the screen", async ({ page, server }) => {
   await server.calls.start(marina.id, pavel.id, "video");
   await page.locator(".callStrip", { hasText: "Входящий звонок" }).click();
@@ -123,15 +138,18 @@ test("a call is declined, missed, found after a reload, and answered on another 
   };
   await openChat(page, marina.name);
   const composer = page.locator(".composerRichInput");
-  await composer.pressSequentially(":30");
+  await composer.pressSequentially("0");
   await page.keyboard.press("Home");
   await page.keyboard.type("1");
   await ring();
+  // Typed on without a look at the screen.
+  await page.locator(".activeRoomSurface:focus").waitFor();
+  await page.keyboard.type("5:");
   await press(page, "Отклонить");
   await surface(page).waitFor({ state: "detached" });
   await page.locator(".composerRichInput:focus").waitFor();
-  // The caret is where the call found it.
-  await page.keyboard.type("5");
+  // The caret is where the sentence goes on.
+  await page.keyboard.type("3");
   await expect.poll(() => composer.textContent(), PATIENT).toBe("15:30");
   expect(server.calls.current(marina.id)).toBeUndefined();
 

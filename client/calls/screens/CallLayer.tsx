@@ -1,8 +1,10 @@
-import { useEffect } from "react";
+import { useEffect, useLayoutEffect, useState } from "react";
+import { composerField } from "../../conversations/drafts/composerState.ts";
 import { FailureBoundary, PageFailure } from "../../frame/layout/FailureBoundary.tsx";
 import { lazyCode, lazyView } from "../../frame/layout/lazyView.tsx";
 import { Button } from "../../look/controls/Button.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
+import type { AppRuntime } from "../../runtime/runtime.ts";
 import { calls, callSigns } from "../state/callState.ts";
 import { conferences } from "../state/conferences/conferenceState.ts";
 import { useShownSessionId } from "../state/shownSession.ts";
@@ -37,6 +39,9 @@ function ShownSession({ sessionId }: { sessionId: string }) {
   const app = useApp();
   // Nobody may stay on the air because the question could not be loaded.
   useEffect(() => void ConferenceLeaveDialog.preload(), []);
+  const isRinging = useSlice(callSigns, ({ incomingCall }) => incomingCall?.id === sessionId);
+  const [covered] = useState(() => document.activeElement);
+  useLayoutEffect(() => (isRinging ? typeOn(app, covered) : undefined), [app, isRinging, covered]);
   const leave = () => {
     const isCall = app.slice(calls).get().activeCallId === sessionId;
     void (isCall ? app.do.calls.leaveCall(sessionId) : app.do.conferences.leaveConference(sessionId));
@@ -55,4 +60,38 @@ function ShownSession({ sessionId }: { sessionId: string }) {
       <CallPanelHost sessionId={sessionId} />
     </FailureBoundary>
   );
+}
+
+/** Whoever looks at the keys sees the call only some words later: these belong to the sentence that it covers. */
+function typeOn(app: AppRuntime, covered: Element | null): () => void {
+  const onKey = (event: KeyboardEvent) => {
+    const { key, ctrlKey, metaKey, altKey } = event;
+    const isTaken = !document.activeElement?.matches("body, [inert] *, .activeRoomSurface");
+    if (isTaken || key.length > 1 || ctrlKey || metaKey || altKey || !insertInto(app, covered, key)) return;
+    event.preventDefault();
+  };
+  addEventListener("keydown", onKey);
+  return () => {
+    removeEventListener("keydown", onKey);
+    // The composer gets the focus back with the chat.
+    requestAnimationFrame(() => {
+      if (isTextField(covered) && document.activeElement === document.body) covered.focus();
+    });
+  };
+}
+
+function insertInto(app: AppRuntime, covered: Element | null, text: string): boolean {
+  if (isTextField(covered)) {
+    const { selectionStart: start, selectionEnd: end } = covered;
+    if (start === null || end === null) return false;
+    covered.setRangeText(text, start, end, "end");
+    return covered.dispatchEvent(new InputEvent("input", { bubbles: true }));
+  }
+  const field = covered?.matches(".composerRichInput") && app.resource(composerField).current;
+  if (field) field.insertText(text);
+  return Boolean(field);
+}
+
+function isTextField(element: Element | null): element is HTMLInputElement | HTMLTextAreaElement {
+  return element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement;
 }
