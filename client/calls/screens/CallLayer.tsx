@@ -83,7 +83,7 @@ function typeOn(app: AppRuntime, covered: Element | null): () => void {
 function insertInto(app: AppRuntime, covered: Element | null, text: string): boolean {
   if (isTextField(covered)) {
     const { selectionStart: start, selectionEnd: end } = covered;
-    if (start === null || end === null) return false;
+    if (covered.readOnly || start === null || end === null) return false;
     covered.setRangeText(text, start, end, "end");
     return covered.dispatchEvent(new InputEvent("input", { bubbles: true }));
   }
