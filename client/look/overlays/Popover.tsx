@@ -44,7 +44,7 @@ export function Popover({
   // React also reports presses and focus in nested popovers here, although they stand elsewhere in the document.
   const pressInside = useRef<Event>(null);
   const focusInside = useRef<Element>(null);
-  const [openedAt] = useState(() => placeOf(anchor));
+  const [openedAt] = useState(() => (anchor instanceof Element ? anchor.getBoundingClientRect() : null));
   useFloating(ref, anchor, { side, align, gap });
   useOwnEnters(ref);
 
@@ -67,8 +67,9 @@ export function Popover({
     const target = event.target instanceof Node ? event.target : null;
     const anchorElement = anchor instanceof Element ? anchor : null;
     if (event.type === "scroll") {
-      // The scroll that brought it into view for the press is reported only now.
-      if (anchorElement && target?.contains(anchorElement) && placeOf(anchor) !== openedAt) onClose();
+      // The scroll that brought it into view for the press is reported only now, and a page that has just been changed
+      // may still settle.
+      if (anchorElement && target?.contains(anchorElement) && isFarFrom(openedAt, anchorElement)) onClose();
     } else if (pressInside.current !== event && !anchorElement?.contains(target)) onClose();
   });
 
@@ -122,10 +123,9 @@ export function Popover({
   );
 }
 
-function placeOf(anchor: Anchor): string {
-  if (!(anchor instanceof Element)) return "";
-  const { left, top } = anchor.getBoundingClientRect();
-  return `${Math.round(left)}:${Math.round(top)}`;
+function isFarFrom(place: DOMRect | null, anchor: Element): boolean {
+  const { left, top, height } = anchor.getBoundingClientRect();
+  return place !== null && Math.hypot(left - place.left, top - place.top) > height / 2;
 }
 
 /** React would carry the event on to the row or button that opened the popover. */

@@ -117,6 +117,9 @@ test("a menu outlives the scroll that brought its button into view, and closes w
   (button("Действия").element() as HTMLElement).click();
   await told;
   await expect.poll(openMenus).toBe(1);
+  // As when a list above it has been read again.
+  await scroll(590);
+  expect(openMenus()).toBe(1);
   await scroll(500);
   await expect.poll(openMenus).toBe(0);
 });
