@@ -1,6 +1,7 @@
 import { newClientRequestId } from "../../core/requests/clientRequestId.ts";
 import {
   type ComposerDraft,
+  type ComposerMode,
   conversationOfDraft,
   DRAFT_MODES,
   type DraftContent,
@@ -53,9 +54,9 @@ export class ConversationDraftStore {
     return this.#drafts.get(id) ?? null;
   }
 
-  /** The one that the chat's composer opens with. */
-  shownDraft(conversationId: string): ComposerDraft | null {
-    return DRAFT_MODES.map((mode) => this.#drafts.get(draftId(conversationId, mode))).findLast(Boolean) ?? null;
+  /** The one that the chat's composer opens with, unless its forward is behind. */
+  shownDraft(conversationId: string, modes: readonly ComposerMode[] = DRAFT_MODES): ComposerDraft | null {
+    return modes.map((mode) => this.#drafts.get(draftId(conversationId, mode))).findLast(Boolean) ?? null;
   }
 
   get conversationIds(): string[] {

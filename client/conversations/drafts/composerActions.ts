@@ -1,4 +1,4 @@
-import { type ComposerSnapshot, EMPTY_SNAPSHOT, type MentionRange } from "../../core/messageText/composerSnapshot.ts";
+import type { ComposerSnapshot, MentionRange } from "../../core/messageText/composerSnapshot.ts";
 import type { Message, Sticker } from "../../records/message.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { layout } from "../../frame/layout/layoutState.ts";
@@ -6,17 +6,9 @@ import { openConversation } from "../history/openConversation.ts";
 import { findConversation } from "../list/conversationList.ts";
 import { typingSignal } from "../sending/typingSignal.ts";
 import { canEditMessage } from "./canEditMessage.ts";
-import {
-  correctionId,
-  type DraftContent,
-  draftId,
-  draftOf,
-  editOf,
-  isUntouchedEdit,
-  NO_FILES,
-} from "./composerDraft.ts";
+import { correctionId, type DraftContent, draftId, editOf, isUntouchedEdit, NO_FILES } from "./composerDraft.ts";
 import { composerContent, composerField, composerState } from "./composerState.ts";
-import { booksOf, composerMode, type DraftBinding, findOpenMessage, writableConversationId } from "./draftBinding.ts";
+import { composerMode, type DraftBinding, findOpenMessage, writableConversationId } from "./draftBinding.ts";
 import { draftStore } from "./draftStore.ts";
 
 /** What the user does to the open chat's composer. */
@@ -78,7 +70,7 @@ export function createComposerActions(app: AppRuntime, binding: DraftBinding): C
 
   function startMessageEdit(message: Message) {
     if (message.conversation_id !== writableConversationId(app) || !isEditable(message)) return;
-    if (composerMode(app) === "forward") return app.do.status.setNotice("Сначала отправьте или отмените пересылку.");
+    if (composerMode(app) === "forward") return void app.do.lostEdits.explain("forward");
     replaceEdit(message.conversation_id, message.id, editOf(message));
     focusComposer();
   }
@@ -96,7 +88,7 @@ export function createComposerActions(app: AppRuntime, binding: DraftBinding): C
   }
 
   function takeText(snapshot: ComposerSnapshot): boolean {
-    if (!writableConversationId(app) || composer.get().pendingForwardDraft?.sending) return false;
+    if (!writableConversationId(app)) return false;
     const content = app.resource(composerContent);
     const composerHasText = snapshot.body.trim() !== "";
     content.snapshot = snapshot;
@@ -150,16 +142,8 @@ export function createComposerActions(app: AppRuntime, binding: DraftBinding): C
       if (!conversationId) return;
       const given = message?.id === messageId && message.conversation_id === conversationId ? message : null;
       const target = findOpenMessage(app, conversationId, messageId) ?? given;
-      const mode = composerMode(app);
-      if (mode === "compose") setReplyTarget(target);
-      else if (target) {
-        // Neither an edit nor a forward can answer anything: the reply goes to the draft that waits under them.
-        const held = app.resource(draftStore).getConversation(conversationId);
-        const fields = { ...held, replyToMessageId: target.id, failedRequestId: undefined };
-        booksOf(app, conversationId).replyTarget = target;
-        void binding.replaceDraft(conversationId, draftOf(held ?? EMPTY_SNAPSHOT, fields));
-        app.do.status.setNotice(`Ответ откроется после ${mode === "edit" ? "редактирования" : "пересылки"}.`);
-      }
+      if (composerMode(app) === "compose") setReplyTarget(target);
+      else if (target) void app.do.lostEdits.replyLater(target);
       if (app.slice(layout).get().layoutMode !== "phone") focusComposer();
     },
 
@@ -168,7 +152,7 @@ export function createComposerActions(app: AppRuntime, binding: DraftBinding): C
       // While a text is on its way, an older one in its place would be corrected by mistake.
       const isComing = (message?: Message) => message?.body && message.delivery_status === "pending";
       const last = messages.findLast((message) => isComing(message) || isEditable(message));
-      if (isComing(last)) void app.do.lostEdits.explainUnsent();
+      if (isComing(last)) void app.do.lostEdits.explain("unsent");
       else if (last) startMessageEdit(last);
     },
   };

@@ -11,6 +11,8 @@ export interface PendingForwardDraft {
   readonly sending: boolean;
   /** What stopped the last attempt. */
   readonly error: string;
+  /** It has left the field to the draft under it: while it is sent, and after a failure if one has written there. */
+  readonly isBehind: boolean;
 }
 
 /** What stands around the composer's text. The text itself is in no slice, so that typing redraws nothing else. */
@@ -25,7 +27,7 @@ export const composerState = defineSlice("composerState", "account", () => ({
   /** What the edited message keeps of its attachments. */
   composerExistingAttachments: [] as readonly Attachment[],
   composerSticker: null as Sticker | null,
-  /** While there is one, the text is its note. */
+  /** Unless it is behind, the text is its note. */
   pendingForwardDraft: null as PendingForwardDraft | null,
   /** Messages of this chat with a correction that is neither saved nor in the composer. */
   unsavedEditIds: [] as readonly string[],

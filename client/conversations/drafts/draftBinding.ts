@@ -20,14 +20,14 @@ import {
   isUntouchedEdit,
   NO_FILES,
 } from "./composerDraft.ts";
-import { composerContent, composerState } from "./composerState.ts";
+import { composerContent, composerState, type PendingForwardDraft } from "./composerState.ts";
 import { draftStore } from "./draftStore.ts";
 
 /** Keeps the composer and the open chat's drafts the same. */
 export interface DraftBinding {
   loadDraftIntoComposer(conversationId: string): void;
   /** Empties the composer and leaves the drafts alone. */
-  resetComposer(conversationId?: string): void;
+  resetComposer(): void;
   /** Null when the composer holds nothing worth keeping. */
   composerDraftSnapshot(): DraftContent | null;
   /** Records what the composer holds as its chat's draft. */
@@ -57,7 +57,9 @@ interface ChatBookkeeping {
   revision: number;
   /** Spares waiting for the history when the user comes back to the chat. */
   replyTarget: Message | null;
-  forwarding: { sending: boolean; error: string };
+  forwarding: Omit<PendingForwardDraft, "messages">;
+  /** Nobody has written since the last forward left the field, and a second Enter is still meant for that. */
+  isForwardMeant?: () => boolean;
   /** The corrections that are on their way to the server. */
   saving: WeakSet<DraftContent>;
   /** The chat's draft holds an edit whose message has gone, and the next Enter may be meant to save that. */
@@ -71,7 +73,7 @@ export function booksOf(app: AppRuntime, conversationId: string): ChatBookkeepin
   const books = all.get(conversationId) ?? {
     revision: 0,
     replyTarget: null,
-    forwarding: { sending: false, error: "" },
+    forwarding: { sending: false, error: "", isBehind: false },
     saving: new WeakSet(),
     hasLostEdit: false,
   };
@@ -94,7 +96,8 @@ export function writableConversationId(app: AppRuntime): string {
 
 export function composerMode(app: AppRuntime): ComposerMode {
   const { pendingForwardDraft, composerEditingMessageId } = app.slice(composerState).get();
-  return pendingForwardDraft ? "forward" : composerEditingMessageId ? "edit" : "compose";
+  if (pendingForwardDraft?.isBehind === false) return "forward";
+  return composerEditingMessageId ? "edit" : "compose";
 }
 
 export function createDraftBinding(app: AppRuntime): DraftBinding {
@@ -102,6 +105,7 @@ export function createDraftBinding(app: AppRuntime): DraftBinding {
   const store = () => app.resource(draftStore);
   const heldId = () => composer.get().composerDraftConversationId;
   const heldEdit = () => store().getConversation(draftId(heldId(), "edit"));
+  const heldForward = () => store().getConversation(draftId(heldId(), "forward"))?.forward;
 
   function unsavedCorrections(): DraftContent[] {
     const { saving } = booksOf(app, heldId());
@@ -123,7 +127,7 @@ export function createDraftBinding(app: AppRuntime): DraftBinding {
       // Present, if empty, for a message with attachments: there an emptied caption is an edit worth keeping.
       removedAttachmentIds:
         composerExistingAttachments.length + removedAttachmentIds.length > 0 ? removedAttachmentIds : undefined,
-      forward: store().getConversation(draftId(heldId(), "forward"))?.forward,
+      forward: mode === "forward" ? heldForward() : undefined,
     });
   }
 
@@ -131,6 +135,10 @@ export function createDraftBinding(app: AppRuntime): DraftBinding {
     const remembered = booksOf(app, conversationId).replyTarget;
     return findOpenMessage(app, conversationId, messageId) ?? (remembered?.id === messageId ? remembered : null);
   }
+
+  const shownModes = (conversationId: string) =>
+    DRAFT_MODES.slice(0, booksOf(app, conversationId).forwarding.isBehind ? -1 : undefined);
+  const shownDraft = (conversationId: string) => store().shownDraft(conversationId, shownModes(conversationId));
 
   /** What follows from the drafts and the open window, and can change without disturbing the typing. */
   function showSurroundings() {
@@ -140,7 +148,9 @@ export function createDraftBinding(app: AppRuntime): DraftBinding {
     const kept = (edited?.attachments ?? []).filter(
       ({ id, mime_type }) => !mime_type.startsWith("audio/") && !removedAttachmentIds.includes(id),
     );
+    const messages = heldForward()?.queue.map(({ message }) => message);
     composer.set({
+      pendingForwardDraft: messages ? { messages, ...booksOf(app, heldId()).forwarding } : null,
       composerExistingAttachments: keepListIfSame(held.composerExistingAttachments, kept),
       unsavedEditIds: keepListIfSame(
         held.unsavedEditIds,
@@ -155,14 +165,12 @@ export function createDraftBinding(app: AppRuntime): DraftBinding {
     content.composerReplyToIdLatest = draft?.replyToMessageId ?? "";
     content.removedAttachmentIds = draft?.removedAttachmentIds ?? [];
     content.quotes = null;
-    const forwarded = draft?.forward?.queue.map(({ message }) => message);
     composer.set(({ composerSyncKey }) => ({
       composerDraftConversationId: conversationId,
       composerReplyTarget: findReplyTarget(conversationId, content.composerReplyToIdLatest),
       composerEditingMessageId: draft?.editingMessageId ?? "",
       composerFiles: draft?.attachments ?? NO_FILES,
       composerSticker: draft?.sticker ?? null,
-      pendingForwardDraft: forwarded ? { messages: forwarded, ...booksOf(app, conversationId).forwarding } : null,
       composerHasText: content.snapshot.body.trim() !== "",
       composerHasMentions: content.snapshot.mentions.length > 0,
       composerSyncKey: composerSyncKey + 1,
@@ -171,7 +179,7 @@ export function createDraftBinding(app: AppRuntime): DraftBinding {
   }
 
   function loadDraftIntoComposer(conversationId: string) {
-    fillComposer(conversationId, store().shownDraft(conversationId));
+    fillComposer(conversationId, shownDraft(conversationId));
   }
 
   function markComposerChanged() {
@@ -191,11 +199,13 @@ export function createDraftBinding(app: AppRuntime): DraftBinding {
 
   function replaceDraft(id: string, draft: DraftContent | null) {
     const conversationId = conversationOfDraft(id);
-    const layer = DRAFT_MODES.findIndex((mode) => draftId(conversationId, mode) === id);
-    if (layer >= 0) booksOf(app, conversationId).revision += 1;
+    const books = booksOf(app, conversationId);
+    const modes = shownModes(conversationId);
+    const layer = modes.findIndex((mode) => draftId(conversationId, mode) === id);
+    if (layer >= 0) books.revision += 1;
     updateDraft(id, draft);
     if (heldId() === conversationId) {
-      if (layer >= DRAFT_MODES.indexOf(composerMode(app))) loadDraftIntoComposer(conversationId);
+      if (layer >= modes.indexOf(composerMode(app))) loadDraftIntoComposer(conversationId);
       else showSurroundings();
     }
     return store().flush(id);
@@ -239,7 +249,7 @@ export function createDraftBinding(app: AppRuntime): DraftBinding {
     replaceDraft,
     reconcileFailedSend,
     reconcileWithOpenWindow,
-    resetComposer: (conversationId = "") => fillComposer(conversationId, null),
+    resetComposer: () => fillComposer("", null),
     saveComposerDraftNow: () => store().flushAll(),
 
     discardConversationDraft(conversationId) {
@@ -280,7 +290,7 @@ export function createDraftBinding(app: AppRuntime): DraftBinding {
       await drafts.retry();
       if (drafts !== store()) return;
       // A chat that was opened before its stored draft had been read.
-      if (!draftsEqual(drafts.shownDraft(heldId()), composerDraftSnapshot())) loadDraftIntoComposer(heldId());
+      if (!draftsEqual(shownDraft(heldId()), composerDraftSnapshot())) loadDraftIntoComposer(heldId());
       reconcileWithOpenWindow();
     },
   };

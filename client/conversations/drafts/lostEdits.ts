@@ -1,19 +1,29 @@
 import { stripCitations } from "../../core/messageText/citations.ts";
+import { EMPTY_SNAPSHOT } from "../../core/messageText/composerSnapshot.ts";
 import type { Message } from "../../records/message.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
-import { conversationOfDraft, draftId } from "./composerDraft.ts";
+import { conversationOfDraft, draftId, draftOf } from "./composerDraft.ts";
 import { composerState } from "./composerState.ts";
-import { booksOf } from "./draftBinding.ts";
+import { booksOf, composerMode } from "./draftBinding.ts";
 import { draftStore } from "./draftStore.ts";
 import { joinDrafts } from "./joinDrafts.ts";
+
+const OBSTACLES = {
+  /** The first Enter after the edited message has gone sends nothing. */
+  lost: "Править уже нечего. Нажмите ещё раз, чтобы отправить новым сообщением.",
+  unreachable: "Редактируемое сообщение относится к другому чату или больше недоступно.",
+  /** The user's last message is still on its way. */
+  unsent: "Последнее сообщение ещё не отправлено. Изменить его можно, когда оно уйдёт.",
+  forward: "Сначала отправьте или отмените пересылку.",
+};
 
 export interface LostEditHandlers {
   /** The message that this draft edits has gone. What the user has changed becomes the chat's ordinary draft. */
   endLostEdit(id: string, original: Message | undefined): Promise<void>;
-  /** The first Enter after it has sent nothing. */
-  explainWait(): Promise<void>;
-  /** The user's last message is still on its way. */
-  explainUnsent(): Promise<void>;
+  /** Says why an edit does not begin or is not saved. */
+  explain(obstacle: keyof typeof OBSTACLES): Promise<void>;
+  /** Neither an edit nor a forward can answer anything: the reply goes to the draft that waits under them. */
+  replyLater(target: Message): Promise<void>;
 }
 
 export function createLostEditHandlers(app: AppRuntime): LostEditHandlers {
@@ -38,12 +48,19 @@ export function createLostEditHandlers(app: AppRuntime): LostEditHandlers {
       void app.do.drafts.replaceDraft(id, null);
     },
 
-    async explainWait() {
-      app.do.status.setNotice("Править уже нечего. Нажмите ещё раз, чтобы отправить новым сообщением.");
+    async explain(obstacle) {
+      app.do.status.setNotice(OBSTACLES[obstacle]);
     },
 
-    async explainUnsent() {
-      app.do.status.setNotice("Последнее сообщение ещё не отправлено. Изменить его можно, когда оно уйдёт.");
+    async replyLater(target) {
+      const conversationId = target.conversation_id;
+      const held = app.resource(draftStore).getConversation(conversationId);
+      const fields = { ...held, replyToMessageId: target.id, failedRequestId: undefined };
+      booksOf(app, conversationId).replyTarget = target;
+      void app.do.drafts.replaceDraft(conversationId, draftOf(held ?? EMPTY_SNAPSHOT, fields));
+      app.do.status.setNotice(
+        `Ответ откроется после ${composerMode(app) === "edit" ? "редактирования" : "пересылки"}.`,
+      );
     },
   };
 }

@@ -65,6 +65,40 @@ test("lost answers and a restart repeat neither the note nor a message, and the 
   expect(restarted.app.resource(composerContent).snapshot.body).toBe("Черновик");
 });
 
+test("a forward on its way leaves the field to what one writes next, also when it fails", async () => {
+  const { app, server, settled, card, arrived } = await staged(2);
+  const body = () => app.resource(composerContent).snapshot.body;
+  const send = () => app.do.sending.sendComposerMessage();
+  app.do.drafts.setComposerText("Посмотри");
+  const first = server.faults.hold(FORWARD, { times: 1 });
+  const forwarded = send();
+  const answer = await first.next();
+  expect([body(), card()]).toMatchObject(["Черновик", { sending: true, isBehind: true }]);
+  // The second half of a double press.
+  expect(await send()).toBe(false);
+
+  app.do.drafts.setComposerText("Черновик дописан");
+  server.faults.refuse(FORWARD, { status: 500 });
+  answer.release();
+  expect([await forwarded, body()]).toEqual([false, "Черновик дописан"]);
+  expect(card()).toMatchObject({ messages: { length: 1 }, sending: false, error: expect.stringMatching(/./) });
+  expect(await send()).toBe(true);
+  expect([body(), card()?.isBehind]).toEqual(["", true]);
+
+  await app.do.forwarding.resumePendingForward();
+  expect(card()?.isBehind).toBe(false);
+  server.faults.clear();
+  expect(await send()).toBe(true);
+  await settled();
+  expect(card()).toBeNull();
+  expect(arrived().map((message) => message.body)).toEqual([
+    "Посмотри",
+    "Сообщение 1",
+    "Черновик дописан",
+    "Сообщение 2",
+  ]);
+});
+
 test("a suspicious file goes only after a yes", async () => {
   const { app, card, arrived, open } = await staged(0, "счёт.pdf.exe");
   vi.mocked(askToConfirm).mockResolvedValueOnce(false).mockResolvedValueOnce(true);

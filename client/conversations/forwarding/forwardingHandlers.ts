@@ -28,10 +28,13 @@ export interface ForwardingHandlers {
   /** The note, then the messages one by one. It stops at a failure, and goes on from there the next time. */
   sendStagedForward(conversationId: string): Promise<boolean>;
   cancelPendingForward(): Promise<void>;
+  /** Gives the field back to a forward that failed while one wrote something else. */
+  resumePendingForward(): Promise<void>;
 }
 
 const NOTE_FAILED = "Не удалось отправить комментарий.";
 const SESSION_ENDED = "The session has ended";
+const STILL_SENDING = "Дождитесь окончания пересылки в этот чат.";
 const FORWARD_FAILED = "Не удалось переслать сообщения. Попробуйте ещё раз.";
 
 export function createForwardingHandlers(app: AppRuntime): ForwardingHandlers {
@@ -113,7 +116,7 @@ export function createForwardingHandlers(app: AppRuntime): ForwardingHandlers {
       const targetId = openId();
       const books = booksOf(app, targetId);
       if (targetId === sourceId) return;
-      if (books.forwarding.sending) return app.do.status.setNotice("Дождитесь окончания пересылки в этот чат.");
+      if (books.forwarding.sending) return app.do.status.setNotice(STILL_SENDING);
 
       const held = stagedIn(targetId);
       const queue = held?.forward?.queue ?? [];
@@ -123,7 +126,7 @@ export function createForwardingHandlers(app: AppRuntime): ForwardingHandlers {
         .filter((one) => !isStaged(one))
         .map((message) => ({ message, requestId: newClientRequestId() }));
       const forward = { ...held?.forward, queue: [...queue, ...added] };
-      books.forwarding = { sending: false, error: "" };
+      books.forwarding = { sending: false, error: "", isBehind: false };
       await store(targetId, draftOf(held ?? EMPTY_SNAPSHOT, { mode: "forward", forward }));
     },
 
@@ -132,21 +135,32 @@ export function createForwardingHandlers(app: AppRuntime): ForwardingHandlers {
       const login = currentLogin(app);
       const staged = stagedIn(targetId);
       const books = booksOf(app, targetId);
+      if (books.forwarding.sending) app.do.status.setNotice(STILL_SENDING);
       if (!login || !staged?.forward || books.forwarding.sending) return false;
 
-      books.forwarding = { sending: true, error: "" };
+      books.forwarding = { sending: true, error: "", isBehind: true };
       app.resource(typingSignal).stop(targetId);
+      app.do.drafts.loadDraftIntoComposer(targetId);
+      const isUntouched = app.do.drafts.watchComposer(targetId);
+      books.isForwardMeant = isUntouched;
       const error = await sendAll(login, targetId, staged, staged.forward);
-      books.forwarding = { sending: false, error };
+      books.forwarding = { sending: false, error, isBehind: !isUntouched() };
       if (app.account !== account) return false;
       if (error) {
-        if (openId() === targetId) app.do.drafts.loadDraftIntoComposer(targetId);
-        else if (login.isCurrent()) app.do.status.setErrorText(FORWARD_FAILED);
+        void store(targetId, stagedIn(targetId));
+        if (openId() !== targetId && login.isCurrent()) app.do.status.setErrorText(FORWARD_FAILED);
         return false;
       }
       app.do.status.setStatusText("Сообщения пересланы.");
       if (!isConnected(app)) void app.do.listLoading.refreshConversationList();
       return true;
+    },
+
+    async resumePendingForward() {
+      const books = booksOf(app, openId());
+      books.forwarding = { ...books.forwarding, isBehind: false };
+      app.do.drafts.loadDraftIntoComposer(openId());
+      app.do.drafts.focusComposer();
     },
 
     async cancelPendingForward() {

@@ -26,7 +26,7 @@ export async function saveEdit(app: AppRuntime): Promise<boolean> {
   // After a restart it may merely lie outside the loaded history, and the next try then finds it.
   if (!message) app.do.history.focusMessage(composerEditingMessageId);
   if (!message || !canEditMessage(message, findConversation(app, conversationId), currentUserId(app))) {
-    app.do.status.setErrorText("Редактируемое сообщение относится к другому чату или больше недоступно.");
+    void app.do.lostEdits.explain("unreachable");
     return false;
   }
   const draft = drafts.composerDraftSnapshot();

@@ -154,20 +154,17 @@ export function createSendingHandlers(app: AppRuntime): SendingHandlers {
         if (meant !== held()) return false;
       }
       const draft = conversationId ? app.do.drafts.composerDraftSnapshot() : null;
-      if (draft?.mode === "forward") {
-        return app.do.forwarding.sendStagedForward(conversationId).catch((error: unknown) => {
-          app.do.status.showFailedAction(error, "Не удалось переслать сообщения");
-          return false;
-        });
+      const books = booksOf(app, conversationId);
+      if (draft?.mode === "forward" || (books.forwarding.sending && books.isForwardMeant?.())) {
+        return app.do.forwarding.sendStagedForward(conversationId);
       }
       if (draft?.mode !== "compose" || awaitsAiResult()) return false;
       const { sticker, attachments: files, mentions, replyToMessageId } = draft;
       const isBlank = draft.body.trim() === "" && files.length === 0;
       if (isBlank && !sticker) return false;
-      const books = booksOf(app, conversationId);
       if (books.hasLostEdit && !(isBlank && sticker)) {
         books.hasLostEdit = false;
-        void app.do.lostEdits.explainWait();
+        void app.do.lostEdits.explain("lost");
         return false;
       }
 

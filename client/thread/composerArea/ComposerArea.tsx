@@ -2,6 +2,7 @@ import { memo, useLayoutEffect } from "react";
 import { hideVoiceNote, useVoiceNote, voiceNotes } from "../../composer/voice/voiceNotes.ts";
 import { canSendInConversation } from "../../conversations/display/conversationTexts.ts";
 import { composerState } from "../../conversations/drafts/composerState.ts";
+import { composerMode } from "../../conversations/drafts/draftBinding.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { useOpenConversation } from "../../conversations/list/listViews.ts";
 import { lineFailure } from "../../frame/layout/FailureBoundary.tsx";
@@ -71,10 +72,10 @@ export const ComposerArea = memo(function ComposerArea({ followAfterSend, onJump
   );
 
   const hasAttachments = composerFiles.length > 0 || draft.composerExistingAttachments.length > 0;
-  const hasCargo = hasAttachments || draft.composerSticker !== null || pendingForwardDraft !== null;
+  const mode = composerMode(app);
+  const hasCargo = hasAttachments || draft.composerSticker !== null || mode === "forward";
   const conversationId = draft.composerDraftConversationId;
   const heldNote = useVoiceNote(conversationId);
-  const mode = pendingForwardDraft ? "forward" : isEditing ? "edit" : "compose";
   const facts: ComposerFacts = {
     conversation,
     conversationId,
@@ -96,7 +97,7 @@ export const ComposerArea = memo(function ComposerArea({ followAfterSend, onJump
     draft.draftStorageWarning ||
     composerProblem ||
     draft.unsavedEditIds.length > 0;
-  const canSend = enabled && hasContent && !pendingForwardDraft?.sending;
+  const canSend = enabled && hasContent;
   useResets(facts, isMediaComposerOpen && !showsMediaComposer);
 
   function send() {
@@ -146,7 +147,7 @@ export const ComposerArea = memo(function ComposerArea({ followAfterSend, onJump
           />
         )}
         {composerReplyTarget && <ReplyBar target={composerReplyTarget} onJumpToMessage={onJumpToMessage} />}
-        {hasCargo && <DraftCargo editedMessage={editedMessage} />}
+        {(hasCargo || pendingForwardDraft) && <DraftCargo editedMessage={editedMessage} />}
         {voiceNote && (
           <div className="composerBar">
             <VoiceRecording note={voiceNote} onSent={followAfterSend} onClose={() => hideVoiceNote(app, voiceNote)} />
@@ -173,7 +174,6 @@ export const ComposerArea = memo(function ComposerArea({ followAfterSend, onJump
               icon={isEditing ? CheckGlyph : SendGlyph}
               label={isEditing ? "Сохранить изменения" : "Отправить"}
               title={isEditing ? "Сохранить" : "Отправить"}
-              busy={pendingForwardDraft?.sending}
               disabled={!canSend}
               // The focus, and with it a phone's keyboard, stays in the field.
               onMouseDown={(event) => event.preventDefault()}

@@ -38,7 +38,6 @@ export function ComposerInput({ facts, placeholder, isCaption, hasBots, onSubmit
   const { conversationId, enabled, mode, voiceNote } = facts;
   const syncKey = useSlice(composerState, (state) => state.composerSyncKey);
   const isEditing = mode === "edit";
-  const isForwarding = useSlice(composerState, (state) => Boolean(state.pendingForwardDraft?.sending));
   const hasCargo = useSlice(composerState, (state) => state.composerFiles.length > 0 || state.composerSticker !== null);
   const isReplying = useSlice(composerState, (state) => state.composerReplyTarget !== null);
   const isPhone = useSlice(layout, (state) => state.layoutMode === "phone");
@@ -63,7 +62,7 @@ export function ComposerInput({ facts, placeholder, isCaption, hasBots, onSubmit
         composerSyncKey={syncKey}
         pasteContextKey={conversationId}
         placeholder={placeholder}
-        disabled={!enabled || isForwarding}
+        disabled={!enabled}
         // Also while there is nothing to send: Enter in an empty field must not start a blank line.
         canSubmit={enabled}
         // Escape takes a reply back as it does an edit.

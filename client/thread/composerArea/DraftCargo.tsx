@@ -13,11 +13,14 @@ export function DraftCargo({ editedMessage }: { editedMessage: Message | null })
     composerState,
     (state) => state,
   );
-  if (pendingForwardDraft) return <ForwardCard draft={pendingForwardDraft} />;
-  if (composerEditingMessageId) return <EditAttachmentTray key={composerEditingMessageId} message={editedMessage} />;
   return (
     <>
-      {composerFiles.length > 0 && <DraftFiles files={composerFiles} />}
+      {pendingForwardDraft && <ForwardCard draft={pendingForwardDraft} />}
+      {composerEditingMessageId ? (
+        <EditAttachmentTray key={composerEditingMessageId} message={editedMessage} />
+      ) : (
+        composerFiles.length > 0 && <DraftFiles files={composerFiles} />
+      )}
       {composerSticker && <StickerDraft sticker={composerSticker} />}
     </>
   );

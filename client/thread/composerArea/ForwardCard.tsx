@@ -1,5 +1,6 @@
 import type { PendingForwardDraft } from "../../conversations/drafts/composerState.ts";
 import { buildReplyPreview } from "../../conversations/messages/optimisticMessages.ts";
+import { TextButton } from "../../look/controls/Button.tsx";
 import { FieldError } from "../../look/controls/Field.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { CloseGlyph, ForwardGlyph } from "../../look/icons/glyphs.ts";
@@ -10,7 +11,7 @@ import "./ForwardCard.css";
 
 const SHOWN_MESSAGES = 3;
 
-export function ForwardCard({ draft: { messages, sending, error } }: { draft: PendingForwardDraft }) {
+export function ForwardCard({ draft: { messages, sending, error, isBehind } }: { draft: PendingForwardDraft }) {
   const app = useApp();
 
   async function cancel() {
@@ -25,6 +26,7 @@ export function ForwardCard({ draft: { messages, sending, error } }: { draft: Pe
           <ForwardGlyph size="small" />
           <strong>{messages.length === 1 ? "Пересылаем сообщение" : `Пересылаем сообщений: ${messages.length}`}</strong>
         </div>
+        {isBehind && !sending && <TextButton onClick={app.do.forwarding.resumePendingForward}>Открыть</TextButton>}
         <IconButton icon={CloseGlyph} label="Отменить пересылку" disabled={sending} onClick={cancel} />
       </div>
       <ul>
