@@ -8,7 +8,7 @@ const typed = (body: string) => draftOf({ body, mentions: [] });
 /** A device whose tabs are opened one after the other. */
 function setUp() {
   const disk = memoryDrafts();
-  const device = { failing: false, writes: 0, error: "" };
+  const device = { failing: false, writes: 0, error: "", files: Promise.resolve() };
   const write = async (change: () => Promise<void>) => {
     if (device.failing) throw new Error("Quota exceeded");
     device.writes += 1;
@@ -18,7 +18,11 @@ function setUp() {
     new ConversationDraftStore(
       "user",
       {
-        loadUserDrafts: disk.loadUserDrafts,
+        async loadUserDrafts(userId) {
+          const drafts = await disk.loadUserDrafts(userId);
+          await device.files;
+          return drafts;
+        },
         putDraft: (...draft) => write(() => disk.putDraft(...draft)),
         deleteDraft: (...draft) => write(() => disk.deleteDraft(...draft)),
       },
@@ -95,6 +99,22 @@ test("what is typed while the drafts load joins them; a stopped store neither lo
   await vi.runAllTimersAsync();
   expect(store.getConversation("b")).toBeNull();
   expect(await onDisk()).toEqual({ a: "stored", b: "stored" });
+});
+
+test("what is sent or rewritten while the device is read anew does not come back", async () => {
+  const { openTab, device } = setUp();
+  const store = openTab();
+  for (const id of ["a", "b"]) store.update(id, typed("old"));
+  await store.flushAll();
+  const files = Promise.withResolvers<void>();
+  device.files = files.promise;
+  const loading = store.load();
+  store.update("a", null);
+  store.update("b", typed("new"));
+  await store.flushAll();
+  files.resolve();
+  await loading;
+  expect(["a", "b"].map((id) => store.getConversation(id)?.body)).toEqual([undefined, "new"]);
 });
 
 test("a short message in one tab leaves the draft of another alone", async () => {

@@ -81,11 +81,13 @@ export class ConversationDraftStore {
   /** Joins the stored drafts that this tab has not seen with those written meanwhile. */
   async load(onlyId?: string): Promise<void> {
     const generation = this.#generation;
+    // This tab may replace or remove some of them before the answer is there.
+    const known = structuredClone(this.#versions);
     try {
       const stored = await this.#repository.loadUserDrafts(this.#userId);
       if (generation !== this.#generation) return;
       for (const { id, version, draft, lostAttachments } of stored) {
-        if (this.#seen(id).has(version) || (onlyId ?? id) !== id) continue;
+        if (known.get(id)?.has(version) || this.#seen(id).has(version) || (onlyId ?? id) !== id) continue;
         const joining = this.getConversation(id) && (await import("./joinDrafts.ts"));
         if (generation !== this.#generation) return;
         if (joining) joining.joinVersion(this, id, draft);

@@ -58,8 +58,8 @@ interface ChatBookkeeping {
   /** Spares waiting for the history when the user comes back to the chat. */
   replyTarget: Message | null;
   forwarding: Omit<PendingForwardDraft, "messages">;
-  /** Nobody has written since the last forward left the field, and a second Enter is still meant for that. */
-  isForwardMeant?: () => boolean;
+  /** A second Enter is still meant for the forward that has just left the field. Says so if that is on its way. */
+  claimsEnter?: () => boolean;
   /** The corrections that are on their way to the server. */
   saving: WeakSet<DraftContent>;
   /** The chat's draft holds an edit whose message has gone, and the next Enter may be meant to save that. */

@@ -99,6 +99,32 @@ test("a forward on its way leaves the field to what one writes next, also when i
   ]);
 });
 
+test("a second Enter, meant for a forward on its way, does not save the half-written edit under it", async () => {
+  const { app, server, id, messages, openChat, settled, send, card, arrived } = await staged(1);
+  await app.do.forwarding.cancelPendingForward();
+  await send("Весь текст");
+  await settled();
+  app.do.drafts.editLastMessage();
+  app.do.drafts.setComposerText("Весь");
+  await openChat(id);
+  await app.do.forwarding.stageForwardMessages(messages, TARGET);
+  await settled();
+
+  const clock = vi.spyOn(performance, "now").mockReturnValue(performance.now());
+  const answer = server.faults.hold(FORWARD, { times: 1 });
+  const forwarded = app.do.sending.sendComposerMessage();
+  const held = await answer.next();
+  expect(await app.do.sending.editMessage()).toBe(false);
+  held.release();
+  expect([await forwarded, card()]).toEqual([true, null]);
+  expect(arrived().map(({ body }) => body)).toEqual(["Весь текст", "Сообщение 1"]);
+  expect(await app.do.sending.editMessage(), "the second half of a double press").toBe(false);
+  clock.mockRestore();
+  app.do.drafts.setComposerText("Всё");
+  expect(await app.do.sending.editMessage()).toBe(true);
+  expect(arrived()[0]?.body).toBe("Всё");
+});
+
 test("a suspicious file goes only after a yes", async () => {
   const { app, card, arrived, open } = await staged(0, "счёт.pdf.exe");
   vi.mocked(askToConfirm).mockResolvedValueOnce(false).mockResolvedValueOnce(true);

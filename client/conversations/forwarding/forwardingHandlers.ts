@@ -32,6 +32,7 @@ export interface ForwardingHandlers {
   resumePendingForward(): Promise<void>;
 }
 
+const DOUBLE_PRESS_MS = 400;
 const NOTE_FAILED = "Не удалось отправить комментарий.";
 const SESSION_ENDED = "The session has ended";
 const STILL_SENDING = "Дождитесь окончания пересылки в этот чат.";
@@ -135,14 +136,19 @@ export function createForwardingHandlers(app: AppRuntime): ForwardingHandlers {
       const login = currentLogin(app);
       const staged = stagedIn(targetId);
       const books = booksOf(app, targetId);
-      if (books.forwarding.sending) app.do.status.setNotice(STILL_SENDING);
       if (!login || !staged?.forward || books.forwarding.sending) return false;
 
       books.forwarding = { sending: true, error: "", isBehind: true };
       app.resource(typingSignal).stop(targetId);
       app.do.drafts.loadDraftIntoComposer(targetId);
       const isUntouched = app.do.drafts.watchComposer(targetId);
-      books.isForwardMeant = isUntouched;
+      const pressedAt = performance.now();
+      books.claimsEnter = () => {
+        const { sending } = books.forwarding;
+        const isMeant = isUntouched() && (sending || performance.now() - pressedAt < DOUBLE_PRESS_MS);
+        if (isMeant && sending) app.do.status.setNotice(STILL_SENDING);
+        return isMeant;
+      };
       const error = await sendAll(login, targetId, staged, staged.forward);
       books.forwarding = { sending: false, error, isBehind: !isUntouched() };
       if (app.account !== account) return false;

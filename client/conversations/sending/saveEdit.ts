@@ -20,7 +20,8 @@ export async function saveEdit(app: AppRuntime): Promise<boolean> {
   const { drafts } = app.do;
   const login = currentLogin(app);
   const conversationId = writableConversationId(app);
-  if (!login || !conversationId) return false;
+  const { claimsEnter, saving } = booksOf(app, conversationId);
+  if (!login || !conversationId || claimsEnter?.()) return false;
   const { composerEditingMessageId } = app.slice(composerState).get();
   const message = findOpenMessage(app, conversationId, composerEditingMessageId);
   // After a restart it may merely lie outside the loaded history, and the next try then finds it.
@@ -42,7 +43,6 @@ export async function saveEdit(app: AppRuntime): Promise<boolean> {
 
   const id = correctionId(conversationId, message.id);
   const store = app.resource(draftStore);
-  const { saving } = booksOf(app, conversationId);
   store.update(id, draft);
   const correction = store.getConversation(id);
   if (correction) saving.add(correction);

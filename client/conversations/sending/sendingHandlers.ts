@@ -155,10 +155,8 @@ export function createSendingHandlers(app: AppRuntime): SendingHandlers {
       }
       const draft = conversationId ? app.do.drafts.composerDraftSnapshot() : null;
       const books = booksOf(app, conversationId);
-      if (draft?.mode === "forward" || (books.forwarding.sending && books.isForwardMeant?.())) {
-        return app.do.forwarding.sendStagedForward(conversationId);
-      }
-      if (draft?.mode !== "compose" || awaitsAiResult()) return false;
+      if (draft?.mode === "forward") return app.do.forwarding.sendStagedForward(conversationId);
+      if (books.claimsEnter?.() || draft?.mode !== "compose" || awaitsAiResult()) return false;
       const { sticker, attachments: files, mentions, replyToMessageId } = draft;
       const isBlank = draft.body.trim() === "" && files.length === 0;
       if (isBlank && !sticker) return false;

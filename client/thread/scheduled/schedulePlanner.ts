@@ -154,8 +154,10 @@ export async function saveScheduledMessage(app: AppRuntime): Promise<boolean> {
 /** Enter in the composer saves an edit, at the time that the message has. */
 export async function saveScheduleEdit(app: AppRuntime): Promise<void> {
   const planner = app.slice(schedulePlanner);
+  const { composerDraftConversationId: conversationId } = app.slice(composerState).get();
+  if (booksOf(app, conversationId).claimsEnter?.()) return;
   app.do.status.setErrorText("");
-  openSchedulePlanner(app, app.slice(composerState).get().composerDraftConversationId);
+  openSchedulePlanner(app, conversationId);
   if (!planner.get().queue) await loadScheduledMessages(app);
   const { loadError } = planner.get();
   if (loadError) return app.do.status.showFailedAction(new Error(loadError), "Не удалось сохранить изменения");
