@@ -1,5 +1,5 @@
 import { expect } from "vitest";
-import type { AgentCapabilities, VirtualUser } from "../../client/records/agent.ts";
+import type { AgentCapabilities, AgentSkill, VirtualUser } from "../../client/records/agent.ts";
 import { RISK_ANALYST } from "../../platform/messenger/resources/agents/sampleAgents.ts";
 import { PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { BANK_SPACE_ID } from "../../platform/messenger/sample/groupScripts.ts";
@@ -86,7 +86,11 @@ test("a form outlives a colleague's save, a cut network and a failed reload", as
 
   // One that the page has not heard of is kept as well.
   const unheard = server.faults.refuse("GET /v1/agent-controllers");
-  await server.request(marina.id, `PATCH /v1/virtual-users/${RISK_ANALYST.id}`, { prompt: "Отвечай кратко." });
+  const skill = await server.request<AgentSkill>(marina.id, `POST /v1/spaces/${BANK_SPACE_ID}/agent-skills`, {
+    title: "Оценка залога",
+  });
+  const theirs = { prompt: "Отвечай кратко.", skill_ids: [skill.id] };
+  await server.request(marina.id, `PATCH /v1/virtual-users/${RISK_ANALYST.id}`, theirs);
   server.faults.drop("PATCH /v1/virtual-users/:id", { times: 1 });
   await saveButton(page).click();
   await editor(page).getByRole("alert").waitFor();
@@ -94,7 +98,7 @@ test("a form outlives a colleague's save, a cut network and a failed reload", as
   await saveButton(page).click();
   await button(page, /^Риск-менеджер.*Доступ: 4/).waitFor();
   const { virtual_users: saved } = await server.request<Listed>(pavel.id, `GET ${AGENTS}`);
-  expect(saved.map(({ prompt }) => prompt)).toContain("Отвечай кратко.");
+  expect(saved).toContainEqual(expect.objectContaining(theirs));
 
   // Without the server's proposal the template is used; without the new list the agent is made all the same.
   server.faults.refuse("POST /v1/virtual-users/suggestions");

@@ -4,6 +4,7 @@ import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { capturedTracks, expectMedia, liveCaptures, usesExternalMedia, watchMedia } from "../harness/callMedia.ts";
 import { bubbles, chatRow, openChat, signOut, write } from "../harness/chatPage.ts";
 import { test as flowTest } from "../harness/fixtures.ts";
+import { showContactCentre } from "../contactCentre/centrePages.ts";
 import { openPlanner } from "../planning/plannerPage.ts";
 
 const { pavel, marina, ilya } = PEOPLE;
@@ -16,6 +17,11 @@ const press = (page: Page, name: string) => page.getByRole("button", { name, exa
 const surface = (page: Page) => page.locator(".activeRoomSurface");
 const openCaptures = (page: Page) =>
   expect.poll(async () => (await capturedTracks(page)).filter(({ state }) => state !== "ended"), PATIENT);
+
+async function openQueueForm(page: Page): Promise<void> {
+  await showContactCentre(page);
+  await press(page, "Создать очередь");
+}
 
 const test = flowTest.extend<{ page: Page }>({
   page: async ({ openPerson, server }, provide) => {
@@ -102,9 +108,13 @@ test.skipIf(usesExternalMedia)(
   },
 );
 
-test("a call in the middle of a word leaves its form whole", async ({ page, server }) => {
-  await openPlanner(page);
-  const title = page.getByLabel("Название");
+test.for([
+  ["a meeting's", openPlanner],
+  // It is locked while the shell is busy.
+  ["a queue's", openQueueForm],
+] as const)("a call in the middle of a word leaves %s form whole", async ([, openForm], { page, server }) => {
+  await openForm(page);
+  const title = page.getByLabel("Название", { exact: true });
   await title.fill("2");
   await server.calls.start(marina.id, pavel.id, "audio");
   await page.locator(".activeRoomSurface:focus").waitFor();
@@ -112,6 +122,18 @@ test("a call in the middle of a word leaves its form whole", async ({ page, serv
   await press(page, "Отклонить");
   await surface(page).waitFor({ state: "detached" });
   await page.locator("input:focus").waitFor();
+  await page.keyboard.type("7");
+  expect(await title.inputValue()).toBe("2027");
+});
+
+test("whoever declines a meeting goes on in the form that they are writing in", async ({ page, server }) => {
+  await openQueueForm(page);
+  const title = page.getByLabel("Название", { exact: true });
+  await title.fill("202");
+  await server.request(marina.id, `POST /v1/conversations/${CHATS.launch.id}/conference/start`);
+  const dismissal = server.faults.hold("POST /v1/conference-sessions/:id/dismiss");
+  await press(page, "Отклонить");
+  await dismissal.next();
   await page.keyboard.type("7");
   expect(await title.inputValue()).toBe("2027");
 });

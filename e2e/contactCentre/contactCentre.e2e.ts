@@ -145,9 +145,18 @@ test("two managers keep each other's changes of one connection, of the profile, 
   await button(page, "Сохранить подключение").click();
   await form.getByText("Пока вы редактировали, это изменили.").waitFor();
   expect(await title.inputValue()).toBe("Сайт Павла");
+  const queues = `/v1/client-service/spaces/${BANK_SPACE_ID}/queues`;
+  const late = server.faults.hold("GET /v1/client-service/spaces/:id/queues", { times: 1 });
+  const otherArchive = { resolved_archive_folder_id: QUEUES.acquiring.id };
+  await server.request(PEOPLE.marina.id, `PATCH ${queues}/${before?.default_space_folder_id}`, otherArchive);
+  await late.next();
   await button(page, "Сохранить подключение").click();
   await form.waitFor({ state: "detached" });
+  late.remove();
   expect(await site()).toMatchObject({ title: "Сайт Павла", config: { welcome_text: "Добрый день!" } });
+  expect((await server.request<{ queues: object[] }>(PEOPLE.marina.id, `GET ${queues}`)).queues).toContainEqual(
+    expect.objectContaining({ space_folder_id: before?.default_space_folder_id, ...otherArchive }),
+  );
 
   await page.getByLabel("Описание для внешних пользователей").fill("Круглосуточно");
   const space = `/v1/spaces/${BANK_SPACE_ID}`;
@@ -163,15 +172,14 @@ test("two managers keep each other's changes of one connection, of the profile, 
   await spacePage(page).getByRole("heading", { name: "Банк Север" }).waitFor();
 
   const line = page.getByRole("form", { name: "Линия обращений" });
-  const queues = `/v1/client-service/spaces/${BANK_SPACE_ID}/queues`;
   await editRow(page, "Действия линии Поддержка");
   await line.getByLabel("Описание в профиле").fill("Всё о картах");
-  const late = server.faults.hold("GET /v1/client-service/spaces/:id/queues", { times: 1 });
+  const later = server.faults.hold("GET /v1/client-service/spaces/:id/queues", { times: 1 });
   const theirs = { public_title: "Карты", public_description: "Карты и счета" };
   await server.request(PEOPLE.marina.id, `PATCH ${queues}/${QUEUES.support.id}`, theirs);
-  await late.next();
+  await later.next();
   await button(page, "Сохранить линию").click();
-  late.remove();
+  later.remove();
   await line.getByText("Пока вы редактировали, это изменили.").waitFor();
   await button(page, "Сохранить линию").click();
   await list(page, "Линии обращений").getByText("Всё о картах").waitFor();

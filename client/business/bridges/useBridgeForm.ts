@@ -119,7 +119,11 @@ export function useBridgeForm({ centre, bridges, opened, onClose }: BridgeEditor
     draft.type({ queue: madeQueue });
     const madeArchive = await madeFolder(token, wanted.archive, makeFolder);
     draft.type({ archive: madeArchive });
-    await changeQueues(token, spaceId, () => [[madeQueue.id, { resolved_archive_folder_id: madeArchive.id }]]);
+    const shown = queues.find(({ folder }) => folder.folder.id === madeQueue.id)?.settings.resolved_archive_folder_id;
+    // One that was not chosen here may have been replaced by a colleague.
+    if (shown !== madeArchive.id) {
+      await changeQueues(token, spaceId, () => [[madeQueue.id, { resolved_archive_folder_id: madeArchive.id }]]);
+    }
     const settings = bridgeSettings(wanted, madeQueue.id);
     const unanswered = unansweredOf(app, formName);
     const saved = await storeBridge(token, spaceId, { bridge, provider: form.provider, settings }, unanswered);

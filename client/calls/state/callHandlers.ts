@@ -79,14 +79,19 @@ export function createCallHandlers(app: AppRuntime): CallHandlers {
     return { ...login, isCurrent: () => login.isCurrent() && actions.lastByCall.get(callId) === generation };
   }
 
-  function attempt<Result>(action: Login, whatFailed: string, work: () => Promise<Result>, callId = "") {
+  /** Nobody waits for the end of it: a busy shell would lock the form that the user goes back to. */
+  function attemptBehind<Result>(action: Login, whatFailed: string, work: () => Promise<Result>, callId = "") {
     app.do.status.setErrorText("");
-    return app.do.status.whileBusy(work).catch((error: unknown) => {
+    return work().catch((error: unknown) => {
       if (!action.isCurrent()) return undefined;
       app.do.status.showFailedAction(error, whatFailed);
       app.resource(callActions).failure = { callId, text: app.slice(statusLine).get().errorText };
       return undefined;
     });
+  }
+
+  function attempt<Result>(action: Login, whatFailed: string, work: () => Promise<Result>, callId?: string) {
+    return attemptBehind(action, whatFailed, () => app.do.status.whileBusy(work), callId);
   }
 
   function choose(callId: string, choices: LocalCallMedia) {
@@ -210,7 +215,7 @@ export function createCallHandlers(app: AppRuntime): CallHandlers {
         reason: "declined",
       });
       closeCallPanel(app, callId);
-      await attempt(action, "Не удалось отклонить звонок", async () => {
+      await attemptBehind(action, "Не удалось отклонить звонок", async () => {
         const declined = {
           sessionType: "call",
           sessionId: callId,
@@ -240,7 +245,7 @@ export function createCallHandlers(app: AppRuntime): CallHandlers {
       closeCallPanel(app, callId);
       app.resource(localCallMedia).delete(callId);
       app.slice(callView).set({ leavingCallId: callId });
-      await attempt(action, "Не удалось завершить звонок", async () => {
+      await attemptBehind(action, "Не удалось завершить звонок", async () => {
         const session = { sessionType: "call", sessionId: callId } as const;
         const reply = await leaveByPress(app, action, session, apiLeaveCall(login.accessToken, callId));
         if (!reply || !action.isCurrent()) return;

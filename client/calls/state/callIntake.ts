@@ -28,6 +28,8 @@ export function upsertCallSnapshot(app: AppRuntime, snapshot: Call): void {
   if (stored && !outcome && invitationNumber(snapshot, userId) > invitationNumber(stored, userId)) {
     app.resource(localCallMedia).delete(snapshot.id);
     forgetLeave(app, snapshot.id);
+    // Nor is it for this tab to go in when another one answers.
+    if (ringsHere(snapshot, userId)) app.resource(callActions).lastByCall.delete(snapshot.id);
     stored = { ...stored, join_token: "", current_device_state: undefined };
   }
   const isResolved = outcome && app.resource(callInvitations).resolve(outcome);

@@ -212,6 +212,21 @@ test("a tab that still rings does not decline the call that another tab has answ
   expect(server.requests(LEAVE)).toHaveLength(0);
 });
 
+test("whom this tab has declined before does not take the call from the tab that answers when it rings again", async () => {
+  const { olga } = PEOPLE;
+  const { app, server, active, sound, state } = await withCalls();
+  const { id } = await server.calls.start(marina.id, olga.id, "audio");
+  await server.calls.answer(olga.id, { video: false });
+  await server.calls.invite(marina.id, [pavel.id]);
+  await until(() => sound() === "incoming");
+  await app.do.calls.declineCall(id);
+  await server.calls.invite(marina.id, [pavel.id]);
+  await until(() => active()?.current_device_state === "ringing");
+  await apiAnswerCall(currentLogin(app)?.accessToken ?? "", id, {});
+  await until(() => state().callsById[id]?.current_device_state === "joined");
+  expect(active()).toBeUndefined();
+});
+
 test("a call that is answered while another one is being placed stays", async () => {
   const { app, server, ring, active } = await withCalls();
   const held = server.faults.hold("POST /v1/conversations/dm", { times: 1 });

@@ -12,6 +12,10 @@ function emptyAgentSkillSet(sent: AgentCapabilities): Capabilities {
   return { ...sent, skills: listOf(sent.skills), tools: listOf(sent.tools), mcp_servers: listOf(sent.mcp_servers) };
 }
 
+export async function readCapabilities(token: string, spaceId: string): Promise<Capabilities> {
+  return emptyAgentSkillSet(await apiGetAgentCapabilities(token, spaceId));
+}
+
 /** Rejects when any of its requests fails. A slow answer never replaces that of a later read. */
 export async function loadSpaceAgentsSection(app: AppRuntime, spaceId: string): Promise<void> {
   const login = currentLogin(app);
@@ -21,7 +25,7 @@ export async function loadSpaceAgentsSection(app: AppRuntime, spaceId: string): 
   const [{ virtual_users }, { bots }, capabilities, { controllers }] = await Promise.all([
     apiListVirtualUsers(login.accessToken, spaceId),
     apiListBots(login.accessToken),
-    apiGetAgentCapabilities(login.accessToken, spaceId),
+    readCapabilities(login.accessToken, spaceId),
     apiListAgentControllers(login.accessToken),
   ]);
   if (!login.isCurrent() || number < (order.stored.get(spaceId) ?? 0)) return;
@@ -31,7 +35,7 @@ export async function loadSpaceAgentsSection(app: AppRuntime, spaceId: string): 
       virtualUsers: listOf(virtual_users),
       botDefinitions: listOf(bots),
       agentControllers: listOf(controllers),
-      capabilities: emptyAgentSkillSet(capabilities),
+      capabilities,
     }),
   }));
 }

@@ -271,6 +271,8 @@ export class RoomConnection {
   }
 
   #offerReturn(): void {
+    // Meanwhile the other tab may have muted.
+    this.#tellParts((part) => part.left?.());
     this.#become("failed", "В другой вкладке звонок больше не идёт. Чтобы вернуться в него, нажмите «Заново».");
   }
 

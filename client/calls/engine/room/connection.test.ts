@@ -225,6 +225,20 @@ describe("retries", () => {
     expect(call.handle).toMatchObject({ roomState: "connected", selfMicrophoneMuted: true });
   });
 
+  test("what was muted in the other tab comes back muted, also when that tab is gone", async () => {
+    const call = await connectedCall();
+    const otherTab = Promise.withResolvers<void>();
+    void navigator.locks.request("call-1:me:laptop", { steal: true }, () => otherTab.promise);
+    await vi.waitFor(() => expect(call.handle.isInOtherTab).toBe(true), 10_000);
+    await call.update({ call: { endpoints: [{ ...ME, microphone_muted: true }] } });
+    otherTab.resolve();
+    await vi.waitFor(() => expect(call.handle.mediaError).toContain("больше не идёт"), 10_000);
+    call.handle.retryConnection();
+    await call.pass();
+    await call.connect();
+    expect(call.devices.live()).toEqual([]);
+  });
+
   test("a browser that lets no tabs agree on a call still carries it", async () => {
     vi.spyOn(navigator.locks, "request").mockRejectedValue(new DOMException("Access denied", "SecurityError"));
     const call = await connectedCall();

@@ -1,8 +1,13 @@
 import type { AppRuntime } from "../../../runtime/runtime.ts";
 import type { Login } from "../../../session/login.ts";
 
-/** Runs what the user has asked for, and tells of its failure. Gives nothing then. */
-export async function attempt<Result>(
+/** Runs what the user has asked for and waits for, and tells of its failure. Gives nothing then. */
+export function attempt<Result>(app: AppRuntime, action: Login, whatFailed: string, work: () => Promise<Result>) {
+  return attemptBehind(app, action, whatFailed, () => app.do.status.whileBusy(work));
+}
+
+/** Nobody waits for the end of it: a busy shell would lock the form that the user goes back to. */
+export async function attemptBehind<Result>(
   app: AppRuntime,
   action: Login,
   whatFailed: string,
@@ -11,7 +16,7 @@ export async function attempt<Result>(
   const { status } = app.do;
   status.setErrorText("");
   try {
-    return await status.whileBusy(work);
+    return await work();
   } catch (error) {
     if (action.isCurrent()) status.showFailedAction(error, whatFailed);
     return undefined;

@@ -10,7 +10,7 @@ import { callInvitations } from "../CallInvitationTracker.ts";
 import { closeCallPanel } from "../callView.ts";
 import { callAudioPlayer } from "../ringing.ts";
 import { conferenceSession, leaveByPress, leaveUntilHeard } from "../unheardLeaves.ts";
-import { attempt } from "./attempt.ts";
+import { attempt, attemptBehind } from "./attempt.ts";
 import type { ConferenceHandlers } from "./conferenceHandlers.ts";
 import { invalidateConferencesRefresh, invitationOutcome, storeConference } from "./conferenceIntake.ts";
 import { conferenceJoins } from "./conferenceJoins.ts";
@@ -47,7 +47,7 @@ export function createExitHandlers(app: AppRuntime): ExitHandlers {
       app.slice(conferences).set({ conferenceEndChoice: "" });
       giveUpRoom(conferenceId);
       closeViews(conferenceId);
-      await attempt(app, action, "Не удалось выйти из конференции", async () => {
+      await attemptBehind(app, action, "Не удалось выйти из конференции", async () => {
         const leaving = apiLeaveConference(login.accessToken, conferenceId);
         const reply = await leaveByPress(app, action, conferenceSession(conferenceId), leaving);
         if (!reply || !action.isCurrent()) return;
@@ -69,7 +69,7 @@ export function createExitHandlers(app: AppRuntime): ExitHandlers {
       const whatFailed = isPlanned
         ? "Не удалось завершить конференцию"
         : "Вы вышли, но завершить встречу для всех не удалось";
-      await attempt(app, login, whatFailed, async () => {
+      await (isPlanned ? attempt : attemptBehind)(app, login, whatFailed, async () => {
         const { conference } = await (isPlanned
           ? apiCancelConference(login.accessToken, conferenceId)
           : leaveUntilHeard(
@@ -107,7 +107,7 @@ export function createExitHandlers(app: AppRuntime): ExitHandlers {
       if (held && invitationKey(held) === invitationKey(conference)) {
         storeConference(app, { ...held, current_user_invitation_state: "dismissed" });
       }
-      await attempt(app, login, "Не удалось отклонить приглашение", async () => {
+      await attemptBehind(app, login, "Не удалось отклонить приглашение", async () => {
         const dismissing = apiDismissConferenceInvitation(login.accessToken, sessionId, generation);
         const declined = { ...conferenceSession(conference.id), invitation: { sessionId, generation } };
         await leaveUntilHeard(app, declined, dismissing).catch((error: unknown) => {

@@ -9,6 +9,7 @@ import { useApp } from "../../../runtime/context.ts";
 import { currentLogin } from "../../../session/login.ts";
 import { createOnce, unansweredOf } from "../../createOnce.ts";
 import { virtualUserDisplayName } from "../agentLabels.ts";
+import { readCapabilities } from "../agentLoading.ts";
 import { canManageAgent } from "../agentRows.ts";
 import { agentCreation } from "../creations.ts";
 import { BACK_TO_SPACE, EditorFrame, SaveBar, type EditorProps } from "../EditorFrame.tsx";
@@ -107,19 +108,23 @@ function AgentEditor({ facts, agents, edited: agent, onBack }: EditorProps<Virtu
   function submitVirtualUser() {
     if (agent) {
       const { user_id: agentId } = agent.virtual_user;
+      let known = capabilities;
       return save<AgentForm, unknown>({
         edited: {
           shown: stored,
           typed,
           async read(token) {
-            const { virtual_users = [] } = await apiListVirtualUsers(token, spaceId);
+            // A colleague may have given the agent a skill that this page has not heard of.
+            const read = [apiListVirtualUsers(token, spaceId), readCapabilities(token, spaceId)] as const;
+            const [{ virtual_users = [] }, now] = await Promise.all(read);
+            known = now;
             const held = virtual_users.find(({ virtual_user }) => virtual_user.user_id === agentId);
-            return held && loadVirtualUserIntoForm(held, capabilities);
+            return held && loadVirtualUserIntoForm(held, known);
           },
         },
         request(token, news) {
           const whole = { ...form, ...news, toolForms: withOwnTools({ ...stored, ...news }) };
-          return apiUpdateVirtualUser(token, agentId, virtualUserInput(whole, capabilities, allows));
+          return apiUpdateVirtualUser(token, agentId, virtualUserInput(whole, known, allows));
         },
         savedText: "AI Agent обновлён.",
         failureText: "Не удалось обновить AI Agent",
