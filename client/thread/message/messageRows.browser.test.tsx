@@ -106,6 +106,24 @@ test("one press of Tab passes all messages but one, and Escape and Shift+Tab lea
   expect(thread.body()).toHaveFocus();
 });
 
+test("the focus is seen inside an own message in every theme", async () => {
+  const thread = await mountThread({ messages: [message(1, { sender_id: "me", body: "https://example.org/a" })] });
+  thread.body().focus();
+  await userEvent.keyboard("{Tab}{Tab}");
+  const link = page.getByRole("link").element();
+  expect(link).toHaveFocus();
+  const bubble = link.closest(".bubble") ?? link;
+  for (const theme of ["light", "telegram", "dark"]) {
+    document.documentElement.dataset.theme = theme;
+    const [ring = 0] = luminances(getComputedStyle(link).outlineColor);
+    const grounds = luminances(getComputedStyle(bubble).backgroundImage);
+    expect(grounds, theme).toHaveLength(2);
+    const contrasts = grounds.map((ground) => (Math.max(ring, ground) + 0.05) / (Math.min(ring, ground) + 0.05));
+    expect(Math.min(...contrasts), theme).toBeGreaterThan(3);
+  }
+  delete document.documentElement.dataset.theme;
+});
+
 test("Shift+Tab leads from the comments to their post while it shows, and Tab back", async () => {
   const thread = await mountThread({ messages: messages(1, 2), activeConversation: chat({ discussion: {} }) });
   const parentSidebar = { sidebarFilter: "all", sidebarScope: null } as const;
@@ -146,3 +164,11 @@ test("an empty history says why it is empty", async () => {
   await thread.set({ initialHistoryState: "ready", refreshError: "" });
   await expect.element(page.getByText("Переписка началась")).toBeVisible();
 });
+
+/** Of every colour in a computed style. */
+function luminances(style: string): number[] {
+  return [...style.matchAll(/rgb\((\d+), (\d+), (\d+)\)/g)].map(([, ...channels]) => {
+    const [red = 0, green = 0, blue = 0] = channels.map((channel) => (Number(channel) / 255) ** 2.2);
+    return 0.2126 * red + 0.7152 * green + 0.0722 * blue;
+  });
+}
