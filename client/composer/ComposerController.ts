@@ -50,6 +50,7 @@ export interface ComposerView {
 }
 
 const LOAD_TAG = "velmo-composer-load";
+const DOUBLE_PRESS_MS = 500;
 
 export function wantsToolbar(view: ComposerView): boolean {
   return !view.toolbarDismissed && (view.hasRange || view.toolbarOpenedByKeyboard);
@@ -77,6 +78,8 @@ export class ComposerController implements RichComposerHandle {
   #reported = EMPTY_SNAPSHOT;
   #savedSelection: RangeSelection | null = null;
   #generation = 0;
+  /** By the last Enter, unless something has been written since. */
+  #submitted: { body: string; time: number } | null = null;
   /** Nothing has been written or formatted since an empty text was loaded. */
   #untouched = false;
 
@@ -124,6 +127,14 @@ export class ComposerController implements RichComposerHandle {
       unregister();
       editor.setRootElement(null);
     };
+  }
+
+  /** The second half of a double press would go on with the next text, such as the draft that comes back after an edit. */
+  submitByKey({ timeStamp: time }: KeyboardEvent): void {
+    const { body } = this.#reported;
+    if (this.#submitted && this.#submitted.body !== body && time - this.#submitted.time < DOUBLE_PRESS_MS) return;
+    this.#submitted = { body, time };
+    this.#props.onSubmit();
   }
 
   /** For work that resumes later: the check fails once the content has changed or `dropPendingWork` was called. */
@@ -261,6 +272,7 @@ export class ComposerController implements RichComposerHandle {
     this.#reported = snapshot;
     if (!changed || tags.has(LOAD_TAG)) return;
     this.dropPendingWork();
+    this.#submitted = null;
     this.#props.onChange(snapshot);
   }
 

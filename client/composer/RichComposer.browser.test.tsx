@@ -108,6 +108,19 @@ describe("keys", () => {
     expect(onSubmit).toHaveBeenCalledTimes(2);
   });
 
+  test("a double press leaves alone the text that comes into the field between its halves", async () => {
+    const { composer, onSubmit } = await mount();
+    const press = () => field.element().dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", bubbles: true }));
+    await userEvent.keyboard("a");
+    press();
+    composer.loadSnapshot({ body: "Черновик", mentions: [] });
+    press();
+    expect(onSubmit).toHaveBeenCalledTimes(1);
+    composer.insertText("!");
+    press();
+    expect(onSubmit).toHaveBeenCalledTimes(2);
+  });
+
   test("the Enter that ends a composition sends nothing", async () => {
     const { onSubmit, body } = await mount();
     await cdp().send("Input.imeSetComposition", { text: "にほ", selectionStart: 2, selectionEnd: 2 });

@@ -96,13 +96,13 @@ function space(event: KeyboardEvent, composer: ComposerController): boolean {
 
 function enter(event: KeyboardEvent, composer: ComposerController): boolean {
   if (event.key !== "Enter") return false;
-  const { enterInsertsNewline, canSubmit, onSubmit } = composer.props;
+  const { enterInsertsNewline, canSubmit } = composer.props;
   if (event.shiftKey || (enterInsertsNewline && !event.ctrlKey && !event.metaKey)) {
     composer.syncSelection();
     return composer.tryRule(() => newListItemOnEnter() || exitQuoteWithParagraph(false) || exitCodeBlockOnBlankLines());
   }
   // A held key would go on with the next text in the field, such as the draft that comes back after an edit.
-  if (canSubmit && !event.repeat) onSubmit();
+  if (canSubmit && !event.repeat) composer.submitByKey(event);
   return canSubmit;
 }
 

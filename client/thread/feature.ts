@@ -11,7 +11,8 @@ import { renderMessageText } from "./timeline/Timeline.ts";
 const LIKELY_NEXT_CHATS = 8;
 
 /** A load that failed is asked for again with the next chat. */
-const loadOfflineCode = () => import("./composerArea/offlineCode.ts").catch(() => {});
+const loadOfflineCode = () =>
+  import("./composerArea/offlineCode.ts").then((code) => code.loadOfflineCode()).catch(() => {});
 
 /** The chats at the top of the list are the likeliest to be opened next: their last screenful is parsed when idle. */
 const parseLikelyNextChats: Effect = {

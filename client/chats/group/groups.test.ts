@@ -72,6 +72,17 @@ describe("making a group", () => {
     expect(open().activeConversationId).toBe(id);
   });
 
+  test("whoever has gone elsewhere is told that the group was not made", async () => {
+    const { app, server, id, errorText, openChat } = await withGroupPages();
+    app.do.groupCreation.startGroupCreation();
+    const held = server.faults.hold(CREATE);
+    const creating = handleCreateGroup(app, { title: "я".repeat(201) });
+    await openChat(id);
+    held.remove();
+    await creating;
+    expect(errorText()).toBe("Введите название не длиннее 200 символов.");
+  });
+
   test("a public channel takes the people of its space, and only agents after that", async () => {
     const { app, openEntry, openPage, members, page } = await withGroupPages();
     app.do.navigation.selectSidebarScope({ kind: "space", id: BANK_SPACE_ID });

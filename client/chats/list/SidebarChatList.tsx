@@ -3,23 +3,22 @@ import { useViewer } from "../../conversations/display/viewer.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { conversationList } from "../../conversations/list/conversationList.ts";
 import { useVisibleConversations } from "../../conversations/list/listViews.ts";
-import {
-  currentPinScope,
-  sidebarEmptyState,
-  type SidebarSelection,
-} from "../../conversations/list/sidebarFilterRules.ts";
+import { currentPinScope } from "../../conversations/list/sidebarFilterRules.ts";
 import { Button } from "../../look/controls/Button.tsx";
-import { AlertGlyph, ChatGlyph, SearchGlyph } from "../../look/icons/firstGlyphs.ts";
+import { AlertGlyph } from "../../look/icons/firstGlyphs.ts";
 import type { Point } from "../../look/overlays/placement.ts";
 import { EmptyState } from "../../look/status/EmptyState.tsx";
 import { Skeleton } from "../../look/status/Skeleton.tsx";
 import { useApp, useSlice, useSliceShallow } from "../../runtime/context.ts";
+import { lazyView } from "../../frame/layout/lazyView.tsx";
 import { layout } from "../../frame/layout/layoutState.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import { ChatMenu } from "../menu/ChatMenuButton.tsx";
 import { ConversationList } from "./ConversationList.tsx";
 import type { RowActions } from "./ConversationRow.tsx";
 import "./SidebarChatList.css";
+
+const NoChats = lazyView(async () => (await import("./NoChats.tsx")).NoChats, null);
 
 const SKELETON_TITLE_WIDTHS = ["52%", "38%", "60%", "44%", "56%", "34%", "48%", "58%"];
 
@@ -72,12 +71,6 @@ export function SidebarChatList() {
       )}
     </>
   );
-}
-
-function NoChats({ selection }: { selection: SidebarSelection }) {
-  const { title, description } = sidebarEmptyState(selection);
-  const icon = selection.query.trim() ? SearchGlyph : ChatGlyph;
-  return <EmptyState className="chatListNotice scrolls" icon={icon} title={title} text={description} />;
 }
 
 function PendingList() {

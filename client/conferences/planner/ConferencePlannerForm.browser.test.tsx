@@ -3,6 +3,7 @@ import { render } from "vitest-browser-react";
 import { page, userEvent } from "vitest/browser";
 import type { Entry } from "../../calls/state/interruption.ts";
 import { stubServer } from "../../core/testing/stubServer.ts";
+import { createStatusHandlers } from "../../frame/status/statusHandlers.ts";
 import type { Conference } from "../../records/conference.ts";
 import type { PlanningCapabilities } from "../../records/conferencePlan.ts";
 import { AppContext } from "../../runtime/context.ts";
@@ -33,7 +34,7 @@ beforeEach(() => {
 });
 
 async function open(setup: Partial<PlannerSetup> = {}) {
-  const app = createAppRuntime([{ handlers: { session: createSessionHandlers } }]);
+  const app = createAppRuntime([{ handlers: { session: createSessionHandlers, status: createStatusHandlers } }]);
   holdSession(app, createScriptedServer().session(ANNA));
   const server = stubServer();
   const onSaved = vi.fn<(conference: Conference, entry: Entry) => void>();

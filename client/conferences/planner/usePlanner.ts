@@ -137,6 +137,7 @@ export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference
       const isRefused = status > 0 && status < 500;
       if (isRefused) change({ idempotencyKey: "" });
       sending.type({ unconfirmed: isRefused ? null : save, conflictKey: status === 409 ? key : "" });
+      sending.tellFailure(failure, "Не удалось сохранить встречу");
       tell(isRefused || save.hasPlan ? planningErrorText(failure) : lostAnswerText(save));
     }
   }

@@ -58,7 +58,7 @@ interface ChatBookkeeping {
   /** Spares waiting for the history when the user comes back to the chat. */
   replyTarget: Message | null;
   forwarding: Omit<PendingForwardDraft, "messages">;
-  /** A second Enter is still meant for the forward that has just left the field. Says so if that is on its way. */
+  /** A further Enter is still meant for the forward that is on its way, and hears that. */
   claimsEnter?: () => boolean;
   /** The corrections that are on their way to the server. */
   saving: WeakSet<DraftContent>;

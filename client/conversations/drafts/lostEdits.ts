@@ -1,7 +1,9 @@
+import { apiListMessages } from "../../core/endpoints/messages.ts";
 import { stripCitations } from "../../core/messageText/citations.ts";
 import { EMPTY_SNAPSHOT } from "../../core/messageText/composerSnapshot.ts";
 import type { Message } from "../../records/message.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
+import { currentLogin } from "../../session/login.ts";
 import { conversationOfDraft, draftId, draftOf } from "./composerDraft.ts";
 import { composerState } from "./composerState.ts";
 import { booksOf, composerMode } from "./draftBinding.ts";
@@ -20,7 +22,9 @@ const OBSTACLES = {
 export interface LostEditHandlers {
   /** The message that this draft edits has gone. What the user has changed becomes the chat's ordinary draft. */
   endLostEdit(id: string, original: Message | undefined): Promise<void>;
-  /** Says why an edit does not begin or is not saved. */
+  /** For one outside the loaded history. Null when it is gone, and undefined when nobody could be asked. */
+  readEdited(conversationId: string, messageId: string): Promise<Message | null | undefined>;
+  /** Says why an Enter or an edit does nothing. */
   explain(obstacle: keyof typeof OBSTACLES): Promise<void>;
   /** Neither an edit nor a forward can answer anything: the reply goes to the draft that waits under them. */
   replyLater(target: Message): Promise<void>;
@@ -46,6 +50,19 @@ export function createLostEditHandlers(app: AppRuntime): LostEditHandlers {
         }
       }
       void app.do.drafts.replaceDraft(id, null);
+    },
+
+    async readEdited(conversationId, messageId) {
+      const login = currentLogin(app);
+      if (!login) return undefined;
+      try {
+        const place = { aroundMessageId: messageId };
+        const { messages } = await apiListMessages(login.accessToken, conversationId, 1, null, place);
+        return messages.find(({ id }) => id === messageId) ?? null;
+      } catch (error) {
+        if (login.isCurrent()) app.do.status.showFailedAction(error, "Не удалось изменить сообщение");
+        return undefined;
+      }
     },
 
     async explain(obstacle) {

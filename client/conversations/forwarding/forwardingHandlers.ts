@@ -32,7 +32,6 @@ export interface ForwardingHandlers {
   resumePendingForward(): Promise<void>;
 }
 
-const DOUBLE_PRESS_MS = 400;
 const NOTE_FAILED = "Не удалось отправить комментарий.";
 const SESSION_ENDED = "The session has ended";
 const STILL_SENDING = "Дождитесь окончания пересылки в этот чат.";
@@ -142,11 +141,9 @@ export function createForwardingHandlers(app: AppRuntime): ForwardingHandlers {
       app.resource(typingSignal).stop(targetId);
       app.do.drafts.loadDraftIntoComposer(targetId);
       const isUntouched = app.do.drafts.watchComposer(targetId);
-      const pressedAt = performance.now();
       books.claimsEnter = () => {
-        const { sending } = books.forwarding;
-        const isMeant = isUntouched() && (sending || performance.now() - pressedAt < DOUBLE_PRESS_MS);
-        if (isMeant && sending) app.do.status.setNotice(STILL_SENDING);
+        const isMeant = books.forwarding.sending && isUntouched();
+        if (isMeant) app.do.status.setNotice(STILL_SENDING);
         return isMeant;
       };
       const error = await sendAll(login, targetId, staged, staged.forward);

@@ -1,4 +1,3 @@
-import { CHANNELS_ENABLED } from "../../core/config/buildSettings.ts";
 import type { ConversationSummary, PinState } from "../../records/conversation.ts";
 import type { SidebarFilter, SidebarScope } from "../../frame/navigation/navigationState.ts";
 import { conversationTitle } from "../display/conversationTexts.ts";
@@ -18,11 +17,6 @@ export interface SidebarSelection {
 export interface PinScope {
   readonly scope_type: PinState["scope_type"];
   readonly scope_id: string;
-}
-
-export interface SidebarEmptyState {
-  readonly title: string;
-  readonly description: string;
 }
 
 export function isShownInChatLists(entry: ConversationSummary, hideThreads: boolean): boolean {
@@ -108,31 +102,4 @@ export function pinnedFirst(pinScope: PinScope): Compare<ConversationSummary> {
     if (!pinA !== !pinB) return pinA ? -1 : 1;
     return compareTimes(pinB?.pinned_at ?? "", pinA?.pinned_at ?? "") || compareConversations(a, b);
   };
-}
-
-const EMPTY_TEXTS: Record<SidebarFilter | SidebarScope["kind"] | "search", [title: string, description: string]> = {
-  search: ["Ничего не найдено", "Попробуйте другой запрос или начните новый чат через поиск."],
-  space: [
-    "В этом пространстве пока пусто",
-    "Создайте новую группу внутри пространства или дождитесь появления связанных чатов.",
-  ],
-  spaceFolder: ["Папка пуста", "Создайте группу или добавьте AI-агента через меню рядом с названием папки."],
-  folder: ["Папка пуста", "Добавьте сюда нужные чаты из меню текущего чата."],
-  threads: ["Пока нет тредов", "Выберите сообщение в группе пространства и создайте ветку обсуждения через его меню."],
-  channel: [
-    "Нет каналов",
-    CHANNELS_ENABLED ? "Создайте канал через меню пространства." : "Функция каналов сейчас отключена.",
-  ],
-  group: ["Нет групп", "Создайте группу или найдите участников через поиск."],
-  dm: ["Нет личных чатов", "Начните новый диалог через поле поиска."],
-  calls: ["Нет звонков", "Здесь появятся входящие, пропущенные и завершённые звонки."],
-  all: [
-    "Пока пусто",
-    CHANNELS_ENABLED ? "Начните с нового диалога, группы или канала." : "Начните с нового диалога или группы.",
-  ],
-};
-
-export function sidebarEmptyState({ filter, scope, query }: SidebarSelection): SidebarEmptyState {
-  const [title, description] = EMPTY_TEXTS[query.trim() ? "search" : (scope?.kind ?? filter)];
-  return { title, description };
 }

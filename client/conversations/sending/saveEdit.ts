@@ -23,9 +23,11 @@ export async function saveEdit(app: AppRuntime): Promise<boolean> {
   const { claimsEnter, saving } = booksOf(app, conversationId);
   if (!login || !conversationId || claimsEnter?.()) return false;
   const { composerEditingMessageId } = app.slice(composerState).get();
-  const message = findOpenMessage(app, conversationId, composerEditingMessageId);
-  // After a restart it may merely lie outside the loaded history, and the next try then finds it.
-  if (!message) app.do.history.focusMessage(composerEditingMessageId);
+  const isLeftAlone = drafts.watchComposer(conversationId);
+  const message =
+    findOpenMessage(app, conversationId, composerEditingMessageId) ??
+    (await app.do.lostEdits.readEdited(conversationId, composerEditingMessageId));
+  if (message === undefined || !isLeftAlone() || conversationId !== writableConversationId(app)) return false;
   if (!message || !canEditMessage(message, findConversation(app, conversationId), currentUserId(app))) {
     void app.do.lostEdits.explain("unreachable");
     return false;

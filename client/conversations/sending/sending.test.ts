@@ -407,6 +407,24 @@ describe("an edit", () => {
     ]);
   });
 
+  test("of a message that is not loaded is saved all the same", async () => {
+    const { app, server, id, own, restart } = await writing();
+    app.do.drafts.startMessageEdit(own);
+    type(app, "Опечатка");
+    await app.do.drafts.saveComposerDraftNow();
+    for (let number = 1; number <= 200; number++) server.post(pavel.id, id, `Позже ${number}`);
+    const { app: again } = await restart();
+    expect(findOpenMessage(again, id, own.id)).toBeNull();
+
+    const outage = server.faults.drop("*");
+    expect(await again.do.sending.editMessage()).toBe(false);
+    const { errorText } = again.slice(statusLine).get();
+    expect([textIn(again), errorText]).toEqual(["Опечатка", expect.stringMatching(/^Не удалось изменить/)]);
+    outage.remove();
+    expect(await again.do.sending.editMessage()).toBe(true);
+    expect([textIn(again), server.messages(id)[1]?.body]).toEqual(["", "Опечатка"]);
+  });
+
   test("that is saved again after its answer was lost attaches its files once", async () => {
     const { app, server, id, own, open } = await writing();
     server.faults.drop(EDIT, { times: 1, lose: "answer" });

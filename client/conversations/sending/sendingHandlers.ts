@@ -14,8 +14,8 @@ import { buildOptimisticMessage, fileTooLargeMessage } from "../messages/optimis
 import { deliver, sendingQueues } from "./delivery.ts";
 import { isWaiting, outbox } from "./outbox.ts";
 import { isRefusal, type Outgoing, type SendOutcome } from "./outgoing.ts";
-import { pauseOfTyping, typingSignal } from "./typingSignal.ts";
 import { saveEdit } from "./saveEdit.ts";
+import { pauseOfTyping, typingSignal } from "./typingSignal.ts";
 
 /** None of them rejects. Failures are shown here, and what was written is given back here. */
 export interface SendingHandlers {

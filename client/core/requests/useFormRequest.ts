@@ -13,6 +13,8 @@ export interface RequestState {
 export interface KeptRequest {
   readonly request: RequestState | undefined;
   keepRequest(state: RequestState): void;
+  /** For whoever has left the form, which says it by itself. */
+  tellFailure(failure: unknown, whatFailed: string): void;
 }
 
 const IDLE: RequestState = { saving: false, error: "", code: "" };
@@ -30,11 +32,14 @@ export function useFormRequest(failureText: string, form?: KeptRequest) {
     keep({ ...IDLE, saving: true });
     const outcome = await request().then(
       () => IDLE,
-      (failure: unknown): RequestState => ({
-        saving: false,
-        error: describeFailure(failure, whatFailed),
-        code: failure instanceof ApiRequestError ? failure.code : "",
-      }),
+      (failure: unknown): RequestState => {
+        form?.tellFailure(failure, whatFailed);
+        return {
+          saving: false,
+          error: describeFailure(failure, whatFailed),
+          code: failure instanceof ApiRequestError ? failure.code : "",
+        };
+      },
     );
     running.current = false;
     keep(outcome);

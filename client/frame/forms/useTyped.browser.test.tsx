@@ -1,8 +1,11 @@
 import { expect, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
 import { page } from "vitest/browser";
+import { useFormRequest } from "../../core/requests/useFormRequest.ts";
 import { AppContext } from "../../runtime/context.ts";
 import { createAppRuntime } from "../../runtime/runtime.ts";
+import { statusLine } from "../status/statusLine.ts";
+import { createStatusHandlers } from "../status/statusHandlers.ts";
 import { RivalEdit } from "./RivalEdit.tsx";
 import { useTyped } from "./useTyped.ts";
 
@@ -231,4 +234,34 @@ test("a text that a colleague has replaced meanwhile says so, and neither is los
   await text.fill("Спорь");
   await openAfterReload("Молчи");
   await expect.element(text).toHaveValue("Молчи");
+});
+
+test("whoever has left a form hears that its save has failed, and whoever is there reads it in the form alone", async () => {
+  const app = createAppRuntime([{ handlers: { status: createStatusHandlers } }]);
+  app.beginAccount("pavel");
+  const errorText = () => app.slice(statusLine).get().errorText;
+  function Form({ answer }: { answer: Promise<void> }) {
+    const { error, run } = useFormRequest("Не удалось сохранить настройки", useTyped("settings"));
+    return <button onClick={() => void run(() => answer)}>{error || "Сохранить"}</button>;
+  }
+  const save = async () => {
+    const answer = Promise.withResolvers<void>();
+    const view = await render(<Form answer={answer.promise} />, {
+      wrapper: ({ children }) => <AppContext value={app}>{children}</AppContext>,
+    });
+    await page.getByRole("button").click();
+    return { view, fail: () => answer.reject(new Error("refused")) };
+  };
+  const seen = await save();
+  seen.fail();
+  await expect
+    .element(page.getByRole("button"))
+    .toHaveTextContent("Не удалось сохранить настройки. Попробуйте ещё раз.");
+  expect(errorText()).toBe("");
+  await seen.view.unmount();
+
+  const left = await save();
+  await left.view.unmount();
+  left.fail();
+  await expect.poll(errorText).toContain("Не удалось сохранить настройки");
 });

@@ -24,7 +24,16 @@ export function TextField({ label, hint, error, className, id, ...input }: Field
 }
 
 export function TextAreaField({ label, hint, error, className, id, ...area }: FieldTexts & ComponentProps<"textarea">) {
-  return <Field {...{ label, hint, error, className, id }}>{(control) => <textarea {...control} {...area} />}</Field>;
+  return (
+    <Field {...{ label, hint, className, id }} error={error || fullNote(area)}>
+      {(control) => <textarea {...control} {...area} />}
+    </Field>
+  );
+}
+
+/** Of a longer text that is pasted, the browser drops the end without a word. */
+export function fullNote({ value, maxLength = Infinity }: ComponentProps<"textarea">): string {
+  return String(value).length < maxLength ? "" : `Сюда помещается ${maxLength} знаков. Проверьте, всё ли вошло.`;
 }
 
 export function SelectField({ label, hint, error, className, id, ...select }: FieldTexts & ComponentProps<"select">) {

@@ -55,10 +55,7 @@ export function useSave(spaceId: string, form: KeptRequest & { forget(): void })
     const { status } = app.do;
     void run(async () => {
       status.setErrorText("");
-      const sent = await send(login.accessToken, wanted).catch((failure: unknown) => {
-        if (!isShown.current && login.isCurrent()) status.showFailedAction(failure, failureText);
-        throw failure;
-      });
+      const sent = await send(login.accessToken, wanted);
       if (!sent) {
         if (!isShown.current && login.isCurrent()) status.setErrorText(`${failureText}. ${OVERTAKEN}`);
         return loadSpaceAgentsSection(app, spaceId);

@@ -1,23 +1,24 @@
 import { abortableDelay } from "../../core/scheduling/abortableDelay.ts";
 
 /** By then the start has all that it needs. */
-const PATIENCE_MS = 10_000;
+const started = abortableDelay(10_000);
 
 /** Whoever loses the network can still attach a file or record a voice note, and sees what has gone wrong. */
-export const offlineCode = abortableDelay(PATIENCE_MS)
-  .then(() =>
-    Promise.all([
-      import("./AttachmentMenu.tsx"),
-      import("./ComposerNotices.tsx"),
-      import("./ComposerBars.tsx"),
-      import("./DraftCargo.tsx"),
-      import("./VoiceRecording.tsx"),
-      import("./files/acceptFiles.ts"),
-      import("./files/DraftMediaComposer.tsx"),
-      import("../../composer/voice/RecordingDock.tsx"),
-      import("../../conversations/drafts/attachmentRecords.ts"),
-      import("../../conversations/drafts/draftMediaHandlers.ts"),
-      import("../../conversations/sending/uploadMessage.ts"),
-    ]),
-  )
-  .catch((error: unknown) => console.warn("[composer] code for later not loaded", error));
+export async function loadOfflineCode(): Promise<void> {
+  await started;
+  await Promise.all([
+    import("../../chats/list/NoChats.tsx"),
+    import("./AttachmentMenu.tsx"),
+    import("./ComposerNotices.tsx"),
+    import("./ComposerBars.tsx"),
+    import("./DraftCargo.tsx"),
+    import("./VoiceRecording.tsx"),
+    import("./files/acceptFiles.ts"),
+    import("./files/DraftMediaComposer.tsx"),
+    import("../../composer/voice/RecordingDock.tsx"),
+    import("../../conversations/drafts/attachmentRecords.ts"),
+    import("../../conversations/drafts/draftMediaHandlers.ts"),
+    import("../../conversations/drafts/lostEdits.ts"),
+    import("../../conversations/sending/uploadMessage.ts"),
+  ]);
+}

@@ -70,9 +70,7 @@ export async function handleCreateGroup(app: AppRuntime, { title, photo }: NewGr
     if (!isConnected(app)) void app.do.listLoading.refreshConversationListAnew();
     return true;
   } catch (error) {
-    if (login.isCurrent() && app.do.navigation.isNavigationIntentCurrent(messageNavigationIntent)) {
-      status.setErrorText(describeFailure(error, "Не удалось создать группу"));
-    }
+    if (login.isCurrent()) status.showFailedAction(error, "Не удалось создать группу");
     return false;
   }
 }

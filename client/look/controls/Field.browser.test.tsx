@@ -1,0 +1,36 @@
+import { useState } from "react";
+import { expect, test } from "vitest";
+import { render } from "vitest-browser-react";
+import { cdp, page, userEvent } from "vitest/browser";
+import { TextAreaField, TextField } from "./Field.tsx";
+import "../base.css";
+
+test("a number stays as it was typed while the page is scrolled over it", async () => {
+  await render(
+    <div style={{ height: 3000 }} onWheel={() => {}}>
+      <TextField label="Минут" type="number" defaultValue={75} />
+    </div>,
+  );
+  const field = page.getByLabelText("Минут");
+  await field.click();
+  await userEvent.wheel(field, { delta: { y: 100 } });
+  await expect.poll(() => scrollY).toBeGreaterThan(0);
+  await expect.element(field).toHaveValue(75);
+});
+
+test("a pasted text that does not fit says so", async () => {
+  function Description() {
+    const [value, setValue] = useState("");
+    return (
+      <TextAreaField label="Описание" maxLength={10} value={value} onChange={({ target }) => setValue(target.value)} />
+    );
+  }
+  await render(<Description />);
+  const field = page.getByLabelText("Описание");
+  await field.click();
+  await cdp().send("Input.insertText", { text: "Повестка на понедельник" });
+  await expect.element(field).toHaveValue("Повестка н");
+  await expect
+    .element(page.getByRole("alert"))
+    .toHaveTextContent("Сюда помещается 10 знаков. Проверьте, всё ли вошло.");
+});
