@@ -70,10 +70,12 @@ test("a file goes with the text that is sent while it is read; bad ones are name
   server,
   openPerson,
 }) => {
-  const { page } = await openPerson(PEOPLE.pavel);
-  await openChat(page, DIRECT.title);
+  // On a busy machine the page may have loaded this code, unasked, before the chat is open.
+  const { page } = await openPerson(PEOPLE.pavel, { path: "about:blank" });
   const reading = Promise.withResolvers<void>();
   await page.route("**/assets/acceptFiles*", (route) => reading.promise.then(() => route.continue()));
+  await page.goto("/");
+  await openChat(page, DIRECT.title);
   await page.keyboard.type("Договор");
   await pick(page, "Файл", [textFile("Договор.txt")]);
   await page.keyboard.press("Enter");
@@ -281,8 +283,7 @@ test("the first file of a start can be attached without a network", async ({ ser
   const loading = new Set<string>();
   page.on("request", (request) => loading.add(request.url()));
   page.on("requestfinished", (request) => loading.delete(request.url()));
-  await openChat(page, DIRECT.title);
-  await page.waitForRequest(/assets\/acceptFiles/);
+  await Promise.all([page.waitForRequest(/assets\/acceptFiles/), openChat(page, DIRECT.title)]);
   await expect.poll(() => [...loading].filter((url) => url.includes("/assets/"))).toEqual([]);
   await context.setOffline(true);
   await pick(page, "Файл", [textFile("Смета.txt")]);

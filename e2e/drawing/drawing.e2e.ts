@@ -12,7 +12,11 @@ const WIDE = { viewport: { width: 1440, height: 900 } };
 const SHEET = "GET /v1/conference-sessions/:id/whiteboard";
 
 const hasDrawingCode = (page: Page) =>
-  page.evaluate(() => performance.getEntriesByType("resource").some(({ name }) => name.includes("drawingViews")));
+  page.evaluate(() => {
+    // By default a page remembers 250 requests, and a call soon makes more.
+    performance.setResourceTimingBufferSize(10_000);
+    return performance.getEntriesByType("resource").some(({ name }) => name.includes("drawingViews"));
+  });
 
 test("two people draw on the screen that one of them shows, and each sees both lines", async ({ openPerson }) => {
   const [hers, his] = await Promise.all([openPerson(marina, WIDE), openPerson(pavel, WIDE)]);

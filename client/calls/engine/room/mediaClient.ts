@@ -18,6 +18,10 @@ export const mediaClient = {
   },
 
   wrapVideoTrack(capture: MediaStreamTrack, source: Track.Source) {
-    return Object.assign(new LocalVideoTrack(capture, undefined, true), { source }) as LocalVideoTrack;
+    const track = Object.assign(new LocalVideoTrack(capture, undefined, true), { source }) as LocalVideoTrack;
+    const choose = track.setPublishingCodecs.bind(track);
+    // A sender refuses a change that meets another, such as one of its size. The library would leave it at that.
+    track.setPublishingCodecs = (codecs) => choose(codecs).catch(() => choose(codecs));
+    return track;
   },
 };
