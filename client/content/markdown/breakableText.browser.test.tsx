@@ -15,3 +15,9 @@ test("an endless word of kerned letters is laid out in a moment, and copied whol
   getSelection()?.selectAllChildren(container);
   expect(getSelection()?.toString().trim() === word).toBe(true);
 });
+
+test("indented lines and lined-up columns keep their blanks, also when they are copied", async () => {
+  const { container } = await render(<DocumentMarkdown value={"порты:  \n  веб   80"} />);
+  getSelection()?.selectAllChildren(container);
+  expect(getSelection()?.toString().trim()).toBe("порты:\n  веб   80");
+});

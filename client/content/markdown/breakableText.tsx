@@ -18,11 +18,19 @@ export function textInBlocks(text: string): ReactNode {
   return text.match(PIECES)?.map((piece, index) => <div key={index}>{piece}</div>);
 }
 
+/** Where lines are indented or columns are lined up with blanks, as in pasted settings and programs. */
+const MEANT_BLANKS = /\n |\t| {2}/;
+
 /**
  * Wrapping one endless word takes the browser quadratic time when its letters are kerned or joined: seconds for
  * "a.a.a.…". Places to break at end that, and are neither seen nor copied.
  */
 export function breakableText(text: string): ReactNode {
+  if (MEANT_BLANKS.test(text)) return <span className="markdownBlanks">{wrappable(text)}</span>;
+  return wrappable(text);
+}
+
+function wrappable(text: string): ReactNode {
   if (!LONG_WORD.test(text)) return text;
   return text.match(STRETCHES)?.flatMap((stretch, index) => [stretch, <wbr key={index} />]);
 }

@@ -33,6 +33,7 @@ test.each([
   ["- [срок]: завтра\n\nэто [срок]", "<ul><li><p>[срок]: завтра</p></li></ul>это [срок]"],
   ["[тут][а]\n\n[а]: https://a.ru", '<p><a href="https://a.ru">тут</a></p>'],
   ["а*б*в", "а<em>б</em>в"],
+  ["а:  \n  б  \n   **в**  \n&#x20;   \\- г", "а:<br/>  б<br/>   <strong>в</strong><br/>    - г"],
   ["`velmo://chat/c1/messages/m1`", "<code>velmo://chat/c1/messages/m1</code>"],
 ])("%j", (value, expected) => {
   expect(html(value)).toBe(expected);

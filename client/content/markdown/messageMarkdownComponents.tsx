@@ -1,4 +1,16 @@
-import type { Code, Definition, Heading, List, ListItem, Nodes, Parents, Root, Table } from "mdast";
+import type {
+  Code,
+  Definition,
+  Heading,
+  List,
+  ListItem,
+  Nodes,
+  Paragraph,
+  Parents,
+  PhrasingContent,
+  Root,
+  Table,
+} from "mdast";
 import { createElement, Fragment, type ElementType, type ReactNode } from "react";
 import { avatarTone } from "../../core/avatars/avatarLookRules.ts";
 import { findMessageLinks, parseMessageLink } from "../../core/links/messageLinksRules.ts";
@@ -43,12 +55,22 @@ const PLAIN_TAGS: Partial<Record<Nodes["type"], ElementType>> = {
 /** The elements hold no handlers, only `data-` marks for `followMarkdownTarget`, so they can be kept and shared. */
 export function messageMarkdownComponents(root: Root, context: MarkdownRenderContext): ReactNode {
   const place = { ...context, definitions: descendants(root).filter((node) => node.type === "definition") };
-  const blocks = childrenOf(root).map((node, index, { length }) => {
+  const blocks = childrenOf(root).map((block, index, { length }) => {
+    const node = block.type === "paragraph" ? indented(block) : block;
     const isOpen = index === length - 1 && node.type === "paragraph";
     const drawn = () => (isOpen ? inlineText(element(Fragment, null, node, place)) : draw(node, place));
     return context.drawBlock?.(node) ?? drawn();
   });
   return createElement(Fragment, null, ...blocks);
+}
+
+/** Gives the lines the blanks back that the parser takes from their beginnings. */
+function indented(paragraph: Paragraph): Paragraph {
+  const children = paragraph.children.flatMap((child, index): PhrasingContent[] => {
+    const column = paragraph.children[index - 1]?.type === "break" ? child.position?.start.column : 1;
+    return column && column > 1 ? [{ type: "text", value: " ".repeat(column - 1) }, child] : [child];
+  });
+  return { ...paragraph, children };
 }
 
 /** A last paragraph: it stays open, so that the message's time can share its line. */

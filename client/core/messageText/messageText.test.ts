@@ -4,6 +4,7 @@ import { hasMarkdownSigns, parseMarkdown } from "./markdownParserRules.ts";
 import { messagePlainText, messagePreviewText, type PreviewedMessage } from "./messagePreviewRules.ts";
 import { markdownAstToText, markdownPlainText } from "./plainTextRules.ts";
 import { escapeMarkdownForPreview } from "./plusMarkersRules.ts";
+import { typedText } from "./typedText.ts";
 
 const spoiler = (offset: number, length: number) => ({ type: "spoiler", offset, length });
 const ONLY_MARKS = "<!-- velmo-cite:a.1 -->\n[↩](velmo-message:1)";
@@ -28,6 +29,15 @@ test.each([
   ["[важно]: завтра", "[важно]: завтра"],
 ])("plain text of %j", (text, plain) => {
   expect(markdownPlainText(text)).toBe(plain);
+});
+
+test.each([
+  ["a\\_b\\*c 1\\. `a\\*b` **d\\#**", "a_b*c 1. `a\\*b` **d#**"],
+  ["а:  \n  б  \n&#x20;   \\- в", "а:\n  б\n    - в"],
+  ["[https://a.ru/b_c](https://a.ru/b_c) [а](https://a.ru)", "https://a.ru/b_c [а](https://a.ru)"],
+  ["```\na\\*b\n```", "```\na\\*b\n```"],
+])("%j is copied as it was typed", (body, typed) => {
+  expect(typedText(body)).toBe(typed);
 });
 
 test("text that skips the parser would have come out of it unchanged", () => {

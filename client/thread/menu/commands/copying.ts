@@ -1,5 +1,6 @@
 import { copyMessageLink } from "../../../conversations/messages/copyMessageLink.ts";
 import { copyTextToClipboard } from "../../../core/desktop/clipboard.ts";
+import { typedText } from "../../../core/messageText/typedText.ts";
 import { CopyGlyph, LinkGlyph } from "../../../look/icons/glyphs.ts";
 import { isConfirmedMessage, type Message } from "../../../records/message.ts";
 import { messageCopyText, type MessageCommand } from "../messageFacts.ts";
@@ -8,7 +9,7 @@ export const copyText: MessageCommand = {
   icon: CopyGlyph,
   label: ({ selectedText }) => (selectedText ? "Копировать выделенный текст" : "Копировать"),
   isOffered: ({ message, selectedText }) => Boolean(selectedText || messageCopyText(message)),
-  run: (_app, { message, selectedText }) => copyTextToClipboard(selectedText || messageCopyText(message)),
+  run: (_app, { message, selectedText }) => copyTextToClipboard(selectedText || typedText(messageCopyText(message))),
 };
 
 export const copyLinkToMessage: MessageCommand = {
