@@ -4,7 +4,7 @@ import { changeStoredText, forgetCopiesOfOthers } from "../../core/storage/Store
 import { announce } from "../../runtime/announce.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin, currentUserId, type Login } from "../../session/login.ts";
-import { type DraftContent, draftOf } from "../drafts/composerDraft.ts";
+import { type DraftContent, draftOf, isUntouchedEdit } from "../drafts/composerDraft.ts";
 import { draftStore } from "../drafts/draftStore.ts";
 import { joinDrafts } from "../drafts/joinDrafts.ts";
 import { conversationList, findConversation } from "../list/conversationList.ts";
@@ -137,6 +137,7 @@ function draftsOf(app: AppRuntime, conversationId: string) {
   const drafts = app.resource(draftStore);
   return drafts.idsOf(conversationId).flatMap((id) => {
     const draft = drafts.getConversation(id);
-    return draft?.body.trim() || draft?.attachments.length ? { id, draft } : [];
+    if (!draft || isUntouchedEdit(draft)) return [];
+    return draft.body.trim() || draft.attachments.length ? { id, draft } : [];
   });
 }
