@@ -79,7 +79,7 @@ export class ComposerController implements RichComposerHandle {
   #savedSelection: RangeSelection | null = null;
   #generation = 0;
   /** By the last Enter, unless something has been written since. */
-  #submitted: { body: string; time: number } | null = null;
+  #submitted: { documentKey?: string; body: string; time: number } | null = null;
   /** Nothing has been written or formatted since an empty text was loaded. */
   #untouched = false;
 
@@ -131,10 +131,13 @@ export class ComposerController implements RichComposerHandle {
 
   /** The second half of a double press would go on with the next text, such as the draft that comes back after an edit. */
   submitByKey({ timeStamp: time }: KeyboardEvent): void {
+    const { documentKey, onSubmit } = this.#props;
     const { body } = this.#reported;
-    if (this.#submitted && this.#submitted.body !== body && time - this.#submitted.time < DOUBLE_PRESS_MS) return;
-    this.#submitted = { body, time };
-    this.#props.onSubmit();
+    const last = this.#submitted;
+    const isNextText = last?.documentKey === documentKey && last?.body !== body;
+    if (last && isNextText && time - last.time < DOUBLE_PRESS_MS) return;
+    this.#submitted = { documentKey, body, time };
+    onSubmit();
   }
 
   /** For work that resumes later: the check fails once the content has changed or `dropPendingWork` was called. */
