@@ -180,6 +180,17 @@ describe("reading", () => {
     await expect.poll(entry).toMatchObject({ manually_unread: false, unread_count: 0 });
   });
 
+  test("a chat marked unread counts what comes, and opening it reads none of what is still to be read", async () => {
+    const { app, id, open, openChat, post, entry } = await withGroup(3);
+    await app.do.reading.markChatUnread(id);
+    const [first, , last] = [post("Раз"), post("Два"), post("Три")];
+    await until(() => entry()?.last_message_id === last.id);
+    expect(entry()?.unread_count).toBe(3);
+    await openChat(id);
+    expect(open().scrollTarget).toMatchObject({ kind: "unread", messageId: first.id });
+    await expect.poll(entry).toMatchObject({ manually_unread: false, unread_count: 2 });
+  });
+
   test("what was read without a connection is told once there is one, or once another reading gets through", async () => {
     const { app, server, id, idOf, entry } = await withGroup(3, 2);
     server.faults.refuse("POST /v1/conversations/:id/read", { times: 1 });

@@ -1,7 +1,7 @@
 import type { Page } from "playwright";
 import { expect } from "vitest";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
-import { chatRow, field, openChat } from "../harness/chatPage.ts";
+import { chatRow, field, fieldText, openChat } from "../harness/chatPage.ts";
 import { test } from "../harness/fixtures.ts";
 
 const item = (page: Page, name: string) => page.getByRole("menuitem", { name });
@@ -84,7 +84,7 @@ test("a folder is made from a chat, renamed, dragged to a place that it keeps, a
   await railTitles(page).toEqual([...SPACE_PLACES, "Срочное", "Запуск"]);
 });
 
-test("the search finds a colleague by number, and a message without leaving the folder", async ({
+test("the search finds a colleague by number, to write to at once, and a message without leaving the folder", async ({
   server,
   openPerson,
 }) => {
@@ -97,8 +97,16 @@ test("the search finds a colleague by number, and a message without leaving the 
   // What a screen reader says while the keys move through the results.
   const said = search.evaluate((field) => field.ariaActiveDescendantElement?.textContent);
   expect(await said).toContain(PEOPLE.viktor.name);
+  const held = server.faults.hold("POST /v1/conversations/dm", { times: 1 });
   await search.press("Enter");
+  const opening = await held.next();
+  await page.keyboard.type("Добрый ");
+  opening.release();
   await page.locator(".threadHeader").getByText(PEOPLE.viktor.name).waitFor();
+  await page.locator(".composerRichInput:focus").waitFor();
+  await page.keyboard.type("день");
+  await fieldText(page).toBe("Добрый день");
+  expect(await search.inputValue()).toBe("8 999 000-01-44");
 
   await search.fill("трубопровод");
   await page.getByRole("region", { name: "Сообщения" }).getByText(PEOPLE.marina.name).click();

@@ -2,7 +2,7 @@ import type { Page } from "playwright";
 import { expect } from "vitest";
 import { EVENT_CHAT } from "../../platform/messenger/resources/eventRuns/sampleEvent.ts";
 import { PEOPLE } from "../../platform/messenger/sample/facts.ts";
-import { bubbles, resendButton } from "../harness/chatPage.ts";
+import { bubbles, fieldText, resendButton } from "../harness/chatPage.ts";
 import { test } from "../harness/fixtures.ts";
 import { button } from "../harness/screen.ts";
 import { openPollComposer, showPollChat, showPollsTab } from "./pollPage.ts";
@@ -28,6 +28,9 @@ test("a poll is asked, voted in from both sides, closed, and found on the group'
   await writePoll(page);
   await page.getByRole("switch", { name: "Анонимное голосование" }).click();
   await button(page, "Создать опрос").click();
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+  await page.keyboard.type("OK, жду до пяти");
+  await fieldText(page).toBe("OK, жду до пяти");
   const card = page.getByRole("region", { name: QUESTION });
   await card.getByRole("button", { name: "С вишней" }).click();
   await button(page, "С вишней: 100%, 1 голос, ваш выбор").waitFor();

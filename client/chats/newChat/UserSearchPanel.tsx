@@ -3,6 +3,7 @@ import { userAvatarSrc } from "../../conversations/display/conversationAvatars.t
 import { queryMatcher } from "../../conversations/display/layoutTolerantQuery.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { conversationList } from "../../conversations/list/conversationList.ts";
+import { openAndWriteAhead } from "../../conversations/opening/writeAhead.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { mergeUserLists, contactListName } from "../../core/userSearch/userLists.ts";
 import { UserSearchStatus } from "../../core/userSearch/UserSearchStatus.tsx";
@@ -18,7 +19,7 @@ import { useSearchSession } from "../picker/useSearchSession.ts";
 
 /** The user's own contacts first, then whoever else the server finds. */
 export function UserSearchPanel() {
-  const { opening } = useApp().do;
+  const app = useApp();
   const viewer = useViewer();
   const busy = useSlice(statusLine, (line) => line.busy);
   const [query, setQuery] = useState("");
@@ -28,11 +29,12 @@ export function UserSearchPanel() {
     matches([display_name, first_name, last_name].join(" ")),
   );
   const people = mergeUserLists(known, search.results, idOf, (user) => user);
-  const open = (user: FoundUser) => busy || void opening.openDirectChat(user.user_id);
+  const open = (user: FoundUser) => busy || void app.do.opening.openDirectChat(user.user_id);
 
-  function openOnlyMatch(event: KeyboardEvent) {
-    const [first, second] = people;
-    if (event.key === "Enter" && !event.nativeEvent.isComposing && first && !second) open(first);
+  function openOnlyMatch(event: KeyboardEvent<HTMLInputElement>) {
+    const [only, second] = people;
+    if (event.key !== "Enter" || event.nativeEvent.isComposing || !only || second || busy) return;
+    void openAndWriteAhead(app, only.user_id, event.currentTarget);
   }
 
   return (

@@ -15,8 +15,11 @@ export function withIncomingMessage(entry: Entry, message: Message, userId: stri
   if (isOwnMessage(message, userId) || message.imported_from_provider || !isVisibleMessage(message)) return next;
 
   if (!entry.read_at || isEarlierReadPosition(entry.read_at, message.created_at)) {
-    next.unread_count = (entry.unread_count ?? 0) + 1;
-    if (!entry.unread_count) next.oldest_unread_message_id = message.id;
+    // The "1" of a chat that was marked unread with nothing new in it stands for no message.
+    const isMarkAlone = entry.manually_unread && !entry.oldest_unread_message_id;
+    const unread = isMarkAlone ? 0 : (entry.unread_count ?? 0);
+    next.unread_count = unread + 1;
+    if (!unread) next.oldest_unread_message_id = message.id;
   }
   if (message.mentions?.some((mention) => mention.user_id === userId && !mention.read_at)) {
     next.has_unread_mentions = true;

@@ -121,7 +121,9 @@ export function createReadingHandlers(app: AppRuntime): ReadingHandlers {
         ...entry,
         manually_unread: false,
       }));
-      void reading.markConversationRead(conversationId, undefined, { clearManualUnread: true });
+      // Without a message all of the chat would be read, also what has come since and is still below the screen.
+      const firstId = findConversation(app, conversationId)?.oldest_unread_message_id || undefined;
+      void reading.markConversationRead(conversationId, firstId, { clearManualUnread: true });
     },
 
     async markChatMentionsRead(messageIds) {

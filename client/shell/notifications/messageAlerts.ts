@@ -10,22 +10,31 @@ import type { ConversationDiscussion } from "../../records/conversation.ts";
 import { isSignedByChannel, type Message } from "../../records/message.ts";
 import type { RealtimeEvent } from "../../records/realtimeEvent.ts";
 import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
+import { currentLogin } from "../../session/login.ts";
 import { RecentIds } from "../realtime/RecentIds.ts";
 import { isFreshEvent, mentionsUser, notificationBody, notificationTitle } from "./messageNotice.ts";
 import { notificationTone } from "./notificationTone.ts";
 import { sayMessage } from "./sayMessage.ts";
 import { showSystemNotification } from "./systemNotification.ts";
+import { isTellingTab } from "./tellingTab.ts";
 
 const notifiedMessageIds = defineResource("notifiedMessageIds", "account", () => new RecentIds());
 
 /** `event` has brought the message, and the user is told of what is news. */
-export function notifyIncomingMessage(app: AppRuntime, message: Message, event: RealtimeEvent, now: number): void {
+export async function notifyIncomingMessage(
+  app: AppRuntime,
+  message: Message,
+  event: RealtimeEvent,
+  now: number,
+): Promise<void> {
   if (!isFreshEvent(event, now)) return;
   const { discussion } = event;
   const userId = app.account?.userId ?? "";
+  const login = currentLogin(app);
   const notified = app.resource(notifiedMessageIds);
   if (notified.has(message.id)) return;
   notified.remember(message.id);
+  if (!(await isTellingTab(app, message.id)) || !login?.isCurrent()) return;
 
   const conversationId = message.conversation_id;
   const { isBackground } = app.slice(layout).get();

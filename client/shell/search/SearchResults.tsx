@@ -13,6 +13,7 @@ import {
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { conversationList, findConversation } from "../../conversations/list/conversationList.ts";
+import { openAndWriteAhead } from "../../conversations/opening/writeAhead.ts";
 import { serviceQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
 import { UserSearchStatus } from "../../core/userSearch/UserSearchStatus.tsx";
 import { navigation } from "../../frame/navigation/navigationState.ts";
@@ -76,7 +77,13 @@ export function SearchResults({ query, field, ref }: SearchResultsProps) {
 
   function open(entry: SearchResultEntry) {
     setCursor({ query, key: entry.key });
-    openSidebarSearchResult(app, entry);
+    if (field.current && "userId" in entry.opens) void openPerson(entry.opens.userId, field.current);
+    else openSidebarSearchResult(app, entry);
+  }
+
+  async function openPerson(userId: string, input: HTMLInputElement) {
+    const sidebarQuery = input.value;
+    if (await openAndWriteAhead(app, userId, input)) app.slice(navigation).set({ sidebarQuery });
   }
 
   // Enter may be quicker than the server, which alone knows some people.

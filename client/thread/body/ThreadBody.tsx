@@ -2,7 +2,6 @@ import { memo, useDeferredValue, useImperativeHandle, useLayoutEffect, useMemo, 
 import { useStore } from "zustand";
 import { conferences } from "../../calls/state/conferences/conferenceState.ts";
 import { commentsEnabled as allowsComments } from "../../chats/comments/commentRules.ts";
-import { composerField } from "../../conversations/drafts/composerState.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { lendViewport } from "../../conversations/history/threadViewport.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
@@ -128,7 +127,7 @@ export const ThreadBody = memo(function ThreadBody({ ref }: { ref: Ref<ThreadBod
         data-divider-leaving={divider.isLeaving}
         // With its code at hand the menu opens at once, and without a network too.
         onPointerEnter={MessageContextMenu.preload}
-        {...rowEvents(view, actions, setMenu, () => app.resource(composerField).current?.focus())}
+        {...rowEvents(view, actions, setMenu)}
       >
         {activeConversation?.discussion && tail.start === 0 && !history.canLoadOlderMessages && (
           <DiscussionPostCard discussionId={activeConversation.id} setting={setting} resizes={view.resizes} />

@@ -9,12 +9,7 @@ const MIDDLE_BUTTON = 1;
 const RIGHT_BUTTON = 2;
 
 /** The handlers of the thread body, which serve all its rows. */
-export function rowEvents(
-  view: ThreadView,
-  actions: ThreadActions,
-  openMenu: (menu: MessageMenuState) => void,
-  focusComposer: () => void,
-) {
+export function rowEvents(view: ThreadView, actions: ThreadActions, openMenu: (menu: MessageMenuState) => void) {
   function follow(event: MouseEvent) {
     followMarkdownTarget(event.nativeEvent, {
       onOpenMentionUser: (userId) => actions.onOpenMentionUser(userId, rowAround(event.target)?.dataset.messageId),
@@ -69,10 +64,9 @@ export function rowEvents(
     /**
      * Enter and Tab step from the body onto one row, past the buttons of all the others. There the arrows move and
      * Enter opens the menu. Escape leads back, also from the row's own buttons; on a selection mark it ends the selection.
-     * Whoever has clicked a message and writes on means the composer, which then gets this very letter.
      */
     onKeyDown(event: KeyboardEvent<HTMLElement>) {
-      const { key, shiftKey, ctrlKey, metaKey, altKey, currentTarget: body } = event;
+      const { key, shiftKey, currentTarget: body } = event;
       const target = event.target as HTMLElement;
       const row = rowAround(target);
       const onRow = target === row;
@@ -87,11 +81,7 @@ export function rowEvents(
         (postAbove(body) ?? body).focus({ preventScroll: true });
       else if (row && key === "Escape" && !target.matches(".selectionMark")) body.focus({ preventScroll: true });
       else if (onRow && key === "Enter") openMenuAtBubble(target);
-      else {
-        const isLetter = /^\S$/.test(key) && !(ctrlKey || metaKey || altKey);
-        if (isLetter && (onRow || target === body)) focusComposer();
-        return;
-      }
+      else return;
       event.preventDefault();
       event.stopPropagation();
     },
