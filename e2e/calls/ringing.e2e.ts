@@ -109,13 +109,14 @@ test.skipIf(usesExternalMedia)(
 );
 
 test.for([
-  ["a meeting's", openPlanner],
+  ["a meeting's title", openPlanner, "Название"],
   // It is locked while the shell is busy.
-  ["a queue's", openQueueForm],
-] as const)("a call in the middle of a word leaves %s form whole", async ([, openForm], { page, server }) => {
+  ["a queue's title", openQueueForm, "Название"],
+  ["a queue's number", openQueueForm, "SLA обработки, мин"],
+] as const)("a call in the middle of %s leaves it whole", async ([, openForm, label], { page, server }) => {
   await openForm(page);
-  const title = page.getByLabel("Название", { exact: true });
-  await title.fill("2");
+  const field = page.getByLabel(label, { exact: true });
+  await field.fill("2");
   await server.calls.start(marina.id, pavel.id, "audio");
   await page.locator(".activeRoomSurface:focus").waitFor();
   await page.keyboard.type("02");
@@ -123,7 +124,7 @@ test.for([
   await surface(page).waitFor({ state: "detached" });
   await page.locator("input:focus").waitFor();
   await page.keyboard.type("7");
-  expect(await title.inputValue()).toBe("2027");
+  expect(await field.inputValue()).toBe("2027");
 });
 
 test("whoever declines a meeting goes on in the form that they are writing in", async ({ page, server }) => {

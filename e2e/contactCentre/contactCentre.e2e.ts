@@ -1,4 +1,5 @@
 import { expect } from "vitest";
+import type { ClientServiceQueue } from "../../client/records/clientService.ts";
 import type { SpaceFolder } from "../../client/records/folder.ts";
 import type { ServiceBridge } from "../../client/records/serviceBridge.ts";
 import { QUEUES } from "../../platform/messenger/resources/clientService/sampleQueues.ts";
@@ -127,6 +128,8 @@ test("two managers keep each other's changes of one connection, of the profile, 
   openPerson,
   server,
 }) => {
+  const newcomer = PEOPLE.sergey;
+  await server.request(PEOPLE.marina.id, `DELETE /v1/spaces/${BANK_SPACE_ID}/members/${newcomer.id}`);
   const { page } = await openPerson(PEOPLE.pavel);
   await showContactCentre(page);
   const bridges = `/v1/spaces/${BANK_SPACE_ID}/bridges`;
@@ -191,6 +194,17 @@ test("two managers keep each other's changes of one connection, of the profile, 
   await expect.poll(() => page.getByLabel("SLA первого ответа, мин").inputValue()).toBe("5");
   await button(page, "Сохранить очередь").click();
   await list(page, "Клиентские очереди").getByText("SLA 5/77 мин").waitFor();
+
+  server.sockets.refuse();
+  server.sockets.cut();
+  await editRow(page, "Действия очереди Ипотека");
+  await page.getByLabel("SLA обработки, мин").fill("88");
+  await server.request(PEOPLE.marina.id, `POST ${space}/members`, { user_ids: [newcomer.id] });
+  await server.request(PEOPLE.marina.id, `PATCH ${queues}/${QUEUES.mortgage.id}`, { team_member_ids: [newcomer.id] });
+  await button(page, "Сохранить очередь").click();
+  await list(page, "Клиентские очереди").getByText("SLA 5/88 мин").waitFor();
+  const { queues: saved } = await server.request<{ queues: ClientServiceQueue[] }>(PEOPLE.marina.id, `GET ${queues}`);
+  expect(saved.find(({ space_folder_id: id }) => id === QUEUES.mortgage.id)?.team_member_ids).toEqual([newcomer.id]);
 });
 
 test("an origin is allowed, switched off and removed, and the dashboard leads back to the contact centre", async ({

@@ -1,14 +1,16 @@
 import type { Locator, Page } from "playwright";
 import { expect } from "vitest";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
+import { photo } from "../attaching/attachingPage.ts";
 import { showAgentsTab } from "../agents/agentPages.ts";
 import { showBilling } from "../billing/billingPages.ts";
 import { showPageOf } from "../contact/contactPages.ts";
 import { showContactCentre } from "../contactCentre/centrePages.ts";
+import { showGroupPage } from "../groups/groupPages.ts";
 import { openChat } from "../harness/chatPage.ts";
 import { test } from "../harness/fixtures.ts";
 import { openPlanner } from "../planning/plannerPage.ts";
-import { chooseFromMenu } from "../spaces/spacePages.ts";
+import { chooseFromMenu, showSpacePage } from "../spaces/spacePages.ts";
 import { entries, section, showTelephony } from "../telephony/telephonyPages.ts";
 
 interface Form {
@@ -90,5 +92,33 @@ test("a form that closes with its save takes nothing more meanwhile", async ({ o
     expect(await field(page).isEditable(), route).toBe(false);
     saving.remove();
     await field(page).waitFor({ state: "detached" });
+  }
+});
+
+const PHOTOS: Record<string, Form> = {
+  "PUT /v1/conversations/:id/photo": {
+    show: (page) => showGroupPage(page, CHATS.launch.title),
+    field: (page) => page.getByLabel("Название группы"),
+  },
+  "PUT /v1/spaces/:id/photo": {
+    show: showSpacePage,
+    field: (page) => page.getByLabel("Название пространства"),
+  },
+};
+
+test("a title takes every letter while a photo is on its way", async ({ openPerson, server }) => {
+  const { page } = await openPerson(PEOPLE.pavel);
+  for (const [route, { show, field }] of Object.entries(PHOTOS)) {
+    await show(page);
+    await press("Редактировать")(page);
+    const upload = server.faults.hold(route);
+    await page.locator("input[type=file]").setInputFiles(photo("лого.jpg"));
+    await upload.next();
+    await field(page).selectText();
+    await page.keyboard.type("Новое имя");
+    expect(await field(page).inputValue(), route).toBe("Новое имя");
+    upload.remove();
+    await press("Сохранить")(page);
+    await page.getByRole("heading", { name: "Новое имя" }).first().waitFor();
   }
 });

@@ -105,3 +105,31 @@ test("a poll whose answer was lost is sent again from its dialog, and stands in 
   expect(await bubbles(page, QUESTION).count()).toBe(1);
   expect(server.messages(EVENT_CHAT.id).filter(({ body }) => body.includes(QUESTION))).toHaveLength(1);
 });
+
+test("a failed poll that is deleted in its chat can be corrected, and one from a second tab is a second poll", async ({
+  server,
+  openPerson,
+}) => {
+  const { page, context } = await openPerson(PEOPLE.pavel);
+  await showPollChat(page);
+  await writePoll(page);
+  server.faults.refuse("POST /v1/conversations/:id/messages", { status: 503, times: 1 });
+  await button(page, "Создать опрос").click();
+  await button(page, "Повторить отправку").waitFor();
+  await page.keyboard.press("Escape");
+  await bubbles(page, QUESTION).locator(".bubble").click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Удалить у меня" }).click();
+  await openPollComposer(page);
+
+  const other = await context.newPage();
+  await other.goto("/");
+  await showPollChat(other);
+  await openPollComposer(other);
+  for (const [tab, question] of [page, other].map((tab, index) => [tab, `Пирог ${index + 1}?`] as const)) {
+    await tab.getByLabel("Вопрос", { exact: true }).fill(question);
+    await button(tab, "Создать опрос").click();
+    await tab.getByRole("dialog").waitFor({ state: "detached" });
+  }
+  const asked = server.messages(EVENT_CHAT.id).map(({ poll }) => poll?.question);
+  expect(asked.slice(-2)).toEqual(["Пирог 1?", "Пирог 2?"]);
+});

@@ -2,6 +2,7 @@ import { expect } from "vitest";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { bubbles, field, fieldText, openChat } from "../harness/chatPage.ts";
 import { test } from "../harness/fixtures.ts";
+import { chooseFor } from "../sending/actions.ts";
 
 const { pavel } = PEOPLE;
 const CHAT = CHATS.pavelMarina;
@@ -15,8 +16,10 @@ test("a text is scheduled, changed and cancelled, and one from another device ar
   const opener = named("Запланированные сообщения");
   const queued = (text: string | RegExp) => page.locator(".scheduleQueue li", { hasText: text });
   await openChat(page, CHAT.title);
+  await chooseFor(page, "Кофе с меня", "Ответить");
   await page.keyboard.insertText("Планёрка");
   await opener.click();
+  await page.getByText("а не как ответ").waitFor();
   await page.getByLabel("Когда отправить").fill("2020-01-01T10:30");
   await named("Запланировать").click();
   await page.getByText("Это время уже прошло").waitFor();

@@ -79,7 +79,10 @@ export function QueueEditor({ centre, queue, onClose }: { centre: Centre; queue?
   /** A save writes the folder and the queue whole. */
   async function readNews(token: string): Promise<Partial<QueueForm> | null> {
     if (!folderId) return {};
-    const read = [apiListSpaceFolders(token, spaceId, { fresh: true }), readQueues(token, spaceId)] as const;
+    const read = [
+      apiListSpaceFolders(token, spaceId, { scope: "manageable", fresh: true }),
+      readQueues(token, spaceId),
+    ] as const;
     const [{ folders: listed = [] }, settings] = await Promise.all(read);
     const held = enabledQueues(listed, settings).find(({ folder }) => folder.folder.id === folderId);
     return held ? savedMeanwhile(formOf(folderId), touched, storedForm(held)) : {};
@@ -111,7 +114,8 @@ export function QueueEditor({ centre, queue, onClose }: { centre: Centre; queue?
       sla_first_response_minutes: parseMinutes(whole.firstResponse, FIRST_RESPONSE_MINUTES),
       sla_resolution_minutes: parseMinutes(whole.resolution, RESOLUTION_MINUTES),
       autoclose_inactivity_minutes: parseMinutes(whole.autoclose, AUTOCLOSE_MINUTES),
-      team_member_ids: whole.teamIds.filter((id) => members.some(({ user_id }) => user_id === id)),
+      // Whom a colleague has added meanwhile may be new in the space as well.
+      team_member_ids: whole.teamIds.filter((id) => news.teamIds || members.some(({ user_id }) => user_id === id)),
     };
     await changeQueues(token, spaceId, () => [[queueId, settings]]);
     return true;

@@ -82,9 +82,13 @@ function typeOn(app: AppRuntime, covered: Element | null): () => void {
 
 function insertInto(app: AppRuntime, covered: Element | null, text: string): boolean {
   if (isTextField(covered)) {
-    const { selectionStart: start, selectionEnd: end } = covered;
-    if (covered.readOnly || start === null || end === null) return false;
-    covered.setRangeText(text, start, end, "end");
+    const { type, value, selectionStart: start, selectionEnd: end } = covered;
+    // A field for numbers tells of no caret, and lets only a person write into it.
+    const isDigit = type === "number" && /\d/.test(text);
+    if (covered.readOnly || (start === null && !isDigit)) return false;
+    if (isDigit) covered.setAttribute("type", "text");
+    covered.setRangeText(text, start ?? value.length, end ?? value.length, "end");
+    if (isDigit) covered.setAttribute("type", type);
     return covered.dispatchEvent(new InputEvent("input", { bubbles: true }));
   }
   const field = covered?.matches(".composerRichInput") && app.resource(composerField).current;

@@ -34,7 +34,7 @@ const MODES = [
 export function PollComposerDialog({ conversationId, onSent, onClose }: PollComposerDialogProps) {
   const app = useApp();
   const [storageKey] = useState(() => pollDraftKey(currentUserId(app), conversationId));
-  const { draft, requestId, attempted, isUnsaved, change, freeze } = usePollDraft(storageKey);
+  const { draft, attempted, isUnsaved, change, freeze } = usePollDraft(storageKey);
   useAskBeforeUnload(isUnsaved);
   const [wasRefused, setWasRefused] = useState(false);
   const [isSending, setIsSending] = useState(false);
@@ -51,10 +51,10 @@ export function PollComposerDialog({ conversationId, onSent, onClose }: PollComp
       (find("[aria-invalid]") ?? find("input[type=radio]"))?.focus();
       return;
     }
-    freeze();
+    const clientRequestId = freeze();
     setIsSending(true);
     setSendError("");
-    const sent = app.do.sending.sendMessage(conversationId, { kind: "poll", poll: draft, clientRequestId: requestId });
+    const sent = app.do.sending.sendMessage(conversationId, { kind: "poll", poll: draft, clientRequestId });
     onSent();
     const outcome = await sent;
     if (outcome.ok) {

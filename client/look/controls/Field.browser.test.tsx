@@ -18,11 +18,14 @@ test("a number stays as it was typed while the page is scrolled over it", async 
   await expect.element(field).toHaveValue(75);
 });
 
-test("a pasted text that does not fit says so", async () => {
+test.each(["TextField", "TextAreaField"])("a pasted text that does not fit a %s says so", async (kind) => {
   function Description() {
     const [value, setValue] = useState("");
-    return (
-      <TextAreaField label="Описание" maxLength={10} value={value} onChange={({ target }) => setValue(target.value)} />
+    const field = { label: "Описание", maxLength: 10, value };
+    return kind === "TextField" ? (
+      <TextField {...field} onChange={({ target }) => setValue(target.value)} />
+    ) : (
+      <TextAreaField {...field} onChange={({ target }) => setValue(target.value)} />
     );
   }
   await render(<Description />);
@@ -32,5 +35,5 @@ test("a pasted text that does not fit says so", async () => {
   await expect.element(field).toHaveValue("Повестка н");
   await expect
     .element(page.getByRole("alert"))
-    .toHaveTextContent("Сюда помещается 10 знаков. Проверьте, всё ли вошло.");
+    .toHaveTextContent("Сюда помещается не больше 10 знаков. Проверьте, всё ли вошло.");
 });

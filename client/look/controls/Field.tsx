@@ -20,7 +20,13 @@ export interface ControlProps {
 }
 
 export function TextField({ label, hint, error, className, id, ...input }: FieldTexts & ComponentProps<"input">) {
-  return <Field {...{ label, hint, error, className, id }}>{(control) => <input {...control} {...input} />}</Field>;
+  // A code is meant to fill its field.
+  const note = error || (input.autoComplete !== "one-time-code" && fullNote(input));
+  return (
+    <Field {...{ label, hint, className, id }} error={note}>
+      {(control) => <input {...control} {...input} />}
+    </Field>
+  );
 }
 
 export function TextAreaField({ label, hint, error, className, id, ...area }: FieldTexts & ComponentProps<"textarea">) {
@@ -32,8 +38,13 @@ export function TextAreaField({ label, hint, error, className, id, ...area }: Fi
 }
 
 /** Of a longer text that is pasted, the browser drops the end without a word. */
-export function fullNote({ value, maxLength = Infinity }: ComponentProps<"textarea">): string {
-  return String(value).length < maxLength ? "" : `Сюда помещается ${maxLength} знаков. Проверьте, всё ли вошло.`;
+export function fullNote({
+  value,
+  maxLength = Infinity,
+}: Pick<ComponentProps<"input">, "value" | "maxLength">): string {
+  return String(value).length < maxLength
+    ? ""
+    : `Сюда помещается не больше ${maxLength} знаков. Проверьте, всё ли вошло.`;
 }
 
 export function SelectField({ label, hint, error, className, id, ...select }: FieldTexts & ComponentProps<"select">) {

@@ -69,6 +69,7 @@ function EquipmentForm({ snapshot, approvalId, onError }: EquipmentFormProps) {
   const displays = useDisplays();
   // Each save empties the fields that are written and never read back.
   const [saves, setSaves] = useState(0);
+  const [saved, setSaved] = useState<RoomConfigInput>();
   const [busy, setBusy] = useState(false);
   const [testing, setTesting] = useState(false);
   const endTest = useCallback(() => setTesting(false), []);
@@ -93,6 +94,7 @@ function EquipmentForm({ snapshot, approvalId, onError }: EquipmentFormProps) {
     run(async () => {
       const { config } = await roomBridgeRequest("save-configuration", { approvalId, config: form });
       setForm(config);
+      setSaved(config);
       setSaves((count) => count + 1);
       await roomBridgeRequest("display");
     });
@@ -158,7 +160,7 @@ function EquipmentForm({ snapshot, approvalId, onError }: EquipmentFormProps) {
         <Button disabled={isBlocked} onClick={() => void save().then((isSaved) => isSaved && setTesting(true))}>
           Проверить видео, звук и синхронизацию
         </Button>
-        {saves > 0 && <span role="status">Настройки сохранены.</span>}
+        {form === saved && <span role="status">Настройки сохранены.</span>}
       </div>
       {testing && <RoomEquipmentTest config={form} approvalId={approvalId} onDone={endTest} />}
       <details className="roomTablet">

@@ -53,6 +53,8 @@ test("with an administrator's word a network camera is set up, and its address d
   ]);
   await expect.element(field("Новое RTSP-подключение")).toHaveValue("");
   await expect.element(field("Разрешённые IP-адреса или сети")).toHaveValue("");
+  await field("Название камеры").fill("У доски");
+  await expect.element(page.getByText("Настройки сохранены.")).not.toBeInTheDocument();
   await button("Сохранить оборудование").click();
   await vi.waitFor(() => expect(saved).toHaveLength(2), 10_000);
   expect(saved[1]?.sources[0]).not.toHaveProperty("url");

@@ -1,4 +1,4 @@
-import { useRef, useState, type KeyboardEvent, type ReactNode } from "react";
+import { useRef, useState, useTransition, type KeyboardEvent, type ReactNode } from "react";
 import { PhotoPicker } from "../../chats/group/PhotoPicker.tsx";
 import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { participantsCountLabel } from "../../conversations/display/conversationTexts.ts";
@@ -31,6 +31,7 @@ export function SpaceHead({ facts, children }: { facts: SpaceFacts; children: Re
   const [editing, setEditing] = useState(typed.title !== undefined || rival !== undefined);
   const { title: draft = space.title } = typed;
   const { preview, upload } = usePhotoUpload(space.id);
+  const [saving, startSaving] = useTransition();
   const toggle = useRef<HTMLButtonElement>(null);
   const titleField = useRef<HTMLInputElement>(null);
   const avatarSrc = preview ?? userAvatarSrc(space, viewer);
@@ -43,9 +44,11 @@ export function SpaceHead({ facts, children }: { facts: SpaceFacts; children: Re
     toggle.current?.focus();
   }
 
-  async function save() {
+  function save() {
     if (!draft.trim()) return;
-    if (draft === space.title || (await spaceActions.handleSaveSpaceTitle(draft, space.title))) stop();
+    startSaving(async () => {
+      if (draft === space.title || (await spaceActions.handleSaveSpaceTitle(draft, space.title))) stop();
+    });
   }
 
   async function removePhoto() {
@@ -60,7 +63,7 @@ export function SpaceHead({ facts, children }: { facts: SpaceFacts; children: Re
     if (event.key !== "Enter") return;
     // The focus may move to the toggle while the key is still down.
     event.preventDefault();
-    void save();
+    save();
   }
 
   return (
@@ -86,7 +89,7 @@ export function SpaceHead({ facts, children }: { facts: SpaceFacts; children: Re
             aria-label="Название пространства"
             autoComplete="off"
             autoFocus
-            readOnly={busy}
+            readOnly={saving}
             value={draft}
             onChange={(event) => type({ title: event.target.value })}
             onKeyDown={handleKey}
@@ -127,7 +130,7 @@ export function SpaceHead({ facts, children }: { facts: SpaceFacts; children: Re
           <Button variant="quiet" disabled={busy} onClick={stop}>
             Отмена
           </Button>
-          <Button variant="primary" disabled={busy || !draft.trim()} onClick={() => void save()}>
+          <Button variant="primary" disabled={busy || !draft.trim()} onClick={save}>
             Сохранить
           </Button>
         </div>

@@ -18,6 +18,7 @@ export function ScheduleForm() {
   const { sendAt, frequency, isChanging } = useSlice(schedulePlanner, (all) => all);
   const editingId = useEditedScheduleId();
   const text = useSlice(composerState, () => app.resource(composerContent).snapshot.body.trim());
+  const isReply = useSlice(composerState, (draft) => draft.composerReplyTarget !== null);
   const blockReason = useSlice(composerState, () => scheduleBlockReason(app));
 
   function save(event: FormEvent) {
@@ -52,6 +53,7 @@ export function ScheduleForm() {
         ))}
       </SelectField>
       {blockReason && <Banner variant="warning">{blockReason}</Banner>}
+      {!blockReason && isReply && <Banner variant="warning">Сообщение уйдёт само по себе, а не как ответ.</Banner>}
       {!blockReason && sendAt && (
         <p className="scheduleSummary">
           <small>{editingId ? "Обновим расписание" : "Отправим автоматически"}</small>

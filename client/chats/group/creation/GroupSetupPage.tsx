@@ -1,4 +1,4 @@
-import { useId, type FormEvent } from "react";
+import { useId, useTransition, type FormEvent } from "react";
 import { userAvatarSrc } from "../../../conversations/display/conversationAvatars.ts";
 import { useViewer } from "../../../conversations/display/viewer.ts";
 import { useKeptPhoto } from "../../../conversations/drafts/useKeptPhoto.ts";
@@ -52,6 +52,7 @@ export function GroupSetupPage({ heading, space, onBack }: { heading: string; sp
   const { title = "", photo } = draft.typed;
   const keptPhoto = useKeptPhoto(draft);
   const busy = useSlice(statusLine, (line) => line.busy);
+  const [creating, startCreating] = useTransition();
   const preview = usePreview(photo ?? null);
   const texts = form.newGroupIsChannel ? CHANNEL_TEXTS : GROUP_TEXTS;
   const folder = form.newGroupFolder;
@@ -67,9 +68,11 @@ export function GroupSetupPage({ heading, space, onBack }: { heading: string; sp
     if (chosen) keptPhoto.choose(chosen);
   }
 
-  async function submit(event: FormEvent) {
+  function submit(event: FormEvent) {
     event.preventDefault();
-    if (title.trim() && (await handleCreateGroup(app, { title, photo }))) keptPhoto.forget();
+    startCreating(async () => {
+      if (title.trim() && (await handleCreateGroup(app, { title, photo }))) keptPhoto.forget();
+    });
   }
 
   return (
@@ -99,7 +102,7 @@ export function GroupSetupPage({ heading, space, onBack }: { heading: string; sp
         </Button>
       }
     >
-      <form id={formId} className="detailsColumn" onSubmit={(event) => void submit(event)}>
+      <form id={formId} className="detailsColumn" onSubmit={submit}>
         <Card className="groupIdentity">
           <div>
             <PhotoPicker
@@ -117,7 +120,7 @@ export function GroupSetupPage({ heading, space, onBack }: { heading: string; sp
             placeholder="Например, Команда запуска"
             autoComplete="off"
             data-autofocus
-            readOnly={busy}
+            readOnly={creating}
             value={title}
             onChange={(event) => draft.type({ title: event.target.value })}
           />

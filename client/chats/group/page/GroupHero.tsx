@@ -1,4 +1,4 @@
-import { useId, useRef, useState, type KeyboardEvent, type ReactNode, type Ref } from "react";
+import { useId, useRef, useState, useTransition, type KeyboardEvent, type ReactNode, type Ref } from "react";
 import {
   avatarKindOf,
   conversationAvatarSrc,
@@ -40,7 +40,7 @@ export function GroupHero({ ref, group: { chat, memberCount, rights, busy }, men
   const app = useApp();
   const viewer = useViewer();
   const errorId = useId();
-  const { editing, draft, rival, start, type, toggleRef, save, stop, onKeyDown } = useTitleEditing(chat);
+  const { editing, draft, rival, saving, start, type, toggleRef, save, stop, onKeyDown } = useTitleEditing(chat);
   const isChannel = chat.type === "channel";
   const whose = isChannel ? "канала" : "группы";
   const title = chat.title || "Группа";
@@ -90,7 +90,7 @@ export function GroupHero({ ref, group: { chat, memberCount, rights, busy }, men
             aria-describedby={isBlank ? errorId : undefined}
             autoComplete="off"
             autoFocus
-            readOnly={busy}
+            readOnly={saving}
             value={draft}
             onChange={(event) => type({ title: event.target.value })}
             onKeyDown={onKeyDown}
@@ -137,6 +137,7 @@ function useTitleEditing(chat: ConversationSummary) {
   const { typed, type, forget, rival } = useTyped(`groupTitle:${chat.id}`, stored);
   const [editing, setEditing] = useState(typed.title !== undefined || rival !== undefined);
   const { title: draft } = { ...stored, ...typed };
+  const [saving, startSaving] = useTransition();
   const toggleRef = useRef<HTMLButtonElement>(null);
 
   function stop() {
@@ -145,19 +146,21 @@ function useTitleEditing(chat: ConversationSummary) {
     toggleRef.current?.focus();
   }
 
-  async function save() {
+  function save() {
     if (!draft.trim()) return;
-    if (draft === chat.title || (await groupActions.renameGroup(draft))) stop();
+    startSaving(async () => {
+      if (draft === chat.title || (await groupActions.renameGroup(draft))) stop();
+    });
   }
 
   function onKeyDown(event: KeyboardEvent) {
     if (event.nativeEvent.isComposing || (event.key !== "Enter" && event.key !== "Escape")) return;
     event.preventDefault();
-    if (event.key === "Enter") void save();
+    if (event.key === "Enter") save();
     else stop();
   }
 
-  return { editing, draft, rival, start: () => setEditing(true), type, toggleRef, save, stop, onKeyDown };
+  return { editing, draft, rival, saving, start: () => setEditing(true), type, toggleRef, save, stop, onKeyDown };
 }
 
 function visibilityText({ type, space_group_visibility: visibility }: ConversationSummary): string {
