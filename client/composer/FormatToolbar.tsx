@@ -13,7 +13,7 @@ import {
 } from "../look/icons/glyphs.ts";
 import type { ComposerController } from "./ComposerController.ts";
 import { type ComposerFormat, composerFormats } from "./editing/composerFormats.ts";
-import { pasteAsPlainText } from "./paste/composerPaste.ts";
+import { pasteAsPlainText } from "./paste/pasteAsPlainText.ts";
 import "./FormatToolbar.css";
 
 const FORMAT_GLYPHS: Record<ComposerFormat, Glyph> = {

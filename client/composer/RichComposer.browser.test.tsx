@@ -64,10 +64,16 @@ test.each([
   [String.raw`\\srv\docs C:\Users\ivan\.ssh {"a":"\"b\""}`],
   ["120*60*75, 5~10 и 20~30 &amp;"],
   ["__init__.py, count(*), max(*), /srv/*/logs/*.log и *.*"],
+  ["^_^ да ^_^ *_* -_- >_<"],
+  ["С уважением,\nИван\n--\nООО «Ромашка»\n====="],
+  ["2. Цена\n5. Срок"],
+  ["PORT=80\n# Адрес\nHOST=a"],
+  ["# Папка\nDIR=/tmp/_a_"],
+  ["    Уважаемый Иван!\n\n    Просим ответить."],
   ["**Путь a/** и __важно__", "Путь a/ и важно"],
   [String.raw`\\srv\_docs, 2*3*4 и https://ya.ru/a\b`],
   ["- `C:\\a\\`\n- **\\\\srv\\.git** да", "C:\\a\\\\\\srv\\.git да"],
-])("pasting %j keeps its signs", async (pasted, shown = pasted) => {
+])("pasting %j keeps its signs", async (pasted, shown = pasted.replaceAll("\n", "")) => {
   const { composer } = await mount();
   paste({ "text/plain": pasted });
   await expect.poll(() => field.element().textContent).toBe(shown);
@@ -80,8 +86,13 @@ describe("keys", () => {
     [`a${NEW_LINE}b`, "a  \nb"],
     ["**a** b `c` d", "**a** b `c` d"],
     [`- a${NEW_LINE}b${NEW_LINE}${NEW_LINE}c`, "- a\n- b\n\nc"],
+    [`1. a${NEW_LINE}2. b${NEW_LINE}c`, "1. a\n2. b\n3. c"],
+    [`- a${NEW_LINE}- b`, "- a\n- b"],
+    [`2. a${NEW_LINE}b${NEW_LINE}7. c`, "2\\. a  \n3\\. b  \n7\\. c"],
     ["+ a ==b==", "+ a ==b=="],
     ["__init__ __а__", "\\_\\_init\\_\\_ **а**"],
+    ["^_^ да ^_^ *_* да *_* _а_", "^\\_^ да ^\\_^ \\*\\_\\* да \\*\\_\\* *а*"],
+    ["*** да *** **а**", "\\*\\*\\* да \\*\\*\\* **а**"],
     ["120*60*75 *a*", "120\\*60\\*75 *a*"],
     ["(2+3)*4*5 f(*), g(*) «**a**»", "(2+3)\\*4\\*5 f(\\*), g(\\*) «**a**»"],
     [`a${NEW_LINE}> b${NEW_LINE}c`, "a\n\n> b\n\nc"],
@@ -221,6 +232,25 @@ describe("pasting", () => {
       "**a**",
     ],
     [
+      "a spreadsheet's cells",
+      "",
+      { "text/plain": "Чай\t90\r\nСок\t5\r\n", "text/html": "<table><tr><td>Чай<td>90<tr><td>Сок<td>5</table>" },
+      "Чай\t90  \nСок\t5",
+    ],
+    [
+      "a table in a formatted text",
+      "",
+      { "text/html": "<p>Цены<table><tr><th>Имя<th><p>Цена</p>\n<tr><td><b>Чай</b><br>в<br><td>90</table><p>Итог" },
+      "Цены\n\nИмя\tЦена  \n**Чай** в\t90\n\nИтог",
+    ],
+    [
+      "columns under a heading",
+      "",
+      { "text/html": '<b>Меню</b><br><span style="white-space: break-spaces">Чай   90</span>' },
+      "**Меню**  \nЧай   90",
+    ],
+    ["columns in bare HTML", "", { "text/plain": "Чай   90", "text/html": "<span>Чай   90</span>" }, "Чай   90"],
+    [
       "a nested HTML list",
       "",
       { "text/html": "<ol><li>a<ul><li>b</li></ul></li><li>c</li></ol>" },
@@ -237,6 +267,13 @@ describe("pasting", () => {
     const { body } = await mount({ value });
     paste(flavours);
     await body().toBe(expected);
+  });
+
+  test("a letter that is typed right after it takes away no table", async () => {
+    const { composer, body } = await mount();
+    paste({ "text/html": "<table><tr><td><b>Чай</b><td>90</table>" });
+    composer.insertText("а");
+    await body().toBe("а**Чай**\t90");
   });
 
   test("after Ctrl+Shift+V one paste is plain", async () => {

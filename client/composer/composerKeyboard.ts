@@ -4,11 +4,12 @@ import { type ComposerController, wantsToolbar } from "./ComposerController.ts";
 import {
   exitCodeBlockOnBlankLines,
   exitQuoteWithParagraph,
+  followTypedMarker,
   newListItemOnEnter,
   quoteLineOnSpace,
 } from "./editing/blockRules.ts";
 import { composerFormats } from "./editing/composerFormats.ts";
-import { expectPlainPaste, pasteAsPlainText } from "./paste/composerPaste.ts";
+import { expectPlainPaste } from "./paste/composerPaste.ts";
 
 /** Answers true when it has used the key up. */
 type KeyRule = (event: KeyboardEvent, composer: ComposerController) => boolean;
@@ -41,8 +42,12 @@ function openToolbar(event: KeyboardEvent, composer: ComposerController): boolea
 
 function pastePlainly(event: KeyboardEvent, composer: ComposerController): boolean {
   if (shortcutOf(event) !== "Ctrl+Shift+V") return false;
-  if (isDesktop()) void pasteAsPlainText(composer);
-  else expectPlainPaste(composer);
+  if (isDesktop()) {
+    import("./paste/pasteAsPlainText.ts").then(
+      ({ pasteAsPlainText }) => pasteAsPlainText(composer),
+      (error: unknown) => console.warn("[composer] nothing pasted", error),
+    );
+  } else expectPlainPaste(composer);
   return isDesktop();
 }
 
@@ -91,7 +96,13 @@ function format(event: KeyboardEvent, composer: ComposerController): boolean {
 }
 
 function space(event: KeyboardEvent, composer: ComposerController): boolean {
-  return event.key === " " && !event.ctrlKey && !event.metaKey && !event.altKey && composer.tryRule(quoteLineOnSpace);
+  return (
+    event.key === " " &&
+    !event.ctrlKey &&
+    !event.metaKey &&
+    !event.altKey &&
+    composer.tryRule(() => quoteLineOnSpace() || followTypedMarker())
+  );
 }
 
 function enter(event: KeyboardEvent, composer: ComposerController): boolean {

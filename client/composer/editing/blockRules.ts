@@ -1,9 +1,11 @@
 import { $isCodeNode } from "@lexical/code-core";
-import { $handleListInsertParagraph, $isListItemNode } from "@lexical/list";
+import { $handleListInsertParagraph, $isListItemNode, $isListNode } from "@lexical/list";
 import { $createQuoteNode, $isQuoteNode } from "@lexical/rich-text";
 import {
+  $createLineBreakNode,
   $createParagraphNode,
   $createRangeSelection,
+  $createTextNode,
   $generateNodesFromRawText,
   $getRoot,
   $isLineBreakNode,
@@ -12,7 +14,7 @@ import {
   $setSelection,
   type LexicalNode,
 } from "lexical";
-import { caretBlock, rangeSelection, setPointAtTextOffset, textBeforePoint } from "../nodes/blocks.ts";
+import { caretBlock, isBlock, rangeSelection, setPointAtTextOffset, textBeforePoint } from "../nodes/blocks.ts";
 import { convertSelectionBlocks } from "./convertSelectionBlocks.ts";
 
 // Each rule runs inside an update and tells whether it acted.
@@ -42,6 +44,36 @@ export function quoteLineOnSpace(): boolean {
   const inside = quote.selectStart();
   inside.setFormat(format);
   inside.setStyle(style);
+  return true;
+}
+
+/**
+ * Who numbers lines by hand types "2." where the list already says so; that goes. After any other number the list would
+ * go on counting, so it becomes lines. A year is no number of a line.
+ */
+export function followTypedMarker(): boolean {
+  const caret = rangeSelection();
+  if (!caret?.isCollapsed()) return false;
+  const item = caretBlock(caret);
+  const list = item.getParent();
+  if (!$isListItemNode(item) || !$isListNode(list)) return false;
+  const typed = textBeforePoint(caret.anchor);
+  const isNumbered = list.getListType() === "number";
+  const sign = caret.anchor.getNode();
+  if (!$isTextNode(sign) || !(isNumbered ? /^\d{1,3}\.$/ : /^[-*]$/).test(typed)) return false;
+  if (!isNumbered || typed === `${item.getValue()}.`) {
+    sign.spliceText(0, typed.length, "", true);
+    return true;
+  }
+  const items = list.getChildren().filter($isListItemNode);
+  if ($isListItemNode(list.getParent()) || items.some((each) => each.getChildren().some(isBlock))) return false;
+  const lines = items.flatMap((each) => [
+    $createLineBreakNode(),
+    $createTextNode(each.is(item) ? "" : `${each.getValue()}. `),
+    ...each.getChildren(),
+  ]);
+  list.replace($createParagraphNode().append(...lines.slice(1)));
+  caret.insertText(" ");
   return true;
 }
 

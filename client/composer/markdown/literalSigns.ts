@@ -1,3 +1,5 @@
+import { changeOutsideFences } from "../../core/messageText/plusMarkersRules.ts";
+
 /*
  * Pasted text was rarely written as Markdown, even when it holds a list or an address. Signs that must stay in it
  * travel through the parser as twins from the end of the last private plane.
@@ -8,27 +10,58 @@ const TWINS = /[\u{10ff00}-\u{10ff7f}]/gu;
 /** The backtick after it may be the end of a piece of code. */
 const BACKSLASH = /\\[!-/:-@[-_{-~]?/;
 const SIGNS_INSIDE_WORD = /(?<=[\p{L}\d)\]%.])[*~]+(?=[\p{L}\d(])/u;
-/** As in `count(*)`, `logs/*` and `*.*`. */
-const WILDCARD = /(?<=\()\*(?=\))|(?<=\/)\*(?=[/.])|\*\.\*(?![\p{L}*])/u;
+/** As in `count(*)`, `logs/*`, `*.*` and `tmp/_a_`. */
+const WILDCARD = /(?<=\()\*(?=\))|(?<=\/)(?:\*(?=[/.])|_)|\*\.\*(?![\p{L}*])/u;
 const DUNDER_NAME = /(?<!\w)__[a-z][a-z\d_]{0,40}__(?!\w)/;
+/** `^_^`, `*_*`, `>_<` */
+const FACE = /(?<eye>[-^*=.;@+~])_+\k<eye>|>_+</;
+/** As above an e-mail's signature. Markdown would make a heading of the line before. */
+const DRAWN_LINE = /(?<=.\r?\n)(?:-{2,}|=+)(?=\s*$)/;
 const ENTITY_START = /&(?=#?\w{1,32};)/;
 const LITERAL_SIGNS = new RegExp(
-  [BACKSLASH, SIGNS_INSIDE_WORD, WILDCARD, DUNDER_NAME, ENTITY_START].map(({ source }) => source).join("|"),
-  "gu",
+  [BACKSLASH, SIGNS_INSIDE_WORD, WILDCARD, DUNDER_NAME, FACE, DRAWN_LINE, ENTITY_START]
+    .map(({ source }) => source)
+    .join("|"),
+  "gmu",
 );
 
-/** By sign, the ends of a typed text that close no format: `120*60*75`, `(2+3)*4*5`, `*.*`, `C:\_a_`, `__init__`. */
+/** Comments in settings and scripts stand right below other lines or above a setting, headings do not. */
+const COMMENT = /.\r?\n# |^# .*\r?\n\w+[=:]/;
+const COMMENT_SIGN = /^#(?= )/gm;
+const LINE_NUMBER = /(?<=^[ \t]*)\d+(?=\.[ \t])/gm;
+const LIST_ITEM = /^[ \t]*(?:[-*+]|\d+[.)])[ \t]/m;
+/** Program code, which Markdown tells by the same blanks, begins with a Latin word. */
+const INDENTED_PROSE = /^(?: {4}|\t)(?=\s*[«"]?[А-яЁ])/gm;
+
+/**
+ * By sign, the ends of a typed text that close no format: `120*60*75`, `(2+3)*4*5`, `*.*`, `*** а ***`, `C:\_a_`,
+ * `__init__`, and the smileys `*_*` and `^_^ ^_^`.
+ */
 export const LITERAL_PAIRS = {
-  "*": /(?:(?<=[\p{L}\d)\]%/.\\])\*+|(?<!\*)\*(?=[).]))[^*]+\*+$/u,
+  "*": /(?:(?<=[\p{L}\d)\]%/.\\])\*+|(?<!\*)\*(?=[).]|_+\*)|(?<!\*)\*+ )[^*]+\*+$/u,
   "~": /(?<=[\p{L}\d)])~+[^~]+~+$/u,
-  _: new RegExp(String.raw`(?:(?<=[\\/]|\p{L})_+[^_]+_+|${DUNDER_NAME.source})$`, "u"),
+  _: new RegExp(String.raw`(?:(?<=[\\/]|\p{L})_+[^_]+_+|(?:${FACE.source})[^_]*_+|${DUNDER_NAME.source})$`, "u"),
 };
 
 /** Keeps the signs of `\\srv\docs`, `120*60*75`, `__init__` and `&amp;` from being read as Markdown. */
 export function protectLiteralSigns(text: string): string {
-  return text.replace(LITERAL_SIGNS, (signs) =>
-    signs.replace(/./g, (sign) => String.fromCodePoint(TWIN_BASE + sign.charCodeAt(0))),
-  );
+  return changeOutsideFences(text, protectLines).text.replace(LITERAL_SIGNS, twinsOf);
+}
+
+function protectLines(prose: string): string {
+  let text = COMMENT.test(prose) ? prose.replace(COMMENT_SIGN, twinsOf) : prose;
+  if (skipsNumbers(text)) text = text.replace(LINE_NUMBER, twinsOf);
+  return LIST_ITEM.test(text) ? text : text.replace(INDENTED_PROSE, twinsOf);
+}
+
+/** A list would count them anew: "2., 5." would become "2., 3.". */
+function skipsNumbers(text: string): boolean {
+  const numbers = Array.from(text.matchAll(LINE_NUMBER), Number);
+  return numbers.some((number, index) => index > 0 && number > 1 && !numbers.includes(number - 1));
+}
+
+function twinsOf(signs: string): string {
+  return signs.replace(/./g, (sign) => String.fromCodePoint(TWIN_BASE + sign.charCodeAt(0)));
 }
 
 export function restoreLiteralSigns(text: string): string {

@@ -1,15 +1,14 @@
 export interface ClipboardHtml {
   hasText: boolean;
   hasFormatting: boolean;
-  /** It comes from a word processor, which draws its list items as indented paragraphs. */
-  hasWordLists: boolean;
+  /** The editor misreads tables, lined-up blanks, and a word processor's list items, which are indented paragraphs. */
+  needsRebuilding: boolean;
 }
 
 const FORMATTING_ELEMENTS =
   "b, strong, em, i, s, a[href], code, pre, blockquote, ol, ul, h1, h2, h3, h4, h5, h6, span[style]";
 
 export function analyseClipboardHtml(html: string): ClipboardHtml {
-  if (html === "") return { hasText: false, hasFormatting: false, hasWordLists: false };
   // A parsed document is inert: it runs no script and loads no picture.
   const document = new DOMParser().parseFromString(html, "text/html");
   const hasWordLists = document.querySelector('p[style*="mso-list" i]') !== null;
@@ -17,7 +16,9 @@ export function analyseClipboardHtml(html: string): ClipboardHtml {
 
   const hasText = document.body.textContent.trim() !== "";
   const hasFormatting = hasText && [...document.querySelectorAll<HTMLElement>(FORMATTING_ELEMENTS)].some(formatsText);
-  return { hasText, hasFormatting, hasWordLists };
+  const needsRebuilding =
+    hasWordLists || (hasFormatting && document.querySelector('td, th, [style*="break-spaces"]') !== null);
+  return { hasText, hasFormatting, needsRebuilding };
 }
 
 function formatsText({ textContent, tagName, style }: HTMLElement): boolean {

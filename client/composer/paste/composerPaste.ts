@@ -1,5 +1,3 @@
-import { isDesktop } from "../../core/desktop/bridge.ts";
-import { desktopPastePlainText } from "../../core/desktop/pastePlainText.ts";
 import type { ComposerController } from "../ComposerController.ts";
 import { insertMarkdownAtSelection } from "../editing/insertMarkdownAtSelection.ts";
 import { insertPlainText } from "../editing/insertPlainText.ts";
@@ -12,7 +10,6 @@ import { takePastedFiles } from "./pastedFiles.ts";
 /** What a copy inside any composer puts on the clipboard. */
 const OWN_FLAVOUR = "application/x-lexical-editor";
 const BROWSER_PLAIN_PASTE_MS = 1000;
-const DESKTOP_PLAIN_PASTE_MS = 1500;
 
 /** Runs before the editor's own handler, which is left only its own data and ordinary HTML. */
 export function handleComposerPaste(event: ClipboardEvent, composer: ComposerController): void {
@@ -31,53 +28,38 @@ export function expectPlainPaste(composer: ComposerController): void {
   composer.plainPasteDeadline = Date.now() + BROWSER_PLAIN_PASTE_MS;
 }
 
-export async function pasteAsPlainText(composer: ComposerController): Promise<void> {
-  const isCurrent = composer.guard();
-  try {
-    if (isDesktop()) {
-      // The page may not read the clipboard there, so the host pastes into whatever has the focus.
-      composer.focus();
-      composer.plainPasteDeadline = Date.now() + DESKTOP_PLAIN_PASTE_MS;
-      if (!(await desktopPastePlainText())) throw new Error("The host refused to paste");
-    } else {
-      const text = await navigator.clipboard.readText();
-      if (isCurrent()) composer.insertText(text);
-    }
-  } catch {
-    composer.plainPasteDeadline = 0;
-    composer.props.onPasteFilesError?.("Не удалось прочитать буфер обмена. Используйте Ctrl/⌘+Shift+V.");
-  }
-}
-
 function choosePaste(clipboard: DataTransfer, plainMode: boolean, composer: ComposerController) {
   const plain = clipboard.getData("text/plain");
   const markdown = clipboard.getData("text/markdown");
   const html = plainMode ? "" : clipboard.getData("text/html");
-  const { hasWordLists, hasText, hasFormatting } = analyseClipboardHtml(html);
+  const { needsRebuilding, hasText, hasFormatting } = analyseClipboardHtml(html);
   const isOwn = clipboard.getData(OWN_FLAVOUR) !== "";
   if (!plainMode && takePastedFiles(clipboard, isOwn || hasText || markdown.trim() !== "", composer)) return "files";
   if (plainMode || composer.editor.read(selectionInCode)) return () => insertPlainText(plain || markdown);
   if (isOwn) return null;
   if (markdown) return () => insertMarkdownAtSelection(markdown);
 
-  if (hasWordLists) {
-    void pasteWordDocument(html, plain, composer);
+  if (needsRebuilding) {
+    void pasteDocument(html, plain, composer);
     return "later";
   }
   if (plain === "" || hasFormatting) return null;
   const literal = protectLiteralSigns(plain);
   if (hasMarkdownStructure(literal)) return () => insertMarkdownAtSelection(literal);
-  return hasText ? null : () => insertPlainText(plain);
+  // The editor makes a code block of what comes from a code editor. In other HTML it shrinks indentation and columns.
+  if (/monospace/i.test(html)) return null;
+  // A spreadsheet ends even a single cell with a new line.
+  return () => insertPlainText(hasText ? plain.replace(/\r?\n$/, "") : plain);
 }
 
-/** Its text alone where the code for its lists cannot be had. */
-async function pasteWordDocument(html: string, plain: string, composer: ComposerController): Promise<void> {
-  const isCurrent = composer.guard();
+/** Its text alone where the code that rebuilds it cannot be had. What is typed or sent meanwhile costs none of it. */
+async function pasteDocument(html: string, plain: string, composer: ComposerController): Promise<void> {
+  const { documentKey } = composer.props;
   const insert = await import("./wordLists.ts").then(
-    ({ insertWordDocument }) =>
+    ({ insertDocument }) =>
       () =>
-        insertWordDocument(html),
+        insertDocument(html),
     () => () => insertPlainText(plain),
   );
-  if (isCurrent()) composer.mutate(insert);
+  if (composer.props.documentKey === documentKey) composer.mutate(insert);
 }

@@ -21,16 +21,44 @@ interface OpenList {
   nextNumber: number | null;
 }
 
-/** Its indented paragraphs become nested lists again. */
-export function insertWordDocument(html: string): void {
+/** A word processor's indented paragraphs become nested lists again, and a table's rows become lines. */
+export function insertDocument(html: string): void {
   const selection = rangeSelection();
   if (!selection) return;
   const document = new DOMParser().parseFromString(html, "text/html");
   rebuildWordLists(document.body, numberFormats(document));
   for (const element of document.querySelectorAll("script, style, template")) element.remove();
+  for (const table of document.querySelectorAll("table")) if (holdsData(table)) table.replaceWith(linesOf(table));
+  // As messages are drawn. The editor knows only the older word for blanks that count.
+  for (const element of document.querySelectorAll<HTMLElement>('[style*="break-spaces"]')) {
+    element.style.whiteSpace = "pre-wrap";
+  }
   const nodes = $generateNodesFromDOM($getEditor(), document);
   liftNestedListItems(nodes);
   $insertGeneratedNodes($getEditor(), nodes, selection);
+}
+
+/** Many letters and pages are laid out with tables, whose cells hold whole texts. */
+function holdsData(table: HTMLTableElement): boolean {
+  const lastBlocks = ":is(p, div):not(:has(p, div))";
+  return Array.from(table.querySelectorAll("td, th")).every(
+    (cell) => !cell.querySelector("table, li, h1, h2, h3, pre") && cell.querySelectorAll(lastBlocks).length < 2,
+  );
+}
+
+function linesOf(table: HTMLTableElement): HTMLElement {
+  const lines = table.ownerDocument.createElement("p");
+  for (const row of table.rows) {
+    if (lines.hasChildNodes()) lines.append(table.ownerDocument.createElement("br"));
+    for (const cell of row.cells) {
+      if (cell.previousElementSibling) lines.insertAdjacentHTML("beforeend", '<span style="white-space:pre">\t</span>');
+      for (const block of cell.querySelectorAll("p, div")) block.replaceWith(...block.childNodes);
+      for (const lineEnd of cell.querySelectorAll("br")) lineEnd.replaceWith(" ");
+      for (const edge of [cell.firstChild, cell.lastChild]) if (!edge?.textContent?.trim()) edge?.remove();
+      lines.append(...cell.childNodes);
+    }
+  }
+  return lines;
 }
 
 /** Moves a sublist that stands in an item of its own into the item before. */

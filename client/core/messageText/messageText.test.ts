@@ -36,6 +36,7 @@ test.each([
   ["а:  \n  б  \n&#x20;   \\- в", "а:\n  б\n    - в"],
   ["[https://a.ru/b_c](https://a.ru/b_c) [а](https://a.ru)", "https://a.ru/b_c [а](https://a.ru)"],
   ["```\na\\*b\n```", "```\na\\*b\n```"],
+  ["**Сайт:** «www.a.ru», a\\_b\\@c.ru", "**Сайт:** «www.a.ru», a_b@c.ru"],
 ])("%j is copied as it was typed", (body, typed) => {
   expect(typedText(body)).toBe(typed);
 });

@@ -106,6 +106,13 @@ test("outsiders and members without the right are refused", async () => {
   expect(await search(olga.id)).toEqual({ results: [] });
 });
 
+test("a text is found and quoted as it was typed", async () => {
+  const server = await testServer();
+  server.post(marina.id, CHATS.pavelMarina.id, "Пароль a\\_b\\*c");
+  const found = await server.request(pavel.id, "GET /v1/search/messages?q=a_b*c");
+  expect(found).toMatchObject({ results: [{ snippet: "Пароль a_b*c" }] });
+});
+
 test("forms keep mention offsets, and attachments reach members only", async () => {
   const server = await testServer();
   const form = new FormData();

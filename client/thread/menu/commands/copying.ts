@@ -1,3 +1,4 @@
+import { extractMessageLinks } from "../../../chats/shared/messageLinks.ts";
 import { copyMessageLink } from "../../../conversations/messages/copyMessageLink.ts";
 import { copyTextToClipboard } from "../../../core/desktop/clipboard.ts";
 import { typedText } from "../../../core/messageText/typedText.ts";
@@ -28,8 +29,6 @@ export const copyLink: MessageCommand = {
 
 /** The web address in a message, when it has exactly one. */
 export function soleLinkOf(message: Message | undefined): string {
-  // Brackets belong to an address only in pairs; a lone one closes the Markdown link or the remark around it.
-  const found = messageCopyText(message).match(/https?:\/\/(?:[^\s<>()[\]"`]|\([^\s<>()]*\))+/gi) ?? [];
-  const [link = "", ...others] = new Set(found.map((address) => address.replace(/(?<![.,!?;:])[.,!?;:]+$/, "")));
+  const [link = "", ...others] = extractMessageLinks(messageCopyText(message));
   return others.length === 0 ? link : "";
 }

@@ -1,4 +1,7 @@
+import { stripCitations } from "../../../../client/core/messageText/citations.ts";
+import { unescapeMarkdown } from "../../../../client/core/messageText/markdownParserRules.ts";
 import { bodyWithoutSpoilers } from "../../../../client/core/messageText/spoilers.ts";
+import { typedText } from "../../../../client/core/messageText/typedText.ts";
 import { photoAddress } from "../../accounts/photos.ts";
 import { areAcquainted, displayName, personRecord, userById } from "../../accounts/users.ts";
 import { conversationTitle } from "../../chats/conversationRecord.ts";
@@ -50,7 +53,7 @@ export function search(messenger: Messenger): void {
     const seats = onlyId ? [seatIn(organisation, onlyId, user.id)] : allSeats(organisation, user);
     const hits = seats.flatMap((seat) =>
       messagesBefore(seat, before)
-        .filter((message) => holdsAll(message.body, words))
+        .filter((message) => holdsAll(unescapeMarkdown(message.body), words))
         .take(limit)
         .map((message) => ({ seat, message }))
         .toArray(),
@@ -71,9 +74,8 @@ function holdsAll(text: string, words: string[]): boolean {
 
 function hitRecord(organisation: Organisation, seat: Seat, message: StoredMessage, [firstWord = ""]: string[]) {
   const sender = userById(organisation, message.senderId);
-  const text = bodyWithoutSpoilers(message)
-    .replace(/^[-:| ]+$|[*`~|]/gm, "")
-    .replace(/\s+/g, " ");
+  const unmarked = stripCitations(bodyWithoutSpoilers(message)).replace(/^[-:| ]+$|(?<!\\)[*`~|]/gm, "");
+  const text = typedText(unmarked).replace(/\s+/g, " ");
   const start = text.lastIndexOf(" ", searchForm(text).indexOf(firstWord) - SNIPPET_LEAD) + 1;
   return {
     message_id: message.id,
