@@ -76,7 +76,8 @@ function followEnd(app: AppRuntime, conference: Conference, held: Conference) {
   // Begun anew, it is another meeting. This device has the key to it if another tab has entered.
   const isNext = Boolean(held.active_session_id && sessionId && held.active_session_id !== sessionId);
   const isOver = isNext || hasStopped(held, conference);
-  const isHere = [activeSessionId(app), app.slice(callView).get().interrupted?.sessionId].includes(id);
+  const { interrupted, callControls } = app.slice(callView).get();
+  const isHere = [activeSessionId(app), interrupted?.sessionId].includes(id);
   const isOut = isHere && (isNext || !isInRoom(conference));
   const isPageOpen = selectedConference(app)?.id === id;
   const isPageOver = !isNext && isOver && (isPageOpen || isPlanShown(app, conference, held));
@@ -92,7 +93,9 @@ function followEnd(app: AppRuntime, conference: Conference, held: Conference) {
   } else if (isOut) {
     // Most often after a long loss of the connection. Without a word it would look as if the others had hung up.
     // While the shell is busy, the user is on the way into another conversation.
-    if (!app.slice(statusLine).get().busy) app.do.status.setErrorText(`Вы больше не в конференции ${title}`);
+    // Another tab that has the room tells of a loss itself.
+    if (!callControls.isInOtherTab && !app.slice(statusLine).get().busy)
+      app.do.status.setErrorText(`Вы больше не в конференции ${title}`);
   } else if (hasAsked && !isPageOpen && joinState && joinState !== "pending_approval") {
     // A later look at the page enters nothing.
     app.resource(conferenceJoins).intents.cancel(conference);

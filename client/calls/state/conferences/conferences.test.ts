@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { CHATS, PEOPLE } from "../../../../platform/messenger/sample/facts.ts";
 import { startClient, startServer, until } from "../../../conversations/testing/runningClient.ts";
-import { apiStartChatConference } from "../../../core/endpoints/conferences.ts";
+import { apiLeaveConference, apiStartChatConference } from "../../../core/endpoints/conferences.ts";
 import { statusLine } from "../../../frame/status/statusLine.ts";
 import type { Conference } from "../../../records/conference.ts";
 import type { RosterSnapshot } from "../../../records/conferenceSession.ts";
@@ -10,6 +10,7 @@ import { currentLogin, isConnected } from "../../../session/login.ts";
 import { getDeviceId } from "../../../session/record/deviceId.ts";
 import { callKeyOf, openCallRooms } from "../../engine/room/callRoomRegistry.ts";
 import { calls, callSigns } from "../callState.ts";
+import { callView, updateCallUiState } from "../callView.ts";
 import { beginEntry } from "../interruption.ts";
 import { attendanceOf, attendanceStore } from "./attendance.ts";
 import { conferenceLoads } from "./conferenceLoads.ts";
@@ -325,6 +326,17 @@ test("meetings outlast a lost connection, and whoever was away too long is told 
   server.sockets.cut();
   await until(() => !active());
   expect(errorText()).toBe(`Вы больше не в конференции «${CHATS.launch.title}»`);
+});
+
+test("whoever leaves a conference in the tab that has taken it over reads of no loss in the other", async () => {
+  const { app, openChat, active, errorText } = await withConferences();
+  await openChat(GROUP);
+  await app.do.conferences.startGroupConferenceCall();
+  const { id = "" } = active() ?? {};
+  updateCallUiState(app, id, { ...callView.initial().callControls, isInOtherTab: true });
+  await apiLeaveConference(currentLogin(app)?.accessToken ?? "", id);
+  await until(() => !active());
+  expect(errorText()).toBe("");
 });
 
 test("in a conference a call rings beside it, and answering the call leaves the conference", async () => {

@@ -80,19 +80,22 @@ test.each([true, false])(
   },
 );
 
-test.each(["in the room", "out of reach", "at the door"])(
+test.each(["in the room", "out of reach", "at the door", "back at the door"])(
   "whoever is %s when a meeting ends is told so, and once",
   async (place) => {
     const { app, server, active, page, stored } = await withConferences({ person: denis });
-    const isGuest = place === "at the door";
+    const isGuest = place.endsWith("at the door");
     const invitees = isGuest ? [] : [denis.id];
     const { id, join_link_token } = await act(server, olga, "POST /v1/conferences", {
       title: "Смотр",
       space_id: BANK_SPACE_ID,
       planning: { start_immediately: true, time_zone: "UTC", user_ids: invitees, idempotency_key: "1" },
     });
+    const hasAsked = place === "back at the door";
+    const token = currentLogin(app)?.accessToken ?? "";
+    if (hasAsked) await apiJoinConference(token, id, { joinLinkToken: join_link_token }).catch(() => {});
     await app.do.conferences.openConferenceById(id, join_link_token);
-    await app.do.conferences.joinConference(id);
+    if (!hasAsked) await app.do.conferences.joinConference(id);
     const state = isGuest ? "pending_approval" : "approved";
     expect([active()?.id, stored(id)?.current_user_join_state]).toEqual([isGuest ? undefined : id, state]);
 

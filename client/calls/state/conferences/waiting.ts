@@ -59,7 +59,8 @@ const waitForAdmission: Effect = {
   inputs: (app) => {
     const conference = requestedConference(app);
     const { id, active_session_id, current_user_join_state } = conference ?? {};
-    return [id, active_session_id, current_user_join_state, activeSessionId(app), currentSessionKey(app)];
+    const pageId = pageInFront(app)?.id;
+    return [id, active_session_id, current_user_join_state, pageId, activeSessionId(app), currentSessionKey(app)];
   },
   run(app) {
     const conference = requestedConference(app);
@@ -181,7 +182,9 @@ function conferenceStartWaitLoop(app: AppRuntime, conference: Conference, login:
 function admissionPoll(app: AppRuntime, conference: Conference, login: Login): (() => void) | undefined {
   const { intents } = app.resource(conferenceJoins);
   const isWanted = intents.capture(conference);
-  if (!isWanted()) return;
+  // Its page shows the wait also to those who have asked on an earlier one, as when they follow the link again.
+  const isAwaited = (read?: Conference) => isWanted(read) || pageInFront(app)?.id === conference.id;
+  if (!isAwaited()) return;
   const view = app.slice(conferenceView);
   const tell = (error: string) => {
     const { conferenceId = conference.id, error: told = "" } = view.get().conferenceWait ?? {};
@@ -195,7 +198,7 @@ function admissionPoll(app: AppRuntime, conference: Conference, login: Login): (
       const { conference: read } = await apiGetConference(login.accessToken, conference.id, conference.join_link_token);
       if (signal.aborted || !login.isCurrent()) return;
       tell("");
-      if (!isWanted(read)) asking.stop();
+      if (!isAwaited(read)) asking.stop();
       applyConferenceSnapshot(app, read);
     } catch (error) {
       if (signal.aborted || !login.isCurrent()) return;
