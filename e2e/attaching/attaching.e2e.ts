@@ -1,7 +1,7 @@
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import type { Page } from "playwright";
+import type { Page, Request } from "playwright";
 import { expect } from "vitest";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { BANK_SPACE_ID } from "../../platform/messenger/sample/groupScripts.ts";
@@ -281,10 +281,17 @@ test("a recording goes on under whatever covers its chat, and waits there when t
 test("the first file of a start can be attached without a network", async ({ server, openPerson }) => {
   const { page, context } = await openPerson(PEOPLE.pavel);
   const loading = new Set<string>();
-  page.on("request", (request) => loading.add(request.url()));
-  page.on("requestfinished", (request) => loading.delete(request.url()));
+  let changedAt = 0;
+  const note = (change: "add" | "delete") => (request: Request) => {
+    if (!request.url().includes("/assets/")) return;
+    loading[change](request.url());
+    changedAt = Date.now();
+  };
+  page.on("request", note("add"));
+  page.on("requestfinished", note("delete"));
   await Promise.all([page.waitForRequest(/assets\/acceptFiles/), openChat(page, DIRECT.title)]);
-  await expect.poll(() => [...loading].filter((url) => url.includes("/assets/"))).toEqual([]);
+  // The browser asks for so many files in several goes.
+  await expect.poll(() => loading.size === 0 && Date.now() - changedAt > 1000).toBe(true);
   await context.setOffline(true);
   await pick(page, "Файл", [textFile("Смета.txt")]);
   await page.locator(".composer").getByText("Смета.txt").waitFor();
