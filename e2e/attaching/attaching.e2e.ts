@@ -47,9 +47,12 @@ test("an edited album survives a reload and is sent; later one of its pictures i
   await named(page, "Отменить правку").click();
   await page.getByRole("button", { name: "Повторить правку", disabled: false }).waitFor();
   await named(page, "Отправить · 2").click();
+  // While the photos are still being made ready.
+  await page.keyboard.insertText("Успеваем?");
   const square = { name: "Рассвет.jpg", kind: "image", width: 2000, height: 2000 };
   await lastMessage(server).toMatchObject({ body: "Кадры для слайда", attachments: [square, { name: "Зима.jpg" }] });
-  await fieldText(page).toBe("");
+  await fieldText(page).toBe("Успеваем?");
+  await field(page).fill("");
 
   await page.locator("[data-message-id^=local-]").waitFor({ state: "detached" });
   await page.keyboard.press("ArrowUp");

@@ -39,6 +39,8 @@ interface DraftHost {
   intake: ReactNode;
   onAdd(): void;
   onDiscard(): void;
+  /** The user has sent it, and the caption is as it is meant. The photos still have to be made ready. */
+  onPreparing(): void;
 }
 
 interface MediaComposerDialogProps extends AlbumHost {
@@ -85,7 +87,11 @@ export function MediaComposerDialog(props: MediaComposerDialogProps) {
   const kind = files.every(isImageFile) ? "фото" : "вложения";
   const heading = work ? toolTitles[work.tool] : draft ? `Отправить ${kind}` : "Изменить фото";
 
-  const send = () => void (canSend && !work && album.send());
+  function send() {
+    if (!canSend || work) return;
+    draft?.onPreparing();
+    void album.send();
+  }
 
   async function dismiss() {
     if (working || !(await mayLose(isUnfinished))) return;

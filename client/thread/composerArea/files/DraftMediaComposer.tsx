@@ -1,8 +1,9 @@
-import { useEffectEvent, useLayoutEffect } from "react";
+import { useEffectEvent, useLayoutEffect, useRef } from "react";
 import { aiContextOf } from "../../../composer/ai/aiContext.ts";
 import { MediaComposerDialog } from "../../../composer/media/MediaComposerDialog.tsx";
-import { composerField, composerState } from "../../../conversations/drafts/composerState.ts";
+import { composerContent, composerField, composerState } from "../../../conversations/drafts/composerState.ts";
 import { buildReplyPreview } from "../../../conversations/messages/optimisticMessages.ts";
+import { type ComposerSnapshot, EMPTY_SNAPSHOT } from "../../../core/messageText/composerSnapshot.ts";
 import { layout } from "../../../frame/layout/layoutState.ts";
 import { Banner } from "../../../look/status/Banner.tsx";
 import { useApp, useSlice } from "../../../runtime/context.ts";
@@ -24,7 +25,7 @@ interface DraftMediaComposerProps {
 /** The media composer over the open chat's draft. The draft's text is its caption. */
 export function DraftMediaComposer({ facts, files, onSend, onClose }: DraftMediaComposerProps) {
   const app = useApp();
-  const { setComposerFiles } = app.do.drafts;
+  const { setComposerFiles, setComposerText } = app.do.drafts;
   const replyTarget = useSlice(composerState, (state) => state.composerReplyTarget);
   const storageError = useSlice(composerState, (state) => state.draftStorageError);
   const { conversationId } = facts;
@@ -34,6 +35,20 @@ export function DraftMediaComposer({ facts, files, onSend, onClose }: DraftMedia
   useLayoutEffect(() => {
     if (!isPhone) focusCaption();
   }, [isPhone]);
+  const meant = useRef(EMPTY_SNAPSHOT);
+
+  /** Photos take their time. What one has typed on meanwhile is the next message. */
+  function send(prepared: File[]) {
+    const { snapshot } = app.resource(composerContent);
+    const next = typedBehind(meant.current, snapshot);
+    setComposerFiles(prepared);
+    if (!next) return onSend();
+    setComposerText(meant.current.body, meant.current.mentions);
+    onSend();
+    const isSent = app.slice(composerState).get().composerFiles.length === 0;
+    const { body, mentions } = isSent ? next : snapshot;
+    setComposerText(body, mentions);
+  }
 
   return (
     <MediaComposerDialog
@@ -54,15 +69,28 @@ export function DraftMediaComposer({ facts, files, onSend, onClose }: DraftMedia
         ),
         onAdd: () => openAttachmentPicker(app, "image", conversationId),
         onDiscard: () => setComposerFiles([]),
+        onPreparing() {
+          meant.current = app.resource(composerContent).snapshot;
+          if (!isPhone) app.resource(composerField).current?.focus("end");
+        },
       }}
       aiContext={aiContextOf(app, conversationId)}
       onChange={setComposerFiles}
       onPersistFiles={(changed) => app.do.draftMedia.persistDraftMedia(changed, conversationId)}
-      onSend={(prepared) => {
-        setComposerFiles(prepared);
-        onSend();
-      }}
+      onSend={send}
       onClose={onClose}
     />
   );
+}
+
+/** Null if nothing was, or if the words themselves have changed. */
+function typedBehind({ body }: ComposerSnapshot, now: ComposerSnapshot): ComposerSnapshot | null {
+  const rest = now.body.slice(body.length).trimStart();
+  if (!rest || !now.body.startsWith(body)) return null;
+  const shift = now.body.length - rest.length;
+  const mentions = now.mentions.filter(({ start }) => start >= shift);
+  return {
+    body: rest,
+    mentions: mentions.map((one) => ({ ...one, start: one.start - shift, end: one.end - shift })),
+  };
 }
