@@ -56,7 +56,8 @@ export function followTypedMarker(): boolean {
   if (!caret?.isCollapsed()) return false;
   const item = caretBlock(caret);
   const list = item.getParent();
-  if (!$isListItemNode(item) || !$isListNode(list)) return false;
+  // The first has just been made by its own marker.
+  if (!$isListItemNode(item) || !$isListNode(list) || !item.getPreviousSibling()) return false;
   const typed = textBeforePoint(caret.anchor);
   const isNumbered = list.getListType() === "number";
   const sign = caret.anchor.getNode();

@@ -1,4 +1,7 @@
+import type { Nodes } from "mdast";
+import { parseMarkdown } from "../../core/messageText/markdownParserRules.ts";
 import { changeOutsideFences } from "../../core/messageText/plusMarkersRules.ts";
+import { sourceRange } from "./syntaxTree.ts";
 
 /*
  * Pasted text was rarely written as Markdown, even when it holds a list or an address. Signs that must stay in it
@@ -28,7 +31,7 @@ const LITERAL_SIGNS = new RegExp(
 /** Comments in settings and scripts stand right below other lines or above a setting, headings do not. */
 const COMMENT = /.\r?\n# |^# .*\r?\n\w+[=:]/;
 const COMMENT_SIGN = /^#(?= )/gm;
-const LINE_NUMBER = /(?<=^[ \t]*)\d+(?=\.[ \t])/gm;
+const ITEM_SIGN = /(?<=^[ \t]*)(?:\d+|[-*])(?=\.?[ \t])/gm;
 const LIST_ITEM = /^[ \t]*(?:[-*+]|\d+[.)])[ \t]/m;
 /** Program code, which Markdown tells by the same blanks, begins with a Latin word. */
 const INDENTED_PROSE = /^(?: {4}|\t)(?=\s*[«"]?[А-яЁ])/gm;
@@ -49,15 +52,28 @@ export function protectLiteralSigns(text: string): string {
 }
 
 function protectLines(prose: string): string {
-  let text = COMMENT.test(prose) ? prose.replace(COMMENT_SIGN, twinsOf) : prose;
-  if (skipsNumbers(text)) text = text.replace(LINE_NUMBER, twinsOf);
-  return LIST_ITEM.test(text) ? text : text.replace(INDENTED_PROSE, twinsOf);
+  const text = COMMENT.test(prose) ? prose.replace(COMMENT_SIGN, twinsOf) : prose;
+  return LIST_ITEM.test(text) ? protectNumbers(text) : text.replace(INDENTED_PROSE, twinsOf);
 }
 
-/** A list would count them anew: "2., 5." would become "2., 3.". */
-function skipsNumbers(text: string): boolean {
-  const numbers = Array.from(text.matchAll(LINE_NUMBER), Number);
-  return numbers.some((number, index) => index > 0 && number > 1 && !numbers.includes(number - 1));
+/** A list that would be counted anew stays lines: "2., 5." would become "2., 3.", and the next person's "1." a "3.". */
+function protectNumbers(text: string): string {
+  const lists = parseMarkdown(text)
+    ?.children.filter((block) => countsAnew(block, text))
+    .map(sourceRange);
+  return text.replace(ITEM_SIGN, (sign, at: number) =>
+    lists?.some(({ start, end }) => start <= at && at < end) ? twinsOf(sign) : sign,
+  );
+}
+
+function countsAnew(node: Nodes, text: string): boolean {
+  if (!("children" in node)) return false;
+  const first = node.type === "list" && node.start;
+  return node.children.some(
+    (child, index) =>
+      (typeof first === "number" && parseInt(text.slice(sourceRange(child).start)) !== first + index) ||
+      countsAnew(child, text),
+  );
 }
 
 function twinsOf(signs: string): string {
