@@ -64,6 +64,26 @@ test("a weekly meeting is planned once though its answer is lost, moved, and can
   expect((await download).suggestedFilename()).toBe("conference.ics");
 });
 
+test("the page of a meeting goes with it when it is moved, though the news comes before the answer", async ({
+  openPerson,
+}) => {
+  const { page } = await openPerson(pavel);
+  const title = "Тираж карты: приёмка цветопробы";
+  await openMeeting(page, title);
+  await button(page, "Изменить встречу и участников").click();
+  await page.getByLabel("Время").fill("16:45");
+  const listed = page.locator(".meetingRow", { hasText: title }).locator("time");
+  const before = await listed.innerText();
+  await page.route("**/v1/conferences/*/plan", async (route) => {
+    const response = await route.fetch();
+    await expect.poll(() => listed.innerText()).not.toBe(before);
+    await route.fulfill({ response });
+  });
+  await button(page, "Сохранить и уведомить").click();
+  await page.getByRole("region", { name: "Информация о встрече" }).getByText("16:45").waitFor();
+  await button(page, "Изменить встречу и участников").waitFor();
+});
+
 test("whoever has edited a plan that is another by now reads it anew, and can save then", async ({ openPerson }) => {
   const [{ page }, { page: other }] = [await openPerson(pavel), await openPerson(pavel)];
   const title = (one: Page) => one.getByLabel("Название");

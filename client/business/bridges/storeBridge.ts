@@ -6,7 +6,7 @@ import {
   type BridgeSettings,
 } from "../../core/endpoints/serviceBridges.ts";
 import type { BridgeProvider, BridgeRecord, ServiceBridge } from "../../records/serviceBridge.ts";
-import { createOnce, type Unanswered } from "../../spaces/createOnce.ts";
+import { createOnce, type Unanswered } from "../../core/requests/createOnce.ts";
 
 interface BridgeToStore {
   /** None for a new one. */

@@ -8,7 +8,7 @@ import type { BridgeRecord, ServiceBridge } from "../../records/serviceBridge.ts
 import { useApp } from "../../runtime/context.ts";
 import { currentLogin } from "../../session/login.ts";
 import type { ServerData } from "../../session/useServerData.ts";
-import { unansweredOf } from "../../spaces/createOnce.ts";
+import { unansweredOf } from "../../core/requests/createOnce.ts";
 import type { Centre } from "../contactCentre/centre.ts";
 import { madeFolder } from "../contactCentre/FolderChoice.tsx";
 import { currentPick } from "../contactCentre/folderPickRules.ts";

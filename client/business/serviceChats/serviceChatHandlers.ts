@@ -14,7 +14,7 @@ import {
 import type { ClientServiceRequest, ServiceChatUpdate } from "../../records/clientService.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
-import { createOnce } from "../../spaces/createOnce.ts";
+import { createOnce } from "../../core/requests/createOnce.ts";
 import { refreshServiceChatOnMessage } from "./serviceLoading.ts";
 import { applyServiceState, openServiceChat, serviceActions, serviceRequests, storeRequests } from "./serviceState.ts";
 

@@ -8,7 +8,7 @@ import type { ConversationSummary, ServiceState } from "../../records/conversati
 import { isSameRecord, keepIfSame } from "../../records/sameRecord.ts";
 import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
-import type { Unanswered } from "../../spaces/createOnce.ts";
+import type { Unanswered } from "../../core/requests/createOnce.ts";
 
 type Requests = readonly ClientServiceRequest[];
 

@@ -9,7 +9,7 @@ import { Field, TextField } from "../../look/controls/Field.tsx";
 import { PlusGlyph } from "../../look/icons/firstGlyphs.ts";
 import type { SipAccount } from "../../records/telephony.ts";
 import { useApp } from "../../runtime/context.ts";
-import { unansweredOf } from "../../spaces/createOnce.ts";
+import { unansweredOf } from "../../core/requests/createOnce.ts";
 import {
   accountFormOf,
   accountInput,

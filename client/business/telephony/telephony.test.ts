@@ -6,7 +6,7 @@ import { calls } from "../../calls/state/callState.ts";
 import { startClient, startServer } from "../../conversations/testing/runningClient.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
-import type { Unanswered } from "../../spaces/createOnce.ts";
+import type { Unanswered } from "../../core/requests/createOnce.ts";
 import { spacesFeature } from "../../spaces/feature.ts";
 import { loadSpaceRoster, loadSpaceTelephonySection } from "../../spaces/spaceLoading.ts";
 import { openSpace } from "../../spaces/spaceState.ts";

@@ -21,7 +21,7 @@ import type { SpaceSnapshot } from "../../records/space.ts";
 import type { SipAccount, SpaceTelephony } from "../../records/telephony.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
-import { createOnce, type Creation, type Listed, type Unanswered } from "../../spaces/createOnce.ts";
+import { createOnce, type Creation, type Listed, type Unanswered } from "../../core/requests/createOnce.ts";
 import type { SpaceChange } from "../../spaces/spaceActions.ts";
 import { loadSpaceTelephonySection } from "../../spaces/spaceLoading.ts";
 import { openSpace } from "../../spaces/spaceState.ts";

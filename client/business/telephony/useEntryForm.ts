@@ -1,7 +1,7 @@
 import type { ChangeEvent, FormEvent } from "react";
 import { useTyped } from "../../frame/forms/useTyped.ts";
 import { useApp } from "../../runtime/context.ts";
-import { unansweredOf, type Unanswered } from "../../spaces/createOnce.ts";
+import { unansweredOf, type Unanswered } from "../../core/requests/createOnce.ts";
 
 type Texts = Readonly<Record<string, string>>;
 

@@ -8,6 +8,7 @@ import { outbox } from "../../conversations/sending/outbox.ts";
 import { until, withGroup } from "../../conversations/testing/runningClient.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
+import type { ConversationSummary } from "../../records/conversation.ts";
 import { saveChannelSettings } from "../channel/saveChannelSettings.ts";
 import { contactPageFeature } from "../contact/feature.ts";
 import { memberSelection, pickedMembers } from "../picker/memberSelection.ts";
@@ -58,6 +59,26 @@ describe("making a group", () => {
     expect(page()).toBeUndefined();
     app.do.groupCreation.startGroupCreation();
     expect(pickedMembers(app.slice(memberSelection).get())).toEqual([]);
+  });
+
+  test("a group whose answer was lost is found, not made again", async () => {
+    const { app, server, openEntry } = await withGroupPages();
+    const made = async () => {
+      const { conversations } = await server.request<{ conversations: ConversationSummary[] }>(
+        pavel.id,
+        "GET /v1/conversations",
+      );
+      return conversations.flatMap(({ id, title }) => (title === "Смена" ? id : []));
+    };
+    app.do.groupCreation.startGroupCreation();
+    server.sockets.refuse();
+    server.sockets.cut();
+    server.faults.drop(CREATE, { lose: "answer" });
+    server.faults.drop("GET /v1/conversations");
+    expect(await handleCreateGroup(app, { title: "Смена" })).toBe(false);
+    server.faults.clear();
+    expect(await handleCreateGroup(app, { title: "Смена" })).toBe(true);
+    expect(await made()).toEqual([openEntry()?.id]);
   });
 
   test("a late answer lists the group, but leaves the user where they have gone", async () => {

@@ -1,3 +1,4 @@
+import { useState } from "react";
 import { hasConferenceChat } from "../../calls/state/conferences/conferenceRules.ts";
 import { conferences } from "../../calls/state/conferences/conferenceState.ts";
 import {
@@ -34,9 +35,14 @@ export function ConferenceOccurrencePage({ panel }: { panel: DetailsPanel<"confe
   const { list, occurrenceHistory } = useSlice(conferences, (state) => state);
   const now = useClock(15_000);
   const plans = list.flatMap(({ planning }) => [planning?.current_occurrence, planning?.next_occurrence]);
-  const occurrence = [...withMissedOccurrences(list, occurrenceHistory, now), ...plans].find(
+  const listed = [...withMissedOccurrences(list, occurrenceHistory, now), ...plans].find(
     (each) => each?.id === panel.occurrenceId,
   );
+  const [latest, setLatest] = useState(listed);
+  if (listed && listed.id !== latest?.id) setLatest(listed);
+  // News of a move may come before the answer to it. Whoever changes the plan keeps the page, and the form on it.
+  const plan = latest?.id === panel.occurrenceId && list.find(({ id }) => id === latest.conference_id)?.planning;
+  const occurrence = listed ?? (plan && plan.can_manage_series ? plan.next_occurrence : undefined);
   if (!occurrence) {
     return (
       <AdminPage label={PAGE_LABEL} onEscape={closeDetailsPanel}>

@@ -4,7 +4,7 @@ import { startPeriodicTask } from "../../core/scheduling/periodicTask.ts";
 import type { SpaceRoom } from "../../records/meetingRoom.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin, type Login } from "../../session/login.ts";
-import { createOnce, unansweredOf, type Listed } from "../../spaces/createOnce.ts";
+import { createOnce, unansweredOf, type Listed } from "../../core/requests/createOnce.ts";
 
 interface SpaceRoomsState {
   /** Null until the first reading has ended, in whatever way. */

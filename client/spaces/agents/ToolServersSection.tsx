@@ -10,7 +10,7 @@ import { FieldError, SelectField, TextField } from "../../look/controls/Field.ts
 import { PlusGlyph, ServerGlyph } from "../../look/icons/glyphs.ts";
 import type { McpServer } from "../../records/agent.ts";
 import { useApp } from "../../runtime/context.ts";
-import { createOnce, unansweredOf } from "../createOnce.ts";
+import { createOnce, unansweredOf } from "../../core/requests/createOnce.ts";
 import { toolServerCreation } from "./creations.ts";
 import { useSave } from "./useSave.ts";
 

@@ -14,7 +14,7 @@ import {
   type VirtualUserInput,
 } from "../../core/endpoints/agents.ts";
 import type { VirtualUser } from "../../records/agent.ts";
-import type { Creation, Listed } from "../createOnce.ts";
+import type { Creation, Listed } from "../../core/requests/createOnce.ts";
 import { isBuiltIn, virtualUserDisplayName } from "./agentLabels.ts";
 
 // One that is found made is saved once more, since its form may have been changed after the request that made it.

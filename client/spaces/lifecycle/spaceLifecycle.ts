@@ -7,7 +7,7 @@ import { statusLine } from "../../frame/status/statusLine.ts";
 import type { SpaceSnapshot } from "../../records/space.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin, currentUserId } from "../../session/login.ts";
-import { createOnce, unansweredOf } from "../createOnce.ts";
+import { createOnce, unansweredOf } from "../../core/requests/createOnce.ts";
 import { applySpaceSnapshot } from "../spaceSnapshot.ts";
 import { createSpaceDialog } from "../spaceState.ts";
 import { forgetSpace } from "./forgetSpace.ts";

@@ -19,7 +19,7 @@ import { skillCreation } from "../agents/creations.ts";
 import { BACK_TO_SPACE, EditorFrame, SaveBar, type EditorProps } from "../agents/EditorFrame.tsx";
 import { useProposal } from "../agents/useProposal.ts";
 import { useSave } from "../agents/useSave.ts";
-import { createOnce, unansweredOf } from "../createOnce.ts";
+import { createOnce, unansweredOf } from "../../core/requests/createOnce.ts";
 import { suggestSkillDefaults, type SkillSuggestion } from "./skillTemplates.ts";
 
 type SkillForm = Required<Omit<AgentSkillInput, "key">>;

@@ -15,7 +15,6 @@ export async function loadOfflineCode(): Promise<void> {
     import("./VoiceRecording.tsx"),
     import("./files/acceptFiles.ts"),
     import("./files/DraftMediaComposer.tsx"),
-    import("../../composer/paste/wordLists.ts"),
     import("../../composer/voice/RecordingDock.tsx"),
     import("../../conversations/drafts/attachmentRecords.ts"),
     import("../../conversations/drafts/draftMediaHandlers.ts"),

@@ -1,10 +1,13 @@
 import type { ChosenPhoto } from "../../../conversations/drafts/useKeptPhoto.ts";
+import { conversationList } from "../../../conversations/list/conversationList.ts";
 import { loadSpaceFolderList } from "../../../conversations/spaceFolders/spaceFolderLoading.ts";
 import { apiCreateChannel, apiCreateGroup, apiUploadGroupPhoto } from "../../../core/endpoints/groups.ts";
+import { createOnce, unansweredOf, type Listed } from "../../../core/requests/createOnce.ts";
 import { describeFailure } from "../../../core/requests/networkErrors.ts";
 import { statusLine } from "../../../frame/status/statusLine.ts";
+import type { ConversationSummary } from "../../../records/conversation.ts";
 import type { AppRuntime } from "../../../runtime/runtime.ts";
-import { currentLogin, isConnected } from "../../../session/login.ts";
+import { currentLogin, currentUserId, isConnected } from "../../../session/login.ts";
 import { navigation } from "../../../frame/navigation/navigationState.ts";
 import { memberSelection, pickedMembers, pickFor, setPicked } from "../../picker/memberSelection.ts";
 import { newGroupForm, newGroupName, type SpaceVisibility } from "../groupState.ts";
@@ -45,7 +48,19 @@ export async function handleCreateGroup(app: AppRuntime, { title, photo }: NewGr
   status.setErrorText("");
 
   async function create(token: string) {
-    const chat = await (form.newGroupIsChannel ? apiCreateChannel : apiCreateGroup)(token, request);
+    const type = form.newGroupIsChannel ? "channel" : "group";
+    const userId = currentUserId(app);
+    const isLike = (chat: ConversationSummary): chat is ConversationSummary & Listed =>
+      chat.type === type && chat.owner_user_id === userId && chat.title !== undefined;
+    const listed = () => app.slice(conversationList).get().conversations.filter(isLike);
+    // With other members it is another group.
+    const chat = await createOnce(unansweredOf(app, `${type}:${JSON.stringify(request)}`), {
+      title: title.trim(),
+      before: listed(),
+      create: () => (type === "channel" ? apiCreateChannel : apiCreateGroup)(token, request),
+      list: () => app.do.listLoading.fetchConversationList({ fresh: true }).then(listed),
+      adopt: (found) => Promise.resolve(found),
+    });
     if (!photo) return { chat };
     return apiUploadGroupPhoto(token, chat.id, photo).then(
       ({ conversation }) => ({ chat: { ...chat, ...conversation } }),

@@ -7,7 +7,7 @@ import { Switch } from "../../../look/controls/Choice.tsx";
 import type { VirtualUser } from "../../../records/agent.ts";
 import { useApp } from "../../../runtime/context.ts";
 import { currentLogin } from "../../../session/login.ts";
-import { createOnce, unansweredOf } from "../../createOnce.ts";
+import { createOnce, unansweredOf } from "../../../core/requests/createOnce.ts";
 import { virtualUserDisplayName } from "../agentLabels.ts";
 import { readCapabilities } from "../agentLoading.ts";
 import { canManageAgent } from "../agentRows.ts";

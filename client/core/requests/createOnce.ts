@@ -1,5 +1,5 @@
-import { hasErrorStatus } from "../core/requests/ApiRequestError.ts";
-import { defineResource, type AppRuntime } from "../runtime/runtime.ts";
+import { hasErrorStatus } from "./ApiRequestError.ts";
+import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
 
 export interface Listed {
   readonly id: string;
