@@ -43,10 +43,7 @@ function openToolbar(event: KeyboardEvent, composer: ComposerController): boolea
 function pastePlainly(event: KeyboardEvent, composer: ComposerController): boolean {
   if (shortcutOf(event) !== "Ctrl+Shift+V") return false;
   if (isDesktop()) {
-    import("./paste/pasteAsPlainText.ts").then(
-      ({ pasteAsPlainText }) => pasteAsPlainText(composer),
-      (error: unknown) => console.warn("[composer] nothing pasted", error),
-    );
+    import("./paste/pasteAsPlainText.ts").then(({ pasteAsPlainText }) => pasteAsPlainText(composer), console.warn);
   } else expectPlainPaste(composer);
   return isDesktop();
 }

@@ -1,6 +1,7 @@
 import { openConversation } from "../conversations/history/openConversation.ts";
 import { threadCache } from "../conversations/history/threadCache.ts";
 import { conversationList } from "../conversations/list/conversationList.ts";
+import { START_MS } from "../core/scheduling/startTime.ts";
 import { later } from "../runtime/later.ts";
 import type { AppRuntime, Effect, Feature } from "../runtime/runtime.ts";
 import { forgetRecentEmojis } from "../content/emoji/emojiPicks.ts";
@@ -25,7 +26,7 @@ const parseLikelyNextChats: Effect = {
     if (!app.slice(conversationList).get().listLoaded || !globalThis.requestIdleCallback) return;
     const steps = parsingSteps(app);
     const work = (deadline: IdleDeadline) => {
-      while (deadline.timeRemaining() > 0) if (steps.next().done) return void loadOfflineCode();
+      while (deadline.timeRemaining() > 0) if (steps.next().done) return void setTimeout(loadOfflineCode, START_MS);
       request = requestIdleCallback(work);
     };
     let request = requestIdleCallback(work);

@@ -122,6 +122,7 @@ test("what was written in a chat that stays gone waits among the saved ones afte
   vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 25 * 60 * 60_000 });
   onTestFinished(() => void vi.useRealTimers());
   const { app: later } = await startClient(server, { drafts });
+  void rescueFromLostChats(later);
   await until(() => later.slice(statusLine).get().notice?.text.includes("Избранном"));
   // Where something is being typed, the next letter belongs to that.
   const rescued = [...failed, "Недописано\n\n- [ ] Моё\n\n📊 Обед?\n1. Да\n\nМоло"];

@@ -1,7 +1,7 @@
 import { later } from "../../runtime/later.ts";
 import type { Effect, Feature } from "../../runtime/runtime.ts";
 import type { ForwardingHandlers } from "../forwarding/forwardingHandlers.ts";
-import { whenIdle } from "../deferredWrite.ts";
+import { START_MS } from "../../core/scheduling/startTime.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { conversationList } from "../list/conversationList.ts";
 import { requestIdOf } from "../messages/messageMerge.ts";
@@ -29,7 +29,9 @@ const followOpenWindow: Effect = {
   },
 };
 
-function whenLostChatsLoad(run: (code: typeof import("./lostChats.ts")) => unknown) {
+type LostChats = typeof import("./lostChats.ts");
+
+function whenLostChatsLoad(run: (code: LostChats) => unknown) {
   import("./lostChats.ts")
     .then(run)
     .catch((error: unknown) => console.warn("[sending] lost chats not searched", error));
@@ -41,7 +43,8 @@ const searchLostChats: Effect = {
   inputs: (app) => [app.slice(conversationList).get().listLoaded],
   run(app) {
     if (!app.slice(conversationList).get().listLoaded) return;
-    whenIdle(() => whenLostChatsLoad(({ rescueFromLostChats }) => rescueFromLostChats(app)));
+    const timer = setTimeout(whenLostChatsLoad, START_MS, (code: LostChats) => code.rescueFromLostChats(app));
+    return () => clearTimeout(timer);
   },
 };
 

@@ -1,11 +1,5 @@
-import { abortableDelay } from "../../core/scheduling/abortableDelay.ts";
-
-/** By then the start has all that it needs. */
-const started = abortableDelay(10_000);
-
 /** Whoever loses the network can still attach a file or record a voice note, and sees what has gone wrong. */
 export async function loadOfflineCode(): Promise<void> {
-  await started;
   await Promise.all([
     import("../../chats/list/NoChats.tsx"),
     import("./AttachmentMenu.tsx"),
