@@ -49,6 +49,7 @@ test("an edited album survives a reload and is sent; later one of its pictures i
   await named(page, "Отправить · 2").click();
   // While the photos are still being made ready.
   await page.keyboard.insertText("Успеваем?");
+  await page.locator("dialog").waitFor({ state: "detached" });
   const square = { name: "Рассвет.jpg", kind: "image", width: 2000, height: 2000 };
   await lastMessage(server).toMatchObject({ body: "Кадры для слайда", attachments: [square, { name: "Зима.jpg" }] });
   await fieldText(page).toBe("Успеваем?");
