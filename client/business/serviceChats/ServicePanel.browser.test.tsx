@@ -67,3 +67,35 @@ test("the panel follows its tickets, and begins anew in another queue", async ()
   app.slice(serviceQueues).set({ archives: new Map([["two", "archive"]]) });
   await expect.element(page.getByText(/находится в архиве/)).toBeVisible();
 });
+
+test("the second half of a double click does nothing to what the first has brought", async () => {
+  const press = vi.fn(async () => true);
+  const handlers = {
+    serviceChats: {
+      handleClearServiceResponsible: press,
+      returnServiceChatToQueue: press,
+      handleResolveServiceRequest: press,
+    },
+  };
+  const app = { ...createAppRuntime([]), do: handlers as unknown as Handlers };
+  app.slice(spaceList).set({ spaces: [{ id: "bank", title: "Банк" }] });
+  storeRequests(app, "chat", () => [ticket("next")]);
+  const panel = (status: ServiceState["status"]) => (
+    <AppContext value={app}>
+      <ServicePanel chat={chat({ service_state: { status, space_id: "bank", responsible_user_id: "own" } })} />
+    </AppContext>
+  );
+  const clickAs = (detail: number, name: string) =>
+    button(name)
+      .element()
+      .dispatchEvent(new MouseEvent("click", { bubbles: true, detail }));
+  const { rerender } = await render(panel("open"));
+  for (const half of [2, 1]) {
+    await rerender(panel("open"));
+    clickAs(half, "Убрать ответственного");
+    clickAs(half, "Обработано");
+    await rerender(panel("resolved"));
+    clickAs(half, "Вернуть");
+    expect(press).toHaveBeenCalledTimes(half === 1 ? 3 : 0);
+  }
+});

@@ -67,7 +67,8 @@ function Panel({ chat, state, isHidden }: { chat: ConversationSummary; state: Se
           <h3>Обращения</h3>
           <p>{isResolved ? `Обработано · ${queue}` : `${queue}${responsible}`}</p>
         </div>
-        <div className="serviceActions">
+        {/* The first half of a double click may bring the button that undoes it. */}
+        <div className="serviceActions" onClickCapture={(event) => event.detail > 1 && event.stopPropagation()}>
           {isResolved ? (
             <Button size="small" disabled={busy} onClick={() => void actions.returnServiceChatToQueue()}>
               Вернуть

@@ -65,7 +65,9 @@ export function ServiceRequestCard(props: ServiceRequestCardProps) {
       <Button
         size="small"
         disabled={busy}
-        onClick={() => {
+        onClick={({ detail }) => {
+          // The first half of a double click has brought the next ticket here.
+          if (detail > 1) return;
           onCloseForm();
           onResolve();
         }}

@@ -93,7 +93,8 @@ function JoinRequests({
         Ожидают входа
         <Badge>{requests.length}</Badge>
       </h2>
-      <ul>
+      {/* The first half of a double click may bring the next person under the pointer. */}
+      <ul onClickCapture={(event) => event.detail > 1 && event.stopPropagation()}>
         {requests.map((person) => (
           <RosterRow
             key={person.user_id}

@@ -1,0 +1,30 @@
+import { expect, test, vi } from "vitest";
+import { render } from "vitest-browser-react";
+import { page } from "vitest/browser";
+import { AppContext } from "../../runtime/context.ts";
+import { createAppRuntime, type Handlers } from "../../runtime/runtime.ts";
+import { ParticipantsTab } from "./ParticipantsTab.tsx";
+
+test("a double click lets in one person, not also the next", async () => {
+  const answer = vi.fn(async () => {});
+  const handlers = { conferenceManagement: { answerConferenceJoinRequest: answer } } as unknown as Handlers;
+  const app = { ...createAppRuntime([]), do: handlers };
+  const tab = (...waiting: string[]) => (
+    <AppContext value={app}>
+      <ParticipantsTab
+        conference={{ id: "meeting", status: "ongoing", pending_join_requests: waiting.map((user_id) => ({ user_id })) }}
+      />
+    </AppContext>
+  );
+  const click = (detail: number) =>
+    page
+      .getByRole("button", { name: "Пустить" })
+      .first()
+      .element()
+      .dispatchEvent(new MouseEvent("click", { bubbles: true, detail }));
+  const { rerender } = await render(tab("first", "next"));
+  click(1);
+  await rerender(tab("next"));
+  click(2);
+  expect(answer.mock.calls).toEqual([["meeting", "first", true]]);
+});
