@@ -1,6 +1,7 @@
 import type { Page } from "playwright";
 import { expect } from "vitest";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
+import { pick, textFile } from "../attaching/attachingPage.ts";
 import { chatRow, field, fieldText, openChat } from "../harness/chatPage.ts";
 import { test } from "../harness/fixtures.ts";
 
@@ -76,4 +77,25 @@ test("a window that is made narrow and wide again leaves whoever writes alone", 
   await page.locator(".sidebar input:focus").waitFor();
   await page.keyboard.type("и");
   expect(await page.getByLabel("Поиск по чатам").inputValue()).toBe("банки");
+});
+
+test("in a narrow window one writes at once, and only a touched phone waits for a tap", async ({
+  openPerson,
+  server,
+}) => {
+  const { page } = await openPerson(PEOPLE.pavel, PHONE);
+  await chatRow(page, CHATS.launch.title).click();
+  await page.locator(".composerRichInput:focus").waitFor();
+  await page.keyboard.type("Смета");
+  await pick(page, "Файл", [textFile("Смета.txt")]);
+  await page.locator(".composer").getByText("Смета.txt").waitFor();
+  await page.keyboard.press("Enter");
+  await expect
+    .poll(() => server.messages(CHATS.launch.id).at(-1))
+    .toMatchObject({ body: "Смета", attachments: [{ name: "Смета.txt" }] });
+
+  const { page: phone } = await openPerson(PEOPLE.marina, { ...PHONE, hasTouch: true, isMobile: true });
+  await chatRow(phone, CHATS.launch.title).tap();
+  await phone.locator("[data-message-id]").last().waitFor();
+  expect(await phone.locator(".composerRichInput:focus").count()).toBe(0);
 });

@@ -60,6 +60,10 @@ export interface ComposerFieldHandle {
 }
 
 /** The field on screen, if there is one. */
-export const composerField = defineResource("composerField", "device", () => ({
-  current: null as ComposerFieldHandle | null,
-}));
+export const composerField = defineResource("composerField", "device", () => {
+  const field = {
+    current: null as ComposerFieldHandle | null,
+    take: (handle: ComposerFieldHandle | null) => void (field.current = handle),
+  };
+  return field;
+});

@@ -23,6 +23,11 @@ export function currentLayoutMode(): LayoutMode {
   return typeof window === "undefined" ? "desktop" : layoutModeForWidth(window.innerWidth);
 }
 
+/** A narrow screen that is touched: there a field with the focus has the keyboard cover what one reads. */
+export function isTouchedPhone(): boolean {
+  return currentLayoutMode() === "phone" && matchMedia("(pointer: coarse)").matches;
+}
+
 export function clampSidebarWidth(width: number): number {
   return Math.min(Math.max(Math.round(width), SIDEBAR_WIDTH.min), SIDEBAR_WIDTH.max);
 }
@@ -32,8 +37,7 @@ export function isAppInBackground(): boolean {
 }
 
 function readSidebarWidth(): number {
-  const stored = Number.parseInt(readStored(SIDEBAR_WIDTH_KEY) ?? "", 10);
-  return Number.isNaN(stored) ? SIDEBAR_WIDTH.initial : clampSidebarWidth(stored);
+  return clampSidebarWidth(Number(readStored(SIDEBAR_WIDTH_KEY)) || SIDEBAR_WIDTH.initial);
 }
 
 function readSpacesNavExpanded(): boolean {

@@ -1,18 +1,13 @@
-import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { editorCode, loadEditorCode } from "../../composer/editorLoading.ts";
 import { PlainComposer } from "../../composer/PlainComposer.tsx";
 import { useViewer } from "../../conversations/display/viewer.ts";
-import {
-  composerContent,
-  composerField,
-  type ComposerFieldHandle,
-  composerState,
-} from "../../conversations/drafts/composerState.ts";
+import { composerContent, composerField, composerState } from "../../conversations/drafts/composerState.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { mentionState } from "../../conversations/mentions/mentionState.ts";
 import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
-import { layout } from "../../frame/layout/layoutState.ts";
+import { isTouchedPhone } from "../../frame/layout/layoutState.ts";
 import { lazyMenu } from "../../frame/layout/lazyMenu.tsx";
 import { typedCommand } from "../bots/botMessages.ts";
 import type { ComposerFacts } from "./composerFacts.ts";
@@ -36,16 +31,16 @@ export function ComposerInput({ facts, placeholder, isCaption, hasBots, onSubmit
   const app = useApp();
   const { drafts, mentions } = app.do;
   const { conversationId, enabled, mode, voiceNote } = facts;
-  const syncKey = useSlice(composerState, (state) => state.composerSyncKey);
+  const draft = useSlice(composerState, (state) => state);
+  const { composerSyncKey: syncKey } = draft;
   const isEditing = mode === "edit";
-  const hasCargo = useSlice(composerState, (state) => state.composerFiles.length > 0 || state.composerSticker !== null);
-  const isReplying = useSlice(composerState, (state) => state.composerReplyTarget !== null);
-  const isPhone = useSlice(layout, (state) => state.layoutMode === "phone");
+  const hasCargo = draft.composerFiles.length > 0 || draft.composerSticker !== null;
+  const isReplying = draft.composerReplyTarget !== null;
   const { RichComposer } = useSlice(editorCode, (state) => state);
   const search = useMentionSearch();
   // Only typing opens the menu, and a text that is loaded over what was typed closes it.
   const [command, setCommand] = useState("");
-  const field = useComposerField(conversationId, enabled && !isPhone && !isCaption && !voiceNote);
+  useComposerFocus(conversationId, enabled && !isTouchedPhone() && !isCaption && !voiceNote);
 
   useEffect(() => void loadEditorCode(app), [app, syncKey]);
 
@@ -55,7 +50,7 @@ export function ComposerInput({ facts, placeholder, isCaption, hasBots, onSubmit
   return (
     <>
       <Field
-        ref={field}
+        ref={app.resource(composerField).take}
         value={snapshot.body}
         mentions={snapshot.mentions}
         documentKey={conversationId}
@@ -88,11 +83,8 @@ export function ComposerInput({ facts, placeholder, isCaption, hasBots, onSubmit
   );
 }
 
-/**
- * Gives the field to the handlers, and the focus to the field:
- * in every opened chat, after a recording, and when the editor takes over.
- */
-function useComposerField(conversationId: string, takesFocus: boolean) {
+/** The field takes the focus in every opened chat, after a recording, and when the editor takes over. */
+function useComposerFocus(conversationId: string, takesFocus: boolean) {
   const app = useApp();
   const hasEditor = useSlice(editorCode, (state) => state.RichComposer !== null);
   // Also counts a click on the chat that is open already.
@@ -115,8 +107,6 @@ function useComposerField(conversationId: string, takesFocus: boolean) {
   useLayoutEffect(() => {
     if (hasEditor && plainFieldHadFocus.current) field.current?.focus("end");
   }, [field, hasEditor]);
-
-  return useCallback((handle: ComposerFieldHandle | null) => void Object.assign(field, { current: handle }), [field]);
 }
 
 function useMentionSearch() {
@@ -129,11 +119,5 @@ function useMentionSearch() {
         .map((member) => ({ ...member, avatar_url: userAvatarSrc(member, viewer) })),
     [search.mentionCandidates, viewer],
   );
-  return {
-    mentionCandidates,
-    mentionCandidatesLoading: search.mentionCandidatesLoading,
-    mentionCandidatesLoadingMore: search.mentionCandidatesLoadingMore,
-    mentionCandidatesHasMore: search.mentionCandidatesCursor !== "",
-    mentionCandidatesError: search.mentionCandidatesError,
-  };
+  return { ...search, mentionCandidates, mentionCandidatesHasMore: search.mentionCandidatesCursor !== "" };
 }

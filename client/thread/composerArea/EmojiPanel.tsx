@@ -5,7 +5,7 @@ import { StickerPanel } from "../../content/stickers/StickerPanel.tsx";
 import { stickerPicker } from "../../content/stickers/stickerPicker.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { composerField } from "../../conversations/drafts/composerState.ts";
-import { layout } from "../../frame/layout/layoutState.ts";
+import { isTouchedPhone } from "../../frame/layout/layoutState.ts";
 import { Tabs } from "../../look/controls/Tabs.tsx";
 import type { Glyph } from "../../look/icons/glyph.tsx";
 import { SmileGlyph, StickerGlyph } from "../../look/icons/glyphs.ts";
@@ -27,7 +27,7 @@ export function EmojiPanel({ anchor, facts, onClose, onSent }: ComposerPanelProp
   const mode = useSlice(stickerPicker, (state) => (sendsStickers ? state.mode : "emoji"));
 
   function backToWriting() {
-    if (app.slice(layout).get().layoutMode !== "phone") app.do.drafts.focusComposer();
+    if (!isTouchedPhone()) app.do.drafts.focusComposer();
   }
 
   function insertEmoji(emoji: string) {

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { openConversation } from "../../conversations/history/openConversation.ts";
-import { layout } from "../../frame/layout/layoutState.ts";
+import { isTouchedPhone } from "../../frame/layout/layoutState.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { TrashGlyph } from "../../look/icons/glyphs.ts";
 import { countOf } from "../../look/plural.ts";
@@ -33,7 +33,7 @@ export function SelectionBar() {
       listening.abort();
       // Typing goes on where the selection interrupted it, unless the user has taken the focus somewhere.
       const isAstray = document.activeElement?.matches("body, .threadBody");
-      if (isAstray && app.slice(layout).get().layoutMode !== "phone") app.do.drafts.focusComposer();
+      if (isAstray && !isTouchedPhone()) app.do.drafts.focusComposer();
     };
   }, [app]);
 

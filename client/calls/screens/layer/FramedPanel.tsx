@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useMemo } from "react";
 import { desktopSetWindowFullscreen } from "../../../core/desktop/windows.ts";
-import { layout } from "../../../frame/layout/layoutState.ts";
+import { isTouchedPhone, layout } from "../../../frame/layout/layoutState.ts";
 import { useApp, useSlice } from "../../../runtime/context.ts";
 import type { AppRuntime } from "../../../runtime/runtime.ts";
 import { currentUserId } from "../../../session/login.ts";
@@ -53,13 +53,13 @@ export function FramedPanel({ title, subtitle, ...session }: FramedPanelProps) {
   const actions = useMemo(() => panelActions(app, id), [app, id]);
   const videoEffect = useVideoEffectInputs();
 
-  // A call may have come in the middle of a sentence. On a phone the focus would raise the keyboard.
+  // A call may have come in the middle of a sentence.
   useEffect(() => {
-    if (minimized || isPhone) return;
+    if (minimized || isTouchedPhone()) return;
     return () => {
       if (document.activeElement?.matches("body, .activeRoomSurface")) app.do.drafts.focusComposer();
     };
-  }, [app, minimized, isPhone]);
+  }, [app, minimized]);
 
   return (
     <WebCallMiniFrame

@@ -4,7 +4,7 @@ import { MediaComposerDialog } from "../../../composer/media/MediaComposerDialog
 import { composerContent, composerField, composerState } from "../../../conversations/drafts/composerState.ts";
 import { buildReplyPreview } from "../../../conversations/messages/optimisticMessages.ts";
 import { type ComposerSnapshot, EMPTY_SNAPSHOT } from "../../../core/messageText/composerSnapshot.ts";
-import { layout } from "../../../frame/layout/layoutState.ts";
+import { isTouchedPhone } from "../../../frame/layout/layoutState.ts";
 import { Banner } from "../../../look/status/Banner.tsx";
 import { useApp, useSlice } from "../../../runtime/context.ts";
 import { replyPreviewText } from "../../message/replyPreview.ts";
@@ -29,12 +29,12 @@ export function DraftMediaComposer({ facts, files, onSend, onClose }: DraftMedia
   const replyTarget = useSlice(composerState, (state) => state.composerReplyTarget);
   const storageError = useSlice(composerState, (state) => state.draftStorageError);
   const { conversationId } = facts;
-  const isPhone = useSlice(layout, (state) => state.layoutMode === "phone");
+  const isTouched = isTouchedPhone();
   const focusCaption = useEffectEvent(() => app.resource(composerField).current?.focus("end"));
   // In the very moment in which the composer's field gives way to it, so that a text can go on.
   useLayoutEffect(() => {
-    if (!isPhone) focusCaption();
-  }, [isPhone]);
+    if (!isTouched) focusCaption();
+  }, [isTouched]);
   const meant = useRef(EMPTY_SNAPSHOT);
 
   /** Photos take their time. What one has typed on meanwhile is the next message. */
@@ -71,7 +71,7 @@ export function DraftMediaComposer({ facts, files, onSend, onClose }: DraftMedia
         onDiscard: () => setComposerFiles([]),
         onPreparing() {
           meant.current = app.resource(composerContent).snapshot;
-          if (!isPhone) app.resource(composerField).current?.focus("end");
+          if (!isTouched) app.resource(composerField).current?.focus("end");
         },
       }}
       aiContext={aiContextOf(app, conversationId)}

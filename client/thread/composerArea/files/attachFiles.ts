@@ -1,7 +1,7 @@
 import type { ComposerMode } from "../../../conversations/drafts/composerDraft.ts";
 import { composerContent, composerField } from "../../../conversations/drafts/composerState.ts";
 import { describeFailure } from "../../../core/requests/networkErrors.ts";
-import { layout } from "../../../frame/layout/layoutState.ts";
+import { isTouchedPhone } from "../../../frame/layout/layoutState.ts";
 import type { AppRuntime } from "../../../runtime/runtime.ts";
 import { composerView } from "../composerView.ts";
 
@@ -13,8 +13,7 @@ export async function attachFiles(
   mode?: ComposerMode,
 ): Promise<void> {
   // What is typed next is meant for the message, and a blank not for the "+" that was pressed last.
-  const keepsFocus =
-    app.slice(composerView).get().isMediaComposerOpen || app.slice(layout).get().layoutMode === "phone";
+  const keepsFocus = app.slice(composerView).get().isMediaComposerOpen || isTouchedPhone();
   if (!keepsFocus) app.resource(composerField).current?.focus();
 
   const { comingFiles } = app.resource(composerContent);
