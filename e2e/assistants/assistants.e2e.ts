@@ -51,8 +51,11 @@ test("a research does without a connector, is cancelled, goes on, fails and ends
   server.settings.answerPace = 0.05;
   await resume.click();
   await bubbles(page, "Источник не ответил").getByRole("button", { name: "Повторить" }).click();
-  await bubbles(page, "Сделки из CRM не учтены").getByRole("button", { name: "Ход работы" }).click();
-  await page.getByText(/Выписываю факты · 6 источн\. · \d+ фактов/).waitFor();
+  const report = bubbles(page, "Сделки из CRM не учтены");
+  const work = report.getByRole("button", { name: "Ход работы" });
+  // It stays open where it was seen in progress.
+  if ((await work.getAttribute("aria-expanded")) === "false") await work.click();
+  await report.getByText(/Выписываю факты · 6 источн\. · \d+ фактов/).waitFor();
   expect([await resume.count(), await bubbles(page, "Исследуй конкурентов").locator(".bubble-own").count()]).toEqual([
     0, 2,
   ]);

@@ -7,6 +7,8 @@ export function streamRecordToMessage(stream: MessageStream): Message {
   const written = (stream.parts ?? []).map((part) => (part.type === "text" ? (part.text ?? "") : "")).join("");
   return {
     id: streamRowId(stream),
+    // The finished answer takes over the row, with what is folded or selected there, and no line moves.
+    client_request_id: stream.final_message_id,
     conversation_id: stream.conversation_id,
     sender_id: stream.sender_user_id,
     sender_is_virtual: true,

@@ -13,7 +13,7 @@ import { joinDrafts } from "./joinDrafts.ts";
 const OBSTACLES = {
   /** The first Enter after the edited message has gone sends nothing. */
   lost: "Править уже нечего. Нажмите ещё раз, чтобы отправить новым сообщением.",
-  unreachable: "Редактируемое сообщение относится к другому чату или больше недоступно.",
+  gone: "Редактируемое сообщение относится к другому чату или больше недоступно.",
   /** The user's last message is still on its way. */
   unsent: "Последнее сообщение ещё не отправлено. Изменить его можно, когда оно уйдёт.",
   forward: "Сначала отправьте или отмените пересылку.",

@@ -29,7 +29,7 @@ export async function saveEdit(app: AppRuntime): Promise<boolean> {
     (await app.do.lostEdits.readEdited(conversationId, composerEditingMessageId));
   if (message === undefined || !isLeftAlone() || conversationId !== writableConversationId(app)) return false;
   if (!message || !canEditMessage(message, findConversation(app, conversationId), currentUserId(app))) {
-    void app.do.lostEdits.explain("unreachable");
+    void app.do.lostEdits.explain("gone");
     return false;
   }
   const draft = drafts.composerDraftSnapshot();

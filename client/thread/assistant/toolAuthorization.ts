@@ -9,7 +9,7 @@ import { showToolAuthFrame } from "./ToolAuthFrameDialog.tsx";
 const COMPLETIONS = ["calendar-auth-complete", "bitrix-auth-complete", "headhunter-auth-complete"];
 const POPUP = { width: 720, height: 860 };
 
-/** The sign-in under way. It belongs to no card: an answer's row is replaced when the answer is complete. */
+/** The sign-in under way. It belongs to no card: an answer's row may be replaced when the answer is complete. */
 const toolSignIn = defineResource("toolSignIn", "account", () => ({ current: null as AbortController | null }));
 
 /** Opens the tool's page and, once that reports success, asks the assistant again. `url` has been checked. */
