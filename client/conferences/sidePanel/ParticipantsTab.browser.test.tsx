@@ -12,7 +12,11 @@ test("a double click lets in one person, not also the next", async () => {
   const tab = (...waiting: string[]) => (
     <AppContext value={app}>
       <ParticipantsTab
-        conference={{ id: "meeting", status: "ongoing", pending_join_requests: waiting.map((user_id) => ({ user_id })) }}
+        conference={{
+          id: "meeting",
+          status: "ongoing",
+          pending_join_requests: waiting.map((user_id) => ({ user_id })),
+        }}
       />
     </AppContext>
   );
