@@ -1,7 +1,9 @@
 import { join } from "node:path";
 import type { Plugin } from "vite";
 
-/** The editor's packages bring a way to build it from extensions, which the composer does not use: 4 kB of every start. */
+const REPLACEMENT = join(import.meta.dirname, "../client/composer/noExtensions.ts");
+
+/** The editor can be built from extensions and write tables. The composer does neither: 5 kB of every start. */
 export function withoutEditorExtensions(): Plugin {
   return {
     name: "without-editor-extensions",
@@ -10,8 +12,9 @@ export function withoutEditorExtensions(): Plugin {
         alias: [
           {
             find: /^@lexical\/extension\/(signals|namedSignals|getPeerDependencyFromEditor|getExtensionDependency)$/,
-            replacement: join(import.meta.dirname, "../client/composer/noExtensions.ts"),
+            replacement: REPLACEMENT,
           },
+          { find: "markdown-table", replacement: REPLACEMENT },
         ],
       },
     }),

@@ -1,5 +1,5 @@
-// What the client's build puts in the place of the editor's extension system. The editor's plain functions ask whether
-// it has a certain extension, and are told that it has none.
+// What the client's build puts in the place of the editor's extension system, and of its writer of tables. The editor's
+// plain functions ask whether it has a certain extension, and are told that it has none.
 export const getPeerDependencyFromEditor = (): undefined => undefined;
 export const $getPeerDependency = (): undefined => undefined;
 
@@ -12,7 +12,8 @@ export const computed = missing;
 export const namedSignals = missing;
 export const $getExtensionOutput = missing;
 export const $getExtensionDependency = missing;
+export const markdownTable = missing;
 
 function missing(): never {
-  throw new Error("The composer is built without the editor's extensions");
+  throw new Error("The composer is built without extensions and tables");
 }
