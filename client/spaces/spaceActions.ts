@@ -16,7 +16,7 @@ import {
 } from "../core/endpoints/spaces.ts";
 import { isOnPremiseMode } from "../core/config/runtimeConfig.ts";
 import { hasErrorCode, hasErrorStatus } from "../core/requests/ApiRequestError.ts";
-import { isSameSaved } from "../frame/forms/savedMeanwhileRules.ts";
+import { savedMeanwhile } from "../frame/forms/savedMeanwhileRules.ts";
 import { navigation } from "../frame/navigation/navigationState.ts";
 import { statusLine } from "../frame/status/statusLine.ts";
 import type { SpaceSettingsTab, SpaceSnapshot } from "../records/space.ts";
@@ -101,7 +101,7 @@ export function createSpaceActions(app: AppRuntime): SpaceActions {
       let isSaved = false;
       const isAnswered = await changeSpace("Не удалось обновить пространство", async (token, id) => {
         const now = await apiGetSpace(token, id);
-        isSaved = [shown, title].some((known) => isSameSaved(known, now.space.title));
+        isSaved = savedMeanwhile({ title: shown }, { title }, { title: now.space.title }) !== null;
         return isSaved ? apiUpdateSpace(token, id, { title }) : now;
       });
       return isAnswered && isSaved;

@@ -74,9 +74,17 @@ test("a new name and photo reach a colleague, also after a reload in between; wh
   await button(page, "Редактировать профиль").click();
   await chosen.waitFor();
   expect(await lastName.inputValue()).toBe("Ещё не дописано");
+
+  const saving = server.faults.hold("PUT /v1/profile/me");
   await button(page, "Сохранить профиль").click();
+  await saving.next();
+  await openChat(page, CHATS.pavelMarina.title);
+  await button(page, "Открыть профиль").click();
+  await button(page, "Редактировать профиль").click();
+  expect(await lastName.isEditable(), "the answer would take what is typed now").toBe(false);
+  saving.remove();
   await chatRow(colleague.page, "Павел Ещё не дописано").locator(".avatarFace img").first().waitFor();
-  await page.getByRole("region", { name: "Личные данные" }).waitFor();
+  await expect.poll(() => lastName.isEditable()).toBe(true);
   // It asks nothing: no draft is left.
   await signOut(page);
 });

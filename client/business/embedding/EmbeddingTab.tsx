@@ -69,7 +69,7 @@ function Embedding({ spaceId }: SpaceFacts) {
         throw new Error("Введите точный HTTPS origin, например https://portal.example.ru");
       const added = await apiCreateEmbedOrigin(token, spaceId, { origin: typed, label: label.trim(), enabled: true });
       origins.change((held) => withOrigin(held, added));
-      forget();
+      forget({ origin, label });
     });
   }
 

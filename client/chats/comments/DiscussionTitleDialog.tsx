@@ -36,7 +36,7 @@ export function DiscussionTitleDialog(props: DiscussionTitleDialogProps) {
   const draft = useTyped<{ title: string; requestId: string }>(`discussion:${aboutId}`);
   const [newRequestId] = useState(newClientRequestId);
   const { title = initialTitle, requestId = newRequestId } = draft.typed;
-  const { saving, error, run } = useFormRequest(texts.failure);
+  const { saving, error, run } = useFormRequest(texts.failure, draft);
 
   async function create() {
     draft.type({ requestId });

@@ -23,9 +23,10 @@ interface ContactInfoDialogProps {
 export function ContactInfoDialog({ userId, person, onClose }: ContactInfoDialogProps) {
   const app = useApp();
   const stored = privateNameOf(useSlice(contactBook, (book) => book.contactsByUserId[userId]));
-  const { typed, type, forget } = useTyped<PrivateName>(`contact:${userId}`);
+  const draft = useTyped<PrivateName>(`contact:${userId}`);
+  const { typed, type, forget } = draft;
   const [editing, setEditing] = useState(Object.keys(typed).length > 0);
-  const { saving: busy, error, run } = useFormRequest("Не удалось сохранить имя контакта");
+  const { saving: busy, error, run } = useFormRequest("Не удалось сохранить имя контакта", draft);
   const name = { ...stored, ...typed };
   const storedName = joinedName(stored);
 

@@ -36,7 +36,7 @@ export const groupsFeature: Feature = {
     "group-details": groupPage,
     "group-add-members": groupPage,
     "comment-settings": {
-      Page: lazyPage(async () => (await import("../channel/ChannelSettingsPage.tsx")).ChannelSettingsPage),
+      Page: lazyPage(async () => (await import("./page/GroupPage.tsx")).ChannelSettingsPage),
     },
     "group-create-space-type": creationStep,
     "group-create-members": creationStep,
@@ -44,9 +44,7 @@ export const groupsFeature: Feature = {
   },
   events: {
     "conversation.updated"(app, event) {
-      const id = shownGroupId(app);
-      if (id && id === event.conversation_id && event.group_details_changed)
-        void app.do.groupActions.followGroupChange();
+      if (event.group_details_changed && event.conversation_id === shownGroupId(app)) followShownGroup(app);
     },
     "space.folders.updated": followShownGroup,
     "space.chat_links.updated": followShownGroup,

@@ -15,6 +15,7 @@ import { apiGetGroup } from "../../core/endpoints/startReads.ts";
 import { apiAddSpaceGroupMembers, apiBecomeSpaceGroupAdmin } from "../../core/endpoints/spaces.ts";
 import { hasErrorCode, hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
+import { savedMeanwhile } from "../../frame/forms/savedMeanwhileRules.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
@@ -29,7 +30,8 @@ export type GroupExit = "leave" | "delete_for_all";
 
 /** What can be done to the group whose page is open. Each tells whether it was done; a failure is in the error line. */
 export interface GroupActions {
-  renameGroup(title: string): Promise<boolean>;
+  /** When a colleague has changed the title that was `shown`, theirs is only shown. */
+  renameGroup(title: string, shown: string): Promise<boolean>;
   updateGroupPhoto(file: File): Promise<boolean>;
   setGroupCallsEnabled(enabled: boolean): Promise<boolean>;
   /** Adds those who are picked, and returns to the group's page. */
@@ -118,8 +120,15 @@ export function createGroupActions(app: AppRuntime): GroupActions {
   }
 
   return {
-    renameGroup: (title) =>
-      changeGroup("Не удалось обновить название группы", (token, { id }) => apiUpdateGroup(token, id, { title })),
+    async renameGroup(title, shown) {
+      let isSaved = false;
+      const isAnswered = await changeGroup("Не удалось обновить название группы", async (token, { id }) => {
+        const now = await apiGetGroup(token, id);
+        isSaved = savedMeanwhile({ title: shown }, { title }, { title: now.conversation.title ?? "" }) !== null;
+        return isSaved ? apiUpdateGroup(token, id, { title }) : now;
+      });
+      return isAnswered && isSaved;
+    },
 
     updateGroupPhoto: (file) =>
       changeGroup("Не удалось обновить фото группы", (token, { id }) => apiUploadGroupPhoto(token, id, file)),

@@ -149,12 +149,23 @@ describe("a group that changes", () => {
     expect(entry()).toMatchObject({ role: "admin", owner_user_id: marina.id });
 
     await server.request(marina.id, `PATCH /v1/conversations/${id}/members/${pavel.id}`, { role: "member" });
-    expect(await groupActions.renameGroup("Другое")).toBe(false);
+    expect(await groupActions.renameGroup("Другое", entry()?.title ?? "")).toBe(false);
     expect(errorText()).toContain("Это могут только администраторы.");
 
     await server.request(marina.id, `DELETE /v1/conversations/${id}/members/${pavel.id}`);
     await until(() => !entry());
     expect([page(), members()]).toEqual([undefined, undefined]);
+  });
+
+  test("a new title waits when another, not heard of yet, would go with it", async () => {
+    const { app, server, id, entry, openPage } = await withGroupPages();
+    await openPage(id);
+    const shown = entry()?.title ?? "";
+    await server.request(pavel.id, `PATCH /v1/conversations/${id}/group`, { title: "Дежурство" });
+    expect(await app.do.groupActions.renameGroup("Смена", shown)).toBe(false);
+    await until(() => entry()?.title === "Дежурство");
+    expect(await app.do.groupActions.renameGroup("Смена", "Дежурство")).toBe(true);
+    await until(() => entry()?.title === "Смена");
   });
 
   test("whoever leaves by themselves is told nothing, and leaves no words behind", async () => {

@@ -123,7 +123,7 @@ function RenameForm({ room: { id, name }, list }: SpaceRoomCardProps) {
 
   async function rename(event: FormEvent) {
     event.preventDefault();
-    if (!isBlocked && (await list.act(id, "rename", { name: wanted }))) forget();
+    if (!isBlocked && (await list.rename(id, wanted, name))) forget(typed);
   }
 
   return (

@@ -1,6 +1,7 @@
 import { createStore } from "zustand/vanilla";
 import { apiListSpaceRooms, apiRoomAdminAction } from "../../core/endpoints/rooms.ts";
 import { startPeriodicTask } from "../../core/scheduling/periodicTask.ts";
+import { savedMeanwhile } from "../../frame/forms/savedMeanwhileRules.ts";
 import type { SpaceRoom } from "../../records/meetingRoom.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin, type Login } from "../../session/login.ts";
@@ -17,14 +18,7 @@ interface SpaceRoomsState {
 }
 
 /** What an administrator does to one room. */
-export type RoomAdminAction =
-  | "rename"
-  | "delete"
-  | "enroll"
-  | "authorize-configuration"
-  | "enable"
-  | "disable"
-  | "unenroll";
+export type RoomAdminAction = "delete" | "enroll" | "authorize-configuration" | "enable" | "disable" | "unenroll";
 
 const READ_PAUSE_MS = 10_000;
 
@@ -67,6 +61,17 @@ export class SpaceRooms {
         adopt: async () => undefined,
       });
     });
+  }
+
+  /** When a colleague has changed the name that was `shown`, theirs is only shown. */
+  async rename(roomId: string, name: string, shown: string): Promise<boolean> {
+    let isSaved = false;
+    const isAnswered = await this.#run(async (login) => {
+      const now = (await this.#read(login)).rooms?.find(({ id }) => id === roomId);
+      isSaved = savedMeanwhile({ name: shown }, { name }, { name: now?.name ?? shown }) !== null;
+      if (isSaved) await apiRoomAdminAction(login.accessToken, this.#spaceId, roomId, "rename", { name });
+    });
+    return isAnswered && isSaved;
   }
 
   /** Tells whether it was done. */

@@ -95,7 +95,9 @@ function NewRoomForm({ spaceId, list, onClose }: { spaceId: string; list: SpaceR
 
   async function create(event: FormEvent) {
     event.preventDefault();
-    if (!busy && name.trim() && (await list.create(name.trim()))) close();
+    if (busy || !name.trim() || !(await list.create(name.trim()))) return;
+    forget(typed);
+    onClose();
   }
   function handleKey(event: KeyboardEvent) {
     if (event.key !== "Escape" || busy) return;

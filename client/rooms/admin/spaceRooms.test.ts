@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from "vitest";
-import { SAMPLE_ROOMS } from "../../../platform/messenger/sample/facts.ts";
+import { PEOPLE, SAMPLE_ROOMS } from "../../../platform/messenger/sample/facts.ts";
 import { BANK_SPACE_ID } from "../../../platform/messenger/sample/groupScripts.ts";
 import { startClient, startServer, until } from "../../conversations/testing/runningClient.ts";
 import { SpaceRooms } from "./SpaceRooms.ts";
@@ -30,4 +30,17 @@ test("a room whose creation got no answer is made once, and a wrong code changes
   expect(list.store.getState()).toMatchObject({ busy: false, actionError: expect.stringMatching(/срок кода/) });
   expect(await list.act(SAMPLE_ROOMS.ladoga.id, "disable")).toBe(true);
   expect(list.store.getState()).toMatchObject({ actionError: "", rooms: [{}, { enabled: false }, {}, {}] });
+});
+
+test("a new name waits when a colleague's, not read yet, would go with it", async () => {
+  const { server } = await startServer();
+  const { app } = await startClient(server);
+  const list = new SpaceRooms(app, BANK_SPACE_ID);
+  const { id, name } = SAMPLE_ROOMS.baikal;
+  const stored = () => list.store.getState().rooms?.find((room) => room.id === id)?.name;
+  await server.request(PEOPLE.marina.id, `PATCH /v1/spaces/${BANK_SPACE_ID}/rooms/${id}`, { name: "Онега" });
+  expect(await list.rename(id, "Селигер", name)).toBe(false);
+  expect(stored()).toBe("Онега");
+  expect(await list.rename(id, "Селигер", "Онега")).toBe(true);
+  expect(stored()).toBe("Селигер");
 });

@@ -1,4 +1,4 @@
-import { useRef, useState, useTransition, type KeyboardEvent, type ReactNode } from "react";
+import { useRef, useState, type ReactNode } from "react";
 import { PhotoPicker } from "../../chats/group/PhotoPicker.tsx";
 import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { participantsCountLabel } from "../../conversations/display/conversationTexts.ts";
@@ -6,12 +6,13 @@ import { useViewer } from "../../conversations/display/viewer.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { normalizeProfilePhoto } from "../../core/media/profilePhoto.ts";
 import { RivalEdit } from "../../frame/forms/RivalEdit.tsx";
-import { useTyped } from "../../frame/forms/useTyped.ts";
+import { useTitleEditing } from "../../frame/forms/useTitleEditing.ts";
 import { RowMenu } from "../../look/administration/RecordRow.tsx";
 import { Button } from "../../look/controls/Button.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { ArrowLeftGlyph, SignOutGlyph, TrashGlyph } from "../../look/icons/glyphs.ts";
 import { MenuItem } from "../../look/overlays/Menu.tsx";
+import { Banner } from "../../look/status/Banner.tsx";
 import { useApp } from "../../runtime/context.ts";
 import { DeleteSpaceDialog } from "../lifecycle/DeleteSpaceDialog.tsx";
 import { handleLeaveSpace } from "../lifecycle/spaceLifecycle.ts";
@@ -26,44 +27,19 @@ export function SpaceHead({ facts, children }: { facts: SpaceFacts; children: Re
   const { spaceActions } = app.do;
   const viewer = useViewer();
   const [deleting, setDeleting] = useState(false);
-  const { typed, type, forget, rival } = useTyped(`spaceTitle:${space.id}`, { title: space.title });
-  // A refused title stays in its field, and so does one whose author has lost the right to it.
-  const [editing, setEditing] = useState(typed.title !== undefined || rival !== undefined);
-  const { title: draft = space.title } = typed;
+  const { editing, rival, error, toggleRef, start, stop, save, field } = useTitleEditing(
+    `spaceTitle:${space.id}`,
+    space.title,
+    spaceActions.handleSaveSpaceTitle,
+  );
   const { preview, upload } = usePhotoUpload(space.id);
-  const [saving, startSaving] = useTransition();
-  const toggle = useRef<HTMLButtonElement>(null);
   const titleField = useRef<HTMLInputElement>(null);
   const avatarSrc = preview ?? userAvatarSrc(space, viewer);
-
-  function stop() {
-    // Of a save whose answer was lost, or that is given up.
-    app.do.status.setErrorText("");
-    forget();
-    setEditing(false);
-    toggle.current?.focus();
-  }
-
-  function save() {
-    if (!draft.trim()) return;
-    startSaving(async () => {
-      if (draft === space.title || (await spaceActions.handleSaveSpaceTitle(draft, space.title))) stop();
-    });
-  }
 
   async function removePhoto() {
     // Its button goes with the photo.
     titleField.current?.focus();
     await spaceActions.handleDeleteSpacePhoto();
-  }
-
-  function handleKey(event: KeyboardEvent) {
-    if (event.nativeEvent.isComposing) return;
-    if (event.key === "Escape") stop();
-    if (event.key !== "Enter") return;
-    // The focus may move to the toggle while the key is still down.
-    event.preventDefault();
-    save();
   }
 
   return (
@@ -83,17 +59,7 @@ export function SpaceHead({ facts, children }: { facts: SpaceFacts; children: Re
       )}
       <div className="pageTitle">
         {editing ? (
-          <input
-            ref={titleField}
-            className="input"
-            aria-label="Название пространства"
-            autoComplete="off"
-            autoFocus
-            readOnly={saving}
-            value={draft}
-            onChange={(event) => type({ title: event.target.value })}
-            onKeyDown={handleKey}
-          />
+          <input ref={titleField} className="input" aria-label="Название пространства" {...field} />
         ) : (
           <h2>{space.title}</h2>
         )}
@@ -102,7 +68,7 @@ export function SpaceHead({ facts, children }: { facts: SpaceFacts; children: Re
       </div>
       <div className="pageActions">
         {(isManager || editing) && (
-          <Button ref={toggle} disabled={busy} onClick={editing ? stop : () => setEditing(true)}>
+          <Button ref={toggleRef} disabled={busy} onClick={editing ? stop : start}>
             {editing ? "Готово" : "Редактировать"}
           </Button>
         )}
@@ -120,6 +86,7 @@ export function SpaceHead({ facts, children }: { facts: SpaceFacts; children: Re
         </RowMenu>
       </div>
       <RivalEdit rival={rival} />
+      {error && <Banner variant="danger">{error}</Banner>}
       {editing && (
         <div className="buttonRow spaceEditActions">
           {avatarSrc && (
@@ -130,7 +97,7 @@ export function SpaceHead({ facts, children }: { facts: SpaceFacts; children: Re
           <Button variant="quiet" disabled={busy} onClick={stop}>
             Отмена
           </Button>
-          <Button variant="primary" disabled={busy || !draft.trim()} onClick={save}>
+          <Button variant="primary" disabled={busy || !field.value.trim()} onClick={save}>
             Сохранить
           </Button>
         </div>

@@ -1,4 +1,4 @@
-import { useId, useRef, useState, useTransition, type KeyboardEvent, type ReactNode, type Ref } from "react";
+import { useId, type ReactNode, type Ref } from "react";
 import {
   avatarKindOf,
   conversationAvatarSrc,
@@ -9,7 +9,7 @@ import { useViewer } from "../../../conversations/display/viewer.ts";
 import { Avatar } from "../../../core/avatars/Avatar.tsx";
 import { avatarTone } from "../../../core/avatars/avatarLookRules.ts";
 import { RivalEdit } from "../../../frame/forms/RivalEdit.tsx";
-import { useTyped } from "../../../frame/forms/useTyped.ts";
+import { useTitleEditing } from "../../../frame/forms/useTitleEditing.ts";
 import { Button } from "../../../look/controls/Button.tsx";
 import { FieldError } from "../../../look/controls/Field.tsx";
 import { IconButton } from "../../../look/controls/IconButton.tsx";
@@ -40,14 +40,18 @@ export function GroupHero({ ref, group: { chat, memberCount, rights, busy }, men
   const app = useApp();
   const viewer = useViewer();
   const errorId = useId();
-  const { editing, draft, rival, saving, start, type, toggleRef, save, stop, onKeyDown } = useTitleEditing(chat);
+  const { editing, rival, error, toggleRef, start, stop, save, field } = useTitleEditing(
+    `groupTitle:${chat.id}`,
+    chat.title ?? "",
+    app.do.groupActions.renameGroup,
+  );
   const isChannel = chat.type === "channel";
   const whose = isChannel ? "канала" : "группы";
   const title = chat.title || "Группа";
   const kind = avatarKindOf(chat, viewer);
   const avatarSrc = conversationAvatarSrc(chat, viewer);
   const entrance = entranceLabel(chat);
-  const isBlank = editing && draft.trim() === "";
+  const isBlank = editing && field.value.trim() === "";
 
   function addMembers() {
     pickFor(app, chat.id);
@@ -88,14 +92,10 @@ export function GroupHero({ ref, group: { chat, memberCount, rights, busy }, men
             aria-label={`Название ${whose}`}
             aria-invalid={isBlank || undefined}
             aria-describedby={isBlank ? errorId : undefined}
-            autoComplete="off"
-            autoFocus
-            readOnly={saving}
-            value={draft}
-            onChange={(event) => type({ title: event.target.value })}
-            onKeyDown={onKeyDown}
+            {...field}
           />
           <RivalEdit rival={rival} />
+          {error && <FieldError>{error}</FieldError>}
           {isBlank && <FieldError id={errorId}>Введите название {whose}.</FieldError>}
         </>
       ) : (
@@ -128,39 +128,6 @@ export function GroupHero({ ref, group: { chat, memberCount, rights, busy }, men
       </div>
     </div>
   );
-}
-
-/** A refused title stays in its field. */
-function useTitleEditing(chat: ConversationSummary) {
-  const { groupActions } = useApp().do;
-  const stored = { title: chat.title ?? "" };
-  const { typed, type, forget, rival } = useTyped(`groupTitle:${chat.id}`, stored);
-  const [editing, setEditing] = useState(typed.title !== undefined || rival !== undefined);
-  const { title: draft } = { ...stored, ...typed };
-  const [saving, startSaving] = useTransition();
-  const toggleRef = useRef<HTMLButtonElement>(null);
-
-  function stop() {
-    forget();
-    setEditing(false);
-    toggleRef.current?.focus();
-  }
-
-  function save() {
-    if (!draft.trim()) return;
-    startSaving(async () => {
-      if (draft === chat.title || (await groupActions.renameGroup(draft))) stop();
-    });
-  }
-
-  function onKeyDown(event: KeyboardEvent) {
-    if (event.nativeEvent.isComposing || (event.key !== "Enter" && event.key !== "Escape")) return;
-    event.preventDefault();
-    if (event.key === "Enter") save();
-    else stop();
-  }
-
-  return { editing, draft, rival, saving, start: () => setEditing(true), type, toggleRef, save, stop, onKeyDown };
 }
 
 function visibilityText({ type, space_group_visibility: visibility }: ConversationSummary): string {

@@ -1,0 +1,73 @@
+import { useRef, useState, type KeyboardEvent } from "react";
+import { useFormRequest } from "../../core/requests/useFormRequest.ts";
+import { useApp } from "../../runtime/context.ts";
+import { useTyped } from "./useTyped.ts";
+
+/**
+ * A title that is edited where it stands. `rename` tells whether it has worked. A refused title stays in its field, and
+ * so does one whose author has lost the right to it.
+ */
+export function useTitleEditing(
+  form: string,
+  stored: string,
+  rename: (title: string, shown: string) => Promise<boolean>,
+) {
+  const { status } = useApp().do;
+  const kept = useTyped(form, { title: stored });
+  const { typed, rival } = kept;
+  const { saving, error, run } = useFormRequest("Не удалось сохранить название", kept);
+  const [isOpened, setOpened] = useState(false);
+  const toggleRef = useRef<HTMLButtonElement>(null);
+  const { title: draft = stored } = typed;
+  const isTouched = typed.title !== undefined || rival !== undefined;
+
+  function close() {
+    kept.forget();
+    setOpened(false);
+    toggleRef.current?.focus();
+  }
+
+  function stop() {
+    // Of a save whose answer was lost, or that is given up.
+    status.setErrorText("");
+    close();
+  }
+
+  function save() {
+    if (saving || !draft.trim()) return;
+    if (draft === stored) return stop();
+    void run(async () => {
+      if (await rename(draft, stored)) close();
+    });
+  }
+
+  return {
+    editing: isOpened || isTouched,
+    rival,
+    error,
+    toggleRef,
+    start: () => setOpened(true),
+    stop,
+    save,
+    field: {
+      autoComplete: "off",
+      autoFocus: true,
+      readOnly: saving,
+      value: draft,
+      onChange({ target }: { target: HTMLInputElement }) {
+        // Stays open when the text is the stored one again.
+        setOpened(true);
+        kept.type({ title: target.value });
+      },
+      onKeyDown(event: KeyboardEvent) {
+        const { key, nativeEvent } = event;
+        if (nativeEvent.isComposing || (key !== "Enter" && key !== "Escape")) return;
+        // The focus may move to the toggle while the key is still down.
+        event.preventDefault();
+        if (key === "Enter") save();
+        // A stray Escape must not take typed text away.
+        else if (!isTouched) stop();
+      },
+    },
+  };
+}
