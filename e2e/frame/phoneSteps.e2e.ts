@@ -4,6 +4,7 @@ import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { pick, textFile } from "../attaching/attachingPage.ts";
 import { chatRow, field, fieldText, openChat } from "../harness/chatPage.ts";
 import { test } from "../harness/fixtures.ts";
+import { chooseFor } from "../sending/actions.ts";
 
 const PHONE = { viewport: { width: 390, height: 844 } };
 
@@ -93,6 +94,9 @@ test("in a narrow window one writes at once, and only a touched phone waits for 
   await expect
     .poll(() => server.messages(CHATS.launch.id).at(-1))
     .toMatchObject({ body: "Смета", attachments: [{ name: "Смета.txt" }] });
+  await page.locator(".threadBody").focus();
+  await chooseFor(page, "Смета", "Ответить");
+  await page.locator(".composerRichInput:focus").waitFor();
 
   const { page: phone } = await openPerson(PEOPLE.marina, { ...PHONE, hasTouch: true, isMobile: true });
   await chatRow(phone, CHATS.launch.title).tap();

@@ -84,6 +84,28 @@ test("the page of a meeting goes with it when it is moved, though the news comes
   await button(page, "Изменить встречу и участников").waitFor();
 });
 
+test("a meeting that two people cancel takes no other with it", async ({ server, openPerson }) => {
+  const title = "Планёрка запуска";
+  const [before] = await meetingsNamed(server, title);
+  const { revision, next_occurrence } = before?.planning ?? {};
+  const { page } = await openPerson(pavel);
+  const { page: entry } = await openPerson(pavel, { path: `/conference/${before?.join_link_token}` });
+  await openMeeting(page, title);
+  await button(entry, /Войти в веб-версии/).click();
+  for (const one of [page, entry]) await button(one, "Отменить встречу").click();
+  const shown = await door(entry).innerText();
+  await server.request(pavel.id, `POST /v1/conferences/${before?.id}/cancel`, {
+    planning: { revision, schedule_version: 1, cancel_scope: "occurrence", occurrence_id: next_occurrence?.id },
+  });
+  await page.getByText("Этой встречи больше нет в плане").waitFor();
+  await expect.poll(() => door(entry).innerText()).not.toBe(shown);
+
+  await button(entry, "Да, отменить").click();
+  await entry.getByText(/отменена\. Остальные встречи серии остаются в силе\.$/).waitFor();
+  const [after] = await meetingsNamed(server, title);
+  expect(Date.parse(after?.planned_start_at ?? "") - Date.parse(before?.planned_start_at ?? "")).toBe(7 * DAY);
+});
+
 test("whoever has edited a plan that is another by now reads it anew, and can save then", async ({ openPerson }) => {
   const [{ page }, { page: other }] = [await openPerson(pavel), await openPerson(pavel)];
   const title = (one: Page) => one.getByLabel("Название");

@@ -1,8 +1,9 @@
 const MARKDOWN_LINK = /\[[^[\]]*\]\((https?:\/\/[^\s()[\]<>]+)\)/gi;
 const ESCAPED_PUNCTUATION = /\\([!-/:-@[-`{-~])/g;
 /** Brackets belong to an address only in pairs; a lone one closes the remark around it. */
-const LINK = /(?:https?:\/\/|www\.)(?:[^\s<>"'()]|\([^\s<>"'()]*\))+/gi;
-const TRAILING_PUNCTUATION = /(?<![,.;:!?])[,.;:!?]+$/;
+const LINK = /(?:https?:\/\/|www\.)(?:[^\s<>"'`()]|\([^\s<>"'`()]*\))+/gi;
+/** Also the signs that end a bold or a struck address. */
+const TRAILING_PUNCTUATION = /(?<![,.;:!?*~])[,.;:!?*~]+$/;
 
 /** The distinct web links of a text in their order, without those to our own attachments. */
 export function extractMessageLinks(text: string): string[] {

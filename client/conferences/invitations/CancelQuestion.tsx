@@ -2,26 +2,25 @@ import { useId, useState } from "react";
 import { repeats } from "../../calls/state/conferences/recurrenceRules.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { Radio } from "../../look/controls/Choice.tsx";
-import type { Conference } from "../../records/conference.ts";
+import type { ConferencePlanning } from "../../records/conferencePlan.ts";
 
 export type CancelScope = "occurrence" | "future";
 
 interface CancelQuestionProps {
-  conference: Conference;
+  planning: ConferencePlanning;
   busy: boolean;
   onKeep: () => void;
   onCancel: (scope: CancelScope) => void;
 }
 
-export function CancelQuestion({ conference, busy, onKeep, onCancel }: CancelQuestionProps) {
+export function CancelQuestion({ planning, busy, onKeep, onCancel }: CancelQuestionProps) {
   const group = useId();
-  const { planning } = conference;
-  const hasNext = planning?.next_occurrence !== undefined;
+  const hasNext = planning.next_occurrence !== undefined;
   const [scope, setScope] = useState<CancelScope>(hasNext ? "occurrence" : "future");
   return (
     <div className="cancelQuestion" role="alert">
       <strong>Отменить конференцию?</strong>
-      {planning?.schedule_version === 1 && repeats(planning.recurrence) && (
+      {planning.schedule_version === 1 && repeats(planning.recurrence) && (
         <div role="radiogroup" aria-label="Какие встречи">
           <Radio
             name={group}

@@ -6,13 +6,13 @@ import {
   apiResendConferenceInvitation,
 } from "../../core/endpoints/conferencePlanning.ts";
 import { apiGetConference } from "../../core/endpoints/conferences.ts";
-import { useTyped } from "../../frame/forms/useTyped.ts";
+import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { EnvelopeGlyph, PencilGlyph, RefreshGlyph } from "../../look/icons/glyphs.ts";
 import { Banner } from "../../look/status/Banner.tsx";
 import type { Conference } from "../../records/conference.ts";
-import type { ConferenceInvitation } from "../../records/conferencePlan.ts";
+import type { ConferenceInvitation, ConferencePlanning } from "../../records/conferencePlan.ts";
 import { personName } from "../../records/user.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { formatLongDateTime } from "../list/sessionTexts.ts";
@@ -20,6 +20,7 @@ import { ConferencePlannerForm } from "../planner/ConferencePlannerForm.tsx";
 import { type CancelScope, CancelQuestion } from "./CancelQuestion.tsx";
 import { InvitationRow } from "./InvitationRow.tsx";
 import { useInvitations } from "./useInvitations.ts";
+import { usePlanEditor } from "./usePlanEditor.ts";
 import "../meetingParts.css";
 import "./invitations.css";
 
@@ -39,9 +40,10 @@ export function ConferenceInvitationsPanel({ conference, onUpdated }: Conference
   const app = useApp();
   const capabilities = useSlice(conferences, (state) => state.planningCapabilities);
   const { invitations, loading, error, busy, reload, run } = useInvitations(conference);
-  const editor = useTyped<{ isOpen: boolean }>(`page:planEditor:${conference.id}`);
+  const editor = usePlanEditor(conference.id);
   const [editing, setEditing] = useState<Editing | null>(null);
-  const [isCancelling, setCancelling] = useState(false);
+  /** As it was when the question came: if a colleague is quicker, the answer must not cancel the meeting after it. */
+  const [asked, setAsked] = useState<ConferencePlanning | null>(null);
   const { id, planning, status } = conference;
   const revision = planning?.revision ?? 0;
   const openEditor = () => editor.type({ isOpen: true });
@@ -69,13 +71,15 @@ export function ConferenceInvitationsPanel({ conference, onUpdated }: Conference
       setEditing(null);
     });
 
-  const cancel = (scope: CancelScope) =>
+  const cancel = (plan: ConferencePlanning, scope: CancelScope) =>
     void run(async (token) => {
-      const cancelled = scope === "occurrence" ? planning?.next_occurrence : undefined;
-      const schedule =
-        planning?.schedule_version === 1 ? { cancelScope: scope, occurrenceId: cancelled?.id } : undefined;
-      const reply = await apiCancelConferenceOccurrence(token, id, revision, schedule);
-      setCancelling(false);
+      const cancelled = scope === "occurrence" ? plan.next_occurrence : undefined;
+      const schedule = plan.schedule_version === 1 ? { cancelScope: scope, occurrenceId: cancelled?.id } : undefined;
+      const reply = await apiCancelConferenceOccurrence(token, id, plan.revision, schedule).catch((error: unknown) => {
+        if (hasErrorStatus(error, 409)) setAsked(null);
+        throw error;
+      });
+      setAsked(null);
       onUpdated(reply.conference);
       // The end of the whole plan is told by its record.
       if (!cancelled || reply.conference.status === "cancelled") return;
@@ -156,14 +160,19 @@ export function ConferenceInvitationsPanel({ conference, onUpdated }: Conference
       )}
       {invitations?.some(({ email }) => email) && <p>«Отправлено» — письмо принято почтовым сервером.</p>}
       {mayChange &&
-        (isCancelling ? (
-          <CancelQuestion conference={conference} busy={busy} onKeep={() => setCancelling(false)} onCancel={cancel} />
+        (asked ? (
+          <CancelQuestion
+            planning={asked}
+            busy={busy}
+            onKeep={() => setAsked(null)}
+            onCancel={(scope) => cancel(asked, scope)}
+          />
         ) : (
           <div className="buttonRow">
             <Button size="small" icon={PencilGlyph} disabled={busy || loading || !invitations} onClick={openEditor}>
               {repeats(planning.recurrence) ? "Настройки серии" : "Изменить встречу и участников"}
             </Button>
-            <Button size="small" variant="danger" disabled={busy} onClick={() => setCancelling(true)}>
+            <Button size="small" variant="danger" disabled={busy} onClick={() => setAsked(planning)}>
               Отменить встречу
             </Button>
           </div>

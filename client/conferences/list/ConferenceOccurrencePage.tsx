@@ -18,6 +18,7 @@ import type { Conference } from "../../records/conference.ts";
 import type { ConferenceOccurrence } from "../../records/conferencePlan.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { PlanningControls } from "../invitations/PlanningControls.tsx";
+import { usePlanEditor } from "../invitations/usePlanEditor.ts";
 import { BackToCalls, MeetingPage } from "./MeetingPage.tsx";
 import { openCallChat } from "./openHistoryItem.ts";
 import { clockTimeOf, plannedZoneText } from "./sessionTexts.ts";
@@ -40,9 +41,11 @@ export function ConferenceOccurrencePage({ panel }: { panel: DetailsPanel<"confe
   );
   const [latest, setLatest] = useState(listed);
   if (listed && listed.id !== latest?.id) setLatest(listed);
+  const { isOpen: isChanged } = usePlanEditor(latest?.conference_id ?? "").typed;
   // News of a move may come before the answer to it. Whoever changes the plan keeps the page, and the form on it.
-  const plan = latest?.id === panel.occurrenceId && list.find(({ id }) => id === latest.conference_id)?.planning;
-  const occurrence = listed ?? (plan && plan.can_manage_series ? plan.next_occurrence : undefined);
+  const isKept = isChanged && latest?.id === panel.occurrenceId;
+  const occurrence =
+    listed ?? (isKept ? list.find(({ id }) => id === latest.conference_id)?.planning?.next_occurrence : undefined);
   if (!occurrence) {
     return (
       <AdminPage label={PAGE_LABEL} onEscape={closeDetailsPanel}>

@@ -1,7 +1,7 @@
 import type { ComposerSnapshot, MentionRange } from "../../core/messageText/composerSnapshot.ts";
 import type { Message, Sticker } from "../../records/message.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
-import { layout } from "../../frame/layout/layoutState.ts";
+import { isTouchedPhone } from "../../frame/layout/layoutState.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { findConversation } from "../list/conversationList.ts";
 import { typingSignal } from "../sending/typingSignal.ts";
@@ -144,7 +144,7 @@ export function createComposerActions(app: AppRuntime, binding: DraftBinding): C
       const target = findOpenMessage(app, conversationId, messageId) ?? given;
       if (composerMode(app) === "compose") setReplyTarget(target);
       else if (target) void app.do.lostEdits.replyLater(target);
-      if (app.slice(layout).get().layoutMode !== "phone") focusComposer();
+      if (!isTouchedPhone()) focusComposer();
     },
 
     editLastMessage() {

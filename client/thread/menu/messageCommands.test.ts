@@ -67,6 +67,7 @@ test.each([
   ["[https://a.ru/x](https://a.ru/x), https://a.ru/x", "https://a.ru/x"],
   ["(https://a.ru/Мир_(карта))", "https://a.ru/Мир_(карта)"],
   ["<https://a.ru/?a*b*c&f[id]=1>", "https://a.ru/?a*b*c&f[id]=1"],
+  ["`curl https://a.ru/x` или **https://a.ru/x**", "https://a.ru/x"],
   ["https://a.ru и https://b.ru", ""],
 ])("the link to copy from %j", (body, expected) => {
   expect(soleLinkOf(message(1, { body }))).toBe(expected);
