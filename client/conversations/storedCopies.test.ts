@@ -38,6 +38,14 @@ test("a full storage keeps the windows used last, and a window with another chat
   expect(readThreadCacheWindows("me").map(({ conversationId }) => conversationId)).toEqual(["d"]);
 });
 
+test("opening a chat in which nothing has happened writes nothing", () => {
+  stubStorage();
+  const writing = vi.spyOn(localStorage, "setItem");
+  const noon = Date.UTC(2026, 0, 1, 12);
+  for (const accessedAt of [noon, noon + 60_000]) storeWindow("me", { ...windowOf("a"), accessedAt }, []);
+  expect(writing).toHaveBeenCalledOnce();
+});
+
 test("only the desktop keeps the list, cut to what fits, and the terms only while they are accepted", () => {
   const stored = stubStorage();
   const conversations = Array.from({ length: 1500 }, (_, n) => chat({ id: `c${n}`, title: "я".repeat(1500) }));

@@ -1,10 +1,13 @@
 import { isRecord } from "../../../shared/untrusted.ts";
-import { readStoredJson, storedKeys, writeStored } from "../../core/storage/webStorage.ts";
+import { readStored, readStoredJson, storedKeys, writeStored } from "../../core/storage/webStorage.ts";
 import { soundMessages } from "../../records/soundRecords.ts";
 import { sortUniqueMessages } from "../messages/messageOrder.ts";
 import { buildHistoryWindow, isSent, olderPageCursor, type HistoryWindow } from "./historyWindow.ts";
 
 // One record a chat, so that a message costs the writing of one window and not of all.
+
+/** The order of use is kept no finer, so that opening a chat in which nothing has happened writes nothing. */
+const USE_GRAIN_MS = 600_000;
 
 /** The user's windows, the one used longest ago first. */
 export function readThreadCacheWindows(userId: string): HistoryWindow[] {
@@ -20,9 +23,12 @@ export function takeSingleKeyWindows(userId: string): HistoryWindow[] {
 
 /** In a full storage the records of `spareIds` make room, one after the other. Unsent messages are kept elsewhere. */
 export function storeWindow(userId: string, window: HistoryWindow, spareIds: readonly string[]) {
-  const sent = buildHistoryWindow({ ...window, messages: window.messages.filter(isSent), cursor: window.olderCursor });
-  const write = writeStored.bind(null, keyPrefix(userId) + window.conversationId, JSON.stringify(sent));
-  if (write()) return;
+  const messages = window.messages.filter(isSent);
+  const accessedAt = window.accessedAt - (window.accessedAt % USE_GRAIN_MS);
+  const record = JSON.stringify(buildHistoryWindow({ ...window, messages, cursor: window.olderCursor, accessedAt }));
+  const key = keyPrefix(userId) + window.conversationId;
+  const write = () => writeStored(key, record);
+  if (readStored(key) === record || write()) return;
   for (const id of spareIds) {
     removeStoredWindow(userId, id);
     if (write()) return;
