@@ -1,6 +1,7 @@
 import { memberSelection, pickedMembers, setPicked } from "../chats/picker/memberSelection.ts";
 import { openConversation } from "../conversations/history/openConversation.ts";
 import { returnContext } from "../conversations/opening/returnContext.ts";
+import { writeAheadUnseen } from "../conversations/opening/writeAhead.ts";
 import {
   apiAddSpaceGroupMembers,
   apiAddSpaceMembers,
@@ -168,7 +169,8 @@ export function createSpaceActions(app: AppRuntime): SpaceActions {
 
     async openChatFromSpace(userId, tab) {
       const spaceId = shownSpaceId(app);
-      if (userId === currentUserId(app) || !(await app.do.opening.openDirectChat(userId))) return false;
+      if (userId === currentUserId(app)) return false;
+      if (!(await writeAheadUnseen(app, app.do.opening.openDirectChat(userId)))) return false;
       const conversationId = app.slice(openConversation).get().activeConversationId;
       if (spaceId)
         app

@@ -1,13 +1,12 @@
-import { memo, useMemo, useRef, type ComponentType, type KeyboardEvent } from "react";
+import { memo, useMemo, useRef, type ComponentType } from "react";
 import { useVoiceNote } from "../composer/voice/voiceNotes.ts";
-import { composerField } from "../conversations/drafts/composerState.ts";
 import { openConversation } from "../conversations/history/openConversation.ts";
 import { lineFailure } from "../frame/layout/FailureBoundary.tsx";
 import { lazyView } from "../frame/layout/lazyView.tsx";
 import { navigation } from "../frame/navigation/navigationState.ts";
 import { ChatGlyph, PhoneGlyph } from "../look/icons/firstGlyphs.ts";
 import { EmptyState } from "../look/status/EmptyState.tsx";
-import { useApp, useSlice } from "../runtime/context.ts";
+import { useSlice } from "../runtime/context.ts";
 import { ThreadBody, type ThreadBodyHandle } from "./body/ThreadBody.tsx";
 import { boundedHistoryViews } from "./boundedHistory/boundedHistoryViews.ts";
 import { CommentMentionsBar } from "./discussion/discussionParts.tsx";
@@ -15,6 +14,7 @@ import { ThreadHeader } from "./header/ThreadHeader.tsx";
 import { PinnedBar } from "./pinned/PinnedBar.tsx";
 import { ThreadSubjectContext, useThreadInput } from "./threadInputs.ts";
 import { ThreadParts } from "./threadParts.tsx";
+import { useWritingOn } from "./useWritingOn.ts";
 import "./ThreadPanel.css";
 
 /** What the composer may ask of the history above it. */
@@ -34,15 +34,12 @@ const ThreadSearchBar = lazyView(
   lineFailure,
 );
 
-const TAKES_LETTERS = "input, textarea, select, [contenteditable], [popover], dialog";
-
 /** The view of one open conversation. Its inputs come through the contexts of `threadInputs.ts`. */
 export const ThreadPanel = memo(function ThreadPanel({
   composer: Composer,
 }: {
   composer: ComponentType<ComposerSlotProps>;
 }) {
-  const app = useApp();
   const { activeConversation, threadConversationId, threadRevision } = useThreadInput(ThreadSubjectContext);
   const conversationKey = `${threadConversationId}:${threadRevision}`;
   // An open microphone is never out of sight.
@@ -61,18 +58,12 @@ export const ThreadPanel = memo(function ThreadPanel({
     [Composer],
   );
 
-  /** Whoever has pressed something here and writes on means the composer, which then gets this very letter. */
-  function handleKey({ key, ctrlKey, metaKey, altKey, target }: KeyboardEvent) {
-    const isLetter = /^\S$/.test(key) && !(ctrlKey || metaKey || altKey);
-    if (isLetter && !(target as Element).closest(TAKES_LETTERS)) app.resource(composerField).current?.focus();
-  }
-
   return (
     <section
       className="threadPanel"
       aria-label="Переписка"
       data-selecting={selecting || undefined}
-      onKeyDown={handleKey}
+      onKeyDown={useWritingOn()}
     >
       <ThreadHeader />
       {activeConversation?.comment_mention_target && <CommentMentionsBar chat={activeConversation} />}

@@ -32,7 +32,11 @@ test("a reader's view counts; she comments with a file and comes back to the ver
   await post.evaluate((row) => row.scrollIntoView({ block: "start" }));
   await post.getByRole("img", { name: "Просмотры: 1" }).waitFor();
   const before = await top();
+  const answers = server.faults.hold("POST /v1/conversations/:id/messages/:message/discussion", { times: 1 });
   await post.getByRole("button", { name: "Комментировать" }).click();
+  const opening = await answers.next();
+  await page.keyboard.insertText("Смета ");
+  opening.release();
   await postCard(page).getByText("Выпуск 15.").waitFor();
   const choosing = page.waitForEvent("filechooser");
   await button(page, "Вложения").click();
@@ -40,7 +44,9 @@ test("a reader's view counts; she comments with a file and comes back to the ver
   await (await choosing).setFiles({ name: "смета.txt", mimeType: "text/plain", buffer: Buffer.from("100") });
   await page.locator(".composer").getByText("смета.txt").waitFor();
   await field(page).click();
-  await write(page, "Смета готова");
+  // A look at another section leaves the caret where it is.
+  await page.getByRole("tab", { name: "Каналы" }).click();
+  await write(page, "готова");
   await expect
     .poll(() => server.messages(DIGEST_CHANNEL.id).at(-16)?.comments?.messages[0]?.attachments)
     .toHaveLength(1);

@@ -26,8 +26,8 @@ export interface DiscussionTarget {
 }
 
 export interface DiscussionHandlers {
-  /** `restored` is the entry of a step that the browser's history has come back to. */
-  openDiscussion(target: DiscussionTarget, intent: number, restored?: DiscussionEntry): Promise<void>;
+  /** `restored` is the entry of a step that the browser's history has come back to. Tells whether it was opened. */
+  openDiscussion(target: DiscussionTarget, intent: number, restored?: DiscussionEntry): Promise<boolean>;
   /** Starts a thread under a message of a group and opens it. A failure is the caller's to show. */
   createDiscussion(target: DiscussionTarget, title: string, requestId: string): Promise<void>;
   /** A failure is the caller's to show. After a conflict, the same call replaces the other person's title. */
@@ -56,13 +56,13 @@ export function createDiscussionHandlers(app: AppRuntime): DiscussionHandlers {
     target: DiscussionTarget,
     intent: number,
     { restored, body }: { restored?: DiscussionEntry; body?: { title: string; client_request_id: string } },
-  ) {
+  ): Promise<boolean> {
     const login = currentLogin(app);
-    if (!login) return;
+    if (!login) return false;
     const { parentChannelId, sourcePostId, targetCommentId: targetMessageId } = target;
     const upsertAnswer = app.do.conversations.expectConversation();
     const context = await apiGetOrCreateDiscussion(login.accessToken, parentChannelId, sourcePostId, true, body);
-    if (!login.isCurrent() || !isNavigationIntentCurrent(intent)) return;
+    if (!login.isCurrent() || !isNavigationIntentCurrent(intent)) return false;
     const { id } = context.conversation;
     upsertAnswer(context.conversation);
     const held = openEntry();
@@ -70,7 +70,7 @@ export function createDiscussionHandlers(app: AppRuntime): DiscussionHandlers {
     if (!isOnStepOf(entry)) pushDiscussionStep(entry);
     state.set({ shownDiscussion: { entry, post: soundPost(context.post) } });
     app.slice(navigation).set({ sidePage: null });
-    await app.do.opening.openListConversation(id, { messageNavigationIntent: intent, targetMessageId });
+    return app.do.opening.openListConversation(id, { messageNavigationIntent: intent, targetMessageId });
   }
 
   /** A chat that is listed opens at once, also without a network. */
@@ -106,14 +106,17 @@ export function createDiscussionHandlers(app: AppRuntime): DiscussionHandlers {
   const discussions: DiscussionHandlers = {
     async openDiscussion(target, intent, restored) {
       const login = currentLogin(app);
-      await enter(target, intent, { restored }).catch((error: unknown) => {
-        if (!login?.isCurrent() || !isNavigationIntentCurrent(intent)) return;
-        app.do.status.showFailedAction(error, "Не удалось открыть комментарии");
+      return enter(target, intent, { restored }).catch((error: unknown) => {
+        if (login?.isCurrent() && isNavigationIntentCurrent(intent)) {
+          app.do.status.showFailedAction(error, "Не удалось открыть комментарии");
+        }
+        return false;
       });
     },
 
-    createDiscussion: (target, title, requestId) =>
-      enter(target, beginNavigationIntent(), { body: { title, client_request_id: requestId } }),
+    async createDiscussion(target, title, requestId) {
+      await enter(target, beginNavigationIntent(), { body: { title, client_request_id: requestId } });
+    },
 
     async renameOpenDiscussion(title) {
       const login = currentLogin(app);

@@ -7,6 +7,7 @@ import {
   type DraftContent,
   draftId,
   draftsEqual,
+  isUntouchedEdit,
 } from "./composerDraft.ts";
 import type { DraftRepository } from "./IndexedDbDraftRepository.ts";
 
@@ -138,7 +139,9 @@ export class ConversationDraftStore {
   async #write(id: string): Promise<void> {
     this.#tell(id);
     const generation = this.#generation;
-    const draft = this.getConversation(id);
+    const held = this.getConversation(id);
+    // Another tab, or the next start, would open with it, and the next message would be written into that one.
+    const draft = held && isUntouchedEdit(held) ? null : held;
     const versions = this.#seen(id);
     const seen = [...versions];
     // Its files stay where the first version has put them.

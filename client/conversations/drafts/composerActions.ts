@@ -1,5 +1,5 @@
 import type { ComposerSnapshot, MentionRange } from "../../core/messageText/composerSnapshot.ts";
-import type { Message, Sticker } from "../../records/message.ts";
+import type { Message } from "../../records/message.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { isTouchedPhone } from "../../frame/layout/layoutState.ts";
 import { openConversation } from "../history/openConversation.ts";
@@ -8,7 +8,7 @@ import { typingSignal } from "../sending/typingSignal.ts";
 import { canEditMessage } from "./canEditMessage.ts";
 import { correctionId, type DraftContent, draftId, editOf, isUntouchedEdit, NO_FILES } from "./composerDraft.ts";
 import { composerContent, composerField, composerState } from "./composerState.ts";
-import { composerMode, type DraftBinding, findOpenMessage, writableConversationId } from "./draftBinding.ts";
+import { booksOf, composerMode, type DraftBinding, findOpenMessage, writableConversationId } from "./draftBinding.ts";
 import { draftStore } from "./draftStore.ts";
 
 /** What the user does to the open chat's composer. */
@@ -18,11 +18,6 @@ export interface ComposerActions {
   /** A text that was not typed: the field takes it in place of its own. */
   setComposerText(body: string, mentions?: readonly MentionRange[]): void;
   setComposerFiles(files: readonly File[]): void;
-  /** Takes an attachment off the message being edited. */
-  removeExistingAttachment(attachmentId: string): void;
-  /** The sticker takes the place of the text, and gives way to the next one. */
-  setStickerDraft(sticker: Sticker): void;
-  clearStickerDraft(): void;
   /** `message` serves when the open window does not hold the id. */
   selectReplyTarget(messageId: string, message?: Message): void;
   clearReplyTarget(): void;
@@ -32,6 +27,8 @@ export interface ComposerActions {
   resumeCorrection(conversationId: string, messageId: string): void;
   editLastMessage(): void;
   cancelMessageEdit(): void;
+  /** For a message of its own: what is being edited or forwarded waits above the field. */
+  makeRoom(): void;
   focusComposer(): void;
 }
 
@@ -54,8 +51,8 @@ export function createComposerActions(app: AppRuntime, binding: DraftBinding): C
     if (field.current) requestAnimationFrame(() => field.current?.focus());
   }
 
-  /** What has been changed in the edit that is under way is kept as an unsaved correction. */
-  function replaceEdit(conversationId: string, messageId: string, fresh: DraftContent | null) {
+  /** What has been changed in the edit under way is kept as an unsaved correction. Without an id that just ends. */
+  function replaceEdit(conversationId: string, messageId: string, fresh: DraftContent | null = null) {
     const store = app.resource(draftStore);
     const id = draftId(conversationId, "edit");
     const current = store.getConversation(id);
@@ -63,14 +60,27 @@ export function createComposerActions(app: AppRuntime, binding: DraftBinding): C
     if (current && !isUntouchedEdit(current)) {
       void binding.replaceDraft(correctionId(conversationId, current.editingMessageId), current);
     }
-    const correction = store.getConversation(correctionId(conversationId, messageId));
-    if (correction ?? fresh) void binding.replaceDraft(id, correction ?? fresh);
+    void binding.replaceDraft(id, store.getConversation(correctionId(conversationId, messageId)) ?? fresh);
     void binding.replaceDraft(correctionId(conversationId, messageId), null);
+  }
+
+  /** It waits in its card, and its note with it. */
+  function putForwardBehind(conversationId: string) {
+    if (composerMode(app) !== "forward") return;
+    const books = booksOf(app, conversationId);
+    books.forwarding = { ...books.forwarding, isBehind: true };
+    binding.loadDraftIntoComposer(conversationId);
+  }
+
+  function makeRoom() {
+    const conversationId = writableConversationId(app);
+    putForwardBehind(conversationId);
+    if (composerMode(app) === "edit") replaceEdit(conversationId, "");
   }
 
   function startMessageEdit(message: Message) {
     if (message.conversation_id !== writableConversationId(app) || !isEditable(message)) return;
-    if (composerMode(app) === "forward") return void app.do.lostEdits.explain("forward");
+    putForwardBehind(message.conversation_id);
     replaceEdit(message.conversation_id, message.id, editOf(message));
     focusComposer();
   }
@@ -102,34 +112,16 @@ export function createComposerActions(app: AppRuntime, binding: DraftBinding): C
 
   return {
     focusComposer,
+    makeRoom,
     startMessageEdit,
     cancelMessageEdit,
     setComposerText,
     clearReplyTarget: () => setReplyTarget(null),
-    resumeCorrection: (conversationId, messageId) => replaceEdit(conversationId, messageId, null),
+    resumeCorrection: replaceEdit,
 
     setComposerFiles(files) {
       if (!writableConversationId(app) || composerMode(app) === "forward") return;
       composer.set({ composerFiles: files.length > 0 ? files : NO_FILES });
-      binding.markComposerChanged();
-    },
-
-    removeExistingAttachment(attachmentId) {
-      const content = app.resource(composerContent);
-      if (composerMode(app) !== "edit" || content.removedAttachmentIds.includes(attachmentId)) return;
-      content.removedAttachmentIds = [...content.removedAttachmentIds, attachmentId];
-      binding.markComposerChanged();
-      binding.reconcileWithOpenWindow();
-    },
-
-    setStickerDraft(composerSticker) {
-      if (!writableConversationId(app) || composerMode(app) !== "compose") return;
-      composer.set({ composerSticker });
-      setComposerText("");
-    },
-
-    clearStickerDraft() {
-      composer.set({ composerSticker: null });
       binding.markComposerChanged();
     },
 
@@ -142,8 +134,8 @@ export function createComposerActions(app: AppRuntime, binding: DraftBinding): C
       if (!conversationId) return;
       const given = message?.id === messageId && message.conversation_id === conversationId ? message : null;
       const target = findOpenMessage(app, conversationId, messageId) ?? given;
-      if (composerMode(app) === "compose") setReplyTarget(target);
-      else if (target) void app.do.lostEdits.replyLater(target);
+      makeRoom();
+      setReplyTarget(target);
       if (!isTouchedPhone()) focusComposer();
     },
 

@@ -11,7 +11,10 @@ export interface PendingForwardDraft {
   readonly sending: boolean;
   /** What stopped the last attempt. */
   readonly error: string;
-  /** It has left the field to the draft under it: while it is sent, and after a failure if one has written there. */
+  /**
+   * It has left the field to the draft under it: while it is sent, for an answer, and after a failure if one has
+   * written there.
+   */
   readonly isBehind: boolean;
 }
 
@@ -45,6 +48,8 @@ export const composerContent = defineResource("composerContent", "account", () =
   /** Known before the reply target is, when the draft answers a message that has not been loaded yet. */
   composerReplyToIdLatest: "",
   removedAttachmentIds: [] as readonly string[],
+  /** The text of the edited message, as far as this edit knows it. */
+  editedBody: undefined as string | undefined,
   quotes: null as Quotes | null,
   /** By chat: aborts once the files that were chosen or pasted last are in the draft, and with them those before. */
   comingFiles: new Map<string, AbortSignal>(),

@@ -114,14 +114,14 @@ export function createDraftBinding(app: AppRuntime): DraftBinding {
   }
 
   function composerDraftSnapshot(): DraftContent | null {
-    const { snapshot, composerReplyToIdLatest, removedAttachmentIds } = app.resource(composerContent);
+    const { snapshot, composerReplyToIdLatest, removedAttachmentIds, editedBody } = app.resource(composerContent);
     const { composerEditingMessageId, composerFiles, composerSticker, composerExistingAttachments } = composer.get();
     const mode = composerMode(app);
     return draftOf(snapshot, {
       mode,
       replyToMessageId: composerReplyToIdLatest,
       editingMessageId: composerEditingMessageId,
-      editedBody: heldEdit()?.editedBody,
+      editedBody,
       attachments: composerFiles,
       sticker: composerSticker ?? undefined,
       // Present, if empty, for a message with attachments: there an emptied caption is an edit worth keeping.
@@ -161,9 +161,13 @@ export function createDraftBinding(app: AppRuntime): DraftBinding {
 
   function fillComposer(conversationId: string, draft: DraftContent | null) {
     const content = app.resource(composerContent);
+    const edit = heldEdit();
+    // Whoever comes back has forgotten it, and would write the next message into that one.
+    if (conversationId !== heldId() && edit && isUntouchedEdit(edit)) updateDraft(draftId(heldId(), "edit"), null);
     content.snapshot = draft ? { body: draft.body, mentions: draft.mentions } : EMPTY_SNAPSHOT;
     content.composerReplyToIdLatest = draft?.replyToMessageId ?? "";
     content.removedAttachmentIds = draft?.removedAttachmentIds ?? [];
+    content.editedBody = draft?.editedBody;
     content.quotes = null;
     composer.set(({ composerSyncKey }) => ({
       composerDraftConversationId: conversationId,

@@ -4,12 +4,13 @@ import { withFileEditMeta } from "../../core/media/editHistory.ts";
 import { fetchAttachmentAsFile } from "../../core/media/fetchAttachmentAsFile.ts";
 import { ensureFileEditMeta, fileEditKey, getFileEditMeta } from "../../core/media/fileEditMeta.ts";
 import { EMPTY_SNAPSHOT } from "../../core/messageText/composerSnapshot.ts";
+import type { Sticker } from "../../records/message.ts";
 import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
 import { findConversation } from "../list/conversationList.ts";
 import { canPublishInConversation } from "./canPublishInConversation.ts";
 import { draftOf } from "./composerDraft.ts";
-import { composerField, composerState } from "./composerState.ts";
+import { composerContent, composerField, composerState } from "./composerState.ts";
 import { composerMode, writableConversationId } from "./draftBinding.ts";
 import { draftStore } from "./draftStore.ts";
 
@@ -23,6 +24,9 @@ export interface DraftMediaHandlers {
   /** A picture of the edited message is downloaded first. Nothing when the user has moved on meanwhile. */
   loadDraftImage(key: string): Promise<File | undefined>;
   replaceDraftImage(key: string, file: File): Promise<void>;
+  /** The sticker takes the place of the text, and gives way to the next one. */
+  setStickerDraft(sticker: Sticker): Promise<void>;
+  clearStickerDraft(): Promise<void>;
   /** A drafted post takes the place of the text; rejects with a text for the user. */
   applyComposerPost(text: string, cover: File | undefined, conversationId: string): Promise<void>;
 }
@@ -36,6 +40,15 @@ export function createDraftMediaHandlers(app: AppRuntime): DraftMediaHandlers {
   const findFile = (key: string) => composer.get().composerFiles.find((file) => fileEditKey(file) === key);
   const findKept = (key: string) =>
     composer.get().composerExistingAttachments.find(({ id }) => `existing:${id}` === key);
+
+  /** Takes an attachment off the message being edited. */
+  function removeKept(attachmentId: string) {
+    const content = app.resource(composerContent);
+    if (composerMode(app) !== "edit" || content.removedAttachmentIds.includes(attachmentId)) return;
+    content.removedAttachmentIds = [...content.removedAttachmentIds, attachmentId];
+    drafts.markComposerChanged();
+    drafts.reconcileWithOpenWindow();
+  }
 
   return {
     async addComposerAttachments(files, conversationId) {
@@ -54,7 +67,7 @@ export function createDraftMediaHandlers(app: AppRuntime): DraftMediaHandlers {
 
     async removeComposerAttachment(key) {
       const kept = findKept(key);
-      if (kept) drafts.removeExistingAttachment(kept.id);
+      if (kept) removeKept(kept.id);
       else drafts.setComposerFiles(composer.get().composerFiles.filter((file) => fileEditKey(file) !== key));
     },
 
@@ -93,7 +106,18 @@ export function createDraftMediaHandlers(app: AppRuntime): DraftMediaHandlers {
       if (!replacesAttachmentId || composerMode(app) !== "edit") return;
       const others = composer.get().composerFiles.filter((other) => replacedBy(other) !== replacesAttachmentId);
       drafts.setComposerFiles([...others, withFileEditMeta(file, { replacesAttachmentId })]);
-      drafts.removeExistingAttachment(replacesAttachmentId);
+      removeKept(replacesAttachmentId);
+    },
+
+    async setStickerDraft(composerSticker) {
+      if (!writableConversationId(app) || composerMode(app) !== "compose") return;
+      composer.set({ composerSticker });
+      drafts.setComposerText("");
+    },
+
+    async clearStickerDraft() {
+      composer.set({ composerSticker: null });
+      drafts.markComposerChanged();
     },
 
     async applyComposerPost(text, cover, conversationId) {

@@ -1,12 +1,11 @@
 import { apiListMessages } from "../../core/endpoints/messages.ts";
 import { stripCitations } from "../../core/messageText/citations.ts";
-import { EMPTY_SNAPSHOT } from "../../core/messageText/composerSnapshot.ts";
 import type { Message } from "../../records/message.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
-import { conversationOfDraft, draftId, draftOf } from "./composerDraft.ts";
+import { conversationOfDraft, draftId } from "./composerDraft.ts";
 import { composerState } from "./composerState.ts";
-import { booksOf, composerMode } from "./draftBinding.ts";
+import { booksOf } from "./draftBinding.ts";
 import { draftStore } from "./draftStore.ts";
 import { joinDrafts } from "./joinDrafts.ts";
 
@@ -16,7 +15,8 @@ const OBSTACLES = {
   gone: "Редактируемое сообщение относится к другому чату или больше недоступно.",
   /** The user's last message is still on its way. */
   unsent: "Последнее сообщение ещё не отправлено. Изменить его можно, когда оно уйдёт.",
-  forward: "Сначала отправьте или отмените пересылку.",
+  /** From another window or device. */
+  changed: "Пока вы редактировали, сообщение изменилось. Нажмите ещё раз, чтобы сохранить ваш вариант.",
 };
 
 export interface LostEditHandlers {
@@ -26,8 +26,6 @@ export interface LostEditHandlers {
   readEdited(conversationId: string, messageId: string): Promise<Message | null | undefined>;
   /** Says why an Enter or an edit does nothing. */
   explain(obstacle: keyof typeof OBSTACLES): Promise<void>;
-  /** Neither an edit nor a forward can answer anything: the reply goes to the draft that waits under them. */
-  replyLater(target: Message): Promise<void>;
 }
 
 export function createLostEditHandlers(app: AppRuntime): LostEditHandlers {
@@ -67,17 +65,6 @@ export function createLostEditHandlers(app: AppRuntime): LostEditHandlers {
 
     async explain(obstacle) {
       app.do.status.setNotice(OBSTACLES[obstacle]);
-    },
-
-    async replyLater(target) {
-      const conversationId = target.conversation_id;
-      const held = app.resource(draftStore).getConversation(conversationId);
-      const fields = { ...held, replyToMessageId: target.id, failedRequestId: undefined };
-      booksOf(app, conversationId).replyTarget = target;
-      void app.do.drafts.replaceDraft(conversationId, draftOf(held ?? EMPTY_SNAPSHOT, fields));
-      app.do.status.setNotice(
-        `Ответ откроется после ${composerMode(app) === "edit" ? "редактирования" : "пересылки"}.`,
-      );
     },
   };
 }

@@ -99,6 +99,21 @@ test("a forward on its way leaves the field to what one writes next, also when i
   ]);
 });
 
+test("an answer to somebody is no note of the forward that waits in the field", async () => {
+  const { app, server, open, card, arrived } = await staged(1);
+  const body = () => app.resource(composerContent).snapshot.body;
+  app.do.drafts.setComposerText("Посмотри");
+  const question = server.post(PEOPLE.marina.id, TARGET, "Когда?");
+  await until(() => open().openWindow.messages.some(({ id }) => id === question.id));
+  app.do.drafts.selectReplyTarget(question.id);
+  expect([body(), card()]).toMatchObject(["Черновик", { sending: false, isBehind: true }]);
+  await app.do.sending.sendComposerMessage();
+  expect(arrived().at(-1)).toMatchObject({ body: "Черновик", replyToId: question.id });
+
+  await app.do.forwarding.resumePendingForward();
+  expect(body()).toBe("Посмотри");
+});
+
 test("a second Enter, meant for a forward on its way, does not save the half-written edit under it", async () => {
   const { app, server, id, messages, openChat, settled, send, card, arrived } = await staged(1);
   await app.do.forwarding.cancelPendingForward();

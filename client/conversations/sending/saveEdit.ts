@@ -2,8 +2,8 @@ import { apiEditMessage } from "../../core/endpoints/messages.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin, currentUserId } from "../../session/login.ts";
 import { canEditMessage } from "../drafts/canEditMessage.ts";
-import { correctionId, draftId } from "../drafts/composerDraft.ts";
-import { composerState } from "../drafts/composerState.ts";
+import { correctionId, draftId, editOf } from "../drafts/composerDraft.ts";
+import { composerContent, composerState } from "../drafts/composerState.ts";
 import { booksOf, findOpenMessage, writableConversationId } from "../drafts/draftBinding.ts";
 import { draftStore } from "../drafts/draftStore.ts";
 import { findConversation } from "../list/conversationList.ts";
@@ -11,17 +11,15 @@ import { sendingQueues } from "./delivery.ts";
 import { isRefusal } from "./outgoing.ts";
 import { pauseOfTyping, typingSignal } from "./typingSignal.ts";
 
-/** For each file that has been tried, the attachments which its message had before that. */
-const attachedBefore = new WeakMap<File, string[]>();
+/** By message, the text that was saved from here last. */
+const savedBodies = new Map<string, string>();
 
-/** The correction leaves the composer at once, and stays on the device until the server has taken it. */
 export async function saveEdit(app: AppRuntime): Promise<boolean> {
   const { account } = app;
   const { drafts } = app.do;
   const login = currentLogin(app);
   const conversationId = writableConversationId(app);
-  const { claimsEnter, saving } = booksOf(app, conversationId);
-  if (!login || !conversationId || claimsEnter?.()) return false;
+  if (!login || !conversationId || booksOf(app, conversationId).claimsEnter?.()) return false;
   const { composerEditingMessageId } = app.slice(composerState).get();
   const isLeftAlone = drafts.watchComposer(conversationId);
   const message =
@@ -35,17 +33,41 @@ export async function saveEdit(app: AppRuntime): Promise<boolean> {
   const draft = drafts.composerDraftSnapshot();
   const files = draft?.attachments ?? [];
   // A recording is never shown among the attachments, and must not get lost for that.
-  const heldIds = (message.attachments ?? []).map(({ id }) => id);
-  // A try whose answer alone was lost has attached these files already: the new copies take the place of those.
-  const ownIds = files.map((file) => attachedBefore.get(file)).find(Boolean) ?? heldIds;
-  for (const file of files) attachedBefore.set(file, ownIds);
-  const keepAttachmentIds = heldIds.filter((id) => ownIds.includes(id) && !draft?.removedAttachmentIds?.includes(id));
+  const keepAttachmentIds = (message.attachments ?? []).flatMap(({ id }) =>
+    draft?.removedAttachmentIds?.includes(id) ? [] : id,
+  );
   const input = { body: draft?.body ?? "", mentions: draft?.mentions, keepAttachmentIds, files };
   if (input.body.trim() === "" && keepAttachmentIds.length + files.length === 0) return false;
+  const content = app.resource(composerContent);
+  const current = editOf(message)?.body;
+  if (![content.editedBody, savedBodies.get(message.id), input.body].includes(current)) {
+    content.editedBody = current;
+    void app.do.lostEdits.explain("changed");
+    return false;
+  }
+  savedBodies.set(message.id, input.body);
 
-  const id = correctionId(conversationId, message.id);
+  return saveCorrection(app, conversationId, message.id, async () => {
+    const applyAnswer = app.do.messages.expectChangedMessage();
+    const save = files.length > 0 ? (await import("./uploadMessage.ts")).uploadEdit : apiEditMessage;
+    const edited = await save(login.accessToken, conversationId, message.id, input, account?.signal);
+    if (app.account === account) applyAnswer(edited);
+  });
+}
+
+/** It leaves the composer at once, and stays on the device until the server has taken it. */
+export async function saveCorrection(
+  app: AppRuntime,
+  conversationId: string,
+  messageId: string,
+  save: () => Promise<void>,
+): Promise<boolean> {
+  const { account } = app;
+  const { drafts } = app.do;
+  const { saving } = booksOf(app, conversationId);
+  const id = correctionId(conversationId, messageId);
   const store = app.resource(draftStore);
-  store.update(id, draft);
+  store.update(id, drafts.composerDraftSnapshot());
   const correction = store.getConversation(id);
   if (correction) saving.add(correction);
   void store.flush(id);
@@ -57,13 +79,7 @@ export async function saveEdit(app: AppRuntime): Promise<boolean> {
 
   try {
     // Two quick corrections of one message must not swap.
-    await app.resource(sendingQueues).run(id, async () => {
-      const applyAnswer = app.do.messages.expectChangedMessage();
-      const save = () => apiEditMessage(login.accessToken, conversationId, message.id, input, account?.signal);
-      const places = files.length > 0 && (await import("../../core/requests/transferPlaces.ts"));
-      const edited = await (places ? places.inTransferPlace(save, account?.signal) : save());
-      if (app.account === account) applyAnswer(edited);
-    });
+    await app.resource(sendingQueues).run(id, save);
     if (isWaiting()) void drafts.replaceDraft(id, null);
     return true;
   } catch (error) {
@@ -76,7 +92,7 @@ export async function saveEdit(app: AppRuntime): Promise<boolean> {
     app.do.status.showFailedAction(error, "Не удалось изменить сообщение");
     if (!wasWaiting || !isRefusal(error)) return false;
     await pauseOfTyping();
-    if (isWaiting() && isUntouched()) drafts.resumeCorrection(conversationId, message.id);
+    if (isWaiting() && isUntouched()) drafts.resumeCorrection(conversationId, messageId);
     return false;
   }
 }

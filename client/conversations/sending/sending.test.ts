@@ -367,7 +367,7 @@ describe("an edit", () => {
     expect(textIn(again), "but not what was typed").toBe("Опечатка исправлена");
   });
 
-  test("sets the draft aside with its files, and a reply waits there too", async () => {
+  test("sets the draft aside with its files, and an answer to somebody sets the edit aside", async () => {
     const { app, id, own, idOf, restart } = await writing();
     type(app, "Черновик");
     await app.do.draftMedia.addComposerAttachments([file("а.txt")], id);
@@ -375,14 +375,21 @@ describe("an edit", () => {
     // Chosen before the edit, and read only now.
     await app.do.draftMedia.addComposerAttachments([file("б.txt")], id);
     type(app, "Опечатка");
+    expect(composerOf(app).composerFiles).toEqual([]);
     app.do.drafts.selectReplyTarget(idOf(1));
-    expect([textIn(app), composerOf(app).composerFiles]).toEqual(["Опечатка", []]);
+    expect(textIn(app)).toBe("Черновик");
 
     await app.do.drafts.saveComposerDraftNow();
     const { app: again, bodies } = await restart();
+    expect(composerOf(again)).toMatchObject({
+      composerEditingMessageId: "",
+      composerReplyTarget: { id: idOf(1) },
+      composerFiles: { length: 2 },
+      unsavedEditIds: [own.id],
+    });
+    again.do.drafts.resumeCorrection(id, own.id);
     await again.do.sending.editMessage();
     expect([bodies().at(-1), textIn(again)]).toEqual(["Опечатка", "Черновик"]);
-    expect(composerOf(again)).toMatchObject({ composerReplyTarget: { id: idOf(1) }, composerFiles: { length: 2 } });
   });
 
   test("that fails while the user types on says so, and is kept across a restart", async () => {
@@ -487,7 +494,7 @@ describe("the composer", () => {
   test("gets its sticker back for one more try, and drops it for a text that is typed", async () => {
     const { app, server, statuses } = await writing();
     server.faults.refuse(SEND, { status: 400 });
-    app.do.drafts.setStickerDraft({ id: "s1" });
+    await app.do.draftMedia.setStickerDraft({ id: "s1" });
     const sent = app.do.sending.sendComposerMessage();
     expect(composerOf(app).composerSticker).toBe(null);
     await sent;

@@ -8,6 +8,7 @@ import { useApp, useSlice } from "../../runtime/context.ts";
 import { layout } from "../../frame/layout/layoutState.ts";
 import { lazyMenu } from "../../frame/layout/lazyMenu.tsx";
 import { navigation } from "../../frame/navigation/navigationState.ts";
+import { useWritingOn } from "../../thread/useWritingOn.ts";
 import { InvitesButton } from "./InvitesButton.tsx";
 import { ProfileButton } from "./ProfileButton.tsx";
 import { RailButton } from "./RailButton.tsx";
@@ -22,7 +23,11 @@ export function Rail() {
   const canExpand = useSlice(layout, (state) => state.layoutMode === "desktop");
   const wide = useSlice(layout, (state) => state.spacesNavExpanded) && canExpand;
   return (
-    <nav className={classNames("rail fixedHeight", wide && "rail-expanded")} aria-label="Разделы и пространства">
+    <nav
+      className={classNames("rail fixedHeight", wide && "rail-expanded")}
+      aria-label="Разделы и пространства"
+      onKeyDown={useWritingOn()}
+    >
       {wide && (
         <p className="brand">
           <BrandMark size={24} />

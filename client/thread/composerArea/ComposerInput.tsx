@@ -70,7 +70,7 @@ export function ComposerInput({ facts, placeholder, isCaption, hasBots, onSubmit
           setCommand(typedCommand(changed.body));
         }}
         onSubmit={onSubmit}
-        onCancelEdit={isEditing ? () => void app.do.edits.leaveEdit() : drafts.clearReplyTarget}
+        onCancelEdit={isEditing ? drafts.makeRoom : drafts.clearReplyTarget}
         onRequestEditLast={drafts.editLastMessage}
         onPasteFiles={(files) => attachFiles(app, files, conversationId, mode)}
         onPasteFilesError={(composerProblem) => app.slice(composerView).set({ composerProblem })}

@@ -9,11 +9,11 @@ import { composerView } from "./composerView.ts";
 
 export function StickerDraft({ sticker }: { sticker: Sticker }) {
   const app = useApp();
-  const { drafts } = app.do;
+  const { drafts, draftMedia } = app.do;
   const { accessToken } = useViewer();
 
   function remove() {
-    drafts.clearStickerDraft();
+    void draftMedia.clearStickerDraft();
     drafts.focusComposer();
   }
 

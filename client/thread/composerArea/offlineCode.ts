@@ -1,10 +1,14 @@
-/** Whoever loses the network can still attach a file or record a voice note, and sees what has gone wrong. */
+/**
+ * Whoever loses the network can still attach a file or record a voice note, and sees what has gone wrong. The search's
+ * field is there at once, or the first letters typed for it would go into the composer.
+ */
 export async function loadOfflineCode(): Promise<void> {
   await Promise.all([
     import("../../chats/list/NoChats.tsx"),
     import("./AttachmentMenu.tsx"),
     import("./ComposerNotices.tsx"),
     import("./ComposerBars.tsx"),
+    import("../search/ThreadSearchBar.tsx"),
     import("./DraftCargo.tsx"),
     import("./VoiceRecording.tsx"),
     import("./files/acceptFiles.ts"),

@@ -1,4 +1,5 @@
 import { useId } from "react";
+import { writeAheadUnseen } from "../../conversations/opening/writeAhead.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { personPhotoSrc } from "../../core/media/personPhoto.ts";
 import { ChatGlyph, ChevronRightGlyph } from "../../look/icons/glyphs.ts";
@@ -13,6 +14,12 @@ export function PostCommentsButton({ message, setting }: ContentProps) {
   const dotId = useId();
   const { comment_count: count, unread_count: unread, recent_commenters: commenters } = message.discussion ?? {};
   const label = count ? `Комментарии · ${count}` : "Комментировать";
+
+  function open() {
+    const post = { parentChannelId: message.conversation_id, sourcePostId: message.id };
+    void writeAheadUnseen(app, app.do.discussions.openDiscussion(post, app.do.navigation.beginNavigationIntent()));
+  }
+
   return (
     <button
       type="button"
@@ -20,7 +27,7 @@ export function PostCommentsButton({ message, setting }: ContentProps) {
       aria-label={label}
       aria-describedby={unread ? dotId : undefined}
       data-selection-ignore
-      onClick={() => app.do.opening.openComments(message.conversation_id, message.id)}
+      onClick={open}
     >
       {commenters?.length ? (
         <span className="avatarStack">

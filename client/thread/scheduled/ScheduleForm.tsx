@@ -26,6 +26,11 @@ export function ScheduleForm() {
     void saveScheduledMessage(app);
   }
 
+  function writeAnew() {
+    app.do.drafts.makeRoom();
+    app.do.drafts.focusComposer();
+  }
+
   return (
     <form className="scheduleForm" onSubmit={save}>
       <h3>{editingId ? "Редактировать расписание" : "Запланировать сообщение"}</h3>
@@ -63,7 +68,7 @@ export function ScheduleForm() {
       )}
       <footer>
         {editingId && (
-          <Button variant="quiet" disabled={isChanging} onClick={() => void app.do.edits.leaveEdit()}>
+          <Button variant="quiet" disabled={isChanging} onClick={writeAnew}>
             Новое сообщение
           </Button>
         )}

@@ -102,6 +102,19 @@ describe("a scheduled message that is being changed", () => {
     ]);
   });
 
+  test("leaves the field to the next words at once, also before its time is known", async () => {
+    const { server, app, type, visit, planner, typed, change } = await withEdit();
+    change();
+    await visit(CHATS.duty.id);
+    await visit(CHATS.launch.id);
+    const queue = server.faults.hold(LIST);
+    const saving = saveScheduleEdit(app);
+    type("Дальше");
+    queue.remove();
+    await saving;
+    expect([typed(), planner().queue?.[0]?.body]).toEqual(["Дальше", "Новая планёрка, @Марина"]);
+  });
+
   test.each(["goes out or is cancelled elsewhere", "is cancelled here"])(
     "leaves a text behind when it %s, and an untouched one goes",
     async (end) => {

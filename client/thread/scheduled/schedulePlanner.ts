@@ -1,9 +1,10 @@
-import { correctionId, draftId, draftOf } from "../../conversations/drafts/composerDraft.ts";
+import { correctionId, draftId, draftOf, isUntouchedEdit } from "../../conversations/drafts/composerDraft.ts";
 import { composerContent, composerState } from "../../conversations/drafts/composerState.ts";
 import { booksOf } from "../../conversations/drafts/draftBinding.ts";
 import { draftStore } from "../../conversations/drafts/draftStore.ts";
 import { joinDrafts } from "../../conversations/drafts/joinDrafts.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
+import { saveCorrection } from "../../conversations/sending/saveEdit.ts";
 import {
   apiCreateScheduledMessage,
   apiDeleteScheduledMessage,
@@ -14,6 +15,7 @@ import {
 import type { ComposerSnapshot } from "../../core/messageText/composerSnapshot.ts";
 import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
+import { UnsendableError } from "../../core/requests/UnsendableError.ts";
 import type { ScheduledMessage, ScheduleFrequency } from "../../records/scheduledMessage.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
@@ -92,6 +94,7 @@ export async function loadScheduledMessages(app: AppRuntime): Promise<void> {
     if (!isWanted()) return;
     const edited = editedId(app);
     if (edited && !queue.some(({ id }) => id === edited)) {
+      app.do.status.setErrorText("");
       const rest = endScheduleEdit(app) ? " Ваш текст остался в поле ввода." : "";
       app.do.status.setNotice(`Запланированное сообщение уже отправлено или отменено.${rest}`);
     }
@@ -109,11 +112,10 @@ export function startScheduleEdit(app: AppRuntime, { id, body, mentions = [] }: 
   const { drafts } = app.do;
   const editId = scheduledEditId(id);
   if (editedId(app) === id) return;
-  // Another one that was only looked at is no correction to keep.
-  if (editedId(app) && !isEditChanged(app)) void drafts.replaceDraft(draftId(conversationId, "edit"), null);
   const correction = correctionId(conversationId, editId);
   if (!app.resource(draftStore).getConversation(correction)) {
-    void drafts.replaceDraft(correction, draftOf({ body, mentions }, { mode: "edit", editingMessageId: editId }));
+    const fields = { mode: "edit", editingMessageId: editId, editedBody: body } as const;
+    void drafts.replaceDraft(correction, draftOf({ body, mentions }, fields));
   }
   drafts.resumeCorrection(conversationId, editId);
 }
@@ -121,15 +123,12 @@ export function startScheduleEdit(app: AppRuntime, { id, body, mentions = [] }: 
 /** Tells whether the message is on the server as the composer and the form have it. */
 export async function saveScheduledMessage(app: AppRuntime): Promise<boolean> {
   const planner = app.slice(schedulePlanner);
-  const { conversationId, sendAt, frequency, isInDoubt, queue } = planner.get();
+  const { conversationId, isInDoubt } = planner.get();
   const editingId = editedId(app);
-  const edited = queue?.find(({ id }) => id === editingId);
   const text = trimmed(app.resource(composerContent).snapshot);
-  // The form knows no seconds.
-  const isTimeKept = edited && sendAt === toDateTimeLocalValue(new Date(edited.next_send_at));
-  const time = isTimeKept ? edited.next_send_at : new Date(sendAt).toJSON();
+  const time = chosenTime(planner.get(), editingId);
   if (!text.body || !time || scheduleBlockReason(app)) return false;
-  const input = { ...text, frequency, sendAt: time, timezone: localTimeZone() };
+  const input = { ...text, ...time };
   const isUntouched = app.do.drafts.watchComposer(conversationId);
 
   return changeQueue(app, "Не удалось сохранить запланированное сообщение", async (token, isSameVisit) => {
@@ -151,18 +150,26 @@ export async function saveScheduledMessage(app: AppRuntime): Promise<boolean> {
   });
 }
 
-/** Enter in the composer saves an edit, at the time that the message has. */
+/** Enter in the composer saves an edit, at the time that the message has, and leaves the field to what comes next. */
 export async function saveScheduleEdit(app: AppRuntime): Promise<void> {
-  const planner = app.slice(schedulePlanner);
-  const { composerDraftConversationId: conversationId } = app.slice(composerState).get();
-  if (booksOf(app, conversationId).claimsEnter?.()) return;
+  const { composerDraftConversationId: conversationId, composerEditingMessageId } = app.slice(composerState).get();
+  const login = currentLogin(app);
+  if (!login || booksOf(app, conversationId).claimsEnter?.()) return;
   app.do.status.setErrorText("");
   openSchedulePlanner(app, conversationId);
-  if (!planner.get().queue) await loadScheduledMessages(app);
-  const { loadError } = planner.get();
-  if (loadError) return app.do.status.showFailedAction(new Error(loadError), "Не удалось сохранить изменения");
-  if (!editedId(app) || !(await saveScheduledMessage(app)) || editedId(app)) return;
-  app.do.status.setNotice("Изменения сохранены. Сообщение уйдёт по расписанию.");
+  const form = app.slice(schedulePlanner).get();
+  const id = editedId(app);
+  const text = trimmed(app.resource(composerContent).snapshot);
+  if (!text.body || scheduleBlockReason(app)) return;
+  const isSaved = await saveCorrection(app, conversationId, composerEditingMessageId, async () => {
+    const queue = form.queue ?? (await apiListScheduledMessages(login.accessToken, conversationId)).messages ?? [];
+    const time = chosenTime({ ...form, queue }, id);
+    if (!time) throw new UnsendableError("Запланированное сообщение уже отправлено или отменено.");
+    await apiUpdateScheduledMessage(login.accessToken, conversationId, id, { ...text, ...time });
+  });
+  if (isSaved) app.do.status.setNotice("Изменения сохранены. Сообщение уйдёт по расписанию.");
+  // A message that has gone meanwhile takes its edit along.
+  if (app.slice(schedulePlanner).get().visit === form.visit) await loadScheduledMessages(app);
 }
 
 export async function cancelScheduledMessage(app: AppRuntime, id: string): Promise<void> {
@@ -177,23 +184,25 @@ export async function cancelScheduledMessage(app: AppRuntime, id: string): Promi
 function endScheduleEdit(app: AppRuntime): boolean {
   const { drafts } = app.do;
   const { conversationId } = app.slice(schedulePlanner).get();
-  const edit = isEditChanged(app) && drafts.composerDraftSnapshot();
-  if (edit) {
+  const edit = drafts.composerDraftSnapshot();
+  const isChanged = edit !== null && !isUntouchedEdit(edit);
+  if (isChanged) {
     const held = app.resource(draftStore).getConversation(conversationId);
     void drafts.replaceDraft(conversationId, joinDrafts(held, edit));
     booksOf(app, conversationId).hasLostEdit = true;
   }
   void drafts.replaceDraft(draftId(conversationId, "edit"), null);
-  return Boolean(edit);
+  return isChanged;
 }
 
-/** Also when nobody knows any more how the message was. */
-function isEditChanged(app: AppRuntime): boolean {
-  const edited = app
-    .slice(schedulePlanner)
-    .get()
-    .queue?.find(({ id }) => id === editedId(app));
-  return app.resource(composerContent).snapshot.body.trim() !== edited?.body;
+/** Nothing while the form has no time and the edited message is not known. */
+function chosenTime({ sendAt, frequency, queue }: ReturnType<typeof blankPlanner>, editingId: string) {
+  const timezone = localTimeZone();
+  const edited = queue?.find(({ id }) => id === editingId);
+  // The form knows no seconds.
+  const isKept = edited && (!sendAt || sendAt === toDateTimeLocalValue(new Date(edited.next_send_at)));
+  if (isKept) return { sendAt: edited.next_send_at, frequency: sendAt ? frequency : edited.frequency, timezone };
+  return sendAt ? { sendAt: new Date(sendAt).toJSON(), frequency, timezone } : undefined;
 }
 
 /** Empty also when the composer has gone on to another chat. */

@@ -28,7 +28,7 @@ export const quote: MessageCommand = {
   isDisabled: (app, { threadConversationId }) => hasVoiceNote(app, threadConversationId),
   run(app, { messageId, selectedText }) {
     app.do.threadModes.clearMessageSelection();
-    insertQuote(app, selectedText, messageId);
+    void insertQuote(app, selectedText, messageId);
   },
 };
 
