@@ -122,3 +122,32 @@ test("a title takes every letter while a photo is on its way", async ({ openPers
     await page.getByRole("heading", { name: "Новое имя" }).first().waitFor();
   }
 });
+
+const CHANGES: Record<string, (page: Page) => Promise<unknown>> = {
+  "PUT /v1/spaces/:id/bridges/:bridge/photo": async (page) => {
+    await showContactCentre(page);
+    await chooseFromMenu(page, "Действия подключения Сайт банка", "Редактировать");
+    await page.locator(".webChatLogo input").setInputFiles(photo("лого.jpg"));
+  },
+  "PUT /v1/profile/me": async (page) => {
+    await press("Открыть профиль")(page);
+    await page.getByRole("navigation", { name: "Настройки профиля" }).getByText("Уведомления").click();
+    await page.getByRole("switch").click();
+  },
+};
+
+test("whoever leaves a page before a change is refused hears of it", async ({ openPerson, server }) => {
+  const { page } = await openPerson(PEOPLE.pavel);
+  for (const [route, change] of Object.entries(CHANGES)) {
+    const answer = server.faults.hold(route);
+    server.faults.refuse(route, { times: 1 });
+    await change(page);
+    await answer.next();
+    await page.locator(".railItem", { hasText: "Чаты" }).click();
+    await openChat(page, CHATS.pavelMarina.title);
+    answer.remove();
+    const told = page.getByRole("alert").filter({ hasText: /недоступен|Не удалось сохранить/ });
+    await told.getByRole("button").click();
+    await told.waitFor({ state: "detached" });
+  }
+});

@@ -4,7 +4,7 @@ import { EVENT_CHAT } from "../../platform/messenger/resources/eventRuns/sampleE
 import { PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { bubbles, fieldText, resendButton } from "../harness/chatPage.ts";
 import { test } from "../harness/fixtures.ts";
-import { button } from "../harness/screen.ts";
+import { button, showChat } from "../harness/screen.ts";
 import { openPollComposer, showPollChat, showPollsTab } from "./pollPage.ts";
 
 const QUESTION = "Какой пирог заказать?";
@@ -132,4 +132,27 @@ test("a failed poll that is deleted in its chat can be corrected, and one from a
   }
   const asked = server.messages(EVENT_CHAT.id).map(({ poll }) => poll?.question);
   expect(asked.slice(-2)).toEqual(["Пирог 1?", "Пирог 2?"]);
+});
+
+test("picks wait for whoever looks elsewhere before voting, and a vote that is refused meanwhile is told there", async ({
+  server,
+  openPerson,
+}) => {
+  const poll = { question: "Чай?", options: ["Чёрный", "Зелёный"], multiple_answers: true };
+  await server.request(PEOPLE.anna.id, `POST ${MESSAGES}`, { poll });
+  const { page } = await openPerson(PEOPLE.pavel);
+  await showPollChat(page);
+  const card = page.getByRole("region", { name: poll.question });
+  for (const option of poll.options) await card.getByRole("button", { name: option }).click();
+  await showChat(page, PEOPLE.marina.name);
+  await showChat(page, EVENT_CHAT.title);
+  await expect.poll(() => card.locator('.pollOption[aria-pressed="true"]').count()).toBe(2);
+
+  const vote = server.faults.hold("PUT /v1/conversations/:id/messages/:message/poll/vote");
+  server.faults.refuse("PUT /v1/conversations/:id/messages/:message/poll/vote", { message: "Голос не принят." });
+  await card.getByRole("button", { name: "Проголосовать" }).click();
+  await vote.next();
+  await showChat(page, PEOPLE.marina.name);
+  vote.remove();
+  await page.getByRole("alert").getByText("Голос не принят.").waitFor();
 });

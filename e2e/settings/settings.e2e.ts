@@ -216,6 +216,10 @@ test("a ringtone is heard before it is saved, and can be given up again", async 
   await page.getByRole("alert").getByText("Не удалось открыть аудиофайл").waitFor();
   await pick("silence.wav", encodeRingtoneWav(new Float32Array(25 * 32_000)));
   await page.getByText("Новая мелодия").waitFor();
+  // It waits for whoever answers somebody first.
+  await page.locator(".railItem", { hasText: "Чаты" }).click();
+  await openChat(page, CHATS.pavelMarina.title);
+  await openSettings(page, "Уведомления");
   await button(page, "Прослушать").click();
   await button(page, "Остановить").click();
   await button(page, "Сохранить мелодию").click();

@@ -1,5 +1,6 @@
 import { expect } from "vitest";
 import { PEOPLE } from "../../platform/messenger/sample/facts.ts";
+import { BANK_SPACE_ID } from "../../platform/messenger/sample/groupScripts.ts";
 import { test as flowTest } from "../harness/fixtures.ts";
 import { button } from "../harness/screen.ts";
 import { entries, section, showTelephony } from "./telephonyPages.ts";
@@ -40,6 +41,20 @@ test("a refused entry stays typed, other saves leave unsaved settings alone, and
   await button(page, "Сохранить изменения").click();
   await office.getByText("Регистрация…").waitFor();
   await office.getByText("Зарегистрирован").waitFor();
+
+  // A colleague's deletion leaves the form to whoever is writing in it, and one's own closes it.
+  const label = section(page, "Изменить SIP-аккаунт").getByLabel("Метка");
+  await office.getByRole("button", { name: "Изменить" }).click();
+  await label.fill("Северный офис");
+  const path = `/v1/spaces/${BANK_SPACE_ID}/telephony/sip-accounts/${await office.getAttribute("data-account")}`;
+  await server.request(PEOPLE.marina.id, `DELETE ${path}`);
+  await office.waitFor({ state: "detached" });
+  expect(await label.inputValue()).toBe("Северный офис");
+  const other = entries(page, "SIP-аккаунты").first();
+  await other.getByRole("button", { name: "Изменить" }).click();
+  await other.getByRole("button", { name: "Удалить" }).click();
+  await page.getByRole("alertdialog").getByRole("button", { name: "Удалить" }).click();
+  await label.waitFor({ state: "detached" });
 });
 
 test("a number is called, answers, and is called again from its chat", async ({ openPerson }) => {

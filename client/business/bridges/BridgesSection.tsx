@@ -2,6 +2,7 @@ import { BridgeBadge } from "../../chats/marks/BridgeBadge.tsx";
 import { apiDeleteBridge } from "../../core/endpoints/serviceBridges.ts";
 import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
+import { useTellFailure } from "../../frame/forms/useTellFailure.ts";
 import { useTyped } from "../../frame/forms/useTyped.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { RecordRow, RowMenu, StatusPill } from "../../look/administration/RecordRow.tsx";
@@ -34,7 +35,7 @@ export function BridgesSection({ centre, bridges }: { centre: Centre; bridges: S
   const app = useApp();
   const { facts, folders } = centre;
   const editor = useEditor<ServiceBridge>(useTyped(`page:bridges:${facts.spaceId}`));
-  const deletion = useFormRequest("Не удалось удалить подключение");
+  const deletion = useFormRequest("Не удалось удалить подключение", useTellFailure());
   const telephony = useLazySectionLoad(
     loadSpaceTelephonySection,
     facts.spaceId,

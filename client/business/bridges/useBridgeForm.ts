@@ -2,6 +2,7 @@ import { useState } from "react";
 import { apiListBridges, apiRotateBridgeToken, apiUploadBridgePhoto } from "../../core/endpoints/serviceBridges.ts";
 import { normalizeProfilePhoto } from "../../core/media/profilePhoto.ts";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
+import { useTellFailure } from "../../frame/forms/useTellFailure.ts";
 import { savedMeanwhile } from "../../frame/forms/savedMeanwhileRules.ts";
 import { useTyped } from "../../frame/forms/useTyped.ts";
 import type { BridgeRecord, ServiceBridge } from "../../records/serviceBridge.ts";
@@ -47,8 +48,8 @@ export function useBridgeForm({ centre, bridges, opened, onClose }: BridgeEditor
   const making = useTyped<Making>(`page:${formName}`);
   const { pendingLogo = null, ...touched } = draft.typed;
   const saving = useFormRequest("Не удалось сохранить подключение", draft);
-  const upload = useFormRequest("Не удалось загрузить картинку webchat");
-  const rotation = useFormRequest("Не удалось ротировать API-токен");
+  const upload = useFormRequest("Не удалось загрузить картинку webchat", useTellFailure());
+  const rotation = useFormRequest("Не удалось ротировать API-токен", useTellFailure());
   const makeFolder = useFolderMaker(spaceId);
   // Held by this view while it shows, and nowhere else.
   const [apiToken, setApiToken] = useState("");

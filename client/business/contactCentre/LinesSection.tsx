@@ -1,5 +1,6 @@
 import { useState, type DragEvent } from "react";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
+import { useTellFailure } from "../../frame/forms/useTellFailure.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { RecordRow, RowMenu } from "../../look/administration/RecordRow.tsx";
 import type { Editor } from "../../look/administration/useEditor.ts";
@@ -21,7 +22,7 @@ const TEXT = "text/plain";
 export function LinesSection({ centre, editor }: { centre: Centre; editor: Editor<Queue> }) {
   const app = useApp();
   const { facts, queues, reload } = centre;
-  const { saving, error, run } = useFormRequest("Не удалось изменить порядок линий");
+  const { saving, error, run } = useFormRequest("Не удалось изменить порядок линий", useTellFailure());
   // Shown at once, until the server's order has been read.
   const [moved, setMoved] = useState<ReadonlyMap<string, number> | null>(null);
   const [draggedId, setDraggedId] = useState("");

@@ -9,6 +9,7 @@ import {
 } from "../../core/endpoints/spaces.ts";
 import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
+import { useTellFailure } from "../../frame/forms/useTellFailure.ts";
 import { useTyped } from "../../frame/forms/useTyped.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { RecordRow, StatusPill } from "../../look/administration/RecordRow.tsx";
@@ -41,7 +42,7 @@ function Embedding({ spaceId }: SpaceFacts) {
     useCallback(async (token: string) => (await apiListEmbedOrigins(token, spaceId)).origins ?? [], [spaceId]),
     "Не удалось загрузить origin для встраивания",
   );
-  const { saving, error, run } = useFormRequest("Не удалось обновить origin");
+  const { saving, error, run } = useFormRequest("Не удалось обновить origin", useTellFailure());
   // "new", or the id of the one that is being changed.
   const [busyId, setBusyId] = useState("");
   const { typed, type, forget } = useTyped<{ origin: string; label: string }>(`embedOrigin:${spaceId}`);

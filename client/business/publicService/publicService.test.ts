@@ -32,7 +32,7 @@ test("a request goes once for two presses, and opens the user's own chat with th
   expect(app.slice(navigation).get().detailsPanel).toBeNull();
 });
 
-test("whoever goes elsewhere while a request is sent stays there, and hears nothing of its failure", async () => {
+test("whoever goes elsewhere while a request is sent stays there, and hears of its failure", async () => {
   const { app, server, open, openChat, list, busy } = await atPrintShop();
   const held = server.faults.hold(MESSAGES);
   const sending = app.do.publicService.sendServiceRequestMessage(orders.id, "Где тираж?");
@@ -50,7 +50,8 @@ test("whoever goes elsewhere while a request is sent stays there, and hears noth
   await openChat(CHATS.duty.id);
   refused.release();
   await failing;
-  expect([app.slice(statusLine).get().errorText, busy()]).toEqual(["", []]);
+  const { errorText, notice } = app.slice(statusLine).get();
+  expect([errorText, notice?.text, busy()]).toEqual(["", expect.stringContaining("Обращение не отправлено"), []]);
 });
 
 test("an entry that stands for a line opens the user's own chat there", async () => {

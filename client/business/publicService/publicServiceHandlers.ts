@@ -120,11 +120,15 @@ export function createPublicServiceHandlers(app: AppRuntime): PublicServiceHandl
     },
 
     async sendServiceRequestMessage(lineId, text) {
-      const answer = await onLine(lineId, (visit, spaceId) =>
-        visitLine(visit, "Не удалось отправить обращение.", () =>
+      const answer = await onLine(lineId, async (visit, spaceId) => {
+        const sent = await visitLine(visit, "Не удалось отправить обращение.", () =>
           apiSendQueueMessage(visit.accessToken, spaceId, lineId, { body: text }),
-        ),
-      );
+        );
+        // Whoever has gone elsewhere takes it for sent.
+        if (!sent && visit.isSignedIn() && !visit.isCurrent())
+          app.do.status.setNotice("Обращение не отправлено. Его текст ждёт на странице сервиса.");
+        return sent;
+      });
       return answer !== null;
     },
 

@@ -83,6 +83,7 @@ export function AccountsSection({ facts, registrations, edited, onEdit }: Accoun
                 isEdited={account === edited}
                 busy={facts.busy}
                 onEdit={() => onEdit(account.id)}
+                onDeleted={() => account === edited && onEdit("")}
               />
             ))}
           </ul>
@@ -98,9 +99,10 @@ interface AccountRowProps {
   isEdited: boolean;
   busy: boolean;
   onEdit(): void;
+  onDeleted(): void;
 }
 
-function AccountRow({ account, status, isEdited, busy, onEdit }: AccountRowProps) {
+function AccountRow({ account, status, isEdited, busy, onEdit, onDeleted }: AccountRowProps) {
   const app = useApp();
   const { id, label, sip_username, effective_sip_uri, register_enabled, registration_error } = account;
   const isDefault = account.is_default_outbound;
@@ -155,7 +157,7 @@ function AccountRow({ account, status, isEdited, busy, onEdit }: AccountRowProps
             Сделать основным
           </Button>
         )}
-        <DeleteButton kind="account" id={id} name={sipAccountLabel(account)} busy={busy} />
+        <DeleteButton kind="account" id={id} name={sipAccountLabel(account)} busy={busy} onDeleted={onDeleted} />
       </div>
     </RecordRow>
   );

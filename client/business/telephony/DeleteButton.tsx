@@ -10,6 +10,7 @@ interface DeleteButtonProps {
   /** By which the question speaks of it. */
   name: string;
   busy: boolean;
+  onDeleted?(): void;
 }
 
 const KINDS = {
@@ -19,7 +20,7 @@ const KINDS = {
   extension: "добавочный номер",
 };
 
-export function DeleteButton({ kind, id, name, busy }: DeleteButtonProps) {
+export function DeleteButton({ kind, id, name, busy, onDeleted }: DeleteButtonProps) {
   const app = useApp();
 
   async function remove() {
@@ -29,7 +30,7 @@ export function DeleteButton({ kind, id, name, busy }: DeleteButtonProps) {
       danger: true,
       signal: loginSignal(app),
     });
-    if (isConfirmed) await deleteEntry(app, kind, id);
+    if (isConfirmed && (await deleteEntry(app, kind, id))) onDeleted?.();
   }
 
   return (

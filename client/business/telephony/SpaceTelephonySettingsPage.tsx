@@ -1,3 +1,4 @@
+import { useState } from "react";
 import { useTyped } from "../../frame/forms/useTyped.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import { AdminPage, PageHead } from "../../look/administration/AdminPage.tsx";
@@ -77,7 +78,11 @@ function Telephony(facts: SpaceFacts) {
 function Sections(facts: TelephonyFacts) {
   const registrations = useRegistrations(facts.spaceId);
   const { typed: shown, type: show } = useTyped<{ editedId: string }>(`choice:sipAccounts:${facts.spaceId}`);
-  const edited = facts.telephony.sip_accounts?.find(({ id }) => id === shown.editedId);
+  const listed = facts.telephony.sip_accounts?.find(({ id }) => id === shown.editedId);
+  const [latest, setLatest] = useState(listed);
+  if (listed && listed !== latest) setLatest(listed);
+  // One that a colleague deletes keeps its form, and what was typed there.
+  const edited = listed ?? (latest?.id === shown.editedId ? latest : undefined);
   return (
     <>
       <Summary {...facts.telephony} />

@@ -71,3 +71,16 @@ test("an addition from the thread that fails in the queue says so in the thread"
   expect(await app.do.memo.appendMessagesToMemo(source, "plan")).toBe("");
   await until(() => errorText().startsWith("Не удалось обновить заметки"));
 });
+
+test("a save that is refused after its page was left says so, and keeps the text", async () => {
+  const { app, server, id, state, type, errorText } = await withMemo();
+  server.faults.refuse("PUT /v1/conversations/:id/memo", { message: "Заметки заняты." });
+  type("Моё");
+  app.do.navigation.openDetailsPanel({ type: "conversation-memo", conversationId: id });
+  await app.do.memo.saveMemo(id);
+  expect([state().error, errorText()]).toEqual(["Заметки заняты.", ""]);
+  const saving = app.do.memo.saveMemo(id);
+  app.do.navigation.closeDetailsPanel();
+  await saving;
+  expect([errorText(), state().edit?.text]).toEqual(["Заметки заняты.", "Моё"]);
+});

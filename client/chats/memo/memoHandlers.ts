@@ -14,6 +14,7 @@ import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
 import {
   applyMemoOperation,
+  isMemoPageOpen,
   loadMemoOperations,
   MEMO_NOT_UPDATED,
   operationsOf,
@@ -55,15 +56,28 @@ export function createMemoHandlers(app: AppRuntime): MemoHandlers {
   }
 
   /** A failure goes to the chat's memo page. */
-  async function onPage(conversationId: string, failureText: string, work: () => Promise<unknown>) {
+  async function onPage(
+    conversationId: string,
+    failureText: string,
+    work: () => Promise<unknown>,
+    onFailure?: (error: unknown) => void,
+  ) {
     const { account } = app;
     changeMemo(app, conversationId, { error: "" });
     try {
       await work();
     } catch (error) {
-      if (app.account === account) changeMemo(app, conversationId, { error: describeFailure(error, failureText) });
+      if (app.account !== account) return;
+      changeMemo(app, conversationId, { error: describeFailure(error, failureText) });
+      onFailure?.(error);
     }
   }
+
+  /** That of a change also reaches whoever has left the page. */
+  const change: typeof onPage = (conversationId, failureText, work) =>
+    onPage(conversationId, failureText, work, (error) => {
+      if (!isMemoPageOpen(app, conversationId)) app.do.status.showFailedAction(error, failureText);
+    });
 
   async function save(conversationId: string, text: string, baseRevision: number) {
     const request: MemoRequest = (token, id) => apiSaveMemo(token, conversationId, text, baseRevision, id);
@@ -97,24 +111,24 @@ export function createMemoHandlers(app: AppRuntime): MemoHandlers {
       if (!edit) return changeMemo(app, id, { mode: "view" });
       const base = overwrite || isSameMemoText(edit.base.markdown, memo.markdown) ? memo : edit.base;
       changeMemo(app, id, { saving: true });
-      await onPage(id, "Не удалось сохранить заметки", () => save(id, edit.text, base.revision));
+      await change(id, "Не удалось сохранить заметки", () => save(id, edit.text, base.revision));
       if (app.account === account) changeMemo(app, id, { saving: false });
     },
 
     toggleMemoChecklistLine: (id, line, checked) =>
-      onPage(id, "Не удалось обновить чеклист", () =>
+      change(id, "Не удалось обновить чеклист", () =>
         enqueue((token, requestId) =>
           apiToggleMemoChecklistLine(token, id, line, checked, chatMemo(app, id).memo?.revision ?? 0, requestId),
         ),
       ),
 
     setMemoAccess: (id, scope) =>
-      onPage(id, "Не удалось обновить доступ к заметкам", () =>
+      change(id, "Не удалось обновить доступ к заметкам", () =>
         enqueue((token, requestId) => apiSetMemoAccess(token, id, scope, requestId)),
       ),
 
     retryMemoOperation: ({ id, conversation_id }) =>
-      onPage(conversation_id, "Не удалось повторить обновление", () =>
+      change(conversation_id, "Не удалось повторить обновление", () =>
         enqueue((token) => apiRetryMemoOperation(token, conversation_id, id)).catch(async (error: unknown) => {
           // The server may have given the operation up, and no event tells of that.
           if (hasErrorStatus(error, 404, 409)) await loadMemoOperations(app, conversation_id);

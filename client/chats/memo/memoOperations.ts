@@ -71,7 +71,11 @@ function setMemoOperations(app: AppRuntime, conversationId: string, operations: 
 
   // Messages are added from the thread, where a failure would otherwise look like a success.
   const hasFailed = open.some(({ id, status }) => status === "failed" && awaited.some((held) => held.id === id));
-  const { detailsPanel: page } = app.slice(navigation).get();
-  if (hasFailed && !(page?.type === "conversation-memo" && page.conversationId === conversationId))
+  if (hasFailed && !isMemoPageOpen(app, conversationId))
     app.do.status.setErrorText(`${MEMO_NOT_UPDATED}. Откройте заметки чата, чтобы повторить.`);
+}
+
+export function isMemoPageOpen(app: AppRuntime, conversationId: string): boolean {
+  const { detailsPanel: page } = app.slice(navigation).get();
+  return page?.type === "conversation-memo" && page.conversationId === conversationId;
 }

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { EVENT_CHAT, ORGANISER_ID } from "../../../platform/messenger/resources/eventRuns/sampleEvent.ts";
 import { PEOPLE } from "../../../platform/messenger/sample/facts.ts";
 import { startClient, startServer } from "../../conversations/testing/runningClient.ts";
+import { statusLine } from "../../frame/status/statusLine.ts";
 import { EventRunDesk, hasRivalNotes } from "./EventRunDesk.ts";
 
 async function openDesk() {
@@ -15,11 +16,12 @@ async function openDesk() {
     await next.open();
     return next.store.getState();
   };
-  return { server, stored, desk, state: desk.store.getState, reopened };
+  const errorText = () => app.slice(statusLine).get().errorText;
+  return { server, stored, desk, state: desk.store.getState, reopened, errorText };
 }
 
 test("typed notes survive a save under way, an edit by the assistant, a failed save and their page's end", async () => {
-  const { server, desk, state, reopened } = await openDesk();
+  const { server, desk, state, reopened, errorText } = await openDesk();
   const saving = desk.saveNotes();
   desk.store.setState({ notes: "Название: Встреча\nДата: завтра", instructions: "Дата: в среду" });
   await saving;
@@ -31,6 +33,8 @@ test("typed notes survive a save under way, an edit by the assistant, a failed s
   await desk.compile();
   expect(state()).toMatchObject({ notes: "Другое", workflow: { accepted: true } });
   expect(state().error).toContain("Не удалось сохранить заметки");
+  await desk.saveNotes();
+  expect(errorText(), "its page is not open").toContain("Не удалось сохранить заметки");
   await desk.open();
   expect(state()).toMatchObject({ notes: "Другое", error: "" });
   desk.store.setState({ instructions: "Дата: в пятницу" });

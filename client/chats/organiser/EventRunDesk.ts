@@ -4,7 +4,7 @@ import * as api from "../../core/endpoints/eventRuns.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { StoredText } from "../../core/storage/StoredText.ts";
 import { typedKey } from "../../core/storage/webStorage.ts";
-import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
+import { type DetailsPanel, navigation } from "../../frame/navigation/navigationState.ts";
 import type { CompiledWorkflow, EventRecipient, EventRun, RecipientImportResult } from "../../records/eventRun.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin, currentUserId } from "../../session/login.ts";
@@ -257,15 +257,24 @@ export class EventRunDesk {
     return currentLogin(this.#app)?.accessToken ?? "";
   }
 
+  get #isShown(): boolean {
+    const { detailsPanel: page } = this.#app.slice(navigation).get();
+    return page?.type === "event-organizer" && page.conversationId === this.#panel.conversationId;
+  }
+
   async #act(busyAction: DeskState["busyAction"], whatFailed: string, work: (run: EventRun) => Promise<void>) {
     const { run, busyAction: running } = this.#get();
     if (!run || running) return;
+    const { account } = this.#app;
     this.#turn++;
     this.#set({ busyAction, error: "" });
     try {
       await work(run);
-    } catch (error) {
-      this.#set({ error: failureText(error, whatFailed) });
+    } catch (failure) {
+      const error = failureText(failure, whatFailed);
+      this.#set({ error });
+      // The next visit reads everything anew, and would not show it.
+      if (!this.#isShown && this.#app.account === account) this.#app.do.status.setErrorText(error);
     } finally {
       this.#set({ busyAction: "" });
     }

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from "react";
+import { planFormName } from "../../calls/state/conferences/keepPlanChanges.ts";
 import { planningErrorText } from "../../calls/state/conferences/planningTexts.ts";
 import { beginEntry, type Entry } from "../../calls/state/interruption.ts";
 import { ApiRequestError } from "../../core/requests/ApiRequestError.ts";
@@ -36,7 +37,7 @@ export type Planner = ReturnType<typeof usePlanner>;
  */
 export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference, entry: Entry) => void) {
   const app = useApp();
-  const name = `plan:${setup.edited?.id ?? setup.chat?.id ?? ""}`;
+  const name = planFormName(setup.edited?.id ?? setup.chat?.id);
   const [initial] = useState(() => initialPlanFields(setup));
   const plan = useTyped<TypedPlan>(name, {}, "password");
   const { inviteeText = "", idempotencyKey = "", ...fields } = { ...initial, ...plan.typed };

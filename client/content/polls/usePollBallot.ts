@@ -1,18 +1,24 @@
 import { useEffect, useState } from "react";
 import { useStore } from "zustand";
 import { apiClosePoll, apiGetPoll, apiVotePoll } from "../../core/endpoints/polls.ts";
+import type { KeptRequest } from "../../core/requests/useFormRequest.ts";
+import { useTellFailure } from "../../frame/forms/useTellFailure.ts";
 import type { Message } from "../../records/message.ts";
 import { useApp } from "../../runtime/context.ts";
-import type { AppRuntime } from "../../runtime/runtime.ts";
+import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
-import { PollBallot } from "./PollBallot.ts";
+import { type BallotState, PollBallot } from "./PollBallot.ts";
 import { notifyPollsChanged, type PollNotice, subscribePollsChanged } from "./pollNotices.ts";
+
+/** By message, as its card was left: picks that were not sent wait there for whoever looks elsewhere first. */
+const leftBallots = defineResource("leftBallots", "account", () => new Map<string, BallotState>());
 
 /** Serves the message that it was first given. A renewed token starts nothing afresh, so unsent picks outlive it. */
 export function usePollBallot(message: Message) {
   const app = useApp();
-  const conversationId = message.conversation_id;
-  const [ballot] = useState(() => createBallot(app, message));
+  const { id, conversation_id: conversationId } = message;
+  const { tellFailure } = useTellFailure();
+  const [ballot] = useState(() => createBallot(app, message, tellFailure));
 
   useEffect(() => {
     const shown = new AbortController();
@@ -25,18 +31,32 @@ export function usePollBallot(message: Message) {
     return () => {
       shown.abort();
       ballot.stop();
+      app.resource(leftBallots).set(id, ballot.store.getState());
     };
-  }, [app, ballot, conversationId]);
+  }, [app, ballot, id, conversationId]);
 
   return { ballot, ...useStore(ballot.store) };
 }
 
-function createBallot(app: AppRuntime, { id, conversation_id, poll }: Message): PollBallot {
+function createBallot(
+  app: AppRuntime,
+  { id, conversation_id, poll }: Message,
+  tellFailure: KeptRequest["tellFailure"],
+): PollBallot {
   const token = () => currentLogin(app)?.accessToken ?? "";
-  return new PollBallot(poll, {
+  const told = (error: unknown) => {
+    tellFailure(error, "Не удалось сохранить голос");
+    throw error;
+  };
+  const ballot = new PollBallot(poll, {
     read: () => apiGetPoll(token(), conversation_id, id),
-    vote: (vote) => apiVotePoll(token(), conversation_id, id, vote),
+    vote: (vote) => apiVotePoll(token(), conversation_id, id, vote).catch(told),
     close: () => apiClosePoll(token(), conversation_id, id),
     onChanged: (changed) => notifyPollsChanged(app, { poll_id: changed.id }),
   });
+  const left = app.resource(leftBallots).get(id);
+  if (left?.poll && left.poll.revision >= (poll?.revision ?? 0)) {
+    ballot.store.setState({ poll: left.poll, selection: left.selection });
+  }
+  return ballot;
 }

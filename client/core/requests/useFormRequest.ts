@@ -19,10 +19,13 @@ export interface KeptRequest {
 
 const IDLE: RequestState = { saving: false, error: "", code: "" };
 
-/** The one request of a dialog or a form: it runs once at a time, and leaves its failure to be shown in place. */
-export function useFormRequest(failureText: string, form?: KeptRequest) {
+/**
+ * The one request of a dialog or a form: it runs once at a time, and leaves its failure to be shown in place. Whatever
+ * can be left meanwhile gives a form that outlives it, or at least somebody to tell.
+ */
+export function useFormRequest(failureText: string, form?: Pick<KeptRequest, "tellFailure"> & Partial<KeptRequest>) {
   const [own, setOwn] = useState(IDLE);
-  const state = form ? (form.request ?? IDLE) : own;
+  const state = form?.keepRequest ? (form.request ?? IDLE) : own;
   const keep = form?.keepRequest ?? setOwn;
   const running = useRef(false);
 

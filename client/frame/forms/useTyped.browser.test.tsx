@@ -7,6 +7,7 @@ import { createAppRuntime } from "../../runtime/runtime.ts";
 import { statusLine } from "../status/statusLine.ts";
 import { createStatusHandlers } from "../status/statusHandlers.ts";
 import { RivalEdit } from "./RivalEdit.tsx";
+import { useTellFailure } from "./useTellFailure.ts";
 import { useTyped } from "./useTyped.ts";
 
 const text = page.getByLabelText("Инструкция");
@@ -236,32 +237,38 @@ test("a text that a colleague has replaced meanwhile says so, and neither is los
   await expect.element(text).toHaveValue("Молчи");
 });
 
-test("whoever has left a form hears that its save has failed, and whoever is there reads it in the form alone", async () => {
-  const app = createAppRuntime([{ handlers: { status: createStatusHandlers } }]);
-  app.beginAccount("pavel");
-  const errorText = () => app.slice(statusLine).get().errorText;
-  function Form({ answer }: { answer: Promise<void> }) {
-    const { error, run } = useFormRequest("Не удалось сохранить настройки", useTyped("settings"));
-    return <button onClick={() => void run(() => answer)}>{error || "Сохранить"}</button>;
-  }
-  const save = async () => {
-    const answer = Promise.withResolvers<void>();
-    const view = await render(<Form answer={answer.promise} />, {
-      wrapper: ({ children }) => <AppContext value={app}>{children}</AppContext>,
-    });
-    await page.getByRole("button").click();
-    return { view, fail: () => answer.reject(new Error("refused")) };
-  };
-  const seen = await save();
-  seen.fail();
-  await expect
-    .element(page.getByRole("button"))
-    .toHaveTextContent("Не удалось сохранить настройки. Попробуйте ещё раз.");
-  expect(errorText()).toBe("");
-  await seen.view.unmount();
+test.each([
+  ["a form", () => useTyped("settings")],
+  ["a page", useTellFailure],
+])(
+  "whoever has left %s hears that its save has failed, and whoever is there reads it there alone",
+  async (_, useTeller) => {
+    const app = createAppRuntime([{ handlers: { status: createStatusHandlers } }]);
+    app.beginAccount("pavel");
+    const errorText = () => app.slice(statusLine).get().errorText;
+    function Form({ answer }: { answer: Promise<void> }) {
+      const { error, run } = useFormRequest("Не удалось сохранить настройки", useTeller());
+      return <button onClick={() => void run(() => answer)}>{error || "Сохранить"}</button>;
+    }
+    const save = async () => {
+      const answer = Promise.withResolvers<void>();
+      const view = await render(<Form answer={answer.promise} />, {
+        wrapper: ({ children }) => <AppContext value={app}>{children}</AppContext>,
+      });
+      await page.getByRole("button").click();
+      return { view, fail: () => answer.reject(new Error("refused")) };
+    };
+    const seen = await save();
+    seen.fail();
+    await expect
+      .element(page.getByRole("button"))
+      .toHaveTextContent("Не удалось сохранить настройки. Попробуйте ещё раз.");
+    expect(errorText()).toBe("");
+    await seen.view.unmount();
 
-  const left = await save();
-  await left.view.unmount();
-  left.fail();
-  await expect.poll(errorText).toContain("Не удалось сохранить настройки");
-});
+    const left = await save();
+    await left.view.unmount();
+    left.fail();
+    await expect.poll(errorText).toContain("Не удалось сохранить настройки");
+  },
+);

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef } from "react";
+import { useEffect, useEffectEvent } from "react";
 import { useStore } from "zustand";
 import { createStore } from "zustand/vanilla";
 import type { KeptRequest, RequestState } from "../../core/requests/useFormRequest.ts";
@@ -8,6 +8,7 @@ import { useApp } from "../../runtime/context.ts";
 import { defineResource } from "../../runtime/runtime.ts";
 import { isSameSaved } from "./savedMeanwhileRules.ts";
 import { useAskBeforeUnload } from "./useAskBeforeUnload.ts";
+import { useTellFailure } from "./useTellFailure.ts";
 
 export interface Typed<Fields> extends KeptRequest {
   /** Only what differs from the record, so that the rest follows what others save meanwhile. */
@@ -85,9 +86,8 @@ export function useTyped<Fields extends object>(
   ...secrets: (keyof Fields)[]
 ): Typed<Fields> {
   // The closures hold this account's: whatever is late must not reach the next person's forms.
-  const app = useApp();
-  const { account } = app;
-  const { forms, store } = app.resource(keptForms);
+  const { forms, store } = useApp().resource(keptForms);
+  const { tellFailure } = useTellFailure();
   const { typed, base, aside, request }: KeptForm = useStore(forms, (kept) => kept[form] ?? UNTOUCHED);
   const record = stored as Values;
   const isAside = Object.keys(aside).length > 0;
@@ -103,14 +103,7 @@ export function useTyped<Fields extends object>(
   const dropSecrets = useEffectEvent(() => {
     if (secrets.length > 0) change((kept) => ({ ...kept, typed: withoutSecrets(kept.typed) }));
   });
-  const isShown = useRef(false);
-  useEffect(() => {
-    isShown.current = true;
-    return () => {
-      isShown.current = false;
-      dropSecrets();
-    };
-  }, []);
+  useEffect(() => () => dropSecrets(), []);
   useAskBeforeUnload(Object.entries(typed).some(([name, value]) => isSecret(name) && isFilled(value)));
 
   /** On the device as well. */
@@ -148,9 +141,7 @@ export function useTyped<Fields extends object>(
     rival: (isAside || isRivalled) && !request?.saving ? { isAside, exchange } : undefined,
     request,
     keepRequest: (state) => change((kept) => ({ ...kept, request: state })),
-    tellFailure(failure, whatFailed) {
-      if (!isShown.current && !account?.signal.aborted) app.do.status.showFailedAction(failure, whatFailed);
-    },
+    tellFailure,
   };
 }
 

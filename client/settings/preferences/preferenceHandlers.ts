@@ -31,7 +31,10 @@ export function createPreferenceHandlers(app: AppRuntime): PreferenceHandlers {
       console.warn(`[settings] ${name} was not saved`, failure);
       error = FAILURE_TEXTS[name];
     }
-    if (app.account === account) saves.set({ [name]: { error } });
+    if (app.account !== account) return;
+    const isLeft = saves.get()[name]?.isLeft;
+    saves.set({ [name]: isLeft ? {} : { error } });
+    if (isLeft && error) app.do.status.setErrorText(error);
   }
 
   return {

@@ -5,6 +5,7 @@ import { serviceQueues } from "../../conversations/serviceQueues/serviceQueues.t
 import { spaceFolders } from "../../conversations/spaceFolders/spaceFolders.ts";
 import { SPACE_FOLDERS_TAB_ENABLED } from "../../core/config/buildSettings.ts";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
+import { useTellFailure } from "../../frame/forms/useTellFailure.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { RecordRow, RowMenu } from "../../look/administration/RecordRow.tsx";
 import { SectionStatus } from "../../look/administration/SectionStatus.tsx";
@@ -41,7 +42,7 @@ function FoldersSection(facts: SpaceFacts) {
   const app = useApp();
   const { entries, error, retry } = useFolderEntries(facts.spaceId);
   const [editor, setEditor] = useState<{ entry?: SpaceFolder } | null>(null);
-  const deletion = useFormRequest("Не удалось удалить папку пространства");
+  const deletion = useFormRequest("Не удалось удалить папку пространства", useTellFailure());
   const busy = facts.busy || deletion.saving;
   // It follows what others save.
   const edited = entries?.find(({ folder }) => folder.id === editor?.entry?.folder.id) ?? editor?.entry;

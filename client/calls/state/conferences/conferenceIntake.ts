@@ -19,6 +19,7 @@ import { conferences, findConference } from "./conferenceState.ts";
 import { conferenceView, invitationKey, selectedConference } from "./conferenceView.ts";
 import { conferenceJoins } from "./conferenceJoins.ts";
 import { conferenceLoads } from "./conferenceLoads.ts";
+import { keepPlanChanges } from "./keepPlanChanges.ts";
 import { tellOfEnd } from "./tellOfEnd.ts";
 
 /** For news and readings, which may be late or silent about this device. */
@@ -89,7 +90,9 @@ function followEnd(app: AppRuntime, conference: Conference, held: Conference) {
   }
   const title = `«${conferenceTitle(conference)}»`;
   if (isOver) {
-    if (isOut || isPageOver || hasAsked) tellOfEnd(app, conference);
+    const isKept = conference.status === "cancelled" && keepPlanChanges(app, conference);
+    const rest = isKept ? ". Ваши изменения ждут в форме новой конференции." : "";
+    if (isOut || isPageOver || hasAsked || isKept) tellOfEnd(app, conference, rest);
   } else if (isOut) {
     // Most often after a long loss of the connection. Without a word it would look as if the others had hung up.
     // While the shell is busy, the user is on the way into another conversation.

@@ -3,11 +3,13 @@ import { PEOPLE } from "../../../../platform/messenger/sample/facts.ts";
 import { BANK_SPACE_ID } from "../../../../platform/messenger/sample/groupScripts.ts";
 import { until } from "../../../conversations/testing/runningClient.ts";
 import { apiJoinConference } from "../../../core/endpoints/conferences.ts";
+import { keptForms } from "../../../frame/forms/useTyped.ts";
 import type { Conference } from "../../../records/conference.ts";
 import { currentLogin } from "../../../session/login.ts";
 import { calls } from "../callState.ts";
 import { conferenceJoins } from "./conferenceJoins.ts";
 import { conferenceView } from "./conferenceView.ts";
+import { planFormName } from "./keepPlanChanges.ts";
 import { refreshConferencesThrottled } from "./refreshConferencesThrottled.ts";
 import { tellOfEnd } from "./tellOfEnd.ts";
 import { act, begin, GROUP, JOIN, LEAVE, READ, withConferences } from "./testing/runningConferences.ts";
@@ -276,4 +278,24 @@ test("a meeting that begins while the user answers a call waits for the end of t
   expect([active(), app.slice(calls).get().activeCallId]).toEqual([undefined, call.id]);
   await app.do.calls.leaveCall(call.id);
   await until(() => active()?.id === id);
+});
+
+test("what was being changed in a plan that somebody else cancels begins the next one", async () => {
+  const { app, server, notice } = await withConferences();
+  const { id } = await act(server, pavel, "POST /v1/conferences", {
+    title: "Смотр",
+    space_id: BANK_SPACE_ID,
+    planned_start_at: new Date(Date.now() + 3_600_000).toISOString(),
+  });
+  await app.do.conferences.openConferenceById(id);
+  const { forms } = app.resource(keptForms);
+  forms.setState({ [planFormName(id)]: { typed: { description: "Повестка" }, base: {}, aside: {} } });
+  await act(server, pavel, `POST /v1/conferences/${id}/cancel`);
+  await until(() => notice() === "Встреча «Смотр» отменена. Ваши изменения ждут в форме новой конференции.");
+  tellOfEnd(app, { title: "Смотр", status: "cancelled" });
+  expect(notice()).toContain("ждут");
+  expect(forms.getState()).toMatchObject({
+    [planFormName(id)]: { typed: {} },
+    [planFormName()]: { typed: { title: "Смотр", description: "Повестка", startsNow: false } },
+  });
 });

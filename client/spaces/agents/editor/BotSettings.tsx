@@ -2,6 +2,7 @@ import { useState } from "react";
 import { apiRotateVirtualUserCredentials } from "../../../core/endpoints/agents.ts";
 import { isRetryableError } from "../../../core/requests/ApiRequestError.ts";
 import { useFormRequest } from "../../../core/requests/useFormRequest.ts";
+import { useTellFailure } from "../../../frame/forms/useTellFailure.ts";
 import { CopyValue, FormRow, InputRow } from "../../../look/administration/FormRow.tsx";
 import { Button } from "../../../look/controls/Button.tsx";
 import { Switch } from "../../../look/controls/Choice.tsx";
@@ -103,7 +104,7 @@ export function BotConnection({ bot, token, onToken, onDone }: BotConnectionProp
 
 function TokenReplacement({ bot, disabled, onToken }: TokenReplacementProps) {
   const app = useApp();
-  const rotation = useFormRequest("Не удалось заменить токен");
+  const rotation = useFormRequest("Не удалось заменить токен", useTellFailure());
   // Without a yes or a no, the server may have replaced it all the same.
   const [isInDoubt, setInDoubt] = useState(false);
 
