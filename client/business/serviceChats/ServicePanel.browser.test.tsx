@@ -5,6 +5,7 @@ import { spaceList } from "../../conversations/list/conversationList.ts";
 import { serviceQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
 import { chat } from "../../conversations/testing/sampleRecords.ts";
 import "../../look/base.css";
+import { stayHeld } from "../../look/testing/stayHeld.ts";
 import type { ClientServiceRequest } from "../../records/clientService.ts";
 import type { ServiceState } from "../../records/conversation.ts";
 import { AppContext } from "../../runtime/context.ts";
@@ -68,10 +69,11 @@ test("the panel follows its tickets, and begins anew in another queue", async ()
   await expect.element(page.getByText(/находится в архиве/)).toBeVisible();
 });
 
-test("the second half of a double click does nothing to what the first has brought", async () => {
+test("a press does nothing to what has just come under it, be it a colleague's doing or a double click's", async () => {
   const press = vi.fn(async () => true);
   const handlers = {
     serviceChats: {
+      handleAcceptServiceChat: press,
       handleClearServiceResponsible: press,
       returnServiceChatToQueue: press,
       handleResolveServiceRequest: press,
@@ -79,23 +81,27 @@ test("the second half of a double click does nothing to what the first has broug
   };
   const app = { ...createAppRuntime([]), do: handlers as unknown as Handlers };
   app.slice(spaceList).set({ spaces: [{ id: "bank", title: "Банк" }] });
-  storeRequests(app, "chat", () => [ticket("next")]);
-  const panel = (status: ServiceState["status"]) => (
+  storeRequests(app, "chat", () => [ticket("first"), ticket("next")]);
+  const panel = (status: ServiceState["status"], responsible_user_id = "") => (
     <AppContext value={app}>
-      <ServicePanel chat={chat({ service_state: { status, space_id: "bank", responsible_user_id: "own" } })} />
+      <ServicePanel chat={chat({ service_state: { status, space_id: "bank", responsible_user_id } })} />
     </AppContext>
   );
-  const clickAs = (detail: number, name: string) =>
-    button(name)
-      .element()
-      .dispatchEvent(new MouseEvent("click", { bubbles: true, detail }));
   const { rerender } = await render(panel("open"));
-  for (const half of [2, 1]) {
-    await rerender(panel("open"));
-    clickAs(half, "Убрать ответственного");
-    clickAs(half, "Обработано");
-    await rerender(panel("resolved"));
-    clickAs(half, "Вернуть");
-    expect(press).toHaveBeenCalledTimes(half === 1 ? 3 : 0);
+  const changes: [string, () => unknown][] = [
+    ["Убрать ответственного", () => rerender(panel("open", "colleague"))],
+    ["Обработано", () => storeRequests(app, "chat", () => [ticket("next")])],
+    ["Вернуть", () => rerender(panel("resolved"))],
+  ];
+  for (const [name, change] of changes) {
+    const letGo = stayHeld();
+    await change();
+    if (name === "Обработано") await expect.element(page.getByText("Тикет 1 из 1")).toBeVisible();
+    await button(name).click({ force: true });
+    expect(press).not.toHaveBeenCalled();
+    letGo();
+    await button(name).click();
+    expect(press).toHaveBeenCalledOnce();
+    press.mockClear();
   }
 });

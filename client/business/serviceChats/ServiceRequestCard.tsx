@@ -2,6 +2,7 @@ import { useState } from "react";
 import { isWebAddress } from "../../core/links/appLinks.ts";
 import { classNames } from "../../look/classNames.ts";
 import { Button, TextButton } from "../../look/controls/Button.tsx";
+import { holdPresses } from "../../look/controls/steady.ts";
 import type { ClientServiceRequest } from "../../records/clientService.ts";
 import { useApp } from "../../runtime/context.ts";
 import { CaseForm } from "./ServiceForms.tsx";
@@ -29,7 +30,7 @@ export function ServiceRequestCard(props: ServiceRequestCardProps) {
   const meta = [request.category, request.external_case_key].filter(Boolean).join(" · ");
   const isLinked = Boolean(request.external_case_id);
   return (
-    <article className="serviceRequest" data-priority={request.priority ?? "normal"}>
+    <article ref={holdPresses} className="serviceRequest" data-priority={request.priority ?? "normal"}>
       <div className="serviceRequestText">
         <strong className={classNames(isLong && !expanded && "serviceRequest-cut")}>{title}</strong>
         <p>
@@ -65,9 +66,7 @@ export function ServiceRequestCard(props: ServiceRequestCardProps) {
       <Button
         size="small"
         disabled={busy}
-        onClick={({ detail }) => {
-          // The first half of a double click has brought the next ticket here.
-          if (detail > 1) return;
+        onClick={() => {
           onCloseForm();
           onResolve();
         }}

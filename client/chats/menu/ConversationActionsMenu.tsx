@@ -1,4 +1,4 @@
-import { Fragment } from "react";
+import { Fragment, useState } from "react";
 import { useRailArrangement } from "../../conversations/folders/railArrangement.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { useConversation } from "../../conversations/list/listViews.ts";
@@ -25,7 +25,10 @@ export function ConversationActionsMenu({ chat: given, place, anchor, onClose }:
   const { folders, foldersOf } = useRailArrangement();
   // The header's menu is that of the row through which the chat was opened.
   const selectedListEntry = useConversation(useSlice(openConversation, (open) => open.activeListEntryId));
-  const chat = place === "header" && selectedListEntry?.open_conversation_id === given.id ? selectedListEntry : given;
+  // As at the opening: an item asks for what it says also when a colleague, or another tab, was quicker.
+  const [chat] = useState(
+    place === "header" && selectedListEntry?.open_conversation_id === given.id ? selectedListEntry : given,
+  );
   const spaceFolders = foldersOf(chat.space_id ?? "");
   const pinScope = currentPinScope(useSlice(navigation, (state) => state.sidebarScope));
   const organiserPage = useSlice(organiserInMenu, (state) => state.page);

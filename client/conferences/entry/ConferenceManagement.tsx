@@ -6,6 +6,7 @@ import { conversationList } from "../../conversations/list/conversationList.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { Checkbox } from "../../look/controls/Choice.tsx";
 import { TextField } from "../../look/controls/Field.tsx";
+import { steady } from "../../look/controls/steady.ts";
 import { CalendarGlyph, ChevronDownGlyph, RecordGlyph, StopGlyph } from "../../look/icons/glyphs.ts";
 import type { Conference } from "../../records/conference.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
@@ -87,7 +88,12 @@ function EntrySettings({ conference, busy }: { conference: Conference; busy: boo
           <strong>Подтверждение входа</strong>
           <small>{asks ? "Участники подтверждают запросы на вход." : "Вход по ссылке без подтверждения."}</small>
         </span>
-        <Button size="small" disabled={busy} onClick={() => void toggleConferenceJoinPolicy(id)}>
+        <Button
+          ref={steady}
+          size="small"
+          disabled={busy}
+          onClick={() => void toggleConferenceJoinPolicy(id, asks ? "open_to_everyone" : "approval_required")}
+        >
           {asks ? "Открыть вход" : "Включить подтверждение"}
         </Button>
       </div>
@@ -147,10 +153,11 @@ function RecordingButton({ conference, busy }: { conference: Conference; busy: b
   const isStopping = state === "stopping";
   return (
     <Button
+      ref={steady}
       size="small"
       icon={isOn || isStopping ? StopGlyph : RecordGlyph}
       disabled={busy || isStopping}
-      onClick={() => void app.do.conferenceManagement.toggleConferenceRecording(conference.id)}
+      onClick={() => void app.do.conferenceManagement.toggleConferenceRecording(conference.id, !isOn)}
     >
       {isStopping ? "Запись останавливается" : isOn ? "Остановить запись" : "Начать запись"}
     </Button>

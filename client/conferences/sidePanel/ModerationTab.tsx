@@ -2,6 +2,7 @@ import { useState } from "react";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import { conferenceJoinUrl } from "../../core/links/appLinks.ts";
 import { Button } from "../../look/controls/Button.tsx";
+import { steady } from "../../look/controls/steady.ts";
 import { LockGlyph } from "../../look/icons/glyphs.ts";
 import { Chip } from "../../look/status/Chip.tsx";
 import { EmptyState } from "../../look/status/EmptyState.tsx";
@@ -37,7 +38,8 @@ function AccessCard({ conference }: { conference: Conference }) {
 
   async function toggle() {
     setChanging(true);
-    await app.do.conferenceManagement.toggleConferenceJoinPolicy(conference.id);
+    const policy = isGuarded ? "open_to_everyone" : "approval_required";
+    await app.do.conferenceManagement.toggleConferenceJoinPolicy(conference.id, policy);
     setChanging(false);
   }
 
@@ -56,7 +58,7 @@ function AccessCard({ conference }: { conference: Conference }) {
         </strong>
         <p>{requestsLine(waiting, isGuarded)}</p>
       </div>
-      <Button busy={isChanging} onClick={() => void toggle()}>
+      <Button ref={steady} busy={isChanging} onClick={() => void toggle()}>
         {isGuarded ? "Открыть вход для всех" : "Включить подтверждение"}
       </Button>
     </Card>

@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
 import { page } from "vitest/browser";
+import { stayHeld } from "../../look/testing/stayHeld.ts";
 import { AppContext } from "../../runtime/context.ts";
 import { createAppRuntime, type Handlers } from "../../runtime/runtime.ts";
 import { ParticipantsTab } from "./ParticipantsTab.tsx";
@@ -20,15 +21,11 @@ test("a double click lets in one person, not also the next", async () => {
       />
     </AppContext>
   );
-  const click = (detail: number) =>
-    page
-      .getByRole("button", { name: "Пустить" })
-      .first()
-      .element()
-      .dispatchEvent(new MouseEvent("click", { bubbles: true, detail }));
+  const letIn = page.getByRole("button", { name: "Пустить" }).first();
   const { rerender } = await render(tab("first", "next"));
-  click(1);
+  await letIn.click();
+  stayHeld();
   await rerender(tab("next"));
-  click(2);
+  await letIn.click({ force: true });
   expect(answer.mock.calls).toEqual([["meeting", "first", true]]);
 });

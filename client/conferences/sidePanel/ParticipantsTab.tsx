@@ -3,6 +3,7 @@ import { useConferenceAttendance } from "../../calls/state/conferences/attendanc
 import { conferenceView } from "../../calls/state/conferences/conferenceView.ts";
 import { conferenceSidePanel } from "../../calls/state/conferences/sidePanelState.ts";
 import { Button } from "../../look/controls/Button.tsx";
+import { steady } from "../../look/controls/steady.ts";
 import { PeopleGlyph } from "../../look/icons/glyphs.ts";
 import { Badge } from "../../look/status/Badge.tsx";
 import { EmptyState } from "../../look/status/EmptyState.tsx";
@@ -93,8 +94,8 @@ function JoinRequests({
         Ожидают входа
         <Badge>{requests.length}</Badge>
       </h2>
-      {/* The first half of a double click may bring the next person under the pointer. */}
-      <ul onClickCapture={(event) => event.detail > 1 && event.stopPropagation()}>
+      {/* A colleague, or the first half of a double click, may bring the next person under the pointer. */}
+      <ul ref={steady}>
         {requests.map((person) => (
           <RosterRow
             key={person.user_id}

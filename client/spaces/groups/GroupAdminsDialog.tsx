@@ -7,6 +7,7 @@ import { statusLine } from "../../frame/status/statusLine.ts";
 import { RecordRow } from "../../look/administration/RecordRow.tsx";
 import { SectionStatus } from "../../look/administration/SectionStatus.tsx";
 import { Button } from "../../look/controls/Button.tsx";
+import { steady } from "../../look/controls/steady.ts";
 import { SearchField } from "../../look/controls/SearchField.tsx";
 import { Dialog } from "../../look/overlays/Dialog.tsx";
 import { Banner } from "../../look/status/Banner.tsx";
@@ -78,6 +79,7 @@ export function GroupAdminsDialog({ entry, facts, onClose }: GroupAdminsDialogPr
           >
             {member.role !== "owner" && !member.is_external && (
               <Button
+                ref={steady}
                 size="small"
                 variant={member.role === "admin" ? "quiet" : undefined}
                 disabled={facts.busy}

@@ -1,9 +1,11 @@
 /**
  * Whoever loses the network can still attach a file or record a voice note, and sees what has gone wrong. The search's
- * field is there at once, or the first letters typed for it would go into the composer.
+ * field is there at once, or the first letters typed for it would go into the composer. What keeps presses from going
+ * astray comes along.
  */
 export async function loadOfflineCode(): Promise<void> {
   await Promise.all([
+    import("../body/keepAim.ts").then(({ keepAim }) => keepAim()),
     import("../../chats/list/NoChats.tsx"),
     import("./AttachmentMenu.tsx"),
     import("./ComposerNotices.tsx"),

@@ -16,10 +16,20 @@ const MOST_FACES = 2;
 /** The menu of a message; for a press on a crowded reaction, the list of those who put it. */
 export function MessageContextMenu({ menu, onClose }: { menu: MessageMenuState; onClose: () => void }) {
   const app = useApp();
-  const { messageId, selectedText } = menu;
-  const message = useThreadInput(ThreadHistoryContext).messages.findLast(({ id }) => id === messageId);
+  const { selectedText } = menu;
+  // One that was on its way has another id once it has arrived.
+  const message = useThreadInput(ThreadHistoryContext).messages.findLast(
+    ({ id, client_request_id }) => id === menu.messageId || `local-${client_request_id}` === menu.messageId,
+  );
+  const messageId = message?.id ?? menu.messageId;
   const resendLabel = useResendLabel(message);
-  const facts = { ...useThreadInput(ThreadSubjectContext), messageId, message, selectedText, resendLabel };
+  const subject = useThreadInput(ThreadSubjectContext);
+  // As at the opening: "Закрепить" asks for that also when a colleague was quicker.
+  const [activeConversation] = useState(subject.activeConversation);
+  const facts = { ...subject, activeConversation, messageId, message, selectedText, resendLabel };
+  // Nothing comes or goes under the pointer, which may be on its way to "Удалить у всех" or beside it.
+  const [groups] = useState(() => offeredCommands(facts));
+  const [reacts] = useState(() => canReactToMessage(facts));
   const reaction = message?.reactions?.find(({ emoji }) => emoji === menu.reaction);
   const [listsPeople] = useState((reaction?.users?.length ?? 0) > MOST_FACES);
 
@@ -30,7 +40,6 @@ export function MessageContextMenu({ menu, onClose }: { menu: MessageMenuState; 
       </Popover>
     );
   }
-  const reacts = message && canReactToMessage(facts);
   return (
     <Menu
       className="messageMenu"
@@ -39,8 +48,8 @@ export function MessageContextMenu({ menu, onClose }: { menu: MessageMenuState; 
       initialFocus=".menuItem"
       onClose={onClose}
     >
-      {reacts && <ReactionStrip message={message} onReacted={onClose} />}
-      {offeredCommands(facts).map((group, index) => (
+      {reacts && message && <ReactionStrip message={message} onReacted={onClose} />}
+      {groups.map((group, index) => (
         <Fragment key={index}>
           {(index > 0 || reacts) && <MenuSeparator />}
           {group.map(({ key, entry }) =>
@@ -51,7 +60,7 @@ export function MessageContextMenu({ menu, onClose }: { menu: MessageMenuState; 
                 key={key}
                 icon={entry.icon}
                 danger={entry.danger}
-                disabled={entry.isDisabled?.(app, facts)}
+                disabled={!entry.isOffered(facts) || entry.isDisabled?.(app, facts)}
                 onSelect={() => entry.run(app, facts)}
               >
                 {entry.label(facts)}

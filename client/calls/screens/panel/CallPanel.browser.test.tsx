@@ -4,6 +4,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
 import { page, userEvent } from "vitest/browser";
 import "../../../look/base.css";
+import { stayHeld } from "../../../look/testing/stayHeld.ts";
 import type { Call } from "../../../records/call.ts";
 import { listCallEndpoints } from "../../engine/participants/callEndpoints.ts";
 import type { ParticipantMediaState } from "../../engine/participants/ParticipantMediaState.ts";
@@ -316,4 +317,15 @@ test("a call on another device offers to join here, and an ended one only to clo
 
   await panel.change({ call: { ...call, status: "ended" } });
   expect(all(".callFooter button").map(({ innerText }) => innerText)).toEqual(["Закрыть"]);
+});
+
+test("a press that was on its way when the call came does not answer it", async () => {
+  const letGo = stayHeld();
+  const ringing = callWith(["anna"], { status: "ringing", created_by: "anna", current_device_state: "ringing" });
+  const panel = await showPanel(ringing, { room: { joined: false } });
+  await button("Принять").click({ force: true });
+  expect(panel.onAnswer).not.toHaveBeenCalled();
+  letGo();
+  await button("Принять").click();
+  expect(panel.onAnswer).toHaveBeenCalledOnce();
 });

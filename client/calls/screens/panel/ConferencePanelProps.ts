@@ -36,6 +36,7 @@ export interface ConferencePanelProps {
   onInviteParticipants?: () => unknown;
   onInviteRoom?: () => unknown;
   onCopyLink?: () => unknown;
-  onToggleRecording?: () => unknown;
+  /** What the button said when it was pressed: a colleague may have been quicker. */
+  onToggleRecording?: (on: boolean) => unknown;
   onRetryTranscription?: () => unknown;
 }

@@ -98,17 +98,17 @@ export function createConferenceManagementHandlers(app: AppRuntime): ConferenceM
       );
     },
 
-    async toggleConferenceRecording(conferenceId) {
+    async toggleConferenceRecording(conferenceId, on) {
       // The button is busy only once the first press has loaded these handlers.
       if (togglingRecording.has(conferenceId)) return;
-      togglingRecording.add(conferenceId);
       status.setErrorText("");
       const held = findConference(app, conferenceId);
-      const state = held && recordingStatus(held);
-      const isOn = state === "recording" || state === "stopping";
-      const toggle = isOn ? apiStopConferenceRecording : apiStartConferenceRecording;
+      // A colleague was quicker.
+      if (held && (recordingStatus(held) === "recording") === on) return;
+      togglingRecording.add(conferenceId);
+      const request = on ? apiStartConferenceRecording : apiStopConferenceRecording;
       await status.whileBusy(() =>
-        change("Не удалось изменить запись конференции", (token) => toggle(token, conferenceId)),
+        change("Не удалось изменить запись конференции", (token) => request(token, conferenceId)),
       );
       togglingRecording.delete(conferenceId);
     },
@@ -135,10 +135,9 @@ export function createConferenceManagementHandlers(app: AppRuntime): ConferenceM
       }
     },
 
-    async toggleConferenceJoinPolicy(conferenceId) {
-      const isGuarded = findConference(app, conferenceId)?.join_policy === "approval_required";
+    async toggleConferenceJoinPolicy(conferenceId, policy) {
       await change("Не удалось изменить доступ к конференции", (token) =>
-        apiSetConferenceJoinPolicy(token, conferenceId, isGuarded ? "open_to_everyone" : "approval_required"),
+        apiSetConferenceJoinPolicy(token, conferenceId, policy),
       );
     },
 

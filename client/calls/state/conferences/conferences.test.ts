@@ -231,9 +231,12 @@ test("a double press records a meeting once, and takes an older error away", asy
   await app.do.conferences.startGroupConferenceCall();
   app.do.status.setErrorText("Нет связи");
   const { id = "" } = active() ?? {};
-  await Promise.all([1, 2].map(() => app.do.conferenceManagement.toggleConferenceRecording(id)));
+  await Promise.all([1, 2].map(() => app.do.conferenceManagement.toggleConferenceRecording(id, true)));
   expect([active()?.recording_status, errorText()]).toEqual(["recording", ""]);
   expect(server.requests("POST /v1/conferences/:id/recordings/start")).toHaveLength(1);
+  // A colleague's late press asks for the same.
+  await app.do.conferenceManagement.toggleConferenceRecording(id, true);
+  expect(active()?.recording_status).toBe("recording");
 });
 
 test("a start keeps the meetings for the sake of a recording whose transcript is to come, and not for a plan", async () => {

@@ -1,4 +1,5 @@
 import { classNames } from "../../../../look/classNames.ts";
+import { holdPresses } from "../../../../look/controls/steady.ts";
 import type { Glyph } from "../../../../look/icons/glyph.tsx";
 import { HangupGlyph, PhoneGlyph, VideoCameraGlyph } from "../../../../look/icons/glyphs.ts";
 import { Spinner } from "../../../../look/status/Spinner.tsx";
@@ -21,7 +22,12 @@ export function CallFooter({ chromeProps, onMenuOpenChange }: CallFooterProps) {
       {hasToolbar ? (
         <ConferenceToolbar onMenuOpenChange={onMenuOpenChange} />
       ) : (
-        <div className={classNames("callControls callAnswers", compact && "callAnswers-compact")}>
+        // A call comes when it likes, over whatever one was about to press.
+        <div
+          key={String(flags.incoming)}
+          ref={holdPresses}
+          className={classNames("callControls callAnswers", compact && "callAnswers-compact")}
+        >
           {flags.incoming ? <Answers /> : <WayOut />}
         </div>
       )}

@@ -1,4 +1,5 @@
-import { type MouseEvent, useEffect, useState } from "react";
+import { type MouseEvent, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { holdPresses } from "../../../../look/controls/steady.ts";
 import {
   ChevronUpGlyph,
   DrawGlyph,
@@ -46,6 +47,10 @@ export function ConferenceToolbar({ onMenuOpenChange }: { onMenuOpenChange: (isO
     setOpen({ menu: "draw", anchor, compact });
   }
 
+  const bar = useRef<HTMLDivElement>(null);
+  // It comes where one could answer or hang up.
+  useLayoutEffect(() => holdPresses(bar.current), [room.joined]);
+
   const isOpen = open !== null;
   useEffect(() => {
     onMenuOpenChange(isOpen);
@@ -64,7 +69,7 @@ export function ConferenceToolbar({ onMenuOpenChange }: { onMenuOpenChange: (isO
     }) as const;
 
   return (
-    <div className="callControls fixedHeight" role="group" aria-label="Управление звонком">
+    <div ref={bar} className="callControls fixedHeight" role="group" aria-label="Управление звонком">
       {room.joined && (
         <>
           <MediaButton media="microphone" captioned />

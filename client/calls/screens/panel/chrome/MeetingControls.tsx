@@ -1,6 +1,7 @@
 import type { ComponentProps } from "react";
 import { ChatGlyph, ChevronUpGlyph, LinkGlyph, PeopleGlyph, PersonAddGlyph } from "../../../../look/icons/glyphs.ts";
 import { ExternalLinkGlyph, RecordGlyph, RoomGlyph, ShieldGlyph, StopGlyph } from "../../../../look/icons/glyphs.ts";
+import { steady } from "../../../../look/controls/steady.ts";
 import { countOf, type PluralForms } from "../../../../look/plural.ts";
 import type { ConferencePanelProps } from "../ConferencePanelProps.ts";
 import { attendancePhrase, PEOPLE, ROOMS } from "../../../state/conferences/attendanceRules.ts";
@@ -73,13 +74,14 @@ export function RecordingControl({ conference }: MeetingProps) {
   if (!onToggleRecording) return null;
   return (
     <ConferenceControlButton
+      ref={steady}
       className="callControl-recording"
       icon={isOn ? StopGlyph : RecordGlyph}
       label="Запись"
       title={label}
       active={isOn}
       disabled={isProcessing || recordingBusy}
-      onClick={onToggleRecording}
+      onClick={() => onToggleRecording(!isOn)}
     />
   );
 }
@@ -110,7 +112,13 @@ export function MeetingEntries({ conference, compact, entry }: MeetingEntriesPro
   return (
     <>
       {compact && entry(ChatGlyph, unreadCount > 0 ? `Чат ${unreadCount}` : "Чат", onOpenChat)}
-      {compact && entry(isOn ? StopGlyph : RecordGlyph, label, onToggleRecording, isUnavailable)}
+      {compact &&
+        entry(
+          isOn ? StopGlyph : RecordGlyph,
+          label,
+          onToggleRecording && (() => onToggleRecording(!isOn)),
+          isUnavailable,
+        )}
       {compact && entry(RoomGlyph, "Пригласить комнату", onInviteRoom)}
       {compact && entry(PersonAddGlyph, "Добавить участника", onInviteParticipants)}
       {compact && entry(LinkGlyph, "Скопировать ссылку", onCopyLink)}
