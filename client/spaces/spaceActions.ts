@@ -1,7 +1,7 @@
 import { memberSelection, pickedMembers, setPicked } from "../chats/picker/memberSelection.ts";
 import { openConversation } from "../conversations/history/openConversation.ts";
 import { returnContext } from "../conversations/opening/returnContext.ts";
-import { writeAheadUnseen } from "../conversations/opening/writeAhead.ts";
+import { writeAhead } from "../conversations/opening/writeAhead.ts";
 import {
   apiAddSpaceGroupMembers,
   apiAddSpaceMembers,
@@ -170,7 +170,7 @@ export function createSpaceActions(app: AppRuntime): SpaceActions {
     async openChatFromSpace(userId, tab) {
       const spaceId = shownSpaceId(app);
       if (userId === currentUserId(app)) return false;
-      if (!(await writeAheadUnseen(app, app.do.opening.openDirectChat(userId)))) return false;
+      if (!(await writeAhead(app, app.do.opening.openDirectChat(userId)))) return false;
       const conversationId = app.slice(openConversation).get().activeConversationId;
       if (spaceId)
         app

@@ -70,6 +70,30 @@ test("an edited album survives a reload and is sent; later one of its pictures i
   await lastMessage(server).toMatchObject({ attachments: [{ ...square, height: 1125 }, { name: "Зима.jpg" }] });
 });
 
+test("what is added and written while a photo is made ready is the next message", async ({ server, openPerson }) => {
+  const { page } = await openPerson(PEOPLE.pavel);
+  await openChat(page, DIRECT.title);
+  await pick(page, "Изображение", [photo("Было.jpg")]);
+  await page.getByRole("button", { name: "Обрезать", disabled: false }).waitFor();
+  const second = await dragged(page, photo("Стало.jpg", 100));
+  await page.evaluate(() => {
+    const { postMessage } = Worker.prototype;
+    Worker.prototype.postMessage = function (job: unknown) {
+      addEventListener("encode", () => postMessage.call(this, job), { once: true });
+    };
+  });
+  await write(page, "Было");
+  await page.keyboard.insertText("Стало");
+  await page.locator("dialog").dispatchEvent("drop", { dataTransfer: second });
+  await named(page, "2. Стало.jpg").waitFor();
+  await write(page, "");
+  await page.keyboard.insertText("Сравни");
+  await page.evaluate(() => dispatchEvent(new Event("encode")));
+  await lastMessage(server).toMatchObject({ body: "Было", attachments: [{ name: "Было.jpg" }] });
+  await fieldText(page).toBe("Стало\nСравни");
+  await named(page, "Отправить · 1").waitFor();
+});
+
 test("a file goes with the text that is sent while it is read; bad ones are named, and the rest of the draft goes out", async ({
   server,
   openPerson,
@@ -139,12 +163,17 @@ test("a dropped folder is named; a file that has left the disk still goes, unles
   writeFileSync(large, Buffer.alloc(40_000_000));
   const { page, context } = await openPerson(PEOPLE.pavel);
   await openChat(page, DIRECT.title);
+  await page.keyboard.type("Смета и запись");
+  const place = await field(page).boundingBox();
   const browser = await context.newCDPSession(page);
   const data = { items: [], files: [folder, small, large], dragOperationsMask: 1 };
   for (const type of ["dragEnter", "dragOver", "drop"] as const) {
-    await browser.send("Input.dispatchDragEvent", { type, x: 800, y: 400, data });
+    const [x, y] = [(place?.x ?? 0) + 30, (place?.y ?? 0) + 20];
+    await browser.send("Input.dispatchDragEvent", { type, x, y, data });
   }
   await page.getByText("Если это папка, упакуйте её в архив.").waitFor();
+  await page.keyboard.type(" встречи");
+  await fieldText(page).toBe("Смета и запись встречи");
 
   removeFolder();
   await field(page).press("Enter");

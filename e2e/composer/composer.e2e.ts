@@ -187,3 +187,27 @@ test("what is typed before the editor has arrived is kept, with the focus", asyn
   await fieldText(page).toBe("Рано начал");
   expect(await page.locator(".composer").boundingBox()).toEqual(place);
 });
+
+test("what is written to a colleague before the server has made the chat reaches nobody else", async ({
+  server,
+  openPerson,
+}) => {
+  server.post(PEOPLE.marina.id, CHATS.launch.id, "@Виктор посмотрит", { mentionIds: [PEOPLE.viktor.id] });
+  const { page } = await openPerson(PEOPLE.pavel);
+  await openChat(page, CHATS.launch.title);
+  const held = server.faults.hold("POST /v1/conversations/dm");
+  const refusal = server.faults.refuse("POST /v1/conversations/dm");
+  async function writeToViktor(text: string) {
+    await bubbles(page, "посмотрит").getByText("@Виктор").click();
+    const opening = await held.next();
+    await write(page, text);
+    opening.release();
+  }
+  await writeToViktor("Между нами");
+  await fieldText(page).toBe("Между нами");
+  refusal.remove();
+  await writeToViktor("Успеешь?");
+  await page.locator(".threadHeader").getByText(PEOPLE.viktor.name).waitFor();
+  await fieldText(page).toBe("Успеешь?");
+  expect(server.messages(CHATS.launch.id).at(-1)?.body).toBe("@Виктор посмотрит");
+});

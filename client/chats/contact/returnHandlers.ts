@@ -2,7 +2,7 @@ import { openConversation } from "../../conversations/history/openConversation.t
 import { getViewport } from "../../conversations/history/threadViewport.ts";
 import { findConversation } from "../../conversations/list/conversationList.ts";
 import { returnContext, type ChatOrigin } from "../../conversations/opening/returnContext.ts";
-import { writeAheadUnseen } from "../../conversations/opening/writeAhead.ts";
+import { writeAhead } from "../../conversations/opening/writeAhead.ts";
 import { announce } from "../../runtime/announce.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { shownGroupId } from "../group/groupState.ts";
@@ -39,7 +39,7 @@ export function createReturnHandlers(app: AppRuntime): ReturnHandlers {
       const chat = findDirectChat(app, userId);
       const opened = await (chat
         ? opening.openListConversation(chat.id)
-        : writeAheadUnseen(app, opening.openDirectChat(userId)));
+        : writeAhead(app, opening.openDirectChat(userId)));
       if (opened && origin.sourceConversationId && origin.sourceConversationId !== openId()) {
         ways.set({ dmReturnContext: { ...origin, dmConversationId: openId() } });
       }

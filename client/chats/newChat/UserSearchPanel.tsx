@@ -3,7 +3,7 @@ import { userAvatarSrc } from "../../conversations/display/conversationAvatars.t
 import { queryMatcher } from "../../conversations/display/layoutTolerantQuery.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { conversationList } from "../../conversations/list/conversationList.ts";
-import { openAndWriteAhead } from "../../conversations/opening/writeAhead.ts";
+import { openAndWriteAhead, writeAhead } from "../../conversations/opening/writeAhead.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { mergeUserLists, contactListName } from "../../core/userSearch/userLists.ts";
 import { UserSearchStatus } from "../../core/userSearch/UserSearchStatus.tsx";
@@ -29,7 +29,7 @@ export function UserSearchPanel() {
     matches([display_name, first_name, last_name].join(" ")),
   );
   const people = mergeUserLists(known, search.results, idOf, (user) => user);
-  const open = (user: FoundUser) => busy || void app.do.opening.openDirectChat(user.user_id);
+  const open = (user: FoundUser) => busy || void writeAhead(app, app.do.opening.openDirectChat(user.user_id));
 
   function openOnlyMatch(event: KeyboardEvent<HTMLInputElement>) {
     const [only, second] = people;

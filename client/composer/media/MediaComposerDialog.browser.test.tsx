@@ -31,7 +31,15 @@ async function photo(name: string): Promise<File> {
 
 async function mount(initial: File[], firstButton = "Обрезать") {
   const host = { onSend: vi.fn<(files: File[]) => void>(), onClose: vi.fn() };
-  const draft = { caption: () => null, onTyping() {}, intake: null, onAdd() {}, onDiscard() {}, onPreparing() {} };
+  const draft = {
+    caption: () => null,
+    onTyping() {},
+    intake: null,
+    onAdd() {},
+    onDiscard() {},
+    onPreparing() {},
+    onEarlyEnter() {},
+  };
   function Host() {
     const [files, setFiles] = useState(initial);
     return <MediaComposerDialog files={files} title="Чат" draft={draft} onChange={setFiles} {...host} />;

@@ -41,6 +41,8 @@ interface DraftHost {
   onDiscard(): void;
   /** The user has sent it, and the caption is as it is meant. The photos still have to be made ready. */
   onPreparing(): void;
+  /** An Enter that comes before they are. */
+  onEarlyEnter(): void;
 }
 
 interface MediaComposerDialogProps extends AlbumHost {
@@ -88,6 +90,7 @@ export function MediaComposerDialog(props: MediaComposerDialogProps) {
   const heading = work ? toolTitles[work.tool] : draft ? `Отправить ${kind}` : "Изменить фото";
 
   function send() {
+    if (working) draft?.onEarlyEnter();
     if (!canSend || work) return;
     draft?.onPreparing();
     void album.send();

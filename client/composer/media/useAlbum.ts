@@ -24,6 +24,7 @@ export interface AlbumHost {
   /** Never empty. Pictures carry their edit record. */
   files: readonly File[];
   onChange(files: File[]): void;
+  /** Made ready. What has joined the host's files meanwhile is not among them. */
   onSend(files: File[]): unknown;
   /** Resolves once they are on the device: what was paid for must outlive a reload. */
   onPersistFiles?(files: File[]): Promise<void>;
@@ -104,9 +105,8 @@ export function useAlbum(host: AlbumHost): Album {
       }
     }
     const now = latest.current;
-    if (now?.files.length === files.length && now.files.every((file, index) => file === files[index])) {
-      await now[handOver](rendered);
-    }
+    const isWhole = handOver === "onSend" || now?.files.length === files.length;
+    if (now && isWhole && files.every((file, index) => file === now.files[index])) await now[handOver](rendered);
   }
 
   async function applyPhotoEdit(photo: File, action: EditHistoryAction) {

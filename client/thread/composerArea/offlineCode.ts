@@ -1,11 +1,12 @@
 /**
- * Whoever loses the network can still attach a file or record a voice note, and sees what has gone wrong. The search's
- * field is there at once, or the first letters typed for it would go into the composer. What keeps presses from going
- * astray comes along.
+ * Whoever loses the network can still attach a file or record a voice note, and sees what has gone wrong. And what must
+ * be quick is there at once: the search's field, what catches the first words for a chat that is still to open, and what
+ * keeps presses from going astray.
  */
 export async function loadOfflineCode(): Promise<void> {
   await Promise.all([
     import("../body/keepAim.ts").then(({ keepAim }) => keepAim()),
+    import("../../chats/contact/returnHandlers.ts"),
     import("../../chats/list/NoChats.tsx"),
     import("./AttachmentMenu.tsx"),
     import("./ComposerNotices.tsx"),
@@ -16,6 +17,7 @@ export async function loadOfflineCode(): Promise<void> {
     import("./files/acceptFiles.ts"),
     import("./files/DraftMediaComposer.tsx"),
     import("../../composer/voice/RecordingDock.tsx"),
+    import("../../conversations/discussions/discussionHandlers.ts"),
     import("../../conversations/drafts/attachmentRecords.ts"),
     import("../../conversations/drafts/draftMediaHandlers.ts"),
     import("../../conversations/drafts/lostEdits.ts"),

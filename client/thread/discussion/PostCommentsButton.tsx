@@ -1,5 +1,5 @@
 import { useId } from "react";
-import { writeAheadUnseen } from "../../conversations/opening/writeAhead.ts";
+import { writeAhead } from "../../conversations/opening/writeAhead.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { personPhotoSrc } from "../../core/media/personPhoto.ts";
 import { ChatGlyph, ChevronRightGlyph } from "../../look/icons/glyphs.ts";
@@ -17,7 +17,7 @@ export function PostCommentsButton({ message, setting }: ContentProps) {
 
   function open() {
     const post = { parentChannelId: message.conversation_id, sourcePostId: message.id };
-    void writeAheadUnseen(app, app.do.discussions.openDiscussion(post, app.do.navigation.beginNavigationIntent()));
+    void writeAhead(app, app.do.discussions.openDiscussion(post, app.do.navigation.beginNavigationIntent()));
   }
 
   return (

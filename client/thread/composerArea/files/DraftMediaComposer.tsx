@@ -3,7 +3,7 @@ import { aiContextOf } from "../../../composer/ai/aiContext.ts";
 import { MediaComposerDialog } from "../../../composer/media/MediaComposerDialog.tsx";
 import { composerContent, composerField, composerState } from "../../../conversations/drafts/composerState.ts";
 import { buildReplyPreview } from "../../../conversations/messages/optimisticMessages.ts";
-import { type ComposerSnapshot, EMPTY_SNAPSHOT } from "../../../core/messageText/composerSnapshot.ts";
+import type { ComposerSnapshot } from "../../../core/messageText/composerSnapshot.ts";
 import { isTouchedPhone } from "../../../frame/layout/layoutState.ts";
 import { Banner } from "../../../look/status/Banner.tsx";
 import { useApp, useSlice } from "../../../runtime/context.ts";
@@ -35,19 +35,23 @@ export function DraftMediaComposer({ facts, files, onSend, onClose }: DraftMedia
   useLayoutEffect(() => {
     if (!isTouched) focusCaption();
   }, [isTouched]);
-  const meant = useRef(EMPTY_SNAPSHOT);
+  const meant = useRef<ComposerSnapshot>(null);
 
-  /** Photos take their time. What one has typed on meanwhile is the next message. */
+  /** Photos take their time. What one has typed on or added meanwhile is the next message. */
   function send(prepared: File[]) {
     const { snapshot } = app.resource(composerContent);
-    const next = typedBehind(meant.current, snapshot);
+    const caption = meant.current ?? snapshot;
+    const next = typedBehind(caption, snapshot);
+    const nextFiles = files.slice(prepared.length);
     setComposerFiles(prepared);
-    if (!next) return onSend();
-    setComposerText(meant.current.body, meant.current.mentions);
+    if (next) setComposerText(caption.body, caption.mentions);
     onSend();
     const isSent = app.slice(composerState).get().composerFiles.length === 0;
-    const { body, mentions } = isSent ? next : snapshot;
-    setComposerText(body, mentions);
+    if (next) {
+      const { body, mentions } = isSent ? next : snapshot;
+      setComposerText(body, mentions);
+    }
+    if (nextFiles.length > 0) setComposerFiles(isSent ? nextFiles : [...prepared, ...nextFiles]);
   }
 
   return (
@@ -72,6 +76,11 @@ export function DraftMediaComposer({ facts, files, onSend, onClose }: DraftMedia
         onPreparing() {
           meant.current = app.resource(composerContent).snapshot;
           if (!isTouched) app.resource(composerField).current?.focus("end");
+        },
+        onEarlyEnter() {
+          // Or the words that are typed next would run into these.
+          const isNext = meant.current && typedBehind(meant.current, app.resource(composerContent).snapshot);
+          if (isNext) app.resource(composerField).current?.insertText("\n");
         },
       }}
       aiContext={aiContextOf(app, conversationId)}
