@@ -200,9 +200,7 @@ test("an uploaded cover gives way only to a picture that was really made, and no
   const { page } = await openPerson(PEOPLE.pavel);
   await openCoverTab(page);
   const coverWidth = () =>
-    expect.poll(() => page.getByAltText("Обложка поста").evaluate((image: HTMLImageElement) => image.naturalWidth), {
-      timeout: 10_000,
-    });
+    expect.poll(() => page.getByAltText("Обложка поста").evaluate((image: HTMLImageElement) => image.naturalWidth));
   const picker = page.locator(".aiEditor input[type=file]");
   await picker.setInputFiles({ ...photo("Кот.gif"), mimeType: "image/gif" });
   await page.getByText("Выберите PNG, JPEG или WebP до 20 МБ.").waitFor();

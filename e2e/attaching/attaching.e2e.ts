@@ -25,7 +25,7 @@ test("an edited album survives a reload and is sent; later one of its pictures i
   await openChat(page, DIRECT.title);
   await page.keyboard.type("Кадры");
   const heic = { name: "Зима.HEIC", mimeType: "", buffer: readFileSync(HEIC) };
-  await pick(page, "Изображение", [photo("Рассвет.jpeg", 200, 3000, 2000), heic]);
+  await pick(page, "Изображение", [photo("Рассвет.jpeg"), heic]);
   // At once, while the editor is still on its way.
   await page.keyboard.type(" для слайда");
   await named(page, "Обрезать").click();
@@ -46,11 +46,13 @@ test("an edited album survives a reload and is sent; later one of its pictures i
   await named(page, "Просмотреть и изменить фото").click();
   await named(page, "Отменить правку").click();
   await page.getByRole("button", { name: "Повторить правку", disabled: false }).waitFor();
+  // A busy machine needs long to read the second one again.
+  await page.locator(".albumFrame img").nth(1).waitFor();
   await named(page, "Отправить · 2").click();
   // While the photos are still being made ready.
   await page.keyboard.insertText("Успеваем?");
   await page.locator("dialog").waitFor({ state: "detached" });
-  const square = { name: "Рассвет.jpg", kind: "image", width: 2000, height: 2000 };
+  const square = { name: "Рассвет.jpg", kind: "image", width: 800, height: 800 };
   await lastMessage(server).toMatchObject({ body: "Кадры для слайда", attachments: [square, { name: "Зима.jpg" }] });
   await fieldText(page).toBe("Успеваем?");
   await field(page).fill("");
@@ -67,7 +69,7 @@ test("an edited album survives a reload and is sent; later one of its pictures i
   }
   await expect.poll(() => page.locator(".trayEntry").first().getAttribute("title")).toBe("Рассвет.jpg");
   await named(page, "Сохранить изменения").click();
-  await lastMessage(server).toMatchObject({ attachments: [{ ...square, height: 1125 }, { name: "Зима.jpg" }] });
+  await lastMessage(server).toMatchObject({ attachments: [{ ...square, height: 450 }, { name: "Зима.jpg" }] });
 });
 
 test("what is added and written while a photo is made ready is the next message", async ({ server, openPerson }) => {

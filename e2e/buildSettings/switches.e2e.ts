@@ -86,6 +86,8 @@ test("a voice note plays on in another chat", async ({ openPerson }) => {
   const time = () =>
     page.locator("audio").evaluate((audio: HTMLAudioElement) => !audio.paused && audio.currentTime > 0);
   await expect.poll(time).toBe(true);
+  // It is over in four seconds, in which a busy machine may not get to the other chat.
+  await page.locator("audio").evaluate((audio: HTMLAudioElement) => void (audio.loop = true));
   await page.locator(".chatRow").first().click();
   await page.getByText("Слушать голосовое сообщение").first().waitFor({ state: "detached" });
   expect(await time()).toBe(true);

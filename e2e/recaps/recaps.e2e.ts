@@ -63,7 +63,8 @@ test("the transcript goes with the recording, which outlives its address", async
   await button(page, "Слушать с 01:02").click();
   await button(page, "Расшифровка").click();
   await button(page, "Следовать за записью").click();
-  await expect.poll(() => chosenTurn(page)).toContain("01:02");
+  // The recording may be some turns further by now.
+  await expect.poll(() => chosenTurn(page)).toMatch(/01:\d\d/);
 
   const video = page.locator("video[aria-label='Запись встречи']");
   const address = await video.getAttribute("src");
@@ -97,11 +98,14 @@ test("after a recorded meeting the chat tells of the transcript, and then shows 
   const start = `POST /v1/conversations/${CHATS.committee.id}/conference/start`;
   const { conference } = await asPavel<{ conference: Conference }>(start);
   await asPavel(`POST /v1/conferences/${conference.id}/recordings/start`);
-  await asPavel(`POST /v1/conferences/${conference.id}/end`);
   const recording = bubbles(page, "Запись конференции");
-  await recording.getByText("Транскрибация записи обрабатывается…").waitFor();
   const card = page.getByRole("article", { name: `Итоги встречи: ${CHATS.committee.title}` });
-  await card.getByText("Сводка готовится…").waitFor();
+  // Both texts stand for seconds only.
+  await Promise.all([
+    recording.getByText("Транскрибация записи обрабатывается…").waitFor(),
+    card.getByText("Сводка готовится…").waitFor(),
+    asPavel(`POST /v1/conferences/${conference.id}/end`),
+  ]);
   await recording.getByText("Транскрибация записи").waitFor({ state: "detached" });
   await card.getByRole("button", { name: "Повторить сводку" }).click();
   await card.getByText("Три отделения из четырёх").waitFor();

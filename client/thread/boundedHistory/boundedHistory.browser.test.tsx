@@ -11,7 +11,7 @@ test("rows far from the screen go and come back, and what is on screen never mov
   const words = (count: number) => "слово ".repeat(1 + count).trim();
   const loaded = messages(1, 400).map((each, index) => ({ ...each, body: words((index * 37) % 90) }));
   const thread = await mountThread({ messages: loaded, initialScrollTarget: LANDING });
-  thread.row("m300")?.scrollIntoView();
+  await thread.find("m300");
   await expect.poll(thread.rowCount).toBeLessThan(150);
 
   for (let turn = 0; turn < 25; turn++) {
@@ -38,8 +38,10 @@ test("a selection outlives its first row, and its copy has the text of all of th
   const textOf = (id: string) => thread.row(id)?.querySelector("[data-selection-text]")?.firstChild ?? document.body;
   const deepText = (id: string) => document.createTreeWalker(textOf(id), NodeFilter.SHOW_TEXT).nextNode() ?? textOf(id);
   await expect.poll(() => thread.row("m3")).not.toBeNull();
+  // On a slow machine its row is gone by now.
+  await thread.set({ focusMessageAnchorId: "m200" });
   getSelection()?.setBaseAndExtent(deepText("m3"), 4, deepText("m200"), 4);
-  thread.row("m290")?.scrollIntoView();
+  await thread.wheel(10_000);
   await expect.poll(() => thread.row("m60")).toBeNull();
   document.dispatchEvent(new ClipboardEvent("copy", { cancelable: true }));
   const copied = await (await write.mock.calls[0]?.[0][0]?.getType("text/plain"))?.text();

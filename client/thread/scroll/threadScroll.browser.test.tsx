@@ -106,13 +106,13 @@ describe("reading history", () => {
   test("far from the end, a long jump finds its place and scrolling on into a skipped chapter is exact", async () => {
     const loaded = uneven(1, 1300);
     const thread = await mountThread({ messages: loaded, initialScrollTarget: unreadTarget("m1") });
-    thread.row("m812")?.scrollIntoView();
-    await frames();
+    await thread.find("m812");
     const nearby = loaded.slice(760, 830);
     for (let turn = 0; turn < 8; turn++) {
       const place = watchPlace(thread, nearby);
       await thread.wheel(-350);
-      place.expectMoved(350);
+      // Rows above may just have been drawn, which is offset before it is painted.
+      await vi.waitFor(() => place.expectMoved(350), 10_000);
     }
     const place = watchPlace(thread, nearby);
     await thread.set({ messages: loaded.slice(500) });

@@ -94,6 +94,12 @@ export async function mountThread(first: Partial<Inputs>) {
       flushSync(() => inputs.setState(change));
       await frames();
     },
+    /** As find in page does. Without the anchor, a row far from the screen may be gone by now. */
+    async find(id: string) {
+      await this.set({ focusMessageAnchorId: id });
+      findRow(body(), id)?.scrollIntoView();
+      await frames();
+    },
     async wheel(deltaY: number) {
       body().dispatchEvent(new WheelEvent("wheel", { deltaY }));
       body().scrollTop += deltaY;
