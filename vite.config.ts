@@ -36,7 +36,9 @@ export default defineConfig({
     modulePreload: false,
     rolldownOptions: {
       output: {
-        // Every start loads the names of all files, and hashes cannot be compressed. No shorter ones are allowed for chunks.
+        // Every start loads the names of all files, and hashes hardly compress: the fewer different signs the better. No
+        // shorter ones are allowed for chunks.
+        hashCharacters: "hex",
         chunkFileNames: "assets/[name]-[hash:7].js",
         assetFileNames: "assets/[name]-[hash:6][extname]",
       },
