@@ -6,7 +6,7 @@ import { QUEUES } from "../../platform/messenger/resources/clientService/sampleQ
 import { PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { BANK_SPACE_ID } from "../../platform/messenger/sample/groupScripts.ts";
 import { test } from "../harness/fixtures.ts";
-import { chooseFromMenu, spacePage } from "../spaces/spacePages.ts";
+import { chooseFromMenu, spacePage, spaceTab } from "../spaces/spacePages.ts";
 import { button, editRow, list, showContactCentre } from "./centrePages.ts";
 
 const QUEUE_WRITE = "PATCH /v1/client-service/spaces/:id/queues/:folder";
@@ -93,7 +93,17 @@ test("a connection gets its token once, and a web chat says what is wrong before
   await editRow(page, "Действия подключения Чат приложения");
   await button(page, "Ротировать API-токен").waitFor();
   expect(await token.count()).toBe(0);
-  await button(page, "Отмена").click();
+
+  // Whoever has left before the new one comes hears of it, and finds it in the form.
+  const answers = server.faults.hold("POST /v1/spaces/:id/bridges/:bridge/rotate-token");
+  await button(page, "Ротировать API-токен").click();
+  const answer = await answers.next();
+  await spaceTab(page, "Группы").click();
+  answer.release();
+  await page.getByText("Новый API-токен подключения «Чат приложения» ждёт в его форме").waitFor();
+  await spaceTab(page, "Контакт-центр").click();
+  await token.waitFor();
+  await button(page, "Закрыть").click();
 
   await editRow(page, "Действия подключения Сайт банка");
   await page.getByRole("textbox", { name: "Разрешенные origins" }).fill("https://severbank.example/chat");

@@ -1,7 +1,7 @@
-import { useState } from "react";
 import { apiListBridges, apiRotateBridgeToken, apiUploadBridgePhoto } from "../../core/endpoints/serviceBridges.ts";
 import { normalizeProfilePhoto } from "../../core/media/profilePhoto.ts";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
+import { useIsShown } from "../../frame/forms/useIsShown.ts";
 import { useTellFailure } from "../../frame/forms/useTellFailure.ts";
 import { savedMeanwhile } from "../../frame/forms/savedMeanwhileRules.ts";
 import { useTyped } from "../../frame/forms/useTyped.ts";
@@ -16,6 +16,7 @@ import { currentPick } from "../contactCentre/folderPickRules.ts";
 import { changeQueues, useFolderMaker } from "../contactCentre/queueRequests.ts";
 import type { WebChatForm } from "../webChat/webChatConfigRules.ts";
 import { bridgeFormOf, bridgeSettings, validateBridgeForm, type BridgeForm } from "./bridgeFormRules.ts";
+import { bridgeKindLabel } from "./bridgeTexts.ts";
 import { storeBridge } from "./storeBridge.ts";
 
 export interface BridgeEditorProps {
@@ -34,12 +35,15 @@ interface TypedBridge extends Omit<BridgeForm, "webChat"> {
 interface Making {
   /** As the server answered last: a save may make the connection, and fail at a later step. */
   readonly made: ServiceBridge;
+  /** In memory until the form is closed, and nowhere else: it may come when its page has been left. */
+  readonly apiToken: string;
 }
 
 export function useBridgeForm({ centre, bridges, opened, onClose }: BridgeEditorProps) {
   const { folders, queues, reload } = centre;
   const { spaceId } = centre.facts;
   const app = useApp();
+  const { account } = app;
   const formName = `bridge:${spaceId}:${opened?.id ?? ""}`;
   const listed = (one = opened) => bridges.data?.find(({ id }) => id === one?.id) ?? one;
   const record: Partial<BridgeForm> = opened ? bridgeFormOf(listed(), queues) : {};
@@ -49,10 +53,10 @@ export function useBridgeForm({ centre, bridges, opened, onClose }: BridgeEditor
   const { pendingLogo = null, ...touched } = draft.typed;
   const saving = useFormRequest("Не удалось сохранить подключение", draft);
   const upload = useFormRequest("Не удалось загрузить картинку webchat", useTellFailure());
-  const rotation = useFormRequest("Не удалось ротировать API-токен", useTellFailure());
+  const rotation = useFormRequest("Не удалось ротировать API-токен", making);
   const makeFolder = useFolderMaker(spaceId);
-  // Held by this view while it shows, and nowhere else.
-  const [apiToken, setApiToken] = useState("");
+  const { apiToken = "" } = making.typed;
+  const isShown = useIsShown();
   const bridge = listed(making.typed.made);
   const stored = bridgeFormOf(bridge, queues);
   const form: BridgeForm = { ...stored, ...touched, webChat: { ...stored.webChat, ...webChat.typed } };
@@ -76,6 +80,15 @@ export function useBridgeForm({ centre, bridges, opened, onClose }: BridgeEditor
       held.some(({ id }) => id === saved.id)
         ? held.map((one) => (one.id === saved.id ? saved : one))
         : [...held, saved],
+    );
+  }
+
+  function showToken({ api_token, bridge: { title, provider } }: BridgeRecord) {
+    making.type({ apiToken: api_token });
+    if (!api_token || provider !== "crafttalk" || isShown() || account?.signal.aborted) return;
+    const name = title || bridgeKindLabel(provider);
+    app.do.status.setNotice(
+      `Новый API-токен подключения «${name}» ждёт в его форме. Скопируйте его, пока приложение открыто.`,
     );
   }
 
@@ -128,7 +141,7 @@ export function useBridgeForm({ centre, bridges, opened, onClose }: BridgeEditor
     const settings = bridgeSettings(wanted, madeQueue.id);
     const unanswered = unansweredOf(app, formName);
     const saved = await storeBridge(token, spaceId, { bridge, provider: form.provider, settings }, unanswered);
-    if (saved.api_token) setApiToken(saved.api_token);
+    if (saved.api_token) showToken(saved);
     list(saved.bridge);
     if (pendingLogo) await uploadLogo(token, saved.bridge.id, pendingLogo);
     return saved;
@@ -141,11 +154,11 @@ export function useBridgeForm({ centre, bridges, opened, onClose }: BridgeEditor
       try {
         const answer = await saveBridge(token);
         if (!answer) return;
-        const { api_token, bridge: saved } = answer;
-        if (!api_token) return close();
+        const { api_token: apiToken, bridge: saved } = answer;
+        if (!apiToken) return close();
         // A token that has just come is shown before the form goes.
         forget();
-        making.type({ made: saved });
+        making.type({ made: saved, apiToken });
       } finally {
         void reload();
         void bridges.reload();
@@ -158,7 +171,7 @@ export function useBridgeForm({ centre, bridges, opened, onClose }: BridgeEditor
     if (!token || !bridge) return;
     void rotation.run(async () => {
       const answer = await apiRotateBridgeToken(token, spaceId, bridge.id);
-      setApiToken(answer.api_token ?? "");
+      showToken(answer);
       list(answer.bridge);
     });
   }

@@ -1,9 +1,10 @@
-import { useEffect, useRef, useState } from "react";
+import { useRef, useState } from "react";
 import { planFormName } from "../../calls/state/conferences/keepPlanChanges.ts";
 import { planningErrorText } from "../../calls/state/conferences/planningTexts.ts";
 import { beginEntry, type Entry } from "../../calls/state/interruption.ts";
 import { ApiRequestError } from "../../core/requests/ApiRequestError.ts";
 import { secureUuid } from "../../core/requests/secureUuid.ts";
+import { useIsShown } from "../../frame/forms/useIsShown.ts";
 import { useTyped } from "../../frame/forms/useTyped.ts";
 import { countOf } from "../../look/plural.ts";
 import type { Conference } from "../../records/conference.ts";
@@ -53,11 +54,7 @@ export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference
   const tell = (text: string) => sending.keepRequest({ saving: false, error: text, code: "" });
   const [inviteeError, setInviteeError] = useState("");
   const inviteeField = useRef<HTMLInputElement>(null);
-  const isShown = useRef(true);
-  useEffect(() => {
-    isShown.current = true;
-    return () => void (isShown.current = false);
-  }, []);
+  const isShown = useIsShown();
 
   const reading = readPlan(fields, setup);
   const { capabilities } = reading.offers;
@@ -132,7 +129,7 @@ export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference
       const { conference } = await sendPlanSave(login.accessToken, save);
       forget();
       // A meeting that has begun has its organiser in it, wherever they are by now.
-      if (login.isCurrent() && (isShown.current || !setup.edited)) onSaved(conference, entry);
+      if (login.isCurrent() && (isShown() || !setup.edited)) onSaved(conference, entry);
     } catch (failure) {
       const status = failure instanceof ApiRequestError ? failure.status : 0;
       const isRefused = status > 0 && status < 500;

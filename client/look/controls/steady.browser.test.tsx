@@ -35,3 +35,24 @@ test.each([
   await button.click();
   expect(press.mock.calls.flat()).toEqual([...others, changed]);
 });
+
+test("in a long list, a row that has moved takes no press yet, and one that scrolls into view does", async () => {
+  press.mockClear();
+  const rows = (...places: [string, number][]) => (
+    <ul>
+      {places.map(([name, place]) => (
+        <li key={name} aria-posinset={place}>
+          <button ref={steady} type="button" onClick={() => press(name)}>
+            {name}
+          </button>
+        </li>
+      ))}
+    </ul>
+  );
+  const { rerender } = await render(rows(["a", 1], ["b", 2], ["c", 3]));
+  const letGo = stayHeld();
+  await rerender(rows(["b", 1], ["c", 3], ["d", 4]));
+  for (const name of ["b", "c", "d"]) await page.getByRole("button", { name }).click({ force: true });
+  expect(press.mock.calls.flat()).toEqual(["c", "d"]);
+  letGo();
+});

@@ -11,16 +11,19 @@ export function holdPresses(place: Element | null): void {
 
 /**
  * A ref for a button that others change too, or for what holds such buttons: one that has just taken another meaning
- * takes no press yet, nor does any once the rows around it have moved.
+ * takes no press yet, nor does any once the rows around it have moved, or its own in a long list.
  */
 export function steady(place: Element | null) {
   if (!place) return undefined;
+  const row = place.closest("[aria-posinset]");
   const changes = new MutationObserver((records) => {
     for (const { type, target } of records) {
       const button = (target instanceof Element ? target : target.parentElement)?.closest("button");
-      if (button || type === "childList") holdPresses(button ?? place);
+      if (button || type === "childList" || target === row) holdPresses(button ?? place);
     }
   });
   changes.observe(place, { subtree: true, childList: true, characterData: true, attributeFilter: ["aria-label"] });
+  // Scrolling leaves it as it is.
+  if (row) changes.observe(row, { attributeFilter: ["aria-posinset"] });
   return () => changes.disconnect();
 }

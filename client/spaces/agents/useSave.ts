@@ -1,7 +1,7 @@
-import { useEffect, useRef } from "react";
 import { useFormRequest, type KeptRequest } from "../../core/requests/useFormRequest.ts";
 import { useApp } from "../../runtime/context.ts";
 import { savedMeanwhile } from "../../frame/forms/savedMeanwhileRules.ts";
+import { useIsShown } from "../../frame/forms/useIsShown.ts";
 import { currentLogin } from "../../session/login.ts";
 import { loadSpaceAgentsSection } from "./agentLoading.ts";
 
@@ -42,11 +42,7 @@ export function useSave(spaceId: string, form: KeptRequest & { forget(): void })
   const app = useApp();
   const { saving, error, code, run } = useFormRequest("Не удалось сохранить", form);
   const refusedField = REFUSED_FIELDS.get(code);
-  const isShown = useRef(false);
-  useEffect(() => {
-    isShown.current = true;
-    return () => void (isShown.current = false);
-  }, []);
+  const isShown = useIsShown();
 
   function save<Fields extends object, Answer>(wanted: Save<Fields, Answer>): void {
     const { savedText, failureText, staleText, onSaved } = wanted;
@@ -57,7 +53,7 @@ export function useSave(spaceId: string, form: KeptRequest & { forget(): void })
       status.setErrorText("");
       const sent = await send(login.accessToken, wanted);
       if (!sent) {
-        if (!isShown.current && login.isCurrent()) status.setErrorText(`${failureText}. ${OVERTAKEN}`);
+        if (!isShown() && login.isCurrent()) status.setErrorText(`${failureText}. ${OVERTAKEN}`);
         return loadSpaceAgentsSection(app, spaceId);
       }
       // From here on it is saved: calling it a failure would invite a second copy.
@@ -79,7 +75,7 @@ export function useSave(spaceId: string, form: KeptRequest & { forget(): void })
     /** For the row of that field. */
     refusalAt: (field: string) => (field === refusedField ? { error, ref: takeFocus } : {}),
     save,
-    isShown: () => isShown.current,
+    isShown,
   };
 }
 

@@ -90,9 +90,8 @@ function followEnd(app: AppRuntime, conference: Conference, held: Conference) {
   }
   const title = `«${conferenceTitle(conference)}»`;
   if (isOver) {
-    const isKept = conference.status === "cancelled" && keepPlanChanges(app, conference);
-    const rest = isKept ? ". Ваши изменения ждут в форме новой конференции." : "";
-    if (isOut || isPageOver || hasAsked || isKept) tellOfEnd(app, conference, rest);
+    const kept = conference.status === "cancelled" && keepPlanChanges(app, conference);
+    if (isOut || isPageOver || hasAsked || kept) tellOfEnd(app, conference, kept ? `. ${kept}` : "");
   } else if (isOut) {
     // Most often after a long loss of the connection. Without a word it would look as if the others had hung up.
     // While the shell is busy, the user is on the way into another conversation.

@@ -3,6 +3,7 @@ import { PEOPLE } from "../../../../platform/messenger/sample/facts.ts";
 import { BANK_SPACE_ID } from "../../../../platform/messenger/sample/groupScripts.ts";
 import { until } from "../../../conversations/testing/runningClient.ts";
 import { apiJoinConference } from "../../../core/endpoints/conferences.ts";
+import { typedKey } from "../../../core/storage/webStorage.ts";
 import { keptForms } from "../../../frame/forms/useTyped.ts";
 import type { Conference } from "../../../records/conference.ts";
 import { currentLogin } from "../../../session/login.ts";
@@ -280,22 +281,37 @@ test("a meeting that begins while the user answers a call waits for the end of t
   await until(() => active()?.id === id);
 });
 
-test("what was being changed in a plan that somebody else cancels begins the next one", async () => {
+test("what was being changed in a plan that somebody else cancels begins the next one, or joins the one begun", async () => {
   const { app, server, notice } = await withConferences();
-  const { id } = await act(server, pavel, "POST /v1/conferences", {
-    title: "Смотр",
-    space_id: BANK_SPACE_ID,
-    planned_start_at: new Date(Date.now() + 3_600_000).toISOString(),
-  });
-  await app.do.conferences.openConferenceById(id);
   const { forms } = app.resource(keptForms);
-  forms.setState({ [planFormName(id)]: { typed: { description: "Повестка" }, base: {}, aside: {} } });
-  await act(server, pavel, `POST /v1/conferences/${id}/cancel`);
-  await until(() => notice() === "Встреча «Смотр» отменена. Ваши изменения ждут в форме новой конференции.");
+  async function cancelWhileChanging(title: string, typed: Record<string, unknown>) {
+    const { id } = await act(server, pavel, "POST /v1/conferences", {
+      title,
+      space_id: BANK_SPACE_ID,
+      planned_start_at: new Date(Date.now() + 3_600_000).toISOString(),
+    });
+    await app.do.conferences.openConferenceById(id);
+    forms.setState({ [planFormName(id)]: { typed, base: {}, aside: {} } });
+    await act(server, pavel, `POST /v1/conferences/${id}/cancel`);
+    await until(() => notice()?.startsWith(`Встреча «${title}» отменена. Ваши изменения`));
+    expect(forms.getState()[planFormName(id)]?.typed).toEqual({});
+    return forms.getState()[planFormName()]?.typed;
+  }
+
+  const begun = await cancelWhileChanging("Смотр", { description: "Повестка", password: "полярный день" });
+  expect(begun).toMatchObject({ title: "Смотр", description: "Повестка", startsNow: false });
+  expect(notice()).toContain("ждут в форме новой конференции");
   tellOfEnd(app, { title: "Смотр", status: "cancelled" });
   expect(notice()).toContain("ждут");
-  expect(forms.getState()).toMatchObject({
-    [planFormName(id)]: { typed: {} },
-    [planFormName()]: { typed: { title: "Смотр", description: "Повестка", startsNow: false } },
+
+  const joined = await cancelWhileChanging("Отчёт", { title: "Отчёт за год", emails: ["a@bank.example"] });
+  expect(joined).toEqual({
+    ...begun,
+    description: "Повестка\n\nОтчёт за год\na@bank.example",
+    idempotencyKey: "",
   });
+  expect(notice()).toContain("дописаны в описание новой конференции");
+  const stored = localStorage.getItem(typedKey(pavel.id, `form:${planFormName()}`));
+  expect(stored).toContain("Отчёт за год");
+  expect(stored).not.toContain("полярный день");
 });

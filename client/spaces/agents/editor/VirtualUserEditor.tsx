@@ -95,8 +95,9 @@ function AgentEditor({ facts, agents, edited: agent, onBack }: EditorProps<Virtu
 
   function showConnection(made: TelegramBotConnection) {
     if (isShown()) return setConnection(made);
+    const loss = agent ? " Прежний больше не работает." : "";
     app.do.status.setErrorText(
-      `Токен бота «${heading}» не показан: его страница уже закрыта. Откройте бота и нажмите «Заменить токен».`,
+      `Токен бота «${heading}» не показан: его страница уже закрыта.${loss} Откройте бота и нажмите «Заменить токен».`,
     );
   }
 
