@@ -35,7 +35,8 @@ test("a reader's view counts; she comments with a file and comes back to the ver
   const answers = server.faults.hold("POST /v1/conversations/:id/messages/:message/discussion", { times: 1 });
   await post.getByRole("button", { name: "Комментировать" }).click();
   const opening = await answers.next();
-  await page.keyboard.insertText("Смета ");
+  await write(page, "Смета");
+  await page.keyboard.insertText("уже ");
   opening.release();
   await postCard(page).getByText("Выпуск 15.").waitFor();
   const choosing = page.waitForEvent("filechooser");
@@ -48,14 +49,14 @@ test("a reader's view counts; she comments with a file and comes back to the ver
   await page.getByRole("tab", { name: "Каналы" }).click();
   await write(page, "готова");
   await expect
-    .poll(() => server.messages(DIGEST_CHANNEL.id).at(-16)?.comments?.messages[0]?.attachments)
-    .toHaveLength(1);
+    .poll(() => server.messages(DIGEST_CHANNEL.id).at(-16)?.comments?.messages[0])
+    .toMatchObject({ body: expect.stringMatching(/^Смета\s+уже готова$/), attachments: [{ name: "смета.txt" }] });
 
   await page.goBack();
   await post.getByRole("button", { name: "Комментарии · 1" }).waitFor();
   await expect.poll(top).toBe(before);
   await page.goForward();
-  await bubbles(page, "Смета готова").waitFor();
+  await bubbles(page, "уже готова").waitFor();
   await button(page, "Назад к публикации").click();
   await highlighted(page, "Выпуск 15.").waitFor();
   await expect.poll(top).toBe(before);

@@ -18,7 +18,9 @@ export function usePollBallot(message: Message) {
   const app = useApp();
   const { id, conversation_id: conversationId } = message;
   const { tellFailure } = useTellFailure();
-  const [ballot] = useState(() => createBallot(app, message, tellFailure));
+  // This account's: another tab may have brought the next one by the time the card goes.
+  const [left] = useState(() => app.resource(leftBallots));
+  const [ballot] = useState(() => createBallot(app, message, left.get(id), tellFailure));
 
   useEffect(() => {
     const shown = new AbortController();
@@ -31,9 +33,9 @@ export function usePollBallot(message: Message) {
     return () => {
       shown.abort();
       ballot.stop();
-      app.resource(leftBallots).set(id, ballot.store.getState());
+      left.set(id, ballot.store.getState());
     };
-  }, [app, ballot, id, conversationId]);
+  }, [app, ballot, left, id, conversationId]);
 
   return { ballot, ...useStore(ballot.store) };
 }
@@ -41,6 +43,7 @@ export function usePollBallot(message: Message) {
 function createBallot(
   app: AppRuntime,
   { id, conversation_id, poll }: Message,
+  left: BallotState | undefined,
   tellFailure: KeptRequest["tellFailure"],
 ): PollBallot {
   const token = () => currentLogin(app)?.accessToken ?? "";
@@ -54,7 +57,6 @@ function createBallot(
     close: () => apiClosePoll(token(), conversation_id, id),
     onChanged: (changed) => notifyPollsChanged(app, { poll_id: changed.id }),
   });
-  const left = app.resource(leftBallots).get(id);
   if (left?.poll && left.poll.revision >= (poll?.revision ?? 0)) {
     ballot.store.setState({ poll: left.poll, selection: left.selection });
   }

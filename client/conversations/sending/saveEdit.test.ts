@@ -42,7 +42,7 @@ test("an edit in which nothing was changed ends with the look into another chat,
 });
 
 test("an edit asks before it replaces what was saved in another tab, but not what was saved here", async () => {
-  const { app, bodies, type, save, saveElsewhere } = await editing();
+  const { app, server, bodies, type, save, saveElsewhere } = await editing();
   // Emptied first, as by whoever writes it anew.
   type("");
   type("Отсюда");
@@ -52,13 +52,18 @@ test("an edit asks before it replaces what was saved in another tab, but not wha
   await until(() => app.slice(statusLine).get().notice?.text.includes("изменилось"));
   expect(await save()).toEqual([true, "Отсюда"]);
 
-  app.do.drafts.editLastMessage();
-  type("Раз");
-  const saving = save();
-  app.do.drafts.editLastMessage();
-  await saving;
-  type("Два");
-  expect(await save()).toEqual([true, "Два"]);
+  const answer = server.faults.hold("PATCH /v1/conversations/:id/messages/:message", { times: 1 });
+  const correct = (body: string) => {
+    app.do.drafts.editLastMessage();
+    type(body);
+    return save();
+  };
+  void correct("Раз");
+  await until(() => bodies().includes("Раз"));
+  void correct("Два");
+  const last = correct("Три");
+  answer.remove();
+  expect(await last).toEqual([true, "Три"]);
 });
 
 test("an edit makes room for a quotation, which is the beginning of an answer", async () => {

@@ -11,8 +11,8 @@ import { sendingQueues } from "./delivery.ts";
 import { isRefusal } from "./outgoing.ts";
 import { pauseOfTyping, typingSignal } from "./typingSignal.ts";
 
-/** By message, the text that was saved from here last. */
-const savedBodies = new Map<string, string>();
+/** The texts that were saved from here, each behind its message's id: quick corrections arrive one after the other. */
+const savedHere = new Set<string>();
 
 export async function saveEdit(app: AppRuntime): Promise<boolean> {
   const { account } = app;
@@ -40,12 +40,12 @@ export async function saveEdit(app: AppRuntime): Promise<boolean> {
   if (input.body.trim() === "" && keepAttachmentIds.length + files.length === 0) return false;
   const content = app.resource(composerContent);
   const current = editOf(message)?.body;
-  if (![content.editedBody, savedBodies.get(message.id), input.body].includes(current)) {
+  if (![content.editedBody, input.body].includes(current) && !savedHere.has(message.id + current)) {
     content.editedBody = current;
     void app.do.lostEdits.explain("changed");
     return false;
   }
-  savedBodies.set(message.id, input.body);
+  savedHere.add(message.id + input.body);
 
   return saveCorrection(app, conversationId, message.id, async () => {
     const applyAnswer = app.do.messages.expectChangedMessage();
