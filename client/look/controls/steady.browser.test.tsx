@@ -10,9 +10,11 @@ const list = (...names: string[]) => (
     <ul ref={steady} onClick={(event) => event.stopPropagation()}>
       {names.map((name) => (
         <li key={name.slice(0, 1)}>
-          <button type="button" onClick={() => press(name)}>
-            {name}
-          </button>
+          {name.split("|").map((label, index) => (
+            <button key={index} type="button" onClick={() => press(label)}>
+              {label}
+            </button>
+          ))}
         </li>
       ))}
     </ul>
@@ -22,6 +24,7 @@ const list = (...names: string[]) => (
 test.each([
   ["a button that says something else now", ["a: снять", "b"], "a: снять", ["b"]],
   ["one that has moved up", ["b"], "b", []],
+  ["one that has just come into its row", ["a: взять", "b|c"], "c", ["a: взять"]],
 ])("%s takes no press yet, and lets none through", async (_, names, changed, others) => {
   press.mockClear();
   const { rerender } = await render(list("a: взять", "b"));

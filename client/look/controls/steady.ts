@@ -18,8 +18,10 @@ export function steady(place: Element | null) {
   const row = place.closest("[aria-posinset]");
   const changes = new MutationObserver((records) => {
     for (const { type, target } of records) {
-      const button = (target instanceof Element ? target : target.parentElement)?.closest("button");
-      if (button || type === "childList" || target === row) holdPresses(button ?? place);
+      const changed = target instanceof Element ? target : target.parentElement;
+      const button = target === row ? place : changed?.closest("button");
+      // What changes inside a row is no reason to hold those of the others.
+      if (changed && (button || type === "childList")) holdPresses(button ?? changed);
     }
   });
   changes.observe(place, { subtree: true, childList: true, characterData: true, attributeFilter: ["aria-label"] });

@@ -3,6 +3,7 @@ import { render } from "vitest-browser-react";
 import { keepAim } from "./keepAim.ts";
 
 const HEIGHT = 40;
+let drawn = 0;
 const chats = (...names: string[]) => (
   <div style={{ position: "fixed", top: 0 }}>
     {names.map((name) => (
@@ -10,10 +11,13 @@ const chats = (...names: string[]) => (
         key={name}
         type="button"
         className="chatRow"
-        style={{ display: "block", height: HEIGHT }}
+        style={{ display: "block", height: HEIGHT, padding: 0 }}
         onClick={() => press(name)}
       >
-        {name}
+        {/* What has come in is drawn anew inside the row. */}
+        <span key={++drawn} style={{ display: "block", height: HEIGHT }}>
+          {name}
+        </span>
       </button>
     ))}
   </div>
@@ -21,14 +25,15 @@ const chats = (...names: string[]) => (
 const press = vi.fn();
 
 /** By the mouse, at the middle of the second row. */
-function send(type: string, timeStamp = 5000) {
+function send(type: string, timeStamp = 5000, place = document.elementFromPoint(5, HEIGHT * 1.5)) {
   const event = new PointerEvent(type, { bubbles: true, cancelable: true, pointerType: "mouse" });
   Object.defineProperty(event, "timeStamp", { value: timeStamp });
-  document.elementFromPoint(5, HEIGHT * 1.5)?.dispatchEvent(event);
+  place?.dispatchEvent(event);
 }
 
 test.each([
   ["the chat that it was meant for", ["c", "a", "b"], 0, ["pointerover"], ["b"]],
+  ["the same chat, if that has stayed", ["a", "b", "c"], 0, [], ["b"]],
   ["none, if that has gone", ["a", "c"], 0, [], []],
   ["the one that one has had time to see", ["c", "a", "b"], 1000, ["pointerover"], ["a"]],
   ["the one to which one has scrolled", ["c", "a", "b"], 0, ["wheel"], ["a"]],
@@ -43,4 +48,15 @@ test.each([
   send("pointerdown", 5000 + later);
   send("click", 9000);
   expect(press.mock.calls.flat()).toEqual(opened);
+});
+
+test("rows that move while the button is down do not take the press away", async () => {
+  press.mockClear();
+  keepAim();
+  const { container, rerender } = await render(chats("a", "b", "c"));
+  for (const type of ["pointerover", "pointermove", "pointerdown"]) send(type);
+  await rerender(chats("c", "a", "b"));
+  // It began on one row and ended on another, so the browser reports what holds both.
+  send("click", 5100, container.firstElementChild);
+  expect(press.mock.calls.flat()).toEqual(["b"]);
 });

@@ -7,6 +7,7 @@ const MOVING = ".chatRow, [data-message-id] :is(button, a)";
 let aimed: Element | null = null;
 let shown: Element | null = null;
 let shownSince = 0;
+let pressed: Element | null = null;
 let pressedAt = 0;
 
 /**
@@ -22,8 +23,9 @@ export function keepAim(): void {
   for (const end of ["click", "contextmenu"] as const) addEventListener(end, redirect, { capture: true });
 }
 
+/** Not what is inside, which may be drawn anew before the press. */
 function aim({ target }: Event): void {
-  aimed = target instanceof Element ? target : null;
+  aimed = controlAt(target);
 }
 
 /** Browsers also report what has come under a pointer that rests. */
@@ -33,7 +35,8 @@ function show({ target, timeStamp }: Event): void {
   shown = control;
 }
 
-function press({ timeStamp }: Event): void {
+function press({ target, timeStamp }: Event): void {
+  pressed = controlAt(target);
   pressedAt = timeStamp;
 }
 
@@ -43,12 +46,12 @@ function forget(): void {
 
 function redirect(event: PointerEvent): void {
   const control = controlAt(event.target);
-  const meant = aimed;
-  if (!control || !meant || event.pointerType !== "mouse" || control === controlAt(meant)) return;
-  if (control === shown && pressedAt - shownSince > REACTION_MS) return;
+  if (!aimed || event.pointerType !== "mouse" || control === aimed) return;
+  // What has moved while the button was down leaves the click to the list around it.
+  if (control ? control === shown && pressedAt - shownSince > REACTION_MS : pressed !== aimed) return;
   event.preventDefault();
   event.stopPropagation();
-  meant.dispatchEvent(new PointerEvent(event.type, event));
+  aimed.dispatchEvent(new PointerEvent(event.type, event));
 }
 
 function controlAt(place: EventTarget | null): Element | null {
