@@ -261,8 +261,13 @@ test("the microphone opens only when it is meant to, and is freed when a recordi
 
   await named(page, "Записать голосовое").click();
   await page.getByRole("timer").filter({ hasNotText: "0:00" }).waitFor();
+  // Whoever writes on means the field.
+  await page.keyboard.type(" ok then");
+  await page.keyboard.press("Enter");
   await named(page, "Отмена").click();
   await isListening(page).toBe(false);
+  await fieldText(page).toBe("ok then");
+  await field(page).fill("");
   await named(page, "Записать голосовое").click();
   await isListening(page).toBe(true);
   server.revokeSessions(PEOPLE.pavel.id);

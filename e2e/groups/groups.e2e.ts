@@ -2,6 +2,7 @@ import type { Page } from "playwright";
 import { describe, expect } from "vitest";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { generatedChat } from "../../platform/messenger/sample/generated.ts";
+import { fieldText } from "../harness/chatPage.ts";
 import { test } from "../harness/fixtures.ts";
 import { button, row } from "../harness/screen.ts";
 import { create, menuItem, showGroupPage } from "./groupPages.ts";
@@ -12,7 +13,7 @@ const PIXEL = "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QD
 const header = (page: Page) => page.locator(".threadHeader");
 const member = (page: Page, name: string) => page.locator(".memberRow", { hasText: name });
 
-test("a chat is started by name, and by number after a wrong one", async ({ openPerson }) => {
+test("a chat is started by name, and by number after a wrong one", async ({ server, openPerson }) => {
   const { page } = await openPerson(pavel);
   const overlay = page.getByRole("dialog", { name: "Контакты" });
   await create(page, "Новый чат");
@@ -28,8 +29,13 @@ test("a chat is started by name, and by number after a wrong one", async ({ open
   await overlay.getByText("Совпадений: 0").waitFor();
   await page.keyboard.insertText(" 000-01-49");
   await page.keyboard.press("Enter");
+  const held = server.faults.hold("POST /v1/conversations/dm");
   await button(page, "Открыть диалог").click();
+  const opening = await held.next();
+  await page.keyboard.insertText("Добрый день");
+  opening.release();
   await header(page).getByText(olga.name).waitFor();
+  await fieldText(page).toBe("Добрый день");
 });
 
 test("a group is made of a found person and a list of numbers, with a photo, and deleted", async ({ openPerson }) => {

@@ -2,7 +2,7 @@ import { expect } from "vitest";
 import type { SpaceFolder } from "../../client/records/folder.ts";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { BANK_SPACE_ID } from "../../platform/messenger/sample/groupScripts.ts";
-import { chatRow, field } from "../harness/chatPage.ts";
+import { chatRow, field, fieldText } from "../harness/chatPage.ts";
 import { test } from "../harness/fixtures.ts";
 import { button, create, item, railFolder, showRetailFolder } from "./folderPages.ts";
 
@@ -58,6 +58,7 @@ test("a folder whose answer is lost is made once, gets a group, reaches a collea
 
 test("an agent put into a folder opens a colleague's own chat, and is taken out after a question", async ({
   openPerson,
+  server,
 }) => {
   const [{ page }, { page: olga }] = await Promise.all([openPerson(PEOPLE.pavel), openPerson(PEOPLE.olga)]);
   await showRetailFolder(page);
@@ -66,9 +67,14 @@ test("an agent put into a folder opens a colleague's own chat, and is taken out 
   await button(page, "Добавить").click();
 
   await showRetailFolder(olga);
+  const held = server.faults.hold("POST /v1/conversations/dm");
   await chatRow(olga, PEOPLE.vera.name).click();
-  await field(olga).fill("Вопрос про карту");
-  await field(olga).press("Enter");
+  const opening = await held.next();
+  await olga.keyboard.insertText("Вопрос про карту");
+  opening.release();
+  held.remove();
+  await fieldText(olga).toBe("Вопрос про карту");
+  await olga.keyboard.press("Enter");
   await chatRow(olga, PEOPLE.vera.name).getByText("Вопрос про карту").waitFor();
 
   await chatRow(page, PEOPLE.vera.name).click();

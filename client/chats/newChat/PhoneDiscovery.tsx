@@ -2,6 +2,7 @@ import { useState, type ChangeEvent, type FormEvent } from "react";
 import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { contactDisplayName } from "../../conversations/display/conversationTexts.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
+import { writeAhead } from "../../conversations/opening/writeAhead.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import { Button } from "../../look/controls/Button.tsx";
@@ -97,7 +98,7 @@ function DiscoveredUser({ user, forGroup }: { user: FoundUser; forGroup: boolean
             size="small"
             variant={forGroup ? "quiet" : undefined}
             disabled={busy}
-            onClick={() => void app.do.opening.openDirectChat(id)}
+            onClick={() => void writeAhead(app, app.do.opening.openDirectChat(id))}
           >
             Открыть диалог
           </Button>

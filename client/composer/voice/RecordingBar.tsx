@@ -1,4 +1,5 @@
-import { useEffect, useEffectEvent, useState } from "react";
+import { useEffect, useEffectEvent, useRef, useState, type KeyboardEvent } from "react";
+import { composerField } from "../../conversations/drafts/composerState.ts";
 import { fetchUploadCode } from "../../conversations/sending/fetchUploadCode.ts";
 import { formatElapsed } from "../../core/dates/durationTexts.ts";
 import { Button } from "../../look/controls/Button.tsx";
@@ -26,6 +27,8 @@ export function RecordingBar({ note, onSent, onFailure }: RecordingBarProps) {
   const [isNew] = useState(() => !findRecording(note));
   const [recorder, setRecorder] = useState(() => findRecording(note)?.recorder ?? null);
   const state = recorder?.state();
+  const bar = useRef<HTMLDivElement>(null);
+  const hasWritten = useRef(false);
   useTicks(recorder !== null);
   const fail = useEffectEvent((failure: unknown) => {
     closeVoiceNote(app, note);
@@ -44,6 +47,25 @@ export function RecordingBar({ note, onSent, onFailure }: RecordingBarProps) {
     return () => void (isShown = false);
   }, [app, note]);
 
+  useEffect(() => {
+    if (isNew) bar.current?.focus();
+  }, [isNew]);
+
+  /** Whoever writes on, and looks up only later, means the field that this covers, with the Enter too. */
+  function onKeyDown(event: KeyboardEvent) {
+    const { key, ctrlKey, metaKey, altKey } = event;
+    const isEnter = key === "Enter";
+    if (event.target !== bar.current || ctrlKey || metaKey || altKey || (key.length > 1 && !isEnter)) return;
+    event.preventDefault();
+    if (isEnter) {
+      // The key may still be down from the microphone button.
+      if (!event.repeat && !hasWritten.current) send();
+    } else if (key !== " " || hasWritten.current) {
+      hasWritten.current = true;
+      app.resource(composerField).current?.insertText(key);
+    }
+  }
+
   function send() {
     const taken = recorder?.take();
     if (!taken) return;
@@ -54,21 +76,23 @@ export function RecordingBar({ note, onSent, onFailure }: RecordingBarProps) {
   }
 
   return (
-    <div className="recordingBar" data-live={state === "live" || undefined}>
+    <div
+      ref={bar}
+      className="recordingBar"
+      role="group"
+      aria-label="Голосовое сообщение"
+      tabIndex={-1}
+      data-live={state === "live" || undefined}
+      onKeyDown={onKeyDown}
+    >
       <i />
       <span role="status">{state ? STATE_TEXTS[state] : "Включаем микрофон…"}</span>
       {recorder && <span role="timer">{formatElapsed(recorder.elapsedMs())}</span>}
       <Button variant="quiet" onClick={() => finishVoiceNote(app, note)}>
         Отмена
       </Button>
-      {/* It lies where the microphone button was, and neither a double click nor a held key is a wish to send. */}
-      <Button
-        variant="speak"
-        autoFocus={isNew}
-        aria-disabled={!recorder}
-        onKeyDown={(event) => event.repeat && event.key === "Enter" && event.preventDefault()}
-        onClick={(event) => event.detail < 2 && send()}
-      >
+      {/* It lies where the microphone button was, and a double click is no wish to send. */}
+      <Button variant="speak" aria-disabled={!recorder} onClick={(event) => event.detail < 2 && send()}>
         Отправить
       </Button>
     </div>

@@ -1,8 +1,8 @@
 import { apiListMessages } from "../../core/endpoints/messages.ts";
 import { stripCitations } from "../../core/messageText/citations.ts";
+import { UnsendableError } from "../../core/requests/UnsendableError.ts";
 import type { Message } from "../../records/message.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
-import { currentLogin } from "../../session/login.ts";
 import { conversationOfDraft, draftId } from "./composerDraft.ts";
 import { composerState } from "./composerState.ts";
 import { booksOf } from "./draftBinding.ts";
@@ -19,13 +19,20 @@ const OBSTACLES = {
   changed: "Пока вы редактировали, сообщение изменилось. Нажмите ещё раз, чтобы сохранить ваш вариант.",
 };
 
+export type Obstacle = keyof typeof OBSTACLES;
+
 export interface LostEditHandlers {
   /** The message that this draft edits has gone. What the user has changed becomes the chat's ordinary draft. */
   endLostEdit(id: string, original: Message | undefined): Promise<void>;
-  /** For one outside the loaded history. Null when it is gone, and undefined when nobody could be asked. */
-  readEdited(conversationId: string, messageId: string): Promise<Message | null | undefined>;
+  /** For one outside the loaded history. Rejects with what keeps it from being edited. */
+  readEdited(
+    accessToken: string,
+    conversationId: string,
+    messageId: string,
+    obstacleIn: (message: Message) => Obstacle | undefined,
+  ): Promise<Message>;
   /** Says why an Enter or an edit does nothing. */
-  explain(obstacle: keyof typeof OBSTACLES): Promise<void>;
+  explain(obstacle: Obstacle): Promise<void>;
 }
 
 export function createLostEditHandlers(app: AppRuntime): LostEditHandlers {
@@ -50,17 +57,13 @@ export function createLostEditHandlers(app: AppRuntime): LostEditHandlers {
       void app.do.drafts.replaceDraft(id, null);
     },
 
-    async readEdited(conversationId, messageId) {
-      const login = currentLogin(app);
-      if (!login) return undefined;
-      try {
-        const place = { aroundMessageId: messageId };
-        const { messages } = await apiListMessages(login.accessToken, conversationId, 1, null, place);
-        return messages.find(({ id }) => id === messageId) ?? null;
-      } catch (error) {
-        if (login.isCurrent()) app.do.status.showFailedAction(error, "Не удалось изменить сообщение");
-        return undefined;
-      }
+    async readEdited(accessToken, conversationId, messageId, obstacleIn) {
+      const place = { aroundMessageId: messageId };
+      const { messages } = await apiListMessages(accessToken, conversationId, 1, null, place);
+      const message = messages.find(({ id }) => id === messageId);
+      const obstacle = message ? obstacleIn(message) : "gone";
+      if (!message || obstacle) throw new UnsendableError(OBSTACLES[obstacle ?? "gone"]);
+      return message;
     },
 
     async explain(obstacle) {

@@ -158,9 +158,11 @@ export function createOpeningHandlers(app: AppRuntime): OpeningHandlers {
       const options = { ...given, messageNavigationIntent: intentOf(given) };
       if (!isCurrent(options.messageNavigationIntent)) return false;
       const entry = list.get().byId.get(entryId);
-      if (entry?.open_target_user_id) {
+      const agentId = entry?.open_target_user_id;
+      if (agentId) {
         if (entry.peer_virtual_available !== false) {
-          const isOpened = await opening.openDirectChat(entry.open_target_user_id, options);
+          const open = () => opening.openDirectChat(agentId, options);
+          const isOpened = await import("./writeAhead.ts").then(({ writeAhead }) => writeAhead(app, open()), open);
           // The row that was pressed is the link's.
           if (isOpened) app.slice(openConversation).set({ activeListEntryId: entryId });
           return isOpened;

@@ -2,7 +2,8 @@ import { expect, test, vi } from "vitest";
 import { CHATS, PEOPLE } from "../../../platform/messenger/sample/facts.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import { composerContent, composerField, composerState } from "../drafts/composerState.ts";
-import { startClient, until, withGroup } from "../testing/runningClient.ts";
+import { openConversation } from "../history/openConversation.ts";
+import { HISTORY, startClient, until, withGroup } from "../testing/runningClient.ts";
 import { insertQuote } from "./insertQuote.ts";
 
 const { pavel } = PEOPLE;
@@ -16,6 +17,7 @@ async function editing() {
   app.do.drafts.startMessageEdit(own);
   return {
     ...client,
+    own,
     typed: () => app.resource(composerContent).snapshot.body,
     type: (body: string) => app.do.drafts.applyComposerSnapshot({ body, mentions: [] }),
     /** Tells what came of it. */
@@ -64,6 +66,28 @@ test("an edit asks before it replaces what was saved in another tab, but not wha
   const last = correct("Три");
   answer.remove();
   expect(await last).toEqual([true, "Три"]);
+});
+
+test("an edit of a message outside the loaded history leaves the field at the press too, and asks when it must", async () => {
+  const { app, server, id, own, typed, type, saveElsewhere, errorText } = await editing();
+  // As after a jump far up.
+  app.slice(openConversation).set(({ openWindow }) => ({ openWindow: { ...openWindow, messages: [] } }));
+  const saved = () => server.messages(id).find((message) => message.id === own.id)?.body;
+  const { editMessage } = app.do.sending;
+  type("Опечатка");
+  const held = server.faults.hold(HISTORY);
+  const saving = editMessage();
+  type("Уже другое");
+  (await held.next()).release();
+  held.remove();
+  expect([await saving, saved(), typed()]).toEqual([true, "Опечатка", "Уже другое"]);
+
+  app.do.drafts.startMessageEdit({ ...own, body: "Опечатка" });
+  type("Отсюда");
+  await saveElsewhere("Оттуда");
+  expect([await editMessage(), saved(), typed()]).toEqual([false, "Оттуда", "Отсюда"]);
+  expect(errorText()).toContain("изменилось");
+  expect([await editMessage(), saved(), typed()]).toEqual([true, "Отсюда", "Уже другое"]);
 });
 
 test("an edit makes room for a quotation, which is the beginning of an answer", async () => {

@@ -1,4 +1,5 @@
 import { apiEditMessage } from "../../core/endpoints/messages.ts";
+import type { Message } from "../../records/message.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin, currentUserId } from "../../session/login.ts";
 import { canEditMessage } from "../drafts/canEditMessage.ts";
@@ -6,51 +7,57 @@ import { correctionId, draftId, editOf } from "../drafts/composerDraft.ts";
 import { composerContent, composerState } from "../drafts/composerState.ts";
 import { booksOf, findOpenMessage, writableConversationId } from "../drafts/draftBinding.ts";
 import { draftStore } from "../drafts/draftStore.ts";
+import type { Obstacle } from "../drafts/lostEdits.ts";
 import { findConversation } from "../list/conversationList.ts";
 import { sendingQueues } from "./delivery.ts";
 import { isRefusal } from "./outgoing.ts";
 import { pauseOfTyping, typingSignal } from "./typingSignal.ts";
 
-/** The texts that were saved from here, each behind its message's id: quick corrections arrive one after the other. */
-const savedHere = new Set<string>();
+/** The texts that the user knows of, each behind its message's id: saved from here, or asked about. */
+const knownTexts = new Set<string>();
 
 export async function saveEdit(app: AppRuntime): Promise<boolean> {
   const { account } = app;
-  const { drafts } = app.do;
+  const { drafts, lostEdits } = app.do;
   const login = currentLogin(app);
   const conversationId = writableConversationId(app);
   if (!login || !conversationId || booksOf(app, conversationId).claimsEnter?.()) return false;
-  const { composerEditingMessageId } = app.slice(composerState).get();
-  const isLeftAlone = drafts.watchComposer(conversationId);
-  const message =
-    findOpenMessage(app, conversationId, composerEditingMessageId) ??
-    (await app.do.lostEdits.readEdited(conversationId, composerEditingMessageId));
-  if (message === undefined || !isLeftAlone() || conversationId !== writableConversationId(app)) return false;
-  if (!message || !canEditMessage(message, findConversation(app, conversationId), currentUserId(app))) {
-    void app.do.lostEdits.explain("gone");
-    return false;
-  }
+  const { composerEditingMessageId: messageId } = app.slice(composerState).get();
   const draft = drafts.composerDraftSnapshot();
+  const body = draft?.body ?? "";
   const files = draft?.attachments ?? [];
-  // A recording is never shown among the attachments, and must not get lost for that.
-  const keepAttachmentIds = (message.attachments ?? []).flatMap(({ id }) =>
-    draft?.removedAttachmentIds?.includes(id) ? [] : id,
-  );
-  const input = { body: draft?.body ?? "", mentions: draft?.mentions, keepAttachmentIds, files };
-  if (input.body.trim() === "" && keepAttachmentIds.length + files.length === 0) return false;
   const content = app.resource(composerContent);
-  const current = editOf(message)?.body;
-  if (![content.editedBody, input.body].includes(current) && !savedHere.has(message.id + current)) {
-    content.editedBody = current;
-    void app.do.lostEdits.explain("changed");
+  const { editedBody } = content;
+
+  // A recording is never shown among the attachments, and must not get lost for that.
+  const keptIn = (message: Message | null) =>
+    (message?.attachments ?? []).flatMap(({ id }) => (draft?.removedAttachmentIds?.includes(id) ? [] : id));
+
+  function obstacleIn(message: Message): Obstacle | undefined {
+    if (!canEditMessage(message, findConversation(app, conversationId), currentUserId(app))) return "gone";
+    const current = editOf(message)?.body;
+    const isExpected = [editedBody, body].includes(current) || knownTexts.has(messageId + current);
+    knownTexts.add(messageId + (isExpected ? body : current));
+    return isExpected ? undefined : "changed";
+  }
+
+  const shown = findOpenMessage(app, conversationId, messageId);
+  const hasKept = shown ? keptIn(shown).length > 0 : draft?.removedAttachmentIds !== undefined;
+  if (body.trim() === "" && !hasKept && files.length === 0) return false;
+  const obstacle = shown && obstacleIn(shown);
+  if (obstacle) {
+    content.editedBody = editOf(shown)?.body;
+    void lostEdits.explain(obstacle);
     return false;
   }
-  savedHere.add(message.id + input.body);
 
-  return saveCorrection(app, conversationId, message.id, async () => {
+  return saveCorrection(app, conversationId, messageId, async () => {
+    const { accessToken } = login;
+    const message = shown ?? (await lostEdits.readEdited(accessToken, conversationId, messageId, obstacleIn));
+    const input = { body, mentions: draft?.mentions, keepAttachmentIds: keptIn(message), files };
     const applyAnswer = app.do.messages.expectChangedMessage();
     const save = files.length > 0 ? (await import("./uploadMessage.ts")).uploadEdit : apiEditMessage;
-    const edited = await save(login.accessToken, conversationId, message.id, input, account?.signal);
+    const edited = await save(accessToken, conversationId, messageId, input, account?.signal);
     if (app.account === account) applyAnswer(edited);
   });
 }

@@ -426,8 +426,12 @@ describe("an edit", () => {
     const outage = server.faults.drop("*");
     expect(await again.do.sending.editMessage()).toBe(false);
     const { errorText } = again.slice(statusLine).get();
-    expect([textIn(again), errorText]).toEqual(["Опечатка", expect.stringMatching(/^Не удалось изменить/)]);
+    expect([composerOf(again).unsavedEditIds, errorText]).toEqual([
+      [own.id],
+      expect.stringMatching(/^Не удалось изменить/),
+    ]);
     outage.remove();
+    again.do.drafts.resumeCorrection(id, own.id);
     expect(await again.do.sending.editMessage()).toBe(true);
     expect([textIn(again), server.messages(id)[1]?.body]).toEqual(["", "Опечатка"]);
   });
