@@ -197,13 +197,14 @@ test("what is written to a colleague before the server has made the chat reaches
   await openChat(page, CHATS.launch.title);
   const held = server.faults.hold("POST /v1/conversations/dm");
   const refusal = server.faults.refuse("POST /v1/conversations/dm");
-  async function writeToViktor(text: string) {
-    await bubbles(page, "посмотрит").getByText("@Виктор").click();
+  async function writeToViktor(text: string, from = bubbles(page, "посмотрит").getByText("@Виктор")) {
+    await from.click();
     const opening = await held.next();
     await write(page, text);
     opening.release();
   }
-  await writeToViktor("Между нами");
+  await page.getByPlaceholder("Поиск", { exact: true }).fill("Громов");
+  await writeToViktor("Между нами", page.locator(".searchResults").getByText(PEOPLE.viktor.name).first());
   await fieldText(page).toBe("Между нами");
   refusal.remove();
   await writeToViktor("Успеешь?");

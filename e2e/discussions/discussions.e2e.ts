@@ -5,7 +5,7 @@ import {
   DIGEST_CHANNEL,
   SAMPLE_THREADS,
 } from "../../platform/messenger/resources/discussions/sampleDiscussions.ts";
-import { PEOPLE } from "../../platform/messenger/sample/facts.ts";
+import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { bubbles, chatRow, field, openChat, write } from "../harness/chatPage.ts";
 import { test } from "../harness/desktop.ts";
 
@@ -32,12 +32,16 @@ test("a reader's view counts; she comments with a file and comes back to the ver
   await post.evaluate((row) => row.scrollIntoView({ block: "start" }));
   await post.getByRole("img", { name: "Просмотры: 1" }).waitFor();
   const before = await top();
-  const answers = server.faults.hold("POST /v1/conversations/:id/messages/:message/discussion", { times: 1 });
-  await post.getByRole("button", { name: "Комментировать" }).click();
-  const opening = await answers.next();
-  await write(page, "Смета");
-  await page.keyboard.insertText("уже ");
-  opening.release();
+  const route = "POST /v1/conversations/:id/messages/:message/discussion";
+  async function comment(text: string) {
+    const answers = server.faults.hold(route, { times: 1 });
+    await post.getByRole("button", { name: "Коммент" }).click();
+    const opening = await answers.next();
+    await write(page, text);
+    await page.keyboard.insertText("уже ");
+    opening.release();
+  }
+  await comment("Смета");
   await postCard(page).getByText("Выпуск 15.").waitFor();
   const choosing = page.waitForEvent("filechooser");
   await button(page, "Вложения").click();
@@ -60,6 +64,13 @@ test("a reader's view counts; she comments with a file and comes back to the ver
   await button(page, "Назад к публикации").click();
   await highlighted(page, "Выпуск 15.").waitFor();
   await expect.poll(top).toBe(before);
+
+  // In the channel itself she could neither send nor delete it.
+  server.faults.refuse(route);
+  await comment("Где смета?");
+  await page.getByText("Написанное не отправлено и ждёт в «Избранном».").waitFor();
+  await page.getByRole("tab", { name: "Чаты" }).click();
+  await chatRow(page, CHATS.saved.title).getByText("Где смета?").waitFor();
 });
 
 test("a thread is started, renamed, and can be kept to its own section", async ({ server, openPerson }) => {

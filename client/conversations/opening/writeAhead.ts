@@ -1,12 +1,12 @@
 import { abortableDelay } from "../../core/scheduling/abortableDelay.ts";
 import { isTouchedPhone } from "../../frame/layout/layoutState.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
-import { draftOf } from "../drafts/composerDraft.ts";
+import { type DraftContent, draftOf } from "../drafts/composerDraft.ts";
 import { composerField } from "../drafts/composerState.ts";
 import { writableConversationId } from "../drafts/draftBinding.ts";
 import { draftStore } from "../drafts/draftStore.ts";
 import { joinDrafts } from "../drafts/joinDrafts.ts";
-import { openConversation } from "../history/openConversation.ts";
+import { conversationList } from "../list/conversationList.ts";
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
 
@@ -26,27 +26,39 @@ export function openAndWriteAhead(app: AppRuntime, userId: string, field: HTMLIn
  */
 export async function writeAhead(app: AppRuntime, opening: Promise<boolean>): Promise<boolean> {
   if (isTouchedPhone()) return opening;
-  const { activeConversationId: origin } = app.slice(openConversation).get();
+  const { account } = app;
+  const origin = writableConversationId(app);
   const before = document.activeElement;
   const field = document.createElement("textarea");
-  field.className = "srOnly";
+  field.className = "srOnly writeAhead";
   field.ariaLabel = "Сообщение";
+  // Whoever presses once more writes on.
+  const earlier = document.querySelector<HTMLTextAreaElement>(".writeAhead");
   // Outside of an open dialog nothing takes the focus.
   (before?.closest("dialog") ?? document.body).append(field);
   field.focus({ preventScroll: true });
+  // The caller hears of a failure, and the field must go all the same.
+  const isTaken = takeAlong(app, opening, field).catch(() => false);
+  if (earlier) [field.value, earlier.value] = [earlier.value, ""];
 
-  await takeAlong(app, opening, field);
-  const isOpened = await opening;
-  const words = isOpened || !origin ? null : draftOf({ body: field.value, mentions: [] });
-  if (words) {
-    void app.do.drafts.replaceDraft(origin, joinDrafts(app.resource(draftStore).getConversation(origin), words));
-  }
-  if (document.activeElement === field) {
-    if (words) app.do.drafts.focusComposer();
-    else if (before instanceof HTMLElement) before.focus({ preventScroll: true });
-  }
+  const words = (await isTaken) || app.account !== account ? null : draftOf({ body: field.value, mentions: [] });
+  const hasFocus = () => document.activeElement === field;
+  if (words && keepUnsent(app, origin, words) && hasFocus()) app.resource(composerField).current?.focus("end");
+  if (hasFocus() && before instanceof HTMLElement) before.focus({ preventScroll: true });
   field.remove();
-  return isOpened;
+  return opening;
+}
+
+/** In the composer that is still on screen, which is then the answer; else among the user's own saved messages. */
+function keepUnsent(app: AppRuntime, origin: string, words: DraftContent): boolean {
+  const isThere =
+    app.resource(composerField).current !== null && origin !== "" && origin === writableConversationId(app);
+  const { conversations } = app.slice(conversationList).get();
+  const id = isThere ? origin : conversations.find(({ type }) => type === "saved")?.id;
+  if (!id) return false;
+  void app.do.drafts.replaceDraft(id, joinDrafts(app.resource(draftStore).getConversation(id), words));
+  if (!isThere) app.do.status.setNotice("Написанное не отправлено и ждёт в «Избранном».");
+  return isThere;
 }
 
 async function takeAlong(app: AppRuntime, opening: Promise<boolean>, field: Field): Promise<boolean> {
@@ -59,7 +71,8 @@ async function takeAlong(app: AppRuntime, opening: Promise<boolean>, field: Fiel
     // A recording, say, stands in the composer's place.
     await Promise.race([focused, abortableDelay(COMPOSER_PATIENCE_MS)]);
   }
-  if (conversationId !== writableConversationId(app)) return false;
-  app.resource(composerField).current?.insertText(field.value.slice(before.length));
+  const composer = app.resource(composerField).current;
+  if (!composer || conversationId !== writableConversationId(app)) return false;
+  composer.insertText(field.value.slice(before.length));
   return true;
 }

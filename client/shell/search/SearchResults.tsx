@@ -13,7 +13,7 @@ import {
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { conversationList, findConversation } from "../../conversations/list/conversationList.ts";
-import { openAndWriteAhead } from "../../conversations/opening/writeAhead.ts";
+import { openAndWriteAhead, writeAhead } from "../../conversations/opening/writeAhead.ts";
 import { serviceQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
 import { UserSearchStatus } from "../../core/userSearch/UserSearchStatus.tsx";
 import { navigation } from "../../frame/navigation/navigationState.ts";
@@ -77,7 +77,8 @@ export function SearchResults({ query, field, ref }: SearchResultsProps) {
 
   function open(entry: SearchResultEntry) {
     setCursor({ query, key: entry.key });
-    if (field.current && "userId" in entry.opens) void openPerson(entry.opens.userId, field.current);
+    const input = field.current === document.activeElement && field.current;
+    if (input && "userId" in entry.opens) void openPerson(entry.opens.userId, input);
     else openSidebarSearchResult(app, entry);
   }
 
@@ -164,7 +165,7 @@ function noMessagesText({ loading, failed }: { loading: boolean; failed: boolean
 }
 
 function openSidebarSearchResult(app: AppRuntime, { opens }: SearchResultEntry): void {
-  if ("userId" in opens) void app.do.opening.openDirectChat(opens.userId);
+  if ("userId" in opens) void writeAhead(app, app.do.opening.openDirectChat(opens.userId));
   else if ("serviceSpaceId" in opens) void app.do.publicService.openPublicServiceProfile(opens.serviceSpaceId);
   else app.do.opening.openChatOrDiscussion(opens);
 }
