@@ -30,10 +30,18 @@ test("a chat is started by name, and by number after a wrong one", async ({ serv
   await page.keyboard.insertText(" 000-01-49");
   await page.keyboard.press("Enter");
   const held = server.faults.hold("POST /v1/conversations/dm");
-  await button(page, "Открыть диалог").click();
-  const opening = await held.next();
-  await page.keyboard.insertText("Добрый день");
-  opening.release();
+  const refusal = server.faults.refuse("POST /v1/conversations/dm");
+  async function writeToOlga(text: string) {
+    await button(page, "Открыть диалог").click();
+    const opening = await held.next();
+    await page.keyboard.insertText(text);
+    opening.release();
+  }
+  await writeToOlga("Только вам");
+  // And not behind the window, in the chat with Viktor.
+  await page.getByText("Написанное не отправлено и ждёт в «Избранном».").waitFor();
+  refusal.remove();
+  await writeToOlga("Добрый день");
   await header(page).getByText(olga.name).waitFor();
   await fieldText(page).toBe("Добрый день");
 });

@@ -139,12 +139,21 @@ test("picks wait for whoever looks elsewhere before voting, and a vote that is r
   openPerson,
 }) => {
   const poll = { question: "Чай?", options: ["Чёрный", "Зелёный"], multiple_answers: true };
-  await server.request(PEOPLE.anna.id, `POST ${MESSAGES}`, { poll });
+  const { id } = await server.request<{ id: string }>(PEOPLE.anna.id, `POST ${MESSAGES}`, { poll });
   const { page } = await openPerson(PEOPLE.pavel);
   await showPollChat(page);
   const card = page.getByRole("region", { name: poll.question });
   for (const option of poll.options) await card.getByRole("button", { name: option }).click();
   await showChat(page, PEOPLE.marina.name);
+  const option_ids = server
+    .messages(EVENT_CHAT.id)
+    .at(-1)
+    ?.poll?.options.map((option) => option.id);
+  await server.request(PEOPLE.anna.id, `PUT ${MESSAGES}/${id}/poll/vote`, { option_ids });
+  // Brings the message anew, with the poll as it is now.
+  await server.request(PEOPLE.anna.id, `POST ${MESSAGES}/${id}/reactions`, { emoji: "👍" });
+  server.post(PEOPLE.anna.id, EVENT_CHAT.id, "Проголосовала");
+  await page.locator(".chatRow").getByText("Проголосовала").waitFor();
   await showChat(page, EVENT_CHAT.title);
   await expect.poll(() => card.locator('.pollOption[aria-pressed="true"]').count()).toBe(2);
 

@@ -57,8 +57,10 @@ function createBallot(
     close: () => apiClosePoll(token(), conversation_id, id),
     onChanged: (changed) => notifyPollsChanged(app, { poll_id: changed.id }),
   });
-  if (left?.poll && left.poll.revision >= (poll?.revision ?? 0)) {
-    ballot.store.setState({ poll: left.poll, selection: left.selection });
+  // What others have voted meanwhile leaves the picks alone.
+  if (left?.poll && left.poll.ballot_revision >= (poll?.ballot_revision ?? 0)) {
+    const { selection } = left;
+    ballot.store.setState({ selection, poll: left.poll.revision >= (poll?.revision ?? 0) ? left.poll : poll });
   }
   return ballot;
 }

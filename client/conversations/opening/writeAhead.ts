@@ -51,8 +51,9 @@ export async function writeAhead(app: AppRuntime, opening: Promise<boolean>): Pr
 
 /** In the composer that is still on screen, which is then the answer; else among the user's own saved messages. */
 function keepUnsent(app: AppRuntime, origin: string, words: DraftContent): boolean {
-  const isThere =
-    app.resource(composerField).current !== null && origin !== "" && origin === writableConversationId(app);
+  // Behind a dialog nobody would see them there, and the next message would take them along.
+  const isShown = app.resource(composerField).current !== null && !document.querySelector("dialog:modal");
+  const isThere = isShown && origin !== "" && origin === writableConversationId(app);
   const { conversations } = app.slice(conversationList).get();
   const id = isThere ? origin : conversations.find(({ type }) => type === "saved")?.id;
   if (!id) return false;

@@ -11,13 +11,14 @@ const heading = page.getByRole("heading");
 const edit = page.getByRole("button", { name: "Редактировать" });
 
 function Place({ stored, rename }: { stored: string; rename: () => Promise<boolean> }) {
-  const { editing, start, field } = useTitleEditing("place", stored, rename);
-  return editing ? (
-    <input aria-label="Название" {...field} />
-  ) : (
+  const { editing, start, toggleRef, field } = useTitleEditing("place", stored, rename);
+  return (
     <>
-      <h2>{stored}</h2>
-      <button onClick={start}>Редактировать</button>
+      {editing ? <input aria-label="Название" {...field} /> : <h2>{stored}</h2>}
+      <button ref={toggleRef} onClick={start}>
+        Редактировать
+      </button>
+      <input type="search" />
     </>
   );
 }
@@ -61,4 +62,20 @@ test("Escape closes the field only while nothing is typed", async () => {
   await title.fill("Смена");
   await userEvent.keyboard("{Escape}");
   await expect.element(heading).toBeVisible();
+});
+
+test("after a save the focus is on the button, unless one is writing elsewhere by then", async () => {
+  let answer = Promise.withResolvers<boolean>();
+  await openPlaces(() => answer.promise)("Смена");
+  const search = page.getByRole("searchbox");
+  for (const writesOn of [false, true]) {
+    answer = Promise.withResolvers();
+    await edit.click();
+    await title.fill("Дежурство");
+    await userEvent.keyboard("{Enter}");
+    if (writesOn) await search.click();
+    answer.resolve(true);
+    await expect.element(heading).toBeVisible();
+    await expect.element(writesOn ? search : edit).toHaveFocus();
+  }
 });

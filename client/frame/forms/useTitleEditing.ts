@@ -24,20 +24,24 @@ export function useTitleEditing(
   function close() {
     kept.forget();
     setOpened(false);
-    toggleRef.current?.focus();
   }
 
   function stop() {
     // Of a save whose answer was lost, or that is given up.
     status.setErrorText("");
     close();
+    toggleRef.current?.focus();
   }
 
   function save() {
     if (saving || !draft.trim()) return;
     if (draft === stored) return stop();
+    const { activeElement } = document;
     void run(async () => {
-      if (await rename(draft, stored)) close();
+      if (!(await rename(draft, stored))) return;
+      close();
+      // Whoever is writing elsewhere by now goes on there.
+      if ([activeElement, document.body].includes(document.activeElement)) toggleRef.current?.focus();
     });
   }
 
