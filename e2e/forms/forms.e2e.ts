@@ -1,6 +1,6 @@
 import type { Locator, Page } from "playwright";
 import { expect } from "vitest";
-import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
+import { CHATS, PEOPLE, SAMPLE_ROOMS } from "../../platform/messenger/sample/facts.ts";
 import { photo } from "../attaching/attachingPage.ts";
 import { showAgentsTab } from "../agents/agentPages.ts";
 import { showBilling } from "../billing/billingPages.ts";
@@ -10,6 +10,7 @@ import { showGroupPage } from "../groups/groupPages.ts";
 import { openChat } from "../harness/chatPage.ts";
 import { test } from "../harness/fixtures.ts";
 import { openPlanner } from "../planning/plannerPage.ts";
+import { showSpaceRooms } from "../rooms/roomPages.ts";
 import { chooseFromMenu, showSpacePage } from "../spaces/spacePages.ts";
 import { entries, section, showTelephony } from "../telephony/telephonyPages.ts";
 
@@ -133,6 +134,17 @@ const CHANGES: Record<string, (page: Page) => Promise<unknown>> = {
     await press("Открыть профиль")(page);
     await page.getByRole("navigation", { name: "Настройки профиля" }).getByText("Уведомления").click();
     await page.getByRole("switch").click();
+  },
+  "PATCH /v1/spaces/:id/groups/:group/members/:user": async (page) => {
+    await showSpacePage(page, "Группы");
+    await chooseFromMenu(page, `Действия группы ${CHATS.launch.title}`, "Админы группы");
+    await page.getByRole("button", { name: "Назначить админом" }).first().click();
+    await press("Закрыть")(page);
+  },
+  "POST /v1/spaces/:id/rooms/:room/disable": async (page) => {
+    await showSpaceRooms(page, SAMPLE_ROOMS.baikal.name);
+    await press("Отключить комнату")(page);
+    await press("Отключить")(page);
   },
 };
 

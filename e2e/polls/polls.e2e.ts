@@ -154,7 +154,11 @@ test("picks wait for whoever looks elsewhere before voting, and a vote that is r
   await server.request(PEOPLE.anna.id, `POST ${MESSAGES}/${id}/reactions`, { emoji: "👍" });
   server.post(PEOPLE.anna.id, EVENT_CHAT.id, "Проголосовала");
   await page.locator(".chatRow").getByText("Проголосовала").waitFor();
+  const reading = server.faults.hold("GET /v1/conversations/:id/messages/:message/poll");
   await showChat(page, EVENT_CHAT.title);
+  // No press counts yet, and one sees it.
+  await expect.poll(() => card.getByRole("group").evaluate((group) => getComputedStyle(group).opacity)).toBe("0.5");
+  reading.remove();
   await expect.poll(() => card.locator('.pollOption[aria-pressed="true"]').count()).toBe(2);
 
   const vote = server.faults.hold("PUT /v1/conversations/:id/messages/:message/poll/vote");

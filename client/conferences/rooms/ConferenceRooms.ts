@@ -67,7 +67,10 @@ export class ConferenceRooms {
         if (!signal.aborted) this.store.setState({ loadError });
       }
     }, READ_PAUSE_MS));
-    return () => task.stop();
+    return () => {
+      this.#reading = undefined;
+      task.stop();
+    };
   }
 
   /** Ahead of time, when there is news of the conference. */
@@ -93,10 +96,13 @@ export class ConferenceRooms {
       await this.#read(login);
       if (action === "invite") this.store.setState({ notice: INVITED });
       return true;
-    } catch {
+    } catch (failure) {
       if (participant && action === "remove") this.#removed.delete(keyOf(participant));
       const actionError = "Состояние изменилось или действие недоступно. Дождитесь обновления и повторите.";
       this.store.setState({ actionError });
+      // Whoever has closed the panel by now waits for the room in vain.
+      if (!this.#reading && login.isCurrent())
+        this.#app.do.status.showFailedAction(failure, "Не удалось выполнить действие с переговорной");
       return false;
     } finally {
       this.store.setState({ busy: false });

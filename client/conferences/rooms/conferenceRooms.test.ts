@@ -4,6 +4,7 @@ import { BANK_SPACE_ID } from "../../../platform/messenger/sample/groupScripts.t
 import type { MessengerServer } from "../../../platform/messenger/server.ts";
 import type { RoomParticipant } from "../../../shared/rooms/roomRecords.ts";
 import { startClient, startServer, until } from "../../conversations/testing/runningClient.ts";
+import { statusLine } from "../../frame/status/statusLine.ts";
 import type { Conference } from "../../records/conference.ts";
 import { ConferenceRooms } from "./ConferenceRooms.ts";
 
@@ -35,7 +36,8 @@ test("whoever invites a room learns what has become of it, and hears nothing of 
   const { conference } = await server.request<{ conference: Conference }>(pavel.id, route);
   const { app } = await startClient(server);
   const list = new ConferenceRooms(app, conference.active_session_id ?? "");
-  onTestFinished(list.watch());
+  const close = list.watch();
+  onTestFinished(close);
   const notice = () => list.store.getState().notice;
   const invite = async () => {
     await until(() => list.store.getState().participants.length === 0);
@@ -67,4 +69,9 @@ test("whoever invites a room learns what has become of it, and hears nothing of 
     return list.store.getState().participants.length === 0;
   });
   expect(notice()).toBe("");
+
+  close();
+  server.faults.refuse("POST /v1/conference-sessions/:id/rooms", { times: 1, message: "Комната занята." });
+  expect(await list.act(baikal.id, "invite")).toBe(false);
+  expect(app.slice(statusLine).get().errorText).toBe("Комната занята.");
 });

@@ -42,7 +42,7 @@ function LivePoll({ message, foot }: PollCardProps) {
         <strong>{poll.question}</strong>
         <small>{pollKindLabel(poll)}</small>
       </header>
-      <div role="group" aria-label="Варианты ответа">
+      <div role="group" aria-label="Варианты ответа" aria-busy={!ready && Boolean(poll.can_vote)}>
         {poll.options.map((option) => {
           const showsVoters = shownVoters?.option.id === option.id;
           return (

@@ -33,6 +33,7 @@ export class SpaceRooms {
   }));
   readonly #app: AppRuntime;
   readonly #spaceId: string;
+  #isShown = false;
 
   constructor(app: AppRuntime, spaceId: string) {
     this.#app = app;
@@ -46,7 +47,11 @@ export class SpaceRooms {
       if (!login) return;
       await this.#refresh(login, () => !signal.aborted && login.isCurrent());
     }, READ_PAUSE_MS);
-    return () => task.stop();
+    this.#isShown = true;
+    return () => {
+      this.#isShown = false;
+      task.stop();
+    };
   }
 
   create(name: string): Promise<boolean> {
@@ -88,9 +93,11 @@ export class SpaceRooms {
       // It is done, even if the list cannot be read now: repeated, it would be done twice.
       await this.#refresh(login, login.isCurrent);
       return true;
-    } catch {
+    } catch (failure) {
       const actionError = "Действие не выполнено. Проверьте срок кода и права администратора, затем повторите.";
       this.store.setState({ actionError });
+      if (!this.#isShown && login.isCurrent())
+        this.#app.do.status.showFailedAction(failure, "Не удалось изменить переговорную");
       return false;
     } finally {
       this.store.setState({ busy: false });

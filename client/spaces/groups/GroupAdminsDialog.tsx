@@ -3,6 +3,7 @@ import { VirtualRows } from "../../chats/details/VirtualRows.tsx";
 import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
+import { useIsShown } from "../../frame/forms/useIsShown.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import { RecordRow } from "../../look/administration/RecordRow.tsx";
 import { SectionStatus } from "../../look/administration/SectionStatus.tsx";
@@ -33,6 +34,7 @@ export function GroupAdminsDialog({ entry, facts, onClose }: GroupAdminsDialogPr
   const viewer = useViewer();
   const [query, setQuery] = useState("");
   const [refusal, setRefusal] = useState("");
+  const isShown = useIsShown();
   const { members, error, retry } = useGroupMembers(facts, entry);
   const ordered = useMemo(() => byRoleAndName(members ?? [], groupMemberName), [members]);
   const found = matching(ordered, query, (member) => [
@@ -49,7 +51,8 @@ export function GroupAdminsDialog({ entry, facts, onClose }: GroupAdminsDialogPr
       user_id,
       role === "admin" ? "member" : "admin",
     );
-    // The error line lies behind the dialog.
+    // The error line lies behind the dialog, and is for whoever has closed that.
+    if (!isShown()) return;
     setRefusal(app.slice(statusLine).get().errorText);
     app.do.status.setErrorText("");
   }
