@@ -347,7 +347,10 @@ test("mention candidates: only the last query is asked for, and a known one come
   await openChat(id);
   await until(() => offered().length === 2);
   for (const query of ["м", "ма", "марин"]) app.do.mentions.searchMentionCandidates(query);
-  await expect.poll(offered).toEqual([marina.id]);
+  // For whoever presses Enter before the server has answered.
+  expect(offered()).toEqual([marina.id]);
+  await until(() => !app.slice(mentionState).get().mentionCandidatesLoading);
+  expect(offered()).toEqual([marina.id]);
   app.do.mentions.searchMentionCandidates(null);
   expect([offered().length, server.requests("GET /v1/conversations/:id/members").length]).toEqual([2, 2]);
   await openChat(DIRECT);

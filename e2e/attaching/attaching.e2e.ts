@@ -264,9 +264,10 @@ test("the microphone opens only when it is meant to, and is freed when a recordi
   // Whoever writes on means the field.
   await page.keyboard.type(" ok then");
   await page.keyboard.press("Enter");
+  await page.keyboard.type("bye");
   await named(page, "Отмена").click();
   await isListening(page).toBe(false);
-  await fieldText(page).toBe("ok then");
+  await fieldText(page).toBe("ok then\nbye");
   await field(page).fill("");
   await named(page, "Записать голосовое").click();
   await isListening(page).toBe(true);

@@ -1,7 +1,7 @@
 import type { Page } from "playwright";
 import { expect } from "vitest";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
-import { bubbles, chatRow, fieldText, openChat, resendButton, write } from "../harness/chatPage.ts";
+import { bubbles, chatRow, field, fieldText, openChat, resendButton, write } from "../harness/chatPage.ts";
 import { test } from "../harness/fixtures.ts";
 import { chooseFor, picker } from "./actions.ts";
 
@@ -139,4 +139,13 @@ test("Enter sends while a deletion is on its way, and a failed edit waits to be 
   await page.keyboard.press("Enter");
   await expect.poll(() => lastBodies().at(-1)).toBe("Два с половиной");
   await fieldText(page).toBe("Три");
+
+  // The click that opens another chat takes the error with it.
+  await field(page).fill("");
+  server.faults.drop(EDIT);
+  await page.keyboard.press("ArrowUp");
+  await fieldText(page).toBe("Два с половиной");
+  await write(page, " часа");
+  await openChat(page, CHATS.launch.title);
+  await chatRow(page, DIRECT.title).getByText("Черновик: Редактирование: Два с половиной часа").waitFor();
 });

@@ -59,7 +59,10 @@ export function RecordingBar({ note, onSent, onFailure }: RecordingBarProps) {
     event.preventDefault();
     if (isEnter) {
       // The key may still be down from the microphone button.
-      if (!event.repeat && !hasWritten.current) send();
+      if (event.repeat) return;
+      // Or the words that are typed next would run into these.
+      if (hasWritten.current) app.resource(composerField).current?.insertText("\n");
+      else send();
     } else if (key !== " " || hasWritten.current) {
       hasWritten.current = true;
       app.resource(composerField).current?.insertText(key);

@@ -81,6 +81,13 @@ export function booksOf(app: AppRuntime, conversationId: string): ChatBookkeepin
   return books;
 }
 
+/** Without those that are on their way to the server. */
+export function unsavedCorrections(app: AppRuntime, conversationId: string): DraftContent[] {
+  const { saving } = booksOf(app, conversationId);
+  const corrections = app.resource(draftStore).draftsUnder(correctionId(conversationId, ""));
+  return corrections.filter((draft) => !saving.has(draft));
+}
+
 export function findOpenMessage(app: AppRuntime, conversationId: string, messageId: string): Message | null {
   const { openWindow } = app.slice(openConversation).get();
   if (!messageId || openWindow.conversationId !== conversationId) return null;
@@ -106,12 +113,6 @@ export function createDraftBinding(app: AppRuntime): DraftBinding {
   const heldId = () => composer.get().composerDraftConversationId;
   const heldEdit = () => store().getConversation(draftId(heldId(), "edit"));
   const heldForward = () => store().getConversation(draftId(heldId(), "forward"))?.forward;
-
-  function unsavedCorrections(): DraftContent[] {
-    const { saving } = booksOf(app, heldId());
-    const corrections = store().draftsUnder(correctionId(heldId(), ""));
-    return corrections.filter((draft) => !saving.has(draft));
-  }
 
   function composerDraftSnapshot(): DraftContent | null {
     const { snapshot, composerReplyToIdLatest, removedAttachmentIds, editedBody } = app.resource(composerContent);
@@ -154,7 +155,7 @@ export function createDraftBinding(app: AppRuntime): DraftBinding {
       composerExistingAttachments: keepListIfSame(held.composerExistingAttachments, kept),
       unsavedEditIds: keepListIfSame(
         held.unsavedEditIds,
-        unsavedCorrections().map((draft) => draft.editingMessageId),
+        unsavedCorrections(app, heldId()).map((draft) => draft.editingMessageId),
       ),
     });
   }
@@ -228,7 +229,10 @@ export function createDraftBinding(app: AppRuntime): DraftBinding {
     const composerReplyTarget = findOpenMessage(app, conversationId, replyId);
     if (composerReplyTarget) composer.set({ composerReplyTarget });
     if (store().getConversation(conversationId)?.failedRequestId) messages.forEach(reconcileFailedSend);
-    for (const { editingMessageId, body, attachments, removedAttachmentIds = [] } of unsavedCorrections()) {
+    for (const { editingMessageId, body, attachments, removedAttachmentIds = [] } of unsavedCorrections(
+      app,
+      heldId(),
+    )) {
       // Only its answer was lost.
       const isSaved = findOpenMessage(app, conversationId, editingMessageId)?.body === body;
       if (isSaved && attachments.length + removedAttachmentIds.length === 0) {

@@ -1,9 +1,11 @@
 import { apiListConversationMembers } from "../../core/endpoints/startReads.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import type { GroupMember } from "../../records/conversation.ts";
+import { personName } from "../../records/user.ts";
 import { defineResource, type AppRuntime, type Effect } from "../../runtime/runtime.ts";
 import { isAdmitted } from "../../session/terms/termsState.ts";
 import { createAccountTimer } from "../../runtime/accountTimer.ts";
+import { queryMatcher } from "../display/layoutTolerantQuery.ts";
 import { isExternalServiceChat } from "../display/serviceChats.ts";
 import { viewerOf } from "../display/viewer.ts";
 import { openConversation } from "../history/openConversation.ts";
@@ -91,7 +93,11 @@ export function createMentionHandlers(app: AppRuntime): MentionHandlers {
       search.generation++;
       const known = search.byQuery.get(query);
       if (known) return mentions.set({ ...AT_REST, ...known });
-      mentions.set({ ...AT_REST, mentionCandidates: [], mentionCandidatesCursor: "", mentionCandidatesLoading: true });
+      // Whoever presses Enter before the server has answered would send half of a name.
+      const matches = queryMatcher(query);
+      const members = search.byQuery.get("")?.mentionCandidates ?? [];
+      const mentionCandidates = members.filter((member) => matches(personName(member)));
+      mentions.set({ ...AT_REST, mentionCandidates, mentionCandidatesCursor: "", mentionCandidatesLoading: true });
       search.timer.start(query ? TYPING_PAUSE_MS : 0, () => load(false));
     },
     loadMoreMentionCandidates() {

@@ -93,6 +93,9 @@ export async function saveCorrection(
     if (app.account !== account) return false;
     const wasWaiting = isWaiting();
     if (correction) saving.delete(correction);
+    // The chat's row hears of it, too: the user may have gone on to another chat.
+    store.writeAgain(id);
+    void store.flush(id);
     drafts.reconcileWithOpenWindow();
     // Its event has come, and only the answer was lost.
     if (wasWaiting && !isWaiting()) return true;
