@@ -1,12 +1,13 @@
 import { abortableDelay } from "../../core/scheduling/abortableDelay.ts";
 import { isTouchedPhone } from "../../frame/layout/layoutState.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
-import { type DraftContent, draftOf } from "../drafts/composerDraft.ts";
+import { draftOf } from "../drafts/composerDraft.ts";
 import { composerField } from "../drafts/composerState.ts";
 import { writableConversationId } from "../drafts/draftBinding.ts";
 import { draftStore } from "../drafts/draftStore.ts";
 import { joinDrafts } from "../drafts/joinDrafts.ts";
 import { conversationList } from "../list/conversationList.ts";
+import { pauseOfTyping } from "../sending/typingSignal.ts";
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
 
@@ -22,12 +23,15 @@ export function openAndWriteAhead(app: AppRuntime, userId: string, field: HTMLIn
 
 /**
  * For a chat that only the server can open. Until it has, the former one is on screen, and an Enter would send there
- * what is meant for the new one. So the words wait in a field that nobody sees, and stay unsent where none opens.
+ * what is meant for the new one. So the words wait in a field that nobody sees.
  */
-export async function writeAhead(app: AppRuntime, opening: Promise<boolean>): Promise<boolean> {
-  if (isTouchedPhone()) return opening;
+export function writeAhead(app: AppRuntime, opening: Promise<boolean>): Promise<boolean> {
+  if (!isTouchedPhone()) void catchWords(app, opening);
+  return opening;
+}
+
+async function catchWords(app: AppRuntime, opening: Promise<boolean>): Promise<void> {
   const { account } = app;
-  const origin = writableConversationId(app);
   const before = document.activeElement;
   const field = document.createElement("textarea");
   field.className = "srOnly writeAhead";
@@ -38,35 +42,38 @@ export async function writeAhead(app: AppRuntime, opening: Promise<boolean>): Pr
   (before?.closest("dialog") ?? document.body).append(field);
   field.focus({ preventScroll: true });
   // The caller hears of a failure, and the field must go all the same.
-  const isTaken = takeAlong(app, opening, field).catch(() => false);
+  const arriving = takeAlong(app, opening, field).catch(() => false);
   if (earlier) [field.value, earlier.value] = [earlier.value, ""];
 
-  const words = (await isTaken) || app.account !== account ? null : draftOf({ body: field.value, mentions: [] });
-  const hasFocus = () => document.activeElement === field;
-  if (words && keepUnsent(app, origin, words) && hasFocus()) app.resource(composerField).current?.focus("end");
-  if (hasFocus() && before instanceof HTMLElement) before.focus({ preventScroll: true });
+  const haveArrived = await arriving;
+  let seen: string | undefined;
+  // Whoever writes on without looking must not end the sentence in the chat that is still open.
+  while (!haveArrived && document.activeElement === field && seen !== field.value) {
+    seen = field.value;
+    await pauseOfTyping();
+  }
+  if (!haveArrived && app.account === account) keepUnsent(app, field.value);
+  if (document.activeElement === field && before instanceof HTMLElement) before.focus({ preventScroll: true });
   field.remove();
-  return opening;
 }
 
-/** In the composer that is still on screen, which is then the answer; else among the user's own saved messages. */
-function keepUnsent(app: AppRuntime, origin: string, words: DraftContent): boolean {
-  // Behind a dialog nobody would see them there, and the next message would take them along.
-  const isShown = app.resource(composerField).current !== null && !document.querySelector("dialog:modal");
-  const isThere = isShown && origin !== "" && origin === writableConversationId(app);
-  const { conversations } = app.slice(conversationList).get();
-  const id = isThere ? origin : conversations.find(({ type }) => type === "saved")?.id;
-  if (!id) return false;
-  void app.do.drafts.replaceDraft(id, joinDrafts(app.resource(draftStore).getConversation(id), words));
-  if (!isThere) app.do.status.setNotice("Написанное не отправлено и ждёт в «Избранном».");
-  return isThere;
+/** Among the user's own saved messages: in any other chat the next Enter could send them to the wrong people. */
+function keepUnsent(app: AppRuntime, body: string): void {
+  const words = draftOf({ body, mentions: [] });
+  const saved = app
+    .slice(conversationList)
+    .get()
+    .conversations.find(({ type }) => type === "saved");
+  if (!words || !saved) return;
+  void app.do.drafts.replaceDraft(saved.id, joinDrafts(app.resource(draftStore).getConversation(saved.id), words));
+  app.do.status.setNotice("Написанное не отправлено и ждёт в «Избранном».");
 }
 
 async function takeAlong(app: AppRuntime, opening: Promise<boolean>, field: Field): Promise<boolean> {
   const before = field.value;
   const isOpened = await opening;
   const conversationId = writableConversationId(app);
-  if (!isOpened || !conversationId || !field.value.startsWith(before) || field.value === before) return false;
+  if (!isOpened || !conversationId) return false;
   if (document.activeElement === field) {
     const focused = new Promise((resolve) => document.addEventListener("focusin", resolve, { once: true }));
     // A recording, say, stands in the composer's place.
@@ -74,6 +81,7 @@ async function takeAlong(app: AppRuntime, opening: Promise<boolean>, field: Fiel
   }
   const composer = app.resource(composerField).current;
   if (!composer || conversationId !== writableConversationId(app)) return false;
+  if (!field.value.startsWith(before) || field.value === before) return false;
   composer.insertText(field.value.slice(before.length));
   return true;
 }
