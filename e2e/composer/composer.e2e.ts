@@ -205,9 +205,9 @@ test("what is written to a colleague before the server has made the chat reaches
   }
   await page.getByPlaceholder("Поиск", { exact: true }).fill("Громов");
   await writeToViktor("Между нами", page.locator(".searchResults").getByText(PEOPLE.viktor.name).first());
+  await page.getByText("Написанное не отправлено и ждёт в «Избранном».").waitFor();
   // Nor does the end of the sentence, for whoever writes on without looking.
   await write(page, "и только");
-  await page.getByText("Написанное не отправлено и ждёт в «Избранном».").waitFor();
   await fieldText(page).toBe("");
   await page.getByPlaceholder("Поиск", { exact: true }).fill("");
   await chatRow(page, CHATS.saved.title).getByText("и только").waitFor();

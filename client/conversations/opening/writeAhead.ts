@@ -31,41 +31,45 @@ export function writeAhead(app: AppRuntime, opening: Promise<boolean>): Promise<
 }
 
 async function catchWords(app: AppRuntime, opening: Promise<boolean>): Promise<void> {
-  const { account } = app;
   const before = document.activeElement;
   const field = document.createElement("textarea");
-  field.className = "srOnly writeAhead";
+  field.className = "srOnly";
   field.ariaLabel = "Сообщение";
-  // Whoever presses once more writes on.
-  const earlier = document.querySelector<HTMLTextAreaElement>(".writeAhead");
   // Outside of an open dialog nothing takes the focus.
   (before?.closest("dialog") ?? document.body).append(field);
   field.focus({ preventScroll: true });
   // The caller hears of a failure, and the field must go all the same.
-  const arriving = takeAlong(app, opening, field).catch(() => false);
-  if (earlier) [field.value, earlier.value] = [earlier.value, ""];
-
-  const haveArrived = await arriving;
-  let seen: string | undefined;
-  // Whoever writes on without looking must not end the sentence in the chat that is still open.
-  while (!haveArrived && document.activeElement === field && seen !== field.value) {
-    seen = field.value;
-    await pauseOfTyping();
-  }
-  if (!haveArrived && app.account === account) keepUnsent(app, field.value);
+  const haveArrived = await takeAlong(app, opening, field).catch(() => false);
+  if (!haveArrived) await keepUnsent(app, field);
   if (document.activeElement === field && before instanceof HTMLElement) before.focus({ preventScroll: true });
   field.remove();
 }
 
-/** Among the user's own saved messages: in any other chat the next Enter could send them to the wrong people. */
-function keepUnsent(app: AppRuntime, body: string): void {
+/**
+ * Whoever writes without looking must not end the sentence in the chat that is still open. So the field is theirs until
+ * they turn elsewhere, and all that was written waits among their own saved messages.
+ */
+async function keepUnsent(app: AppRuntime, field: Field): Promise<void> {
+  const { account } = app;
+  for (let hasWritten = false; ;) {
+    const body = field.value;
+    const isLeft = document.activeElement !== field;
+    if (!isLeft) await pauseOfTyping();
+    if (app.account !== account) return;
+    if (field.value !== body) continue;
+    hasWritten ||= body !== "";
+    addToSaved(app, body);
+    field.value = "";
+    if (isLeft || !hasWritten) return;
+  }
+}
+
+function addToSaved(app: AppRuntime, body: string): void {
   const words = draftOf({ body, mentions: [] });
-  const saved = app
-    .slice(conversationList)
-    .get()
-    .conversations.find(({ type }) => type === "saved");
-  if (!words || !saved) return;
-  void app.do.drafts.replaceDraft(saved.id, joinDrafts(app.resource(draftStore).getConversation(saved.id), words));
+  const { conversations } = app.slice(conversationList).get();
+  const id = conversations.find(({ type }) => type === "saved")?.id;
+  if (!words || !id) return;
+  void app.do.drafts.replaceDraft(id, joinDrafts(app.resource(draftStore).getConversation(id), words));
   app.do.status.setNotice("Написанное не отправлено и ждёт в «Избранном».");
 }
 
