@@ -195,8 +195,17 @@ test("what is written to a colleague before the server has made the chat reaches
   server.post(PEOPLE.marina.id, CHATS.launch.id, "@Виктор посмотрит", { mentionIds: [PEOPLE.viktor.id] });
   const { page } = await openPerson(PEOPLE.pavel);
   await openChat(page, CHATS.launch.title);
-  const held = server.faults.hold("POST /v1/conversations/dm");
+  // Right after a start the code for this is still to come.
+  const typed = Promise.withResolvers<void>();
+  await page.route("**/returnHandlers*", (route) => typed.promise.then(() => route.continue()));
   const refusal = server.faults.refuse("POST /v1/conversations/dm");
+  await field(page).click();
+  await bubbles(page, "посмотрит").getByText("@Виктор").click();
+  await write(page, "Сразу");
+  typed.resolve();
+  await expect.poll(() => server.requests("POST /v1/conversations/dm").length).toBe(1);
+  await fieldText(page).toBe("");
+  const held = server.faults.hold("POST /v1/conversations/dm");
   async function writeToViktor(text: string, from = bubbles(page, "посмотрит").getByText("@Виктор")) {
     await from.click();
     const opening = await held.next();

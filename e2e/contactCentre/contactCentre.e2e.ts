@@ -39,6 +39,9 @@ test("a queue whose settings are refused keeps its form and its one folder, beco
   const lines = list(page, "Линии обращений").getByRole("listitem");
   await expect.poll(() => lines.count()).toBe(3);
   expect(await lines.last().textContent()).toContain("Ставки и сроки");
+  // Once the form has gone and everything is saved, the rows stand still and can be moved.
+  await page.getByLabel("Описание в профиле").waitFor({ state: "detached" });
+  await lines.last().and(page.locator("[draggable=true]")).waitFor();
   await lines.last().dragTo(lines.first());
   await expect.poll(() => lines.first().textContent()).toContain("Вклады");
   await chooseFromMenu(page, "Действия линии Вклады", "Убрать из профиля");

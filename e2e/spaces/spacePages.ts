@@ -13,9 +13,9 @@ export async function showSpacePage(page: Page, tab = "Участники"): Pro
   await spacePage(page).getByRole("listitem").first().waitFor();
 }
 
-/** A menu closes when its row scrolls, so the row stands still before the press. */
+/** A menu closes when its row scrolls, so the row stands still before the press. A press on a locked one would scroll. */
 export async function chooseFromMenu(page: Page, menu: string, item: string): Promise<void> {
-  await button(page, menu).hover();
+  await page.getByRole("button", { name: menu, exact: true, disabled: false }).hover();
   await page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve))));
   await button(page, menu).click();
   await menuItem(page, item).click();
