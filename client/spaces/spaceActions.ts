@@ -170,7 +170,7 @@ export function createSpaceActions(app: AppRuntime): SpaceActions {
     async openChatFromSpace(userId, tab) {
       const spaceId = shownSpaceId(app);
       if (userId === currentUserId(app)) return false;
-      if (!(await writeAhead(app, app.do.opening.openDirectChat(userId)))) return false;
+      if (!(await writeAhead(app, userId, app.do.opening.openDirectChat(userId)))) return false;
       const conversationId = app.slice(openConversation).get().activeConversationId;
       if (spaceId)
         app

@@ -192,7 +192,8 @@ test("what is written to a colleague before the server has made the chat reaches
   server,
   openPerson,
 }) => {
-  server.post(PEOPLE.marina.id, CHATS.launch.id, "@Виктор посмотрит", { mentionIds: [PEOPLE.viktor.id] });
+  const request = "@Виктор посмотрит, @Денис проверит";
+  server.post(PEOPLE.marina.id, CHATS.launch.id, request, { mentionIds: [PEOPLE.viktor.id, PEOPLE.denis.id] });
   const { page } = await openPerson(PEOPLE.pavel);
   await openChat(page, CHATS.launch.title);
   // Right after a start the code for this is still to come.
@@ -221,8 +222,28 @@ test("what is written to a colleague before the server has made the chat reaches
   await page.getByPlaceholder("Поиск", { exact: true }).fill("");
   await chatRow(page, CHATS.saved.title).getByText("и только").waitFor();
   refusal.remove();
-  await writeToViktor("Успеешь?");
-  await page.locator(".threadHeader").getByText(PEOPLE.viktor.name).waitFor();
-  await fieldText(page).toBe("Успеешь?");
-  expect(server.messages(CHATS.launch.id).at(-1)?.body).toBe("@Виктор посмотрит");
+  // Pressed again, it is still the same chat, whose news may come before the answer.
+  for (const { name } of [PEOPLE.denis, PEOPLE.viktor]) {
+    const mention = bubbles(page, "посмотрит").getByText(`@${name.split(" ")[0]}`);
+    const header = page.locator(".threadHeader").getByText(name);
+    const isHeardOf = name === PEOPLE.denis.name;
+    if (!isHeardOf) {
+      server.sockets.refuse();
+      server.sockets.cut();
+    }
+    await openChat(page, CHATS.launch.title);
+    await mention.click();
+    const openings = [await held.next()];
+    await page.keyboard.insertText("Успеешь ");
+    if (isHeardOf) await chatRow(page, name).waitFor();
+    await mention.click();
+    if (isHeardOf) await header.waitFor();
+    else openings.push(await held.next());
+    await page.locator(isHeardOf ? ".composerRichInput:focus" : "textarea:focus").waitFor();
+    await page.keyboard.insertText("завтра?");
+    for (const opening of openings) opening.release();
+    await header.waitFor();
+    await fieldText(page).toBe("Успеешь завтра?");
+  }
+  expect(server.messages(CHATS.launch.id).at(-1)?.body).toBe(request);
 });

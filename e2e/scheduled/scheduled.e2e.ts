@@ -25,14 +25,18 @@ test("a text is scheduled, changed and cancelled, and one from another device ar
   await page.getByText("Это время уже прошло").waitFor();
   await page.getByLabel("Когда отправить").fill("2099-01-01T10:30");
   await page.getByLabel("Повтор").selectOption("weekly");
+  const saves = server.faults.hold("POST /v1/conversations/:id/scheduled-messages", { times: 1 });
   await named("Запланировать").click();
-  await queued(/Планёрка.*Каждую неделю.*10:30/).waitFor();
-  await named("Закрыть").click();
-  await fieldText(page).toBe("");
+  const save = await saves.next();
+  // Whoever is in a hurry does not wait for the answer.
+  await page.keyboard.press("Escape");
+  await page.keyboard.insertText("Другой черновик");
+  save.release();
+  await fieldText(page).toBe("Другой черновик");
   await expect.poll(() => opener.innerText()).toBe("1");
 
-  await field(page).fill("Другой черновик");
   await opener.click();
+  await queued(/Планёрка.*Каждую неделю.*10:30/).waitFor();
   await named("Изменить").click();
   await fieldText(page).toBe("Планёрка");
   await field(page).fill("Планёрка в переговорной");

@@ -24,6 +24,7 @@ describe("where sign-up needs an invitation", () => {
     server.faults.refuse("POST /v1/invites", { status: 409, message: "Сейчас нельзя.", times: 1 });
     await create.click();
     await dialog.getByRole("alert").getByText("Сейчас нельзя.").waitFor();
+    server.faults.drop("POST /v1/invites", { lose: "answer", times: 1 });
     await create.click();
     await dialog.getByRole("button", { name: "Копировать" }).click();
     await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toContain("/?invite=");

@@ -39,7 +39,7 @@ export function createReturnHandlers(app: AppRuntime): ReturnHandlers {
       const chat = findDirectChat(app, userId);
       const opened = await (chat
         ? opening.openListConversation(chat.id)
-        : writeAhead(app, opening.openDirectChat(userId)));
+        : writeAhead(app, userId, opening.openDirectChat(userId)));
       if (opened && origin.sourceConversationId && origin.sourceConversationId !== openId()) {
         ways.set({ dmReturnContext: { ...origin, dmConversationId: openId() } });
       }

@@ -98,7 +98,7 @@ function DiscoveredUser({ user, forGroup }: { user: FoundUser; forGroup: boolean
             size="small"
             variant={forGroup ? "quiet" : undefined}
             disabled={busy}
-            onClick={() => void writeAhead(app, app.do.opening.openDirectChat(id))}
+            onClick={() => void writeAhead(app, id, app.do.opening.openDirectChat(id))}
           >
             Открыть диалог
           </Button>

@@ -29,7 +29,8 @@ export function UserSearchPanel() {
     matches([display_name, first_name, last_name].join(" ")),
   );
   const people = mergeUserLists(known, search.results, idOf, (user) => user);
-  const open = (user: FoundUser) => busy || void writeAhead(app, app.do.opening.openDirectChat(user.user_id));
+  const open = (user: FoundUser) =>
+    busy || void writeAhead(app, user.user_id, app.do.opening.openDirectChat(user.user_id));
 
   function openOnlyMatch(event: KeyboardEvent<HTMLInputElement>) {
     const [only, second] = people;

@@ -162,7 +162,10 @@ export function createOpeningHandlers(app: AppRuntime): OpeningHandlers {
       if (agentId) {
         if (entry.peer_virtual_available !== false) {
           const open = () => opening.openDirectChat(agentId, options);
-          const isOpened = await import("./writeAhead.ts").then(({ writeAhead }) => writeAhead(app, open()), open);
+          const isOpened = await import("./writeAhead.ts").then(
+            ({ writeAhead }) => writeAhead(app, agentId, open()),
+            open,
+          );
           // The row that was pressed is the link's.
           if (isOpened) app.slice(openConversation).set({ activeListEntryId: entryId });
           return isOpened;

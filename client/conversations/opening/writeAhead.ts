@@ -6,7 +6,8 @@ import { composerField } from "../drafts/composerState.ts";
 import { writableConversationId } from "../drafts/draftBinding.ts";
 import { draftStore } from "../drafts/draftStore.ts";
 import { joinDrafts } from "../drafts/joinDrafts.ts";
-import { conversationList } from "../list/conversationList.ts";
+import { openConversation } from "../history/openConversation.ts";
+import { conversationList, findConversation } from "../list/conversationList.ts";
 import { pauseOfTyping } from "../sending/typingSignal.ts";
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
@@ -18,31 +19,49 @@ const COMPOSER_PATIENCE_MS = 1000;
  * is typed into the field until then is meant for the chat: it goes there, and the answer is true.
  */
 export function openAndWriteAhead(app: AppRuntime, userId: string, field: HTMLInputElement): Promise<boolean> {
-  return takeAlong(app, app.do.opening.openDirectChat(userId), field);
+  return takeAlong(app, whenOpen(app, userId, app.do.opening.openDirectChat(userId)), field);
 }
 
 /**
  * For a chat that only the server can open. Until it has, the former one is on screen, and an Enter would send there
- * what is meant for the new one. So the words wait in a field that nobody sees.
+ * what is meant for the new one. So the words wait in a field that nobody sees. `targetId` says whom or what they are for.
  */
-export function writeAhead(app: AppRuntime, opening: Promise<boolean>): Promise<boolean> {
-  if (!isTouchedPhone()) void catchWords(app, opening);
+export function writeAhead(app: AppRuntime, targetId: string, opening: Promise<boolean>): Promise<boolean> {
+  if (!isTouchedPhone()) void catchWords(app, targetId, opening);
   return opening;
 }
 
-async function catchWords(app: AppRuntime, opening: Promise<boolean>): Promise<void> {
+async function catchWords(app: AppRuntime, targetId: string, opening: Promise<boolean>): Promise<void> {
   const before = document.activeElement;
   const field = document.createElement("textarea");
   field.className = "srOnly";
   field.ariaLabel = "Сообщение";
+  field.name = `ahead:${targetId}`;
+  // A further press for the same chat overtakes the earlier one, and not its words.
+  const earlier = document.querySelector<Field>(`textarea[name="${CSS.escape(field.name)}"]`);
   // Outside of an open dialog nothing takes the focus.
   (before?.closest("dialog") ?? document.body).append(field);
   field.focus({ preventScroll: true });
   // The caller hears of a failure, and the field must go all the same.
-  const haveArrived = await takeAlong(app, opening, field).catch(() => false);
+  const arriving = takeAlong(app, whenOpen(app, targetId, opening), field).catch(() => false);
+  if (earlier) {
+    field.value = earlier.value;
+    earlier.value = earlier.name = "";
+  }
+  const haveArrived = await arriving;
   if (!haveArrived) await keepUnsent(app, field);
   if (document.activeElement === field && before instanceof HTMLElement) before.focus({ preventScroll: true });
   field.remove();
+}
+
+/** News of a new chat may come before the answer. A further press then finds the chat listed, and opens it at once. */
+function whenOpen(app: AppRuntime, targetId: string, opening: Promise<boolean>): Promise<boolean> {
+  return new Promise((resolve, reject) => {
+    const stop = app.slice(openConversation).store.subscribe(({ activeConversationId: id }) => {
+      if (findConversation(app, id)?.peer_user_id === targetId) resolve(true);
+    });
+    opening.finally(stop).then(resolve, reject);
+  });
 }
 
 /**

@@ -1,5 +1,7 @@
-import { apiCreateInvite } from "../../core/endpoints/contacts.ts";
+import { apiCreateInvite, apiListInvites } from "../../core/endpoints/contacts.ts";
+import { createOnce, unansweredOf } from "../../core/requests/createOnce.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
+import type { InviteSummary } from "../../records/account.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../login.ts";
 import { lastInvitesLoad } from "./inviteHandlers.ts";
@@ -12,7 +14,14 @@ export async function createInviteAndReload(app: AppRuntime): Promise<void> {
   if (!login || invites.get().inviteGenerating) return;
   invites.set({ inviteGenerating: true, error: "" });
   try {
-    await apiCreateInvite(login.accessToken);
+    // There are only a few, and none may go on a repeated press.
+    await createOnce(unansweredOf(app, "invite"), {
+      title: "",
+      before: untitled(invites.get().invitesSummary),
+      create: () => apiCreateInvite(login.accessToken),
+      list: async () => untitled(await apiListInvites(login.accessToken)),
+      adopt: async () => undefined,
+    });
     // Reads that overlap share one answer, and one that began earlier lacks the new invitation.
     await app.resource(lastInvitesLoad).settled;
     if (login.isCurrent()) await app.do.invites.loadInvitesSummary();
@@ -20,4 +29,8 @@ export async function createInviteAndReload(app: AppRuntime): Promise<void> {
     if (login.isCurrent()) invites.set({ error: describeFailure(error, "Не удалось создать приглашение") });
   }
   if (app.account === account) invites.set({ inviteGenerating: false });
+}
+
+function untitled(summary: InviteSummary | null) {
+  return (summary?.invites ?? []).map(({ id }) => ({ id, title: "" }));
 }

@@ -165,7 +165,7 @@ function noMessagesText({ loading, failed }: { loading: boolean; failed: boolean
 }
 
 function openSidebarSearchResult(app: AppRuntime, { opens }: SearchResultEntry): void {
-  if ("userId" in opens) void writeAhead(app, app.do.opening.openDirectChat(opens.userId));
+  if ("userId" in opens) void writeAhead(app, opens.userId, app.do.opening.openDirectChat(opens.userId));
   else if ("serviceSpaceId" in opens) void app.do.publicService.openPublicServiceProfile(opens.serviceSpaceId);
   else app.do.opening.openChatOrDiscussion(opens);
 }

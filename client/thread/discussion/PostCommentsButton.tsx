@@ -17,7 +17,8 @@ export function PostCommentsButton({ message, setting }: ContentProps) {
 
   function open() {
     const post = { parentChannelId: message.conversation_id, sourcePostId: message.id };
-    void writeAhead(app, app.do.discussions.openDiscussion(post, app.do.navigation.beginNavigationIntent()));
+    const opening = app.do.discussions.openDiscussion(post, app.do.navigation.beginNavigationIntent());
+    void writeAhead(app, message.id, opening);
   }
 
   return (

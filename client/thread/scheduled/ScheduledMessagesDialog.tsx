@@ -1,9 +1,11 @@
+import { useState } from "react";
+import { writeAhead } from "../../conversations/opening/writeAhead.ts";
 import { Dialog } from "../../look/overlays/Dialog.tsx";
 import { Badge } from "../../look/status/Badge.tsx";
-import { useSlice } from "../../runtime/context.ts";
+import { useApp, useSlice } from "../../runtime/context.ts";
 import type { ComposerPanelProps } from "../composerArea/composerFacts.ts";
 import { ScheduleForm } from "./ScheduleForm.tsx";
-import { schedulePlanner } from "./schedulePlanner.ts";
+import { queueChanged, schedulePlanner } from "./schedulePlanner.ts";
 import { ScheduleQueue } from "./ScheduleQueue.tsx";
 import { useScheduleQueue } from "./useScheduleQueue.ts";
 import "./ScheduledMessagesDialog.css";
@@ -11,10 +13,22 @@ import "./ScheduledMessagesDialog.css";
 const TITLE = "Запланированные сообщения";
 
 export function ScheduledMessagesDialog({ facts: { conversationId }, onClose }: ComposerPanelProps) {
+  const app = useApp();
   const count = useSlice(schedulePlanner, ({ queue }) => queue?.length ?? 0);
-  // A failure is told here, so the dialog stays until the answer has come.
-  const isChanging = useSlice(schedulePlanner, (planner) => planner.isChanging);
+  const [isLeaving, setLeaving] = useState(false);
   useScheduleQueue(conversationId);
+
+  /** A failure is told here, so the dialog stays until the answer has come. What is typed meanwhile is the next message. */
+  function leave() {
+    if (!app.slice(schedulePlanner).get().isChanging) return onClose();
+    setLeaving(true);
+    const isLeft = queueChanged(app).then((isChanged) => {
+      if (isChanged) onClose();
+      else setLeaving(false);
+      return isChanged;
+    });
+    void writeAhead(app, conversationId, isLeft);
+  }
 
   return (
     <Dialog
@@ -30,8 +44,8 @@ export function ScheduledMessagesDialog({ facts: { conversationId }, onClose }: 
         </>
       }
       closeLabel="Закрыть"
-      dismissible={!isChanging}
-      onClose={onClose}
+      dismissible={!isLeaving}
+      onClose={leave}
     >
       <ScheduleQueue onEditStarted={onClose} />
       <ScheduleForm />

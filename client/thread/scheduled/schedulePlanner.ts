@@ -241,6 +241,19 @@ async function changeQueue(
   }
 }
 
+/** Waits for the change that is on its way. Tells whether it was made, and its chat is still the open one. */
+export function queueChanged(app: AppRuntime): Promise<boolean> {
+  const { store } = app.slice(schedulePlanner);
+  const { visit } = store.getState();
+  return new Promise((resolve) => {
+    const stop = store.subscribe((now) => {
+      if (now.isChanging) return;
+      stop();
+      resolve(now.visit === visit && !now.error);
+    });
+  });
+}
+
 async function isQueued(token: string, conversationId: string, input: ScheduledMessageInput): Promise<boolean> {
   const { messages } = await apiListScheduledMessages(token, conversationId);
   return (messages ?? []).some(

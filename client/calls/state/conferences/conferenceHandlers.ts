@@ -30,7 +30,10 @@ export interface ConferenceHandlers {
   openConferenceCreatePage(draft?: ConferencePlannerDraft): Promise<void>;
   /** Plans a further meeting in the chat of a conference. */
   scheduleConferenceInChat(conferenceId: string): Promise<void>;
-  /** Takes in what that planner has saved. Shows it, and enters a meeting that has begun, if the user still waits there. */
+  /**
+   * Takes in what that planner has saved, and shows it if the user still waits there. A meeting that has begun is entered,
+   * beside whatever they look at by now, unless they have taken a call since.
+   */
   completeConferenceCreate(conference: Conference, planner: DetailsPanel, entry: Entry): Promise<void>;
 }
 

@@ -1,13 +1,13 @@
 import { conversationTitle } from "../../../conversations/display/conversationTexts.ts";
 import { viewerOf } from "../../../conversations/display/viewer.ts";
 import { findConversation, spaceList } from "../../../conversations/list/conversationList.ts";
-import { apiGetConference } from "../../../core/endpoints/conferences.ts";
+import { apiGetConference, apiLeaveConference } from "../../../core/endpoints/conferences.ts";
 import { navigation as navigationState } from "../../../frame/navigation/navigationState.ts";
 import type { Conference } from "../../../records/conference.ts";
 import type { AppRuntime } from "../../../runtime/runtime.ts";
-import { currentLogin } from "../../../session/login.ts";
-import { returnToCall } from "../minimizing.ts";
-import { conferenceSession, leaveQuietly } from "../unheardLeaves.ts";
+import { currentLogin, type Login } from "../../../session/login.ts";
+import { minimizeActiveSession, returnToCall } from "../minimizing.ts";
+import { conferenceSession, leaveUntilHeard } from "../unheardLeaves.ts";
 import { attempt } from "./attempt.ts";
 import type { ConferenceHandlers } from "./conferenceHandlers.ts";
 import {
@@ -22,6 +22,7 @@ import { conferenceView, type ConferenceWaitPhase } from "./conferenceView.ts";
 import { enterConference } from "./joining.ts";
 import { loadPlanningCapabilities } from "./planningCapabilities.ts";
 import { refreshConferencesThrottled } from "./refreshConferencesThrottled.ts";
+import { tellOfEnd } from "./tellOfEnd.ts";
 
 type PageHandlers = Omit<
   ConferenceHandlers,
@@ -39,6 +40,17 @@ export function createConferencePages(app: AppRuntime): PageHandlers {
   function setWaitPhase(phase: ConferenceWaitPhase) {
     const { conferenceWait } = app.slice(conferenceView).get();
     if (conferenceWait) app.slice(conferenceView).set({ conferenceWait: { ...conferenceWait, phase, error: "" } });
+  }
+
+  /** The user is in another conversation by now, and a meeting that nobody else has come to ends with their leaving. */
+  async function leaveBegun(conference: Conference, login: Login) {
+    const leaving = apiLeaveConference(login.accessToken, conference.id);
+    const reply = await leaveUntilHeard(app, conferenceSession(conference.id), leaving).catch((error: unknown) =>
+      console.warn("[conferences] not left", error),
+    );
+    if (!login.isCurrent()) return;
+    if (!reply || reply.conference.status === "ongoing") return status.setNotice(createdText(conference));
+    tellOfEnd(app, reply.conference, ": вы в другом разговоре. Когда освободитесь, создайте её снова.");
   }
 
   return {
@@ -100,19 +112,24 @@ export function createConferencePages(app: AppRuntime): PageHandlers {
       if (!login) return;
       invalidateConferencesRefresh(app);
       const isShown = app.slice(navigationState).get().detailsPanel === planner;
-      const isAwaited = isShown && !entry.isOvertaken();
-      if (isAwaited) navigation.openDetailsPanel({ type: "conference", conferenceId: conference.id });
+      const isOvertaken = entry.isOvertaken();
+      if (isShown && !isOvertaken) navigation.openDetailsPanel({ type: "conference", conferenceId: conference.id });
       // A page would put aside the call that the user has taken meanwhile.
       else if (isShown) navigation.closeDetailsPanel();
-      status.setNotice(createdText(conference, isAwaited));
+      // News of it may have been quicker, and led them in.
+      if (app.slice(conferences).get().activeConferenceId === conference.id) return;
       if (!isInRoom(conference)) {
+        status.setNotice(createdText(conference));
         storeConference(app, conference);
-      } else if (isAwaited) {
-        // Whoever starts it at once is in it already.
+      } else if (isOvertaken) {
+        await leaveBegun(conference, login);
+      } else {
+        // Whoever starts it at once is in it already, and without them it would end.
         entry.complete();
         enterConference(app, conference, login);
-      } else {
-        leaveQuietly(app, login, conferenceSession(conference.id));
+        // What they have turned to meanwhile stays before them.
+        if (!isShown) minimizeActiveSession(app);
+        status.setNotice("Конференция началась.");
       }
       await refreshConferencesThrottled(app);
     },
@@ -122,8 +139,7 @@ export function createConferencePages(app: AppRuntime): PageHandlers {
   };
 }
 
-function createdText({ join_token, planning }: Conference, isAwaited: boolean): string {
-  if (join_token && isAwaited) return "Конференция началась.";
+function createdText({ planning }: Conference): string {
   return !planning || planning.start_immediately
     ? "Конференция создана. Можно присоединиться к встрече."
     : "Конференция запланирована.";

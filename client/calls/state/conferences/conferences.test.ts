@@ -2,7 +2,6 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { CHATS, PEOPLE } from "../../../../platform/messenger/sample/facts.ts";
 import { startClient, startServer, until } from "../../../conversations/testing/runningClient.ts";
 import { apiLeaveConference, apiStartChatConference } from "../../../core/endpoints/conferences.ts";
-import { statusLine } from "../../../frame/status/statusLine.ts";
 import type { Conference } from "../../../records/conference.ts";
 import type { RosterSnapshot } from "../../../records/conferenceSession.ts";
 import { createAppRuntime } from "../../../runtime/runtime.ts";
@@ -181,24 +180,32 @@ test.each(["another tab", "a call"])(
   },
 );
 
-test.each(["waits", "goes elsewhere", "answers a call"])(
-  "a meeting begun with the planner is entered only if its organiser waits there: she %s",
+test.each(["waits", "goes elsewhere", "joins from the list", "answers a call"])(
+  "a meeting begun with the planner has its organiser in it, unless another call has: she %s",
   async (what) => {
-    const { app, server, active, page } = await withConferences();
+    const { app, server, active, page, stored, notice } = await withConferences();
     const planner = { type: "conference-planner" } as const;
     app.do.navigation.openDetailsPanel(planner);
     const entry = beginEntry(app);
     const { conference } = await apiStartChatConference(currentLogin(app)?.accessToken ?? "", GROUP, {});
-    if (what === "goes elsewhere") app.do.navigation.closeDetailsPanel();
+    if (what !== "waits") app.do.navigation.closeDetailsPanel();
+    if (what === "joins from the list") {
+      await until(() => stored(conference.id));
+      await app.do.conferences.joinConference(conference.id);
+    }
     const call = await server.calls.start(marina.id, pavel.id, "audio");
     if (what === "answers a call") await app.do.calls.answerCall(call.id, false);
     await app.do.conferences.completeConferenceCreate(conference, planner, entry);
-    const isIn = what === "waits";
-    expect([active()?.id, page()]).toEqual([isIn ? conference.id : undefined, null]);
-    expect(app.slice(statusLine).get().notice?.text).toContain(isIn ? "началась" : "Можно присоединиться");
-    if (!isIn) await until(() => server.requests(LEAVE).length === 1);
-    if (what === "answers a call")
-      expect(app.slice(calls).get()).toMatchObject({ activeCallId: call.id, callMinimized: false });
+
+    const isOut = what === "answers a call";
+    expect([active()?.id, page()]).toEqual([isOut ? undefined : conference.id, null]);
+    expect(server.requests(LEAVE)).toHaveLength(isOut ? 1 : 0);
+    // Beside what is looked at by now.
+    expect(app.slice(calls).get()).toMatchObject({
+      activeCallId: isOut ? call.id : "",
+      callMinimized: what === "goes elsewhere",
+    });
+    if (isOut) expect(notice()).toMatch(/завершена: вы в другом разговоре/);
   },
 );
 
