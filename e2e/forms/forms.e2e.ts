@@ -9,7 +9,7 @@ import { showContactCentre } from "../contactCentre/centrePages.ts";
 import { showGroupPage } from "../groups/groupPages.ts";
 import { openChat } from "../harness/chatPage.ts";
 import { test } from "../harness/fixtures.ts";
-import { openPlanner } from "../planning/plannerPage.ts";
+import { openMeeting, openPlanner } from "../planning/plannerPage.ts";
 import { showSpaceRooms } from "../rooms/roomPages.ts";
 import { chooseFromMenu, showSpacePage } from "../spaces/spacePages.ts";
 import { entries, section, showTelephony } from "../telephony/telephonyPages.ts";
@@ -124,6 +124,11 @@ test("a title takes every letter while a photo is on its way", async ({ openPers
   }
 });
 
+async function showSettings(page: Page, title: string) {
+  await press("Открыть профиль")(page);
+  await page.getByRole("navigation", { name: "Настройки профиля" }).getByText(title).click();
+}
+
 const CHANGES: Record<string, (page: Page) => Promise<unknown>> = {
   "PUT /v1/spaces/:id/bridges/:bridge/photo": async (page) => {
     await showContactCentre(page);
@@ -131,9 +136,33 @@ const CHANGES: Record<string, (page: Page) => Promise<unknown>> = {
     await page.locator(".webChatLogo input").setInputFiles(photo("лого.jpg"));
   },
   "PUT /v1/profile/me": async (page) => {
-    await press("Открыть профиль")(page);
-    await page.getByRole("navigation", { name: "Настройки профиля" }).getByText("Уведомления").click();
+    await showSettings(page, "Уведомления");
     await page.getByRole("switch").click();
+  },
+  "POST /v1/conferences/:id/cancel": async (page) => {
+    await openMeeting(page, "Планёрка запуска");
+    await press("Отменить встречу")(page);
+    await press("Да, отменить")(page);
+  },
+  "PUT /v1/profile/me/workspace-background": async (page) => {
+    await showSettings(page, "Оформление");
+    await page.getByLabel("Изображение фона на компьютере").setInputFiles(photo("фон.jpg"));
+  },
+  "DELETE /v1/auth/devices/:id/sessions": async (page) => {
+    await showSettings(page, "Устройства");
+    await press("Отключить")(page);
+    await page.getByRole("alertdialog").getByText("Отключить", { exact: true }).click();
+  },
+  "DELETE /v1/profile/me/oauth-connections/:id": async (page) => {
+    await showSettings(page, "Подключённые аккаунты");
+    await page.getByRole("button", { name: "Рабочий календарь" }).click();
+    await press("Отключить везде")(page);
+    await page.getByRole("alertdialog").getByText("Отключить", { exact: true }).click();
+  },
+  "POST /v1/invites": async (page) => {
+    await page.locator(".railItem", { hasText: "Инвайты" }).click();
+    await press("Создать приглашение")(page);
+    await page.keyboard.press("Escape");
   },
   "PATCH /v1/spaces/:id/groups/:group/members/:user": async (page) => {
     await showSpacePage(page, "Группы");
@@ -149,6 +178,8 @@ const CHANGES: Record<string, (page: Page) => Promise<unknown>> = {
 };
 
 test("whoever leaves a page before a change is refused hears of it", async ({ openPerson, server }) => {
+  // The other device of the list.
+  server.mintSession(PEOPLE.pavel.id);
   const { page } = await openPerson(PEOPLE.pavel);
   for (const [route, change] of Object.entries(CHANGES)) {
     const answer = server.faults.hold(route);

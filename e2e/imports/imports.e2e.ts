@@ -16,6 +16,8 @@ test("an old chat stands among the messages of both, and is taken back from the 
   await uploadChat(page, marina.name);
   await telegramImportDialog(page).getByText("8 сообщений · 3 вложения").waitFor();
   await telegramImportDialog(page).getByLabel("Марина").selectOption({ label: marina.name });
+  await page.keyboard.press("Escape");
+  await page.getByRole("alertdialog", { name: "Закрыть без импорта?" }).getByText("Отмена").click();
   // A poll that fails neither ends the import nor locks its window.
   server.faults.drop("GET /v1/imports/telegram/:id", { times: 1 });
   await button(page, "Начать импорт").click();

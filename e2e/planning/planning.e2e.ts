@@ -104,6 +104,20 @@ test("a meeting that two people cancel takes no other with it", async ({ server,
   await entry.getByText(/отменена\. Остальные встречи серии остаются в силе\.$/).waitFor();
   const [after] = await meetingsNamed(server, title);
   expect(Date.parse(after?.planned_start_at ?? "") - Date.parse(before?.planned_start_at ?? "")).toBe(7 * DAY);
+
+  // Nor does a late answer lead away from the meeting that is looked at by then.
+  await openMeeting(page, title);
+  await button(page, "Отменить встречу").click();
+  const answer = server.faults.hold("POST /v1/conferences/:id/cancel");
+  await button(page, "Да, отменить").click();
+  await answer.next();
+  const other = "Тираж карты: приёмка цветопробы";
+  await openMeeting(page, other);
+  const shownMeeting = page.getByRole("region", { name: "Информация о встрече" });
+  await shownMeeting.getByText(other).waitFor();
+  answer.remove();
+  await page.getByText(/отменена\. Остальные встречи серии остаются в силе\.$/).waitFor();
+  expect(await shownMeeting.getByText(other).count()).toBe(1);
 });
 
 test("whoever has edited a plan that is another by now reads it anew, and can save then", async ({ openPerson }) => {

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { useAskBeforeUnload } from "../../frame/forms/useAskBeforeUnload.ts";
 import { StatusPill } from "../../look/administration/RecordRow.tsx";
 import { bringIntoView } from "../../look/administration/useEditor.ts";
 import { Button } from "../../look/controls/Button.tsx";
@@ -12,6 +13,7 @@ import { useApp } from "../../runtime/context.ts";
 import {
   DUPLICATES,
   formatByteSize,
+  hasMappings,
   isUnderWay,
   MESSAGES,
   telegramImportStateText,
@@ -36,6 +38,7 @@ export function TelegramImportDialog({ staged }: { staged: TelegramImportDialogS
   const error = staged.error || job?.errors?.[0];
   const isFollowed = job && isUnderWay(job) && !staged.error;
   const close = () => void imports.cancelTelegramImport();
+  useAskBeforeUnload(status === "preview" ? hasMappings(staged) : !job && !error);
   return (
     <Dialog
       title={isForum ? "Импорт форума Telegram" : "Импорт истории Telegram"}

@@ -10,13 +10,14 @@ import { fileTooLargeMessage } from "../../conversations/messages/optimisticMess
 import { ApiRequestError, hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { inTransferPlace } from "../../core/requests/transferPlaces.ts";
+import { askToConfirm } from "../../look/overlays/questions.tsx";
 import { countOf } from "../../look/plural.ts";
 import type { TelegramImportJob } from "../../records/chatImport.ts";
 import type { AccountScope, AppRuntime } from "../../runtime/runtime.ts";
-import { currentLogin, type Login } from "../../session/login.ts";
+import { currentLogin, type Login, loginSignal } from "../../session/login.ts";
 import { pollTelegramImportJob, updateStaged } from "./pollTelegramImportJob.ts";
 import { loadImportPeople } from "./importPeople.ts";
-import { DUPLICATES, isUnderWay, mapAuthor, MESSAGES, mapTopic, topicChoice } from "./importRules.ts";
+import { DUPLICATES, hasMappings, isUnderWay, mapAuthor, MESSAGES, mapTopic, topicChoice } from "./importRules.ts";
 import { chatImports, type ImportTarget, type RollbackDialogState } from "./importState.ts";
 import { followAgain, keepUntilTold, untoldImports, type ImportStep } from "./keepUntilTold.ts";
 
@@ -41,6 +42,13 @@ declare module "../../runtime/runtime.ts" {
 }
 
 const ARCHIVES = ".zip,application/zip,application/x-zip-compressed";
+/** A stray Escape must not take away what was chosen for each author. */
+const GIVE_UP_QUESTION = {
+  title: "Закрыть без импорта?",
+  text: "Архив придётся загрузить заново, а авторов и темы — выбрать ещё раз.",
+  confirmLabel: "Закрыть",
+  danger: true,
+};
 const FAILURES: Record<ImportStep, string> = {
   import: "Не удалось импортировать историю Telegram",
   rollback: "Не удалось откатить импорт Telegram",
@@ -168,6 +176,7 @@ export function createImportHandlers(app: AppRuntime): ImportHandlers {
       const { staged } = windows.get();
       if (staged?.busy) return;
       if (staged?.job?.status !== "preview" || !currentLogin(app)) return windows.set({ staged: null });
+      if (hasMappings(staged) && !(await askToConfirm({ ...GIVE_UP_QUESTION, signal: loginSignal(app) }))) return;
       await runStep("Не удалось отменить импорт Telegram", async ({ accessToken }, { id }) => {
         await apiCancelChatImport(accessToken, id);
         if (windows.get().staged?.job?.id === id) windows.set({ staged: null });

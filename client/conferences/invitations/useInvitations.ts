@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
 import { planningErrorText } from "../../calls/state/conferences/planningTexts.ts";
 import { apiListConferenceInvitations } from "../../core/endpoints/conferencePlanning.ts";
+import { useTellFailure } from "../../frame/forms/useTellFailure.ts";
 import type { Conference } from "../../records/conference.ts";
 import type { ConferenceInvitation } from "../../records/conferencePlan.ts";
 import { useApp } from "../../runtime/context.ts";
@@ -12,6 +13,7 @@ const DELIVERY_WAIT_MS = 10_000;
 /** Who is invited, read anew whenever the plan changes or a letter is still on its way. */
 export function useInvitations({ id, planning }: Conference) {
   const app = useApp();
+  const { tellFailure } = useTellFailure();
   const [invitations, setInvitations] = useState<readonly ConferenceInvitation[]>();
   const [settled, setSettled] = useState("");
   const [error, setError] = useState("");
@@ -56,6 +58,7 @@ export function useInvitations({ id, planning }: Conference) {
       reload();
     } catch (failure) {
       setError(planningErrorText(failure));
+      tellFailure(failure, "Не удалось изменить встречу");
     }
     setBusy(false);
   }

@@ -94,6 +94,8 @@ export class RosterReader {
       await request(login.accessToken);
     } catch (error) {
       actionError = describeFailure(error, whatFailed);
+      // Whoever has closed the list by now waits for that person in vain.
+      if (!this.#isWatching && login.isCurrent()) this.#app.do.status.showFailedAction(error, whatFailed);
     }
     await this.refresh();
     this.#set({ busyUserId: "", actionError });

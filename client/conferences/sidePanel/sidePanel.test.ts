@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test } from "vitest";
 import { CHATS, PEOPLE } from "../../../platform/messenger/sample/facts.ts";
 import { startClient, startServer, until } from "../../conversations/testing/runningClient.ts";
+import { statusLine } from "../../frame/status/statusLine.ts";
 import type { Conference } from "../../records/conference.ts";
 import { RosterReader } from "../roster/RosterReader.ts";
 import { openConferenceChat } from "./openConferenceChat.ts";
@@ -15,7 +16,8 @@ test("a call whose answer was lost is made once, however often it is pressed", a
   const sessionId = conference.active_session_id ?? "";
   const { app } = await startClient(server);
   const reader = new RosterReader(app, sessionId);
-  onTestFinished(reader.watch());
+  const close = reader.watch();
+  onTestFinished(close);
   const olgaNow = () => reader.view.getState().roster?.participants?.find(({ user_id }) => user_id === olga.id);
   await until(() => olgaNow()?.status === "ringing");
   await reader.cancel(olga.id, 1);
@@ -33,6 +35,12 @@ test("a call whose answer was lost is made once, however often it is pressed", a
   expect(olgaNow()).toMatchObject({ status: "ringing", invitation_generation: 2 });
   const keys = server.requests(INVITE).map(({ body }) => (body as { idempotency_key: string }).idempotency_key);
   expect(new Set(keys).size).toBe(1);
+
+  server.faults.refuse(INVITE);
+  const refused = reader.invite(olga.id, "ring");
+  close();
+  await refused;
+  expect(app.slice(statusLine).get().errorText).toBe("Сервер временно недоступен.");
 });
 
 test("the chat before the conference's comes back, unless the user has gone elsewhere", async () => {

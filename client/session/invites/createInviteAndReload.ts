@@ -1,6 +1,7 @@
 import { apiCreateInvite, apiListInvites } from "../../core/endpoints/contacts.ts";
 import { createOnce, unansweredOf } from "../../core/requests/createOnce.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
+import { navigation } from "../../frame/navigation/navigationState.ts";
 import type { InviteSummary } from "../../records/account.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../login.ts";
@@ -26,7 +27,11 @@ export async function createInviteAndReload(app: AppRuntime): Promise<void> {
     await app.resource(lastInvitesLoad).settled;
     if (login.isCurrent()) await app.do.invites.loadInvitesSummary();
   } catch (error) {
-    if (login.isCurrent()) invites.set({ error: describeFailure(error, "Не удалось создать приглашение") });
+    const whatFailed = "Не удалось создать приглашение";
+    const isShown = app.slice(navigation).get().sidePage === "invites";
+    if (login.isCurrent() && isShown) invites.set({ error: describeFailure(error, whatFailed) });
+    // The next look at the page reads it anew, and would not show it.
+    else if (login.isCurrent()) app.do.status.showFailedAction(error, whatFailed);
   }
   if (app.account === account) invites.set({ inviteGenerating: false });
 }

@@ -1,12 +1,13 @@
 import { useEffect, useState } from "react";
 import { formatDateTime } from "../../core/dates/dateTimeTexts.ts";
+import { useTellFailure } from "../../frame/forms/useTellFailure.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { ChevronDownGlyph, LinkGlyph, SparkleGlyph } from "../../look/icons/glyphs.ts";
 import { RetryBanner } from "../../look/status/RetryBanner.tsx";
 import { EmptyState } from "../../look/status/EmptyState.tsx";
 import { Skeleton } from "../../look/status/Skeleton.tsx";
 import { ListRow } from "../../look/surfaces/ListRow.tsx";
-import type { OAuthConnectionDetails, OAuthGrant } from "../../records/account.ts";
+import type { OAuthConnection, OAuthConnectionDetails, OAuthGrant } from "../../records/account.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { RowsLoading } from "../page/RowsLoading.tsx";
 import { SettingsSection } from "../page/SettingsSection.tsx";
@@ -18,6 +19,12 @@ export function ConnectionsPage() {
   const { settings } = useApp().do;
   const { items, loading, error } = useSlice(connectionList, (list) => list);
   const [expandedId, setExpandedId] = useState("");
+  const page = useTellFailure();
+
+  async function revoke(connection: OAuthConnection) {
+    if (await settings.revokeOAuthConnection(connection, page)) setExpandedId("");
+  }
+
   return (
     <SettingsSection
       list
@@ -37,7 +44,7 @@ export function ConnectionsPage() {
               onPress={() => setExpandedId(expanded ? "" : connection.id)}
             />
             {connection.last_error && <p className="connectionError">{connection.last_error}</p>}
-            {expanded && <Details connection={connection} onRevoked={() => setExpandedId("")} />}
+            {expanded && <Details connection={connection} onRevoke={() => void revoke(connection)} />}
           </div>
         );
       })}
@@ -72,7 +79,7 @@ function Summary({ connection, expanded, onPress }: OfConnection & { expanded: b
   );
 }
 
-function Details({ connection, onRevoked }: OfConnection & { onRevoked: () => void }) {
+function Details({ connection, onRevoke }: OfConnection & { onRevoke: () => void }) {
   const app = useApp();
   const revoking = useSlice(connectionList, (list) => list.revokingId === connection.id);
   const hasFailed = useSlice(connectionList, (list) => list.error !== "");
@@ -83,10 +90,6 @@ function Details({ connection, onRevoked }: OfConnection & { onRevoked: () => vo
     if (!connection.usage) void app.do.settings.loadOAuthConnectionUsage(connection.id);
   }, [app, connection]);
 
-  async function revoke() {
-    if (await app.do.settings.revokeOAuthConnection(connection)) onRevoked();
-  }
-
   const actionText = revoking ? "Отключаем..." : "Отключить везде";
   return (
     <div className="connectionDetails">
@@ -96,7 +99,7 @@ function Details({ connection, onRevoked }: OfConnection & { onRevoked: () => vo
       {usage?.map((grant) => (
         <Grant key={grant.grant_id} grant={grant} />
       ))}
-      <Button variant="danger" size="small" busy={revoking} disabled={revoked} onClick={() => void revoke()}>
+      <Button variant="danger" size="small" busy={revoking} disabled={revoked} onClick={onRevoke}>
         {revoked ? "Уже отключено" : actionText}
       </Button>
     </div>

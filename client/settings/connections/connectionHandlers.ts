@@ -3,6 +3,7 @@ import {
   apiGetOAuthConnection,
   apiListOAuthConnections,
 } from "../../core/endpoints/profile.ts";
+import type { KeptRequest } from "../../core/requests/useFormRequest.ts";
 import { askToConfirm } from "../../look/overlays/questions.tsx";
 import type { OAuthConnection } from "../../records/account.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
@@ -15,8 +16,8 @@ export interface ConnectionHandlers {
   loadOAuthConnections(): Promise<void>;
   /** Adds to a listed connection which agents use it. */
   loadOAuthConnectionUsage(id: string): Promise<void>;
-  /** Asks first; tells whether the connection is now revoked. */
-  revokeOAuthConnection(connection: OAuthConnection): Promise<boolean>;
+  /** Asks first; tells whether the connection is now revoked, and `page` why not. */
+  revokeOAuthConnection(connection: OAuthConnection, page: Pick<KeptRequest, "tellFailure">): Promise<boolean>;
 }
 
 export function createConnectionHandlers(app: AppRuntime): ConnectionHandlers {
@@ -42,7 +43,7 @@ export function createConnectionHandlers(app: AppRuntime): ConnectionHandlers {
       }
     },
 
-    async revokeOAuthConnection(connection) {
+    async revokeOAuthConnection(connection, page) {
       const { id, provider, account_label, account_id } = connection;
       if (isRevoked(connection)) return false;
       const confirmed = await askToConfirm({
@@ -61,6 +62,7 @@ export function createConnectionHandlers(app: AppRuntime): ConnectionHandlers {
         if (login.isCurrent()) await loadOAuthConnections();
         return true;
       } catch (error) {
+        page.tellFailure(error, "Не удалось отключить аккаунт");
         if (login.isCurrent()) list.set({ error: describeOAuthConnectionsError(error) });
         return false;
       } finally {

@@ -1,3 +1,4 @@
+import { useTellFailure } from "../../frame/forms/useTellFailure.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import type { Glyph } from "../../look/icons/glyph.tsx";
 import { DevicesGlyph, GlobeGlyph, MobileGlyph, MonitorGlyph } from "../../look/icons/glyphs.ts";
@@ -36,6 +37,7 @@ export function DevicesPage() {
 
 function DeviceRow({ device, revoking }: { device: SignedInDevice; revoking: boolean }) {
   const { settings } = useApp().do;
+  const page = useTellFailure();
   return (
     <ListRow
       className="deviceRow"
@@ -50,7 +52,7 @@ function DeviceRow({ device, revoking }: { device: SignedInDevice; revoking: boo
             variant="danger"
             size="small"
             busy={revoking}
-            onClick={() => void settings.revokeDeviceSessions(device)}
+            onClick={() => void settings.revokeDeviceSessions(device, page)}
           >
             {revoking ? "Отключаем..." : "Отключить"}
           </Button>

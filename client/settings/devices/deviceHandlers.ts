@@ -1,4 +1,5 @@
 import { apiListDevices, apiRevokeDeviceSessions } from "../../core/endpoints/devices.ts";
+import type { KeptRequest } from "../../core/requests/useFormRequest.ts";
 import { askToConfirm } from "../../look/overlays/questions.tsx";
 import type { SignedInDevice } from "../../records/account.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
@@ -10,8 +11,8 @@ import { activeSessionsErrorText, deviceDisconnectErrorText, devicePlatformLabel
 
 export interface DeviceHandlers {
   loadDevices(): Promise<void>;
-  /** Asks first, then signs another device out. */
-  revokeDeviceSessions(device: SignedInDevice): Promise<void>;
+  /** Asks first, then signs another device out. A failure goes to `page` too, for whoever has left it. */
+  revokeDeviceSessions(device: SignedInDevice, page: Pick<KeptRequest, "tellFailure">): Promise<void>;
 }
 
 export function createDeviceHandlers(app: AppRuntime): DeviceHandlers {
@@ -21,7 +22,7 @@ export function createDeviceHandlers(app: AppRuntime): DeviceHandlers {
   return {
     loadDevices: createListLoader(app, list, readDevices, activeSessionsErrorText),
 
-    async revokeDeviceSessions({ device_id: id, platform, is_current }) {
+    async revokeDeviceSessions({ device_id: id, platform, is_current }, page) {
       const { account } = app;
       if (is_current || list.get().revokingIds.includes(id)) return;
       const confirmed = await askToConfirm({
@@ -35,7 +36,13 @@ export function createDeviceHandlers(app: AppRuntime): DeviceHandlers {
       if (!confirmed || !session) return;
 
       list.set(({ revokingIds }) => ({ revokingIds: [...revokingIds, id], error: "" }));
-      const error = await apiRevokeDeviceSessions(session.accessToken, id).then(() => "", deviceDisconnectErrorText);
+      const error = await apiRevokeDeviceSessions(session.accessToken, id).then(
+        () => "",
+        (failure: unknown) => {
+          page.tellFailure(failure, "Не удалось отключить устройство");
+          return deviceDisconnectErrorText(failure);
+        },
+      );
       if (app.account !== account) return;
       list.set(({ items, revokingIds }) => ({
         revokingIds: revokingIds.filter((other) => other !== id),
