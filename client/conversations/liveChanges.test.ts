@@ -44,6 +44,20 @@ describe("an answer that events have overtaken", () => {
     expect(entry()).toMatchObject({ unread_count: 2, last_message_preview: "Новое" });
   });
 
+  test("that of a pin leaves the bar where it was pressed meanwhile", async () => {
+    const { app, server, id, idOf, open, openChat, entry } = await withGroup(2);
+    await server.request(marina.id, `POST /v1/conversations/${id}/messages/${idOf(1)}/pin`);
+    await openChat(id);
+    const held = server.faults.hold(`POST ${MESSAGES}/:message/pin`);
+    const done = app.do.messageActions.setMessagePinned(idOf(2), true);
+    const answer = await held.next();
+    await until(() => entry()?.pinned_messages?.length === 2);
+    app.do.threadModes.openPinnedMessage(idOf(2), 1);
+    answer.release();
+    await done;
+    expect(open().pinnedBarIndex).toBe(1);
+  });
+
   test("a first unread message that was deleted doesn't take the others' count along", async () => {
     const { app, server, id, idOf, entry, settled } = await withGroup(4, 3);
     const deleted = server.request(pavel.id, `DELETE /v1/conversations/${id}/messages/${idOf(2)}`);

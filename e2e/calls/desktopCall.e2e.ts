@@ -58,7 +58,7 @@ test.skipIf(usesExternalMedia)(
     await server.calls.shareScreen(marina.id, true);
     await mini.page.getByRole("img", { name: "Показывает экран" }).waitFor();
     await expectMedia(mini.page, { pictures: 1 });
-    expect(await watcher()).toMatchObject({ tracks: [], subscriptions: [{ source: "screen_share" }] });
+    await expect.poll(watcher, PATIENT).toMatchObject({ tracks: [], subscriptions: [{ source: "screen_share" }] });
 
     await button(mini, "Вернуться к звонку").click();
     await isVisible(main).toBe(true);

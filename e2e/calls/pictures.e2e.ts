@@ -1,7 +1,7 @@
 import type { Page } from "playwright";
 import { expect } from "vitest";
 import { PEOPLE } from "../../platform/messenger/sample/facts.ts";
-import { arrivingMedia, expectMedia, watchMedia } from "../harness/callMedia.ts";
+import { expectMedia, watchMedia } from "../harness/callMedia.ts";
 import { chatRow, openChat } from "../harness/chatPage.ts";
 import { test } from "../harness/fixtures.ts";
 import { button } from "../harness/screen.ts";
@@ -38,8 +38,8 @@ test(
     await expect.poll(async () => [await heightOf(his), await heightOf(hers)], PATIENT).toEqual([360, 360]);
     for (const page of [his, hers]) await press(page, "Выключить микрофон");
     await expectMedia(hers, { sound: false, pictures: 1 });
-    expect(await heightOf(hers)).toBe(360);
+    await expect.poll(() => heightOf(hers), PATIENT).toBe(360);
     await expect.poll(() => heightOf(his), PATIENT).toBe(1080);
-    expect(await arrivingMedia(hers)).toEqual({ sound: false, pictures: 1 });
+    await expectMedia(hers, { sound: false, pictures: 1 });
   },
 );

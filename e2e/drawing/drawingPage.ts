@@ -33,9 +33,9 @@ export async function drawInMeeting(server: MessengerServer): Promise<void> {
   }
 }
 
-/** With the mouse, through these shares of the picture. */
+/** With the mouse, through these shares of the picture, as soon as it takes a line. */
 export async function drawLine(page: Page, ...way: Place[]): Promise<void> {
-  const box = await page.locator(".drawingCanvas").boundingBox();
+  const box = await page.locator(".drawingCanvas-held").boundingBox();
   if (!box) throw new Error("There is nothing to draw on");
   for (const [index, [x, y]] of way.entries()) {
     await page.mouse.move(box.x + x * box.width, box.y + y * box.height, { steps: 8 });

@@ -53,7 +53,7 @@ export async function liveCaptures(page: Page): Promise<CaptureSource[]> {
   return [...new Set(live.map(({ source }) => source))].sort();
 }
 
-export function arrivingMedia(page: Page): Promise<ArrivingMedia> {
+function arrivingMedia(page: Page): Promise<ArrivingMedia> {
   return page.evaluate(lookAtArrivals, LOOK_MS);
 }
 

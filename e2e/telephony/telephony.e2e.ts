@@ -26,7 +26,7 @@ test("a refused entry stays typed, other saves leave unsaved settings alone, and
   expect(await trunk.getByLabel("Название").inputValue()).toBe("Филиал");
   await button(page, "Добавить SIP-транк").click();
   await entries(page, "SIP-транки").filter({ hasText: "Филиал" }).waitFor();
-  expect(await trunk.getByLabel("Название").inputValue()).toBe("");
+  await expect.poll(() => trunk.getByLabel("Название").inputValue()).toBe("");
 
   await button(page, "Сохранить").click();
   await page.getByText("Порт прокси — это число").waitFor();

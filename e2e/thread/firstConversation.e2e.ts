@@ -45,7 +45,7 @@ test("two people see one conversation from its two sides", async ({ server, open
   await chatRow(hers, pavel.name)
     .getByLabel(/Непрочитанных/)
     .waitFor();
-  expect(await hers.title()).toMatch(/^\(\d+\) Велмо/);
+  await expect.poll(() => hers.title()).toMatch(/^\(\d+\) Велмо/);
 
   await openChat(hers, pavel.name);
   await bubbles(his, "Пишу тебе").getByLabel("Прочитано").waitFor();

@@ -58,13 +58,11 @@ export function createMessageActions(app: AppRuntime): MessageActions {
       ),
 
     async setMessagePinned(messageId, pinned) {
-      const upsertAnswer = app.do.conversations.expectConversation();
+      // Not with the answer: by then the bar may have shown the pin and been pressed.
+      if (pinned) open.set({ pinnedBarIndex: 0 });
       await act(
         (token, conversationId) => (pinned ? apiPinMessage : apiUnpinMessage)(token, conversationId, messageId),
-        (chat) => {
-          upsertAnswer(chat);
-          if (pinned && chat.id === open.get().activeConversationId) open.set({ pinnedBarIndex: 0 });
-        },
+        app.do.conversations.expectConversation(),
         pinned ? "Не удалось закрепить сообщение" : "Не удалось открепить сообщение",
       );
     },
