@@ -92,6 +92,9 @@ test("a folder is made from a chat, renamed, dragged to a place that it keeps, a
   await item(page, "Удалить папку").click();
   await button(page, "Удалить папку").click();
   await railTitles(page).toEqual([...SPACE_PLACES, "Срочное", "Запуск"]);
+  // As at a browser zoom of 150 %.
+  await page.setViewportSize({ width: 853, height: 533 });
+  await railPlace(page, "Северный банк").click({ trial: true });
 });
 
 test("the search finds a colleague by number, to write to at once, and a message without leaving the folder", async ({

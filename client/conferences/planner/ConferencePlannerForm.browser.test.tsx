@@ -110,13 +110,18 @@ test("without a plan nothing would stop a second conference, so there is no seco
 });
 
 test("people are found by name and addresses taken from a pasted list, up to the limit", async () => {
-  const { server } = await open();
+  const { server, container } = await open();
+  container.style = "height: 300px; overflow: auto";
   await title.fill("Планёрка");
   await invitee.fill("Ма");
+  // The field is the last thing in sight.
+  invitee.element().scrollIntoView({ block: "end", behavior: "instant" });
   await userEvent.keyboard("{Enter}");
-  await expect.element(page.getByText(/^Выберите пользователя из результатов/)).toBeVisible();
+  await expect.element(page.getByText(/^Выберите пользователя из результатов/)).toBeInViewport({ ratio: 0.9 });
   (await server.next()).answer({ users: [{ user_id: "marina", display_name: "Марина" }] });
-  await page.getByRole("button", { name: /Марина/ }).click();
+  const marina = page.getByRole("button", { name: /Марина/ });
+  await expect.element(marina).toBeInViewport({ ratio: 0.9 });
+  await marina.click();
   await expect.element(invitee).toHaveFocus();
 
   const clipboardData = new DataTransfer();

@@ -104,7 +104,11 @@ function Invitees({ planner }: { planner: Planner }) {
           </Button>
         )}
       </div>
-      {inviteeError && <FieldError>{inviteeError}</FieldError>}
+      {inviteeError && (
+        <div ref={showBelowField}>
+          <FieldError>{inviteeError}</FieldError>
+        </div>
+      )}
       <FoundInvitees planner={planner} query={isEmail ? "" : inviteeText} />
       <ChosenInvitees planner={planner} />
       <p>
@@ -120,6 +124,11 @@ function Invitees({ planner }: { planner: Planner }) {
   );
 }
 
+/** The field may be the last thing in sight, and what answers the typing would stay under the page's edge. */
+function showBelowField(answer: HTMLElement | null) {
+  if (document.activeElement?.matches(".inviteeEntry > input")) answer?.scrollIntoView({ block: "nearest" });
+}
+
 function FoundInvitees({ planner, query }: { planner: Planner; query: string }) {
   const { fields, maxInvitees, toggleInvitee } = planner;
   const { results, loading, error, retry } = useUserSearch({
@@ -133,7 +142,7 @@ function FoundInvitees({ planner, query }: { planner: Planner; query: string }) 
   if ([...query.trim()].length < 2) return null;
   if (loading || error || results.length === 0) {
     return (
-      <div className="inviteeResults inviteeResults-note" role="status">
+      <div key="note" ref={showBelowField} className="inviteeResults inviteeResults-note" role="status">
         {loading && <Spinner />}
         <span>
           {loading ? "Ищем…" : error ? "Не удалось выполнить поиск." : "Пользователь не найден."}
@@ -147,7 +156,7 @@ function FoundInvitees({ planner, query }: { planner: Planner; query: string }) 
     );
   }
   return (
-    <div className="inviteeResults scrolls">
+    <div key="found" ref={showBelowField} className="inviteeResults scrolls">
       {results.map((user) => {
         const isChosen = fields.users.some(({ user_id }) => user_id === user.user_id);
         return (

@@ -97,8 +97,13 @@ export function useRecapDocument(attachmentId: string, sourceRevision = ""): Rec
 
   useEffect(() => {
     if (!attachmentId) return;
+    const documents = app.resource(recapDocuments);
+    // A card that replaces another one in the same drawing was given the document that the other has just dropped.
+    if (!documents.has(attachmentId)) documents.set(attachmentId, held);
     const leave = held.join();
-    return () => void (leave() && app.resource(recapDocuments).delete(attachmentId));
+    return () => {
+      if (leave() && documents.get(attachmentId) === held) documents.delete(attachmentId);
+    };
   }, [app, held, attachmentId]);
   useEffect(() => {
     if (readRevision.current === sourceRevision) return;
