@@ -187,6 +187,18 @@ test("the toolbar is worked by keyboard and by pointer, and the selection surviv
   await expect.element(field).toHaveFocus();
 });
 
+test("Enter sends no half of a name while nobody of the group is known", async () => {
+  const { onSubmit, body, rerender } = await mount({ mentionEnabled: true, mentionMembersPending: true });
+  await userEvent.keyboard("@o{Enter}");
+  expect(onSubmit).not.toHaveBeenCalled();
+  await rerender({ mentionCandidates: MEMBERS, mentionMembersPending: false });
+  await userEvent.keyboard("{Enter}");
+  await body().toMatch(/^@\S+ \S+ $/);
+  await rerender({ mentionMembersPending: true });
+  await userEvent.keyboard("hi{Enter}");
+  expect(onSubmit).toHaveBeenCalledOnce();
+});
+
 test("a member is chosen with the arrows and Enter, and deleted as a whole", async () => {
   const host = await mount({ mentionEnabled: true, mentionCandidates: MEMBERS, mentionCandidatesHasMore: true });
   await userEvent.keyboard("hi @o{ArrowDown}{ArrowDown}{Enter}x");

@@ -48,7 +48,7 @@ function pastePlainly(event: KeyboardEvent, composer: ComposerController): boole
   return isDesktop();
 }
 
-function steerPicker({ key }: KeyboardEvent, composer: ComposerController): boolean {
+function steerPicker({ key, shiftKey }: KeyboardEvent, composer: ComposerController): boolean {
   const { props, view } = composer;
   if (!props.mentionEnabled || view.getState().mentionQuery === null) return false;
   if (key === "Escape") {
@@ -59,7 +59,8 @@ function steerPicker({ key }: KeyboardEvent, composer: ComposerController): bool
   const last = (props.mentionCandidates?.length ?? 0) - 1;
   const active = Math.min(view.getState().activeCandidate, last);
   const candidate = props.mentionCandidates?.[active];
-  if (!candidate) return false;
+  // In a group that has just been opened nobody is known yet, and half a name would be sent.
+  if (!candidate) return key === "Enter" && !shiftKey && Boolean(props.mentionMembersPending);
   if (key === "Enter" || key === "Tab") composer.insertCandidate(candidate);
   else if (key === "ArrowUp") view.setState({ activeCandidate: Math.max(active - 1, 0) });
   else if (key === "ArrowDown") {

@@ -21,6 +21,8 @@ export interface RichComposerProps {
   mentionEnabled?: boolean;
   mentionCandidates?: readonly MentionCandidate[];
   mentionCandidatesLoading?: boolean;
+  /** Nobody of the group is known yet. */
+  mentionMembersPending?: boolean;
   mentionCandidatesLoadingMore?: boolean;
   mentionCandidatesHasMore?: boolean;
   mentionCandidatesError?: unknown;

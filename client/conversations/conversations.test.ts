@@ -355,6 +355,15 @@ test("mention candidates: only the last query is asked for, and a known one come
   expect([offered().length, server.requests("GET /v1/conversations/:id/members").length]).toEqual([2, 2]);
   await openChat(DIRECT);
   await until(() => offered().length === 0);
+
+  // Typed as soon as the group is open.
+  const held = server.faults.hold("GET /v1/conversations/:id/members");
+  await openChat(id);
+  const first = await held.next();
+  app.do.mentions.searchMentionCandidates("марин");
+  first.release();
+  await until(() => offered().length > 0);
+  expect(offered()).toEqual([marina.id]);
 });
 
 describe("when life happens", () => {

@@ -13,12 +13,7 @@ export function mainThreadActions(app: AppRuntime): ThreadActions {
     onOpenMessageReference: (messageId) => app.do.history.focusMessage(messageId),
     onFocusMessageHandled: () => app.do.history.acknowledgeFocusMessage(),
     onOpenMessageLink: (link) => app.do.opening.openMessageLink(link),
-    onOpenMentionUser(userId, sourceMessageId) {
-      // Until the code for it has come, an Enter would send from here what is meant for them. A caret outlives `blur`.
-      getSelection()?.removeAllRanges();
-      (document.activeElement as HTMLElement | null)?.blur();
-      void app.do.returns.openDirectChatFromHere(userId, { sourceMessageId });
-    },
+    onOpenMentionUser: (userId, sourceMessageId) => app.do.returns.openDirectChatFromHere(userId, { sourceMessageId }),
     onOpenMessageSender: (userId, messageId) => app.do.contactPage.openMessageSenderContact(userId, messageId),
 
     onMarkReadUpTo: (messageId) => app.do.reading.markConversationRead(open.get().activeConversationId, messageId),

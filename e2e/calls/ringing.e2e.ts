@@ -2,7 +2,7 @@ import type { Page } from "playwright";
 import { describe, expect } from "vitest";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { capturedTracks, expectMedia, liveCaptures, usesExternalMedia, watchMedia } from "../harness/callMedia.ts";
-import { bubbles, chatRow, openChat, signOut, write } from "../harness/chatPage.ts";
+import { bubbles, chatRow, fieldText, openChat, signOut, write } from "../harness/chatPage.ts";
 import { test as flowTest } from "../harness/fixtures.ts";
 import { showContactCentre } from "../contactCentre/centrePages.ts";
 import { openPlanner } from "../planning/plannerPage.ts";
@@ -125,6 +125,25 @@ test.for([
   await page.locator("input:focus").waitFor();
   await page.keyboard.type("7");
   expect(await field.inputValue()).toBe("2027");
+});
+
+test("no letter is lost at the very moment when a call comes or ends, even before its panel has loaded", async ({
+  page,
+  server,
+}) => {
+  await page.route("**/assets/CallPanelHost*.js", () => {});
+  await openChat(page, CHATS.launch.title);
+  await page.keyboard.type("20");
+  await page.locator("main").evaluate((main) => {
+    const typeOne = () =>
+      document.activeElement?.dispatchEvent(new KeyboardEvent("keydown", { key: "2", bubbles: true }));
+    new MutationObserver(typeOne).observe(main, { attributeFilter: ["inert"] });
+  });
+  await server.calls.start(marina.id, pavel.id, "audio");
+  await fieldText(page).toBe("202");
+  await server.calls.leave(marina.id);
+  await fieldText(page).toBe("2022");
+  await page.locator(".composerRichInput:focus").waitFor();
 });
 
 test("whoever declines a meeting goes on in the form that they are writing in", async ({ page, server }) => {

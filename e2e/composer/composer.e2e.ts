@@ -202,9 +202,10 @@ test("what is written to a colleague before the server has made the chat reaches
   const refusal = server.faults.refuse("POST /v1/conversations/dm");
   await field(page).click();
   await bubbles(page, "посмотрит").getByText("@Виктор").click();
-  await write(page, "Сразу");
+  await page.keyboard.type("Now");
+  await page.keyboard.press("Enter");
   typed.resolve();
-  await expect.poll(() => server.requests("POST /v1/conversations/dm").length).toBe(1);
+  await chatRow(page, CHATS.saved.title).getByText("Now").waitFor();
   await fieldText(page).toBe("");
   const held = server.faults.hold("POST /v1/conversations/dm");
   async function writeToViktor(text: string, from = bubbles(page, "посмотрит").getByText("@Виктор")) {

@@ -39,9 +39,12 @@ function ShownSession({ sessionId }: { sessionId: string }) {
   const app = useApp();
   // Nobody may stay on the air because the question could not be loaded.
   useEffect(() => void ConferenceLeaveDialog.preload(), []);
-  const isRinging = useSlice(callSigns, ({ incomingCall }) => incomingCall?.id === sessionId);
+  // Not of the signs: those follow a moment later, and a letter is typed by then.
+  const hasComeByItself = useSlice(calls, ({ callsById: { [sessionId]: call }, callMinimized }) =>
+    Boolean(call && call.current_device_state !== "joined" && !callMinimized),
+  );
   const [covered] = useState(() => document.activeElement);
-  useLayoutEffect(() => (isRinging ? typeOn(app, covered) : undefined), [app, isRinging, covered]);
+  useLayoutEffect(() => (hasComeByItself ? typeOn(app, covered) : undefined), [app, hasComeByItself, covered]);
   const leave = () => {
     const isCall = app.slice(calls).get().activeCallId === sessionId;
     void (isCall ? app.do.calls.leaveCall(sessionId) : app.do.conferences.leaveConference(sessionId));
@@ -72,10 +75,13 @@ function typeOn(app: AppRuntime, covered: Element | null): () => void {
   };
   addEventListener("keydown", onKey);
   return () => {
-    removeEventListener("keydown", onKey);
-    // The composer gets the focus back with the chat.
+    // Only then is the page open to the focus again.
     requestAnimationFrame(() => {
-      if (isTextField(covered) && document.activeElement === document.body) covered.focus();
+      removeEventListener("keydown", onKey);
+      // An answered call goes on covering it.
+      if (document.activeElement !== document.body || covered?.closest("[inert]")) return;
+      if (isTextField(covered)) covered.focus();
+      else if (covered?.matches(".composerRichInput")) app.resource(composerField).current?.focus();
     });
   };
 }

@@ -88,23 +88,31 @@ export function createMentionHandlers(app: AppRuntime): MentionHandlers {
       const search = app.resource(mentionSearch);
       const query = typed?.trim() ?? "";
       if (!search.groupId || query === search.query) return;
-      search.timer.cancel();
       search.query = query;
-      search.generation++;
-      const known = search.byQuery.get(query);
-      if (known) return mentions.set({ ...AT_REST, ...known });
-      // Whoever presses Enter before the server has answered would send half of a name.
-      const matches = queryMatcher(query);
-      const members = search.byQuery.get("")?.mentionCandidates ?? [];
-      const mentionCandidates = members.filter((member) => matches(personName(member)));
-      mentions.set({ ...AT_REST, mentionCandidates, mentionCandidatesCursor: "", mentionCandidatesLoading: true });
-      search.timer.start(query ? TYPING_PAUSE_MS : 0, () => load(false));
+      // In a group that has just been opened, the first members are still to come. The search goes on from them.
+      if (search.byQuery.has("") || !mentions.get().mentionCandidatesLoading) findCandidates(app);
     },
     loadMoreMentionCandidates() {
       if (mentions.get().mentionCandidatesCursor) load(true);
     },
     retryMentionCandidates: () => load(mentions.get().mentionCandidatesCursor !== ""),
   };
+}
+
+function findCandidates(app: AppRuntime): void {
+  const mentions = app.slice(mentionState);
+  const search = app.resource(mentionSearch);
+  const { query } = search;
+  search.timer.cancel();
+  search.generation++;
+  const known = search.byQuery.get(query);
+  if (known) return mentions.set({ ...AT_REST, ...known });
+  // Whoever presses Enter before the server has answered would send half of a name.
+  const matches = queryMatcher(query);
+  const members = search.byQuery.get("")?.mentionCandidates ?? [];
+  const mentionCandidates = members.filter((member) => matches(personName(member)));
+  mentions.set({ ...AT_REST, mentionCandidates, mentionCandidatesCursor: "", mentionCandidatesLoading: true });
+  search.timer.start(query ? TYPING_PAUSE_MS : 0, () => void loadMentionCandidatePage(app, false));
 }
 
 async function loadMentionCandidatePage(app: AppRuntime, append: boolean) {
@@ -141,6 +149,7 @@ async function loadMentionCandidatePage(app: AppRuntime, append: boolean) {
     if (!isCurrent()) return;
     mentions.set({ ...AT_REST, mentionCandidatesError: describeFailure(error, "Не удалось загрузить участников") });
   }
+  if (search.query !== query) findCandidates(app);
 }
 
 function byUserId(held: Iterable<GroupMember>, added: readonly GroupMember[]): Map<string, GroupMember> {

@@ -2,6 +2,7 @@ import { apiEnsureSavedMessages, apiOpenDirectChat } from "../../core/endpoints/
 import { parseAppMessageLink } from "../../core/links/linkReaders.ts";
 import type { MessageLinkTarget } from "../../core/links/messageLinksRules.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
+import { holdLetters } from "../../look/keyboard/holdLetters.ts";
 import type { ConversationDiscussion, ConversationSummary } from "../../records/conversation.ts";
 import { announce } from "../../runtime/announce.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
@@ -162,10 +163,10 @@ export function createOpeningHandlers(app: AppRuntime): OpeningHandlers {
       if (agentId) {
         if (entry.peer_virtual_available !== false) {
           const open = () => opening.openDirectChat(agentId, options);
-          const isOpened = await import("./writeAhead.ts").then(
-            ({ writeAhead }) => writeAhead(app, agentId, open()),
-            open,
-          );
+          const passLetters = holdLetters();
+          const isOpened = await import("./writeAhead.ts")
+            .finally(passLetters)
+            .then(({ writeAhead }) => writeAhead(app, agentId, open()), open);
           // The row that was pressed is the link's.
           if (isOpened) app.slice(openConversation).set({ activeListEntryId: entryId });
           return isOpened;

@@ -1,4 +1,4 @@
-import type { ComponentType } from "react";
+import type { ComponentType, ReactNode } from "react";
 import { useApp } from "../../runtime/context.ts";
 import { FailureBoundary } from "./FailureBoundary.tsx";
 import { lazyCode, type LazyView } from "./lazyView.tsx";
@@ -7,8 +7,9 @@ import { lazyCode, type LazyView } from "./lazyView.tsx";
 export function lazyMenu<Props extends { onClose(): void }>(
   load: () => Promise<ComponentType<Props>>,
   failure = "Не удалось открыть меню",
+  placeholder?: ReactNode,
 ): LazyView<Props> {
-  const { View, preload } = lazyCode(load);
+  const { View, preload } = lazyCode(load, placeholder);
   function Guarded(props: Props) {
     const app = useApp();
 

@@ -7,7 +7,7 @@ import { openConversation } from "../../conversations/history/openConversation.t
 import { useOpenConversation } from "../../conversations/list/listViews.ts";
 import { lineFailure } from "../../frame/layout/FailureBoundary.tsx";
 import { lazyMenu } from "../../frame/layout/lazyMenu.tsx";
-import { lazyView } from "../../frame/layout/lazyView.tsx";
+import { LettersAhead, lazyView } from "../../frame/layout/lazyView.tsx";
 import { classNames } from "../../look/classNames.ts";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { CheckGlyph, SendGlyph } from "../../look/icons/firstGlyphs.ts";
@@ -47,6 +47,7 @@ const DraftAiEditor = lazyMenu(
 const PollComposerDialog = lazyMenu(
   async () => (await import("../../composer/polls/PollComposerDialog.tsx")).PollComposerDialog,
   "Не удалось открыть окно",
+  <LettersAhead />,
 );
 const VoiceRecording = lazyMenu(
   async () => (await import("./VoiceRecording.tsx")).VoiceRecording,

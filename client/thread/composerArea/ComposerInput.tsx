@@ -119,5 +119,10 @@ function useMentionSearch() {
         .map((member) => ({ ...member, avatar_url: userAvatarSrc(member, viewer) })),
     [search.mentionCandidates, viewer],
   );
-  return { ...search, mentionCandidates, mentionCandidatesHasMore: search.mentionCandidatesCursor !== "" };
+  return {
+    ...search,
+    mentionCandidates,
+    mentionMembersPending: search.mentionCandidatesLoading && search.knownMembers.size === 0,
+    mentionCandidatesHasMore: search.mentionCandidatesCursor !== "",
+  };
 }

@@ -1,4 +1,6 @@
+import { createElement } from "react";
 import { lazyMenu } from "../../../frame/layout/lazyMenu.tsx";
+import { LettersAhead } from "../../../frame/layout/lazyView.tsx";
 import { ClockGlyph } from "../../../look/icons/firstGlyphs.ts";
 import type { ComposerButton, ComposerPanelProps } from "../composerFacts.ts";
 
@@ -12,5 +14,6 @@ export const schedule: ComposerButton = {
   Panel: lazyMenu<ComposerPanelProps>(
     async () => (await import("../../scheduled/ScheduledMessagesDialog.tsx")).ScheduledMessagesDialog,
     "Не удалось открыть запланированные сообщения",
+    createElement(LettersAhead),
   ),
 };
