@@ -1,7 +1,7 @@
 import { isNetworkErrorMessage } from "../core/requests/networkErrors.ts";
 import type { Feature } from "../runtime/runtime.ts";
 import { layoutEffects } from "./layout/layoutEffects.ts";
-import { openConversationLink } from "./navigation/deepLinks.ts";
+import { openConversationLink } from "./navigation/openConversationLink.ts";
 import { layout } from "../frame/layout/layoutState.ts";
 import { createNavigationHandlers } from "../frame/navigation/navigationHandlers.ts";
 import { missingCodeEffect } from "../frame/status/missingCodeEffect.ts";
