@@ -3,7 +3,7 @@ import { expect } from "vitest";
 import { CHATS, PEOPLE, SAMPLE_ROOMS } from "../../platform/messenger/sample/facts.ts";
 import { photo } from "../attaching/attachingPage.ts";
 import { showAgentsTab } from "../agents/agentPages.ts";
-import { showBilling } from "../billing/billingPages.ts";
+import { payment, showBilling } from "../billing/billingPages.ts";
 import { showPageOf } from "../contact/contactPages.ts";
 import { showContactCentre } from "../contactCentre/centrePages.ts";
 import { showGroupPage } from "../groups/groupPages.ts";
@@ -158,6 +158,10 @@ const CHANGES: Record<string, (page: Page) => Promise<unknown>> = {
     await page.getByRole("button", { name: "Рабочий календарь" }).click();
     await press("Отключить везде")(page);
     await page.getByRole("alertdialog").getByText("Отключить", { exact: true }).click();
+  },
+  "POST /v1/spaces/:id/billing/token-topups/wire-invoice": async (page) => {
+    await showBilling(page);
+    await payment(page, "Покупка токенов").getByRole("button", { name: "Счет" }).click();
   },
   "POST /v1/invites": async (page) => {
     await page.locator(".railItem", { hasText: "Инвайты" }).click();

@@ -135,8 +135,11 @@ test("a group becomes a channel, whose settings are then changed", async ({ serv
   await menuItem(page, "Публикации и комментарии").click();
   const comments = page.getByRole("checkbox", { name: "Разрешить комментарии" });
   await comments.uncheck();
+  const unsaved = page.getByText("Изменения не сохранены");
+  await unsaved.waitFor();
   await button(page, "Сохранить настройки канала").click();
   await page.getByText("Настройки сохранены").waitFor();
+  expect(await unsaved.count()).toBe(0);
   await server.request(marina.id, `PATCH /v1/conversations/${id}/channel`, { revision: 2, comments_enabled: true });
   await expect.poll(() => comments.isChecked()).toBe(true);
 });

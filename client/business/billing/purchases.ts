@@ -136,7 +136,11 @@ async function changeBilling(
   } catch (error) {
     if (!login.isCurrent()) return false;
     const isAnswered = error instanceof ApiRequestError && !isNetworkErrorMessage(error.message);
-    tell(isAnswered ? describeFailure(error, failureText) : `${failureText}. ${unansweredText}`);
+    const text = isAnswered ? describeFailure(error, failureText) : `${failureText}. ${unansweredText}`;
+    tell(text);
+    // The next visit reads the account anew, and would not show it.
+    const { isShown, spaceId: shownId } = app.slice(spaceBilling).get();
+    if (!isShown || shownId !== spaceId) app.do.status.setErrorText(text);
     if (!isAnswered) void reloadSpaceBilling(app, spaceId).catch(() => undefined);
     return false;
   }

@@ -7,6 +7,7 @@ import { currentLogin } from "../../session/login.ts";
 /** The account of the space whose billing or contact centre is shown. */
 export const spaceBilling = defineSlice("spaceBilling", "account", () => ({
   spaceId: "",
+  isShown: false,
   account: null as SpaceBilling | null,
   /** Of the latest load or purchase, for the user. */
   error: "",

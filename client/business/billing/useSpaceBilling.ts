@@ -27,6 +27,8 @@ export function useSpaceBilling(spaceId: string): SpaceBillingView {
 
   useEffect(() => {
     void enterBilling(app, spaceId);
+    app.slice(spaceBilling).set({ isShown: true });
+    return () => app.slice(spaceBilling).set({ isShown: false });
   }, [app, spaceId]);
 
   return {

@@ -1,4 +1,5 @@
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
+import { useTellFailure } from "../../frame/forms/useTellFailure.ts";
 import { InputRow, OptionsRow } from "../../look/administration/FormRow.tsx";
 import { Button } from "../../look/controls/Button.tsx";
 import type { SpaceFolder } from "../../records/folder.ts";
@@ -30,7 +31,7 @@ export async function madeFolder(token: string, pick: FolderPick, make: FolderMa
 export function FolderChoice(props: FolderChoiceProps) {
   const { label, emptyOption, newFolder, folders, value, disabled, makeFolder, onChange, onMade } = props;
   const app = useApp();
-  const creation = useFormRequest(newFolder.failure);
+  const creation = useFormRequest(newFolder.failure, useTellFailure());
   const isListed = folders.some(({ folder }) => folder.id === value.id);
 
   function createBridgeTargetFolder() {

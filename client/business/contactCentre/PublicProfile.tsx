@@ -3,6 +3,7 @@ import { apiGetSpace, apiUpdateSpace } from "../../core/endpoints/spaces.ts";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
 import { RivalEdit } from "../../frame/forms/RivalEdit.tsx";
 import { savedMeanwhile } from "../../frame/forms/savedMeanwhileRules.ts";
+import { UnsavedMark } from "../../frame/forms/UnsavedMark.tsx";
 import { useTyped } from "../../frame/forms/useTyped.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { FormRow } from "../../look/administration/FormRow.tsx";
@@ -90,6 +91,7 @@ export function PublicProfile({ facts, onOpen, children }: PublicProfileProps) {
           <RivalEdit rival={draft.rival} />
           {error && <Banner variant="danger">{error}</Banner>}
           <div className="buttonRow buttonRow-end">
+            <UnsavedMark isUnsaved={Object.keys(draft.typed).length > 0} />
             {isPublic && (
               <Button variant="quiet" disabled={locked} onClick={() => onOpen()}>
                 Открыть профиль

@@ -1,5 +1,6 @@
 import type { ChangeEvent, FormEvent } from "react";
 import { RivalEdit } from "../../frame/forms/RivalEdit.tsx";
+import { UnsavedMark } from "../../frame/forms/UnsavedMark.tsx";
 import { useTyped } from "../../frame/forms/useTyped.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { StatusPill } from "../../look/administration/RecordRow.tsx";
@@ -79,6 +80,7 @@ export function IntegrationSection({ facts, isLeading }: { facts: TelephonyFacts
         />
         <RivalEdit rival={rival} />
         <div className="buttonRow buttonRow-end">
+          <UnsavedMark isUnsaved={Object.keys(typed).length > 0} />
           <Button
             type="submit"
             variant={isLeading ? "primary" : undefined}

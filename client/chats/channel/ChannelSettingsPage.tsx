@@ -1,6 +1,7 @@
 import { useState, type FormEvent } from "react";
 import { useConversation } from "../../conversations/list/listViews.ts";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
+import { UnsavedMark } from "../../frame/forms/UnsavedMark.tsx";
 import { useTyped } from "../../frame/forms/useTyped.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import { Button } from "../../look/controls/Button.tsx";
@@ -48,6 +49,7 @@ export function ChannelSettingsForm({ channelId, channel }: ChannelSettingsFormP
   const [saved, setSaved] = useState(false);
   const { saving, error, run } = useFormRequest("Не удалось сохранить настройки", draft);
   const settings = typed.revision === held.revision ? { ...held, ...typed } : held;
+  const isUnsaved = settings.comments_enabled !== held.comments_enabled || settings.author_mode !== held.author_mode;
 
   function change(fields: Partial<ChannelSettings>) {
     type({ ...settings, ...fields });
@@ -87,6 +89,7 @@ export function ChannelSettingsForm({ channelId, channel }: ChannelSettingsFormP
         <Button type="submit" variant="primary" busy={saving}>
           {saving ? "Сохраняем…" : "Сохранить настройки канала"}
         </Button>
+        <UnsavedMark isUnsaved={isUnsaved} />
         <span role="status">
           {saved && (
             <>

@@ -1,6 +1,7 @@
 import { downloadBlob } from "../../content/downloads/downloads.ts";
 import { apiGetConferenceCalendar } from "../../core/endpoints/conferencePlanning.ts";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
+import { useTellFailure } from "../../frame/forms/useTellFailure.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { CalendarGlyph } from "../../look/icons/glyphs.ts";
 import { Banner } from "../../look/status/Banner.tsx";
@@ -15,7 +16,7 @@ const FAILED = "Не удалось скачать календарь. Повт�
 export function ConferenceCalendarDownload({ conference }: { conference: Conference }) {
   const app = useApp();
   const guestToken = conference.planning?.invited ? undefined : conference.join_link_token;
-  const { saving, error, run } = useFormRequest(FAILED);
+  const { saving, error, run } = useFormRequest(FAILED, useTellFailure());
 
   async function download() {
     const login = currentLogin(app);

@@ -34,7 +34,7 @@ function Editor({ agent, save, stored = "" }: { agent: string; save?: Promise<vo
 }
 
 function openForms() {
-  const app = createAppRuntime([]);
+  const app = createAppRuntime([{ handlers: { status: createStatusHandlers } }]);
   app.beginAccount("pavel");
   const open = (agent: string, save?: Promise<void>, stored?: string) =>
     render(
@@ -55,10 +55,12 @@ test("typed text waits on its own page, without its secrets, until it is given u
   const other = await open("critic");
   await expect.element(text).toHaveValue("");
   await other.unmount();
+  expect(app.slice(statusLine).get().notice).toBeNull();
 
   const second = await open("lawyer");
   await expect.element(text).toHaveValue("Отвечай кратко");
   await expect.element(token).toHaveValue("");
+  expect(app.slice(statusLine).get().notice?.text).toContain("не сохранился");
   await press("Отмена");
   await expect.element(text).toHaveValue("");
   await text.fill("Отвечай подробно");

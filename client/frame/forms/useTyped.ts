@@ -38,6 +38,8 @@ interface KeptFields {
 
 interface KeptForm extends KeptFields {
   readonly request?: RequestState;
+  /** A secret went with the view, which whoever comes back has to hear: its field looks like one left alone. */
+  readonly hasLostSecret?: boolean;
 }
 
 const UNTOUCHED: KeptForm = { typed: {}, base: {}, aside: {} };
@@ -86,7 +88,8 @@ export function useTyped<Fields extends object>(
   ...secrets: (keyof Fields)[]
 ): Typed<Fields> {
   // The closures hold this account's: whatever is late must not reach the next person's forms.
-  const { forms, store } = useApp().resource(keptForms);
+  const app = useApp();
+  const { forms, store } = app.resource(keptForms);
   const { tellFailure } = useTellFailure();
   const { typed, base, aside, request }: KeptForm = useStore(forms, (kept) => kept[form] ?? UNTOUCHED);
   const record = stored as Values;
@@ -100,11 +103,22 @@ export function useTyped<Fields extends object>(
   const isSecret = (name: string) => secrets.includes(name as keyof Fields);
   const withoutSecrets = (fields: Values) =>
     Object.fromEntries(Object.entries(fields).filter(([name]) => !isSecret(name)));
+  const holdsSecret = (fields: Values) =>
+    Object.entries(fields).some(([name, value]) => isSecret(name) && isFilled(value));
   const dropSecrets = useEffectEvent(() => {
-    if (secrets.length > 0) change((kept) => ({ ...kept, typed: withoutSecrets(kept.typed) }));
+    if (secrets.length === 0) return;
+    change((kept) => ({ ...kept, typed: withoutSecrets(kept.typed), hasLostSecret: holdsSecret(kept.typed) }));
   });
-  useEffect(() => () => dropSecrets(), []);
-  useAskBeforeUnload(Object.entries(typed).some(([name, value]) => isSecret(name) && isFilled(value)));
+  const tellOfLostSecret = useEffectEvent(() => {
+    if (!forms.getState()[form]?.hasLostSecret) return;
+    change((kept) => ({ ...kept, hasLostSecret: false }));
+    app.do.status.setNotice("Пароль или токен, введённый здесь раньше, не сохранился. Введите его снова.");
+  });
+  useEffect(() => {
+    tellOfLostSecret();
+    return () => dropSecrets();
+  }, []);
+  useAskBeforeUnload(holdsSecret(typed));
 
   /** On the device as well. */
   function keep(next: (kept: KeptForm) => KeptForm) {

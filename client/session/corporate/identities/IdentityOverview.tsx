@@ -1,4 +1,5 @@
 import { useStore } from "zustand";
+import { useTellFailure } from "../../../frame/forms/useTellFailure.ts";
 import { Button } from "../../../look/controls/Button.tsx";
 import { BuildingGlyph, CheckGlyph, RefreshGlyph } from "../../../look/icons/glyphs.ts";
 import { Banner } from "../../../look/status/Banner.tsx";
@@ -21,6 +22,7 @@ const AMBIGUOUS = "У нескольких учётных записей оди�
 export function IdentityOverview(props: IdentityOverviewProps) {
   const { list, providers } = props;
   const { chosen, unlinking, loading } = useStore(list.store);
+  const page = useTellFailure();
   return (
     <HandshakePanel
       label="Отключение корпоративного входа"
@@ -45,7 +47,7 @@ export function IdentityOverview(props: IdentityOverviewProps) {
           variant="dangerSolid"
           aria-label="Подтвердить отключение"
           disabled={unlinking}
-          onClick={list.unlinkChosen}
+          onClick={() => void list.unlinkChosen(page)}
         >
           Отключить вход
         </Button>

@@ -1,5 +1,6 @@
 import { useEffect } from "react";
 import { useClock } from "../../../core/dates/useClock.ts";
+import { useAskBeforeUnload } from "../../../frame/forms/useAskBeforeUnload.ts";
 import { Button } from "../../../look/controls/Button.tsx";
 import { ArrowLeftGlyph, LockGlyph, ShieldGlyph } from "../../../look/icons/glyphs.ts";
 import { Banner } from "../../../look/status/Banner.tsx";
@@ -17,9 +18,11 @@ const URGENCY_TICK_MS = 60_000;
 
 export function ModerationQueuePage({ onExit }: { onExit: () => void }) {
   const { moderation } = useApp().do;
-  const { isOperator, filters, error, notice } = useSlice(moderationQueue, (queue) => queue);
+  const { isOperator, filters, runningReportIds, error, notice } = useSlice(moderationQueue, (queue) => queue);
   const { status, reason, targetIsAI } = filters;
   useEffect(() => void moderation.loadModerationQueue(), [moderation, status, reason, targetIsAI]);
+  // Nobody could tell in the messenger, which is another page, that an action was refused.
+  useAskBeforeUnload(runningReportIds.length > 0);
 
   const errorLine = error && (
     <RetryBanner retryLabel="Обновить" onRetry={() => void moderation.loadModerationQueue()}>

@@ -27,13 +27,18 @@ export function createModerationHandlers(app: AppRuntime): ModerationHandlers {
   const queue = app.slice(moderationQueue);
   let lastLoad = 0;
 
-  async function loadModerationQueue() {
+  function loadModerationQueue() {
+    queue.set({ error: "" });
+    return readQueue();
+  }
+
+  /** The error stays: another action may have failed meanwhile. */
+  async function readQueue() {
     const login = currentLogin(app);
     if (!login) return;
     const load = ++lastLoad;
     const isCurrent = () => load === lastLoad && login.isCurrent();
     const { status, reason, targetIsAI } = queue.get().filters;
-    queue.set({ error: "" });
     try {
       const isOperator = (await apiGetOwnModeration(login.accessToken)).is_operator === true;
       if (!isCurrent()) return;
@@ -56,13 +61,13 @@ export function createModerationHandlers(app: AppRuntime): ModerationHandlers {
       await sendAction(login.accessToken, report, action);
       if (!login.isCurrent()) return;
       if (action === "restore_user") queue.set({ notice: "Доступ пользователя восстановлен." });
-      await loadModerationQueue();
+      await readQueue();
     } catch (error) {
       if (!login.isCurrent()) return;
       const isTaken = action === "claim" && hasErrorCode(error, "invalid_moderation_action");
       if (!isTaken) return queue.set({ error: describeFailure(error, "Действие не выполнено.") });
       queue.set({ notice: "Жалобу уже взял другой модератор." });
-      await loadModerationQueue();
+      await readQueue();
     } finally {
       queue.set((held) => ({ runningReportIds: held.runningReportIds.filter((id) => id !== report.id) }));
     }
