@@ -9,18 +9,27 @@ export class MissingCodeError extends Error {
   }
 }
 
-/** Handlers whose code loads when one of them is first called. A failed load is tried again by the next call. */
-export function later<H extends Asynchronous<H>>(load: () => Promise<(app: AppRuntime) => H>): (app: AppRuntime) => H {
+/**
+ * Handlers whose code loads when one of them is first called. A failed load is tried again by the next call. Each call
+ * begins with `beginWait`, and ends that wait once the code is there.
+ */
+export function later<H extends Asynchronous<H>>(
+  load: () => Promise<(app: AppRuntime) => H>,
+  beginWait?: () => () => void,
+): (app: AppRuntime) => H {
   return (app) => {
     let made: Promise<H> | null = null;
-    const handlers = () =>
-      (made ??= load().then(
+    const handlers = () => {
+      const endWait = beginWait?.();
+      made ??= load().then(
         (make) => make(app),
         (error: unknown) => {
           made = null;
           throw new MissingCodeError(error);
         },
-      ));
+      );
+      return endWait ? made.finally(endWait) : made;
+    };
     return new Proxy({} as H, {
       get:
         (_, name) =>

@@ -201,7 +201,8 @@ test("what is written to a colleague before the server has made the chat reaches
   await page.route("**/returnHandlers*", (route) => typed.promise.then(() => route.continue()));
   const refusal = server.faults.refuse("POST /v1/conversations/dm");
   await field(page).click();
-  await bubbles(page, "посмотрит").getByText("@Виктор").click();
+  // Nothing seems to happen, so they press again.
+  for (let press = 0; press < 2; press++) await bubbles(page, "посмотрит").getByText("@Виктор").click();
   await page.keyboard.type("Now");
   await page.keyboard.press("Enter");
   typed.resolve();

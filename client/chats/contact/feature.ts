@@ -18,10 +18,7 @@ const Page = lazyPage(async () => (await import("./ContactDetailsPage.tsx")).Con
 export const contactPageFeature: Feature = {
   handlers: {
     contactPage: createContactPageHandlers,
-    returns: later(async () => {
-      const passLetters = holdLetters();
-      return (await import("./returnHandlers.ts").finally(passLetters)).createReturnHandlers;
-    }),
+    returns: later(async () => (await import("./returnHandlers.ts")).createReturnHandlers, holdLetters),
   },
   detailsPages: { contact: { Page } },
   hears: {

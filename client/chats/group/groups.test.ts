@@ -1,4 +1,4 @@
-import { describe, expect, test, vi } from "vitest";
+import { describe, expect, test } from "vitest";
 import { CHATS, PEOPLE } from "../../../platform/messenger/sample/facts.ts";
 import { BANK_SPACE_ID } from "../../../platform/messenger/sample/groupScripts.ts";
 import { draftStore } from "../../conversations/drafts/draftStore.ts";
@@ -16,8 +16,6 @@ import { toggleGroupMemberCandidate } from "../picker/toggleGroupMemberCandidate
 import { handleCreateGroup, selectGroupSpaceType } from "./creation/groupCreation.ts";
 import { groupsFeature } from "./feature.ts";
 import { groupDetailsState } from "./groupState.ts";
-
-vi.mock("../../look/keyboard/holdLetters.ts", () => ({ holdLetters: () => () => {} }));
 
 const { pavel, marina, olga, anna, vera } = PEOPLE;
 const CREATE = "POST /v1/conversations/group";

@@ -47,6 +47,9 @@ export async function startServer() {
   const nodeFetch = fetch;
   vi.stubGlobal("location", location);
   vi.stubGlobal("window", Object.assign(new EventTarget(), { location, innerWidth: 1280 }));
+  // Nobody types here.
+  vi.stubGlobal("addEventListener", () => {});
+  vi.stubGlobal("requestAnimationFrame", () => 0);
   vi.stubGlobal("fetch", (address: string, init?: RequestInit) => nodeFetch(new URL(address, location), init));
   vi.stubGlobal("localStorage", storageOver(stored));
   onTestFinished(async () => {

@@ -1,4 +1,5 @@
-let holders = 0;
+/** One for each thing that is still to come. */
+const awaited = new Set<object>();
 let held = "";
 
 /**
@@ -6,15 +7,12 @@ let held = "";
  * have the focus, and an Enter would send from there. So the letters wait, and go to whatever has the focus then.
  */
 export function holdLetters(): () => void {
-  holders += 1;
+  const coming = {};
+  awaited.add(coming);
   addEventListener("keydown", hold, true);
   // Whoever turns elsewhere writes on there.
-  addEventListener("pointerdown", turnAway, true);
-  return () =>
-    requestAnimationFrame(() => {
-      holders -= 1;
-      if (holders === 0) release();
-    });
+  addEventListener("mousedown", turnAway, true);
+  return () => letGo([coming]);
 }
 
 function hold(event: KeyboardEvent): void {
@@ -22,19 +20,24 @@ function hold(event: KeyboardEvent): void {
   if (ctrlKey || metaKey || altKey) return;
   if (key.length === 1) held += key;
   else if (key === "Backspace") held = held.slice(0, -1);
-  else if (key === "Tab" || key === "Escape") return turnAway();
+  else if (key === "Tab" || key === "Escape") return turnAway(event);
   else if (key !== "Enter") return;
   event.preventDefault();
   event.stopImmediatePropagation();
 }
 
-function turnAway(): void {
-  requestAnimationFrame(release);
+function turnAway({ detail }: UIEvent): void {
+  // The second press of a double click goes nowhere else. What is no longer waited for may never come.
+  if (detail < 2) letGo([...awaited]);
 }
 
-function release(): void {
-  removeEventListener("keydown", hold, true);
-  removeEventListener("pointerdown", turnAway, true);
-  if (held) document.execCommand("insertText", false, held);
-  held = "";
+function letGo(settled: readonly object[]): void {
+  requestAnimationFrame(() => {
+    for (const one of settled) awaited.delete(one);
+    if (awaited.size > 0) return;
+    removeEventListener("keydown", hold, true);
+    removeEventListener("mousedown", turnAway, true);
+    if (held) document.execCommand("insertText", false, held);
+    held = "";
+  });
 }
