@@ -3,6 +3,7 @@ import { viewerOf } from "../../../conversations/display/viewer.ts";
 import { findConversation, spaceList } from "../../../conversations/list/conversationList.ts";
 import { apiGetConference, apiLeaveConference } from "../../../core/endpoints/conferences.ts";
 import { navigation as navigationState } from "../../../frame/navigation/navigationState.ts";
+import { holdLetters } from "../../../look/keyboard/holdLetters.ts";
 import type { Conference } from "../../../records/conference.ts";
 import type { AppRuntime } from "../../../runtime/runtime.ts";
 import { currentLogin, type Login } from "../../../session/login.ts";
@@ -87,7 +88,7 @@ export function createConferencePages(app: AppRuntime): PageHandlers {
       if (!draft.chatId && app.slice(spaceList).get().spaces.length === 0) {
         return status.setErrorText("Данная функция доступна только корпоративным пользователям");
       }
-      await loadPlanningCapabilities(app);
+      await loadPlanningCapabilities(app).finally(holdLetters());
       navigation.openDetailsPanel({ type: "conference-planner", ...draft });
     },
 
@@ -96,7 +97,7 @@ export function createConferencePages(app: AppRuntime): PageHandlers {
       const chatId = conference?.chat_conversation_id ?? "";
       const chat = findConversation(app, chatId) ?? conference?.chat_conversation;
       if (!chat) return;
-      await loadPlanningCapabilities(app);
+      await loadPlanningCapabilities(app).finally(holdLetters());
       const title = conversationTitle(chat, viewerOf(app));
       navigation.openDetailsPanel({
         type: "conference-planner",
