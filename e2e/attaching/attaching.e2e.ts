@@ -94,6 +94,17 @@ test("what is added and written while a photo is made ready is the next message"
   await lastMessage(server).toMatchObject({ body: "Было", attachments: [{ name: "Было.jpg" }] });
   await fieldText(page).toBe("Стало\nСравни");
   await named(page, "Отправить · 1").waitFor();
+
+  // What ends with an Enter was meant to go as well.
+  await field(page).press("Enter");
+  await write(page, "Как вам?");
+  await expect
+    .poll(async () => {
+      await page.evaluate(() => dispatchEvent(new Event("encode")));
+      return server.messages(DIRECT.id).map(({ body }) => body);
+    })
+    .toContain("Как вам?");
+  await fieldText(page).toBe("");
 });
 
 test("a file goes with the text that is sent while it is read; bad ones are named, and the rest of the draft goes out", async ({
@@ -181,7 +192,9 @@ test("a dropped folder is named; a file that has left the disk still goes, unles
   await field(page).press("Enter");
   await page.getByText("Файл «Запись.bin» изменён или удалён.").waitFor();
   await named(page, "Убрать Запись.bin").click();
-  await field(page).press("Enter");
+  // The next key is meant for the message, not for the next file.
+  await page.locator(".composerRichInput:focus").waitFor();
+  await page.keyboard.press("Enter");
   await lastMessage(server).toMatchObject({ attachments: [{ name: "Смета.txt", size: 3 }] });
 });
 

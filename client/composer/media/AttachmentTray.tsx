@@ -4,6 +4,7 @@ import { isImageFile } from "../../core/media/attachedFiles.ts";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { CloseGlyph, DocumentGlyph, ImageGlyph, PencilGlyph } from "../../look/icons/glyphs.ts";
 import { Spinner } from "../../look/status/Spinner.tsx";
+import { useApp } from "../../runtime/context.ts";
 import { MediaFileThumbnail } from "./MediaFileThumbnail.tsx";
 import "./AttachmentTray.css";
 
@@ -30,9 +31,14 @@ interface AttachmentTrayProps {
 
 /** A row of cards above the field: the files of a draft, or the attachments of the message being edited. */
 export function AttachmentTray({ label, items, loadingId, disabled, onEdit, onRemove, children }: AttachmentTrayProps) {
-  function remove({ currentTarget }: MouseEvent, id: string) {
+  const app = useApp();
+
+  function remove({ currentTarget, detail }: MouseEvent, id: string) {
     const card = currentTarget.parentElement;
-    (card?.nextElementSibling ?? card?.previousElementSibling)?.querySelector("button")?.focus();
+    const next = (card?.nextElementSibling ?? card?.previousElementSibling)?.querySelector("button");
+    // Whoever has clicked writes on or sends, and neither may take off the next file too.
+    if (next && detail === 0) next.focus();
+    else app.do.drafts.focusComposer();
     onRemove(id);
   }
 

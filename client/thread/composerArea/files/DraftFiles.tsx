@@ -18,14 +18,13 @@ export function DraftFiles({ files }: { files: readonly File[] }) {
   const photoProblem = usePhotoProblem(files);
   const pictureCount = files.filter(isImageFile).length;
 
-  async function remove(id: string) {
-    await app.do.draftMedia.removeComposerAttachment(id);
-    if (files.length === 1) app.do.drafts.focusComposer();
-  }
-
   return (
     <>
-      <AttachmentTray label="Черновик вложений" items={files.map(localFileItem)} onRemove={remove}>
+      <AttachmentTray
+        label="Черновик вложений"
+        items={files.map(localFileItem)}
+        onRemove={app.do.draftMedia.removeComposerAttachment}
+      >
         {MEDIA_COMPOSER_ENABLED && pictureCount > 0 && (
           <Button
             icon={PencilGlyph}

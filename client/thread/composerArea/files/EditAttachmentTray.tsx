@@ -57,11 +57,6 @@ export function EditAttachmentTray({ message }: { message: Message | null }) {
     }
   }
 
-  async function remove(id: string) {
-    await draftMedia.removeComposerAttachment(id);
-    if (items.length === 1) drafts.focusComposer();
-  }
-
   /** An AI result is kept as soon as it is applied. A running or discarded job changes nothing: its own record finds it. */
   async function persist({ id, file: held }: OpenedPicture, [file]: File[]) {
     if (!file || editHistoryOf(file).present.sourceId === editHistoryOf(held).present.sourceId) return;
@@ -92,7 +87,7 @@ export function EditAttachmentTray({ message }: { message: Message | null }) {
           loadingId={load.loadingId}
           disabled={busy || load.loadingId !== undefined}
           onEdit={MEDIA_COMPOSER_ENABLED ? openDraftImageEditor : undefined}
-          onRemove={remove}
+          onRemove={draftMedia.removeComposerAttachment}
         />
       )}
       {load.error && <FieldError>{load.error}</FieldError>}
