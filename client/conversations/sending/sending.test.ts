@@ -381,9 +381,10 @@ describe("an edit", () => {
 
     await app.do.drafts.saveComposerDraftNow();
     const { app: again, bodies } = await restart();
+    // The answered message comes with the history.
+    await until(() => composerOf(again).composerReplyTarget?.id === idOf(1));
     expect(composerOf(again)).toMatchObject({
       composerEditingMessageId: "",
-      composerReplyTarget: { id: idOf(1) },
       composerFiles: { length: 2 },
       unsavedEditIds: [own.id],
     });
