@@ -62,7 +62,9 @@ export function enterRoom(page: Page, entry: RoomEntry): Promise<void> {
       .on("activeSpeakersChanged", (speakers) => log.push(...speakers.map(({ name }) => `${name} speaks`)))
       .on("reconnected", () => log.push("reconnected"))
       .on("disconnected", (reason) => log.push(`disconnected: ${LivekitClient.DisconnectReason[reason ?? 0]}`));
-    await room.connect(url, token, { autoSubscribe });
+    const connect = () => room.connect(url, token, { autoSubscribe });
+    // The messenger tries twice too: on a busy machine a media server that has just started may take too long.
+    await connect().catch(connect);
     if (publishes) await room.localParticipant.enableCameraAndMicrophone();
   }, entry);
 }
