@@ -2,6 +2,7 @@ import { useImperativeHandle, useLayoutEffect, useRef, type ComponentProps, type
 import { createPortal } from "react-dom";
 import { classNames } from "../classNames.ts";
 import { useOwnEnters } from "../keyboard/useOwnEnters.ts";
+import { rememberCaret } from "./rememberCaret.ts";
 import { repeatFocusEvent } from "./repeatFocusEvent.ts";
 import "../laterParts.css";
 
@@ -19,6 +20,7 @@ export function Modal({ ref: outerRef, onDismiss, onClick, className, ...dialog 
   useLayoutEffect(() => {
     const element = ref.current;
     if (!element) return;
+    const restoreCaret = rememberCaret();
     element.showModal();
     const first =
       element.querySelector<HTMLElement>("[data-autofocus]") ??
@@ -26,6 +28,7 @@ export function Modal({ ref: outerRef, onDismiss, onClick, className, ...dialog 
     first?.focus();
     return () => {
       element.close();
+      restoreCaret();
       repeatFocusEvent();
     };
   }, []);

@@ -13,6 +13,7 @@ import { classNames } from "../classNames.ts";
 import { useOwnEnters } from "../keyboard/useOwnEnters.ts";
 import { floatingHost, useFloating, type Anchor } from "./floating.ts";
 import type { Placement } from "./placement.ts";
+import { rememberCaret } from "./rememberCaret.ts";
 import { repeatFocusEvent } from "./repeatFocusEvent.ts";
 
 export interface PopoverProps extends Placement, HTMLAttributes<HTMLDivElement> {
@@ -51,6 +52,7 @@ export function Popover({
   useLayoutEffect(() => {
     const element = ref.current;
     const opener = document.activeElement;
+    const restoreCaret = rememberCaret();
     if (element && initialFocus)
       (element.querySelector<HTMLElement>(initialFocus) ?? element).focus({ preventScroll: true });
     const isInside = (focused: Element | null) => focused === focusInside.current || element?.contains(focused);
@@ -59,6 +61,7 @@ export function Popover({
       const holdsFocus = focused === document.body || isInside(focused);
       if (!holdsFocus || !(opener instanceof HTMLElement)) return;
       opener.focus({ preventScroll: true });
+      restoreCaret();
       repeatFocusEvent();
     };
   }, [initialFocus]);

@@ -57,6 +57,24 @@ test("a menu is walked by keys, closes a level at a time and gives the focus bac
   expect(openMenus()).toBe(0);
 });
 
+test("words written while a menu is open choose nothing, and go to the field from before", async () => {
+  const onChoose = vi.fn();
+  await render(<TextField label="Сообщение" />);
+  const field = page.getByLabelText("Сообщение");
+  for (const words of ["I am", "my", "ok"]) {
+    await userEvent.fill(field, "");
+    const menu = await render(
+      <Menu anchor={{ x: 0, y: 0 }} label="Действия" onClose={() => void menu.unmount()}>
+        <MenuItem onSelect={onChoose}>Ignore</MenuItem>
+        <MenuItem onSelect={onChoose}>Move</MenuItem>
+      </Menu>,
+    );
+    await userEvent.keyboard(`${words} {Enter}`);
+    await expect.element(field).toHaveValue(`${words} `);
+  }
+  expect(onChoose).not.toHaveBeenCalled();
+});
+
 test("a choice in a submenu, a press outside and a second press on the anchor close the whole menu", async () => {
   const onChoose = vi.fn();
   await render(<Actions onChoose={onChoose} />);
@@ -122,6 +140,33 @@ test("a menu outlives the scroll that brought its button into view, and closes w
   expect(openMenus()).toBe(1);
   await scroll(500);
   await expect.poll(openMenus).toBe(0);
+});
+
+test("whoever writes on after a dialog or a popover does so where they were", async () => {
+  await render(<div role="textbox" aria-label="Сообщение" contentEditable suppressContentEditableWarning />);
+  const editor = page.getByRole("textbox", { name: "Сообщение" });
+  await userEvent.click(editor);
+  const search = <input aria-label="Поиск" data-autofocus />;
+  const openers = [
+    (onClose: () => void) => (
+      <Dialog title="Папка" closeLabel="Закрыть" onClose={onClose}>
+        {search}
+      </Dialog>
+    ),
+    (onClose: () => void) => (
+      <Popover anchor={{ x: 0, y: 0 }} label="Смайлики" onClose={onClose}>
+        {search}
+      </Popover>
+    ),
+  ];
+  for (const open of openers) {
+    await userEvent.keyboard("a");
+    const overlay = await render(open(() => void overlay.unmount()));
+    await userEvent.keyboard("x{Escape}");
+    await expect.element(editor).toHaveFocus();
+    await userEvent.keyboard("b");
+  }
+  await expect.element(editor).toHaveTextContent("abab");
 });
 
 test("a dialog starts in its field, lets a menu work above it, and stays while it may not be dismissed", async () => {
