@@ -2,6 +2,9 @@ import type { KeptRequest } from "../../core/requests/useFormRequest.ts";
 import { useApp } from "../../runtime/context.ts";
 import { useIsShown } from "./useIsShown.ts";
 
+/** An error that goes with its page sooner has not been read. */
+const READ_MS = 700;
+
 /** For a page that shows the failures of its requests: whoever has left it by then hears of them all the same. */
 export function useTellFailure(): Pick<KeptRequest, "tellFailure"> {
   const app = useApp();
@@ -9,7 +12,9 @@ export function useTellFailure(): Pick<KeptRequest, "tellFailure"> {
   const isShown = useIsShown();
   return {
     tellFailure(failure, whatFailed) {
-      if (!isShown() && !account?.signal.aborted) app.do.status.showFailedAction(failure, whatFailed);
+      setTimeout(() => {
+        if (!isShown() && !account?.signal.aborted) app.do.status.showFailedAction(failure, whatFailed);
+      }, READ_MS);
     },
   };
 }
