@@ -2,9 +2,6 @@ import type { KeptRequest } from "../../core/requests/useFormRequest.ts";
 import { useApp } from "../../runtime/context.ts";
 import { useIsShown } from "./useIsShown.ts";
 
-/** An error that goes with its page sooner has not been read. */
-const READ_MS = 700;
-
 /** For a page that shows the failures of its requests: whoever has left it by then hears of them all the same. */
 export function useTellFailure(): Pick<KeptRequest, "tellFailure"> {
   const app = useApp();
@@ -12,9 +9,7 @@ export function useTellFailure(): Pick<KeptRequest, "tellFailure"> {
   const isShown = useIsShown();
   return {
     tellFailure(failure, whatFailed) {
-      setTimeout(() => {
-        if (!isShown() && !account?.signal.aborted) app.do.status.showFailedAction(failure, whatFailed);
-      }, READ_MS);
+      if (!isShown() && !account?.signal.aborted) app.do.status.showFailedAction(failure, whatFailed);
     },
   };
 }

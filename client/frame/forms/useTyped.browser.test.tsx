@@ -266,10 +266,7 @@ test.each([
       .element(page.getByRole("button"))
       .toHaveTextContent("Не удалось сохранить настройки. Попробуйте ещё раз.");
     expect(errorText()).toBe("");
-    // Gone with the page as soon as it shows, it has not been read.
     await seen.view.unmount();
-    await expect.poll(errorText).toContain("Не удалось сохранить настройки");
-    app.do.status.setErrorText("");
 
     const left = await save();
     await left.view.unmount();
