@@ -23,7 +23,8 @@ export function HeaderModeButton({ children }: { children: ReactNode }) {
         icon={SearchGlyph}
         label="Поиск по чату"
         aria-pressed={searching}
-        onClick={() => threadModes.setThreadSearchOpen(!searching)}
+        // The second press of a double click would close it, and the searched words would go into the message.
+        onClick={({ detail }) => detail < 2 && threadModes.setThreadSearchOpen(!searching)}
       />
       {children}
     </>
