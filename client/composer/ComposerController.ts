@@ -104,7 +104,8 @@ export class ComposerController implements RichComposerHandle {
       editor.registerCommand(
         SELECTION_CHANGE_COMMAND,
         () => {
-          this.#trackSelection();
+          // After every letter the browser tells again of the caret that the letter has moved.
+          if (!isSameRange(rangeSelection(), this.#savedSelection)) this.#trackSelection();
           return false;
         },
         COMMAND_PRIORITY_HIGH,
@@ -333,6 +334,6 @@ export class ComposerController implements RichComposerHandle {
   }
 }
 
-function isSameRange(a: RangeSelection, b: RangeSelection | null): boolean {
-  return b !== null && a.anchor.is(b.anchor) && a.focus.is(b.focus);
+function isSameRange(a: RangeSelection | null, b: RangeSelection | null): boolean {
+  return a !== null && b !== null && a.anchor.is(b.anchor) && a.focus.is(b.focus);
 }

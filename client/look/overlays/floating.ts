@@ -1,12 +1,13 @@
 import { useEffectEvent, useLayoutEffect, type RefObject } from "react";
 import { placePopupBeside, type Placement, type Point } from "./placement.ts";
+import { frontDialog } from "./useFrontDialog.ts";
 
 /** An element, or a point of the window such as the pointer's. */
 export type Anchor = Element | Point;
 
 /** Where a floating part has to be in the document: whatever is outside a modal dialog takes no input. */
 export function floatingHost(): Element {
-  return [...document.querySelectorAll("dialog:modal")].at(-1) ?? document.fullscreenElement ?? document.body;
+  return frontDialog() ?? document.fullscreenElement ?? document.body;
 }
 
 /** Lifts an element with `popover="manual"` above everything and keeps it beside its anchor. */

@@ -25,6 +25,7 @@ interface ComposerInputProps {
 }
 
 const BotCommandMenu = lazyMenu(async () => (await import("../bots/botViews.ts")).BotCommandMenu);
+const NOBODY = mentionState.initial();
 
 /** The open chat's field: one editor for all chats, loaded anew from each one's draft. */
 export function ComposerInput({ facts, placeholder, isCaption, hasBots, onSubmit }: ComposerInputProps) {
@@ -67,14 +68,15 @@ export function ComposerInput({ facts, placeholder, isCaption, hasBots, onSubmit
         {...search}
         onChange={(changed) => {
           drafts.applyComposerSnapshot(changed);
-          setCommand(typedCommand(changed.body));
+          const typed = typedCommand(changed.body);
+          // React would draw the field again for a state that stays.
+          if (typed !== command) setCommand(typed);
         }}
         onSubmit={onSubmit}
         onCancelEdit={isEditing ? drafts.makeRoom : drafts.clearReplyTarget}
         onRequestEditLast={drafts.editLastMessage}
         onPasteFiles={(files) => attachFiles(app, files, conversationId, mode)}
         onPasteFilesError={(composerProblem) => app.slice(composerView).set({ composerProblem })}
-        onMentionQueryChange={mentions.searchMentionCandidates}
         onLoadMoreMentionCandidates={mentions.loadMoreMentionCandidates}
         onRetryMentionCandidates={mentions.retryMentionCandidates}
       />
@@ -110,8 +112,11 @@ function useComposerFocus(conversationId: string, takesFocus: boolean) {
 }
 
 function useMentionSearch() {
+  const { searchMentionCandidates } = useApp().do.mentions;
   const viewer = useViewer();
-  const search = useSlice(mentionState, (state) => state);
+  const [isMentioning, setMentioning] = useState(false);
+  // A group's members come when it has just been opened, and would have the field drawn again for nobody.
+  const search = useSlice(mentionState, (state) => (isMentioning ? state : NOBODY));
   const mentionCandidates = useMemo(
     () =>
       search.mentionCandidates
@@ -124,5 +129,9 @@ function useMentionSearch() {
     mentionCandidates,
     mentionMembersPending: search.mentionCandidatesLoading && search.knownMembers.size === 0,
     mentionCandidatesHasMore: search.mentionCandidatesCursor !== "",
+    onMentionQueryChange(query: string | null) {
+      setMentioning(query !== null);
+      searchMentionCandidates(query);
+    },
   };
 }

@@ -1,3 +1,4 @@
+import { frontDialog } from "../../look/overlays/useFrontDialog.ts";
 import { isConfirmedMessage } from "../../records/message.ts";
 import type { ThreadScrollController } from "../scroll/ThreadScrollController.ts";
 import type { VisibleRow } from "../scroll/visibleRows.ts";
@@ -85,7 +86,7 @@ export class ReadReporter {
   #shownInputs(): ReportInputs | null {
     const inputs = this.#inputs;
     // A call or a window that stands before the thread leaves it laid out, but out of reach.
-    const isCovered = this.#scroll.shownBody?.closest("[inert]") ?? document.querySelector("dialog:modal");
+    const isCovered = this.#scroll.shownBody?.closest("[inert]") ?? frontDialog();
     const isOutOfSight = document.hidden || isCovered;
     return inputs?.history.presentationReady && this.#scroll.state.settled && !isOutOfSight ? inputs : null;
   }
