@@ -20,6 +20,7 @@ import { hasErrorCode, hasErrorStatus } from "../core/requests/ApiRequestError.t
 import { savedMeanwhile } from "../frame/forms/savedMeanwhileRules.ts";
 import { navigation } from "../frame/navigation/navigationState.ts";
 import { statusLine } from "../frame/status/statusLine.ts";
+import { untilIdle } from "../frame/status/untilIdle.ts";
 import type { SpaceSettingsTab, SpaceSnapshot } from "../records/space.ts";
 import type { AppRuntime } from "../runtime/runtime.ts";
 import { currentLogin, currentUserId } from "../session/login.ts";
@@ -35,7 +36,8 @@ type GivenRole = "admin" | "member";
 export interface SpaceActions {
   /** When a colleague has changed the one that was `shown`, theirs is only shown. */
   handleSaveSpaceTitle(title: string, shown: string): Promise<boolean>;
-  handleUpdateSpacePhoto(file: File): Promise<boolean>;
+  /** Also of a photo that is still being made ready. */
+  handleUpdateSpacePhoto(photo: Promise<File>): Promise<boolean>;
   handleDeleteSpacePhoto(): Promise<boolean>;
   /** Adds those who are picked to the picker's space or group, and returns to the space's page. */
   addPickedMembers(): Promise<boolean>;
@@ -62,12 +64,17 @@ export function createSpaceActions(app: AppRuntime): SpaceActions {
   const { status } = app.do;
   const shownPanel = () => app.slice(navigation).get().detailsPanel;
 
-  async function changeSpace(failureText: string, change: SpaceChange, groupId?: string): Promise<boolean> {
+  async function changeSpace(
+    failureText: string,
+    change: SpaceChange,
+    { groupId = "", waits = false } = {},
+  ): Promise<boolean> {
     const [login, spaceId] = [currentLogin(app), shownSpaceId(app)];
     // A second press may come before the buttons have been disabled.
-    if (!login || !spaceId || app.slice(statusLine).get().busy) return false;
-    const listGroup = groupId ? expectSpaceGroup(app, groupId) : undefined;
+    if (!login || !spaceId || (!waits && app.slice(statusLine).get().busy)) return false;
     status.setErrorText("");
+    if (waits) await untilIdle(app);
+    const listGroup = groupId ? expectSpaceGroup(app, groupId) : undefined;
     try {
       const snapshot = await status.whileBusy(() =>
         withSpaceSnapshotCapture(app, () => change(login.accessToken, spaceId)),
@@ -100,16 +107,19 @@ export function createSpaceActions(app: AppRuntime): SpaceActions {
 
     async handleSaveSpaceTitle(title, shown) {
       let isSaved = false;
-      const isAnswered = await changeSpace("Не удалось обновить пространство", async (token, id) => {
+      const save: SpaceChange = async (token, id) => {
         const now = await apiGetSpace(token, id);
         isSaved = savedMeanwhile({ title: shown }, { title }, { title: now.space.title }) !== null;
         return isSaved ? apiUpdateSpace(token, id, { title }) : now;
-      });
+      };
+      const isAnswered = await changeSpace("Не удалось обновить пространство", save, { waits: true });
       return isAnswered && isSaved;
     },
 
-    handleUpdateSpacePhoto: (file) =>
-      changeSpace("Не удалось обновить фото пространства", (token, id) => apiUploadSpacePhoto(token, id, file)),
+    handleUpdateSpacePhoto: (photo) =>
+      changeSpace("Не удалось обновить фото пространства", async (token, id) =>
+        apiUploadSpacePhoto(token, id, await photo),
+      ),
 
     handleDeleteSpacePhoto: () => changeSpace("Не удалось удалить фото пространства", apiDeleteSpacePhoto),
 
@@ -124,7 +134,7 @@ export function createSpaceActions(app: AppRuntime): SpaceActions {
         ? changeSpace(
             "Не удалось добавить участников в группу пространства",
             (token, id) => apiAddSpaceGroupMembers(token, id, groupId, ids),
-            groupId,
+            { groupId },
           )
         : changeSpace("Не удалось добавить участников в пространство", (token, id) =>
             apiAddSpaceMembers(token, id, ids),
@@ -147,24 +157,20 @@ export function createSpaceActions(app: AppRuntime): SpaceActions {
       ),
 
     handleTakeSpaceGroupOwnership: (groupId) =>
-      changeSpace(
-        "Не удалось взять ownership группы",
-        (token, id) => apiTakeSpaceGroupOwnership(token, id, groupId),
+      changeSpace("Не удалось взять ownership группы", (token, id) => apiTakeSpaceGroupOwnership(token, id, groupId), {
         groupId,
-      ),
+      }),
 
     handleBecomeSpaceGroupAdmin: (groupId) =>
-      changeSpace(
-        "Не удалось присоединиться к чату",
-        (token, id) => apiBecomeSpaceGroupAdmin(token, id, groupId),
+      changeSpace("Не удалось присоединиться к чату", (token, id) => apiBecomeSpaceGroupAdmin(token, id, groupId), {
         groupId,
-      ),
+      }),
 
     handleSetSpaceGroupMemberRole: (groupId, userId, role) =>
       changeSpace(
         "Не удалось обновить роль участника группы пространства",
         (token, id) => apiSetSpaceGroupMemberRole(token, id, groupId, userId, role),
-        groupId,
+        { groupId },
       ),
 
     async openChatFromSpace(userId, tab) {

@@ -97,6 +97,20 @@ describe("the open space", () => {
     expect(snapshot()?.space.title).toBe("Банк Павла");
   });
 
+  test("a photo that is still being made ready, and a title after it, reach their space from another page", async () => {
+    const { app, server } = await withSpacePage();
+    const shown = findSpace(app, BANK_SPACE_ID)?.title ?? "";
+    const ready = Promise.withResolvers<File>();
+    const uploading = app.do.spaceActions.handleUpdateSpacePhoto(ready.promise);
+    const saving = app.do.spaceActions.handleSaveSpaceTitle("Банк Павла", shown);
+    await until(() => app.slice(statusLine).get().busy);
+    app.do.navigation.closeDetailsPanel();
+    ready.resolve(new File(["x"], "a.png", { type: "image/png" }));
+    expect(await Promise.all([uploading, saving])).toEqual([true, true]);
+    expect(server.requests("PUT /v1/spaces/:id/photo")).toHaveLength(1);
+    expect(findSpace(app, BANK_SPACE_ID)?.title).toBe("Банк Павла");
+  });
+
   test("a lost connection keeps the picked people and says so; a double press sends once", async () => {
     const { app, server, place, errorText } = await withSpacePage();
     const ADD = "POST /v1/spaces/:id/members";

@@ -18,6 +18,7 @@ import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { savedMeanwhile } from "../../frame/forms/savedMeanwhileRules.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
+import { untilIdle } from "../../frame/status/untilIdle.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { GroupDetails } from "../../records/conversationDetails.ts";
 import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
@@ -98,12 +99,13 @@ export function createGroupActions(app: AppRuntime): GroupActions {
     runCoalesced(app, "group", reloadGroup);
   }
 
-  async function changeGroup(failureText: string, change: Change): Promise<boolean> {
+  async function changeGroup(failureText: string, change: Change, { waits = false } = {}): Promise<boolean> {
     const [login, group] = [currentLogin(app), shownGroup()];
     // A second press may come before the buttons have been disabled.
-    if (!login || !group || app.slice(statusLine).get().busy) return false;
-    const upsertAnswer = conversations.expectConversation();
+    if (!login || !group || (!waits && app.slice(statusLine).get().busy)) return false;
     status.setErrorText("");
+    if (waits) await untilIdle(app);
+    const upsertAnswer = conversations.expectConversation();
     try {
       const details = await status.whileBusy(() => change(login.accessToken, group));
       if (!login.isCurrent()) return false;
@@ -122,11 +124,12 @@ export function createGroupActions(app: AppRuntime): GroupActions {
   return {
     async renameGroup(title, shown) {
       let isSaved = false;
-      const isAnswered = await changeGroup("Не удалось обновить название группы", async (token, { id }) => {
+      const save: Change = async (token, { id }) => {
         const now = await apiGetGroup(token, id);
         isSaved = savedMeanwhile({ title: shown }, { title }, { title: now.conversation.title ?? "" }) !== null;
         return isSaved ? apiUpdateGroup(token, id, { title }) : now;
-      });
+      };
+      const isAnswered = await changeGroup("Не удалось обновить название группы", save, { waits: true });
       return isAnswered && isSaved;
     },
 

@@ -168,6 +168,22 @@ describe("a group that changes", () => {
     await until(() => entry()?.title === "Смена");
   });
 
+  test("a title that is sent while a photo is on its way follows it, also from another page", async () => {
+    const { app, server, id, entry, openPage } = await withGroupPages();
+    await openPage(id);
+    const upload = server.faults.hold("PUT /v1/conversations/:id/photo");
+    const { updateGroupPhoto, renameGroup } = app.do.groupActions;
+    const changes = [
+      updateGroupPhoto(new File(["x"], "a.png", { type: "image/png" })),
+      renameGroup("Смена", entry()?.title ?? ""),
+    ];
+    await upload.next();
+    app.do.navigation.closeDetailsPanel();
+    upload.remove();
+    expect(await Promise.all(changes)).toEqual([true, true]);
+    expect(entry()?.title).toBe("Смена");
+  });
+
   test("whoever leaves by themselves is told nothing, and leaves no words behind", async () => {
     const { app, server, id, open, openPage } = await withGroupPages();
     await openPage(id);

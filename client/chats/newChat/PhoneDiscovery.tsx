@@ -4,6 +4,7 @@ import { contactDisplayName } from "../../conversations/display/conversationText
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { writeAhead } from "../../conversations/opening/writeAhead.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
+import { useAskBeforeUnload } from "../../frame/forms/useAskBeforeUnload.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { TextAreaField, TextField } from "../../look/controls/Field.tsx";
@@ -20,6 +21,7 @@ export function PhoneNumberForm({ takesList }: { takesList: boolean }) {
   const app = useApp();
   const { contactsInput, contactsErrors } = useSlice(contactDiscovery, (state) => state);
   const busy = useSlice(statusLine, (line) => line.busy);
+  useAskBeforeUnload(contactsInput.includes("\n"));
   // A field of one line would run the numbers of an earlier list together.
   const [holdsList] = useState(() => contactsInput.trim().includes("\n"));
   const field = {

@@ -96,7 +96,8 @@ export function MemberPickerPage(props: MemberPickerPageProps) {
             </Button>
           )}
         </div>
-        <div className="memberPickerChosen">
+        {/* Whoever is picked while the others are being added would join nothing. */}
+        <div className="memberPickerChosen" inert={props.busy}>
           {selected.length > 0 ? (
             <MemberChips members={selected} onRemove={(member) => toggleGroupMemberCandidate(app, member)} />
           ) : (
@@ -107,7 +108,7 @@ export function MemberPickerPage(props: MemberPickerPageProps) {
             </p>
           )}
         </div>
-        <Card list aria-label="Участники">
+        <Card list aria-label="Участники" inert={props.busy}>
           {rosterStatus.loading && (
             <div className="userSearchStatus" role="status">
               <Spinner />
@@ -168,7 +169,8 @@ function CandidateRows({ label, candidates }: { label: string; candidates: reado
                 <Chip>Выбрать</Chip>
               )
             }
-            onClick={() => toggleGroupMemberCandidate(app, candidate)}
+            // A double click picks, too.
+            onClick={({ detail }) => detail < 2 && toggleGroupMemberCandidate(app, candidate)}
           />
         );
       }}

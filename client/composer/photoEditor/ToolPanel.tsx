@@ -134,6 +134,11 @@ function DrawControls({ work, tools: { brush, setBrush, setWork } }: ControlsPro
   );
 }
 
+/** Once: the focus comes anew with the window, and the next letter would replace all that was typed. */
+function selectText(field: HTMLTextAreaElement | null) {
+  field?.select();
+}
+
 function TextControls({ work, tools: { brush, setBrush, setWork } }: ControlsProps) {
   const { recipe, selectedTextId } = work;
   const layer = recipe.texts.find(({ id }) => id === selectedTextId);
@@ -204,7 +209,7 @@ function TextControls({ work, tools: { brush, setBrush, setWork } }: ControlsPro
               aria-label="Текст на изображении"
               autoFocus
               value={layer.text}
-              onFocus={(event) => event.target.select()}
+              ref={selectText}
               onChange={(event) => change({ text: event.target.value })}
             />
             <Button variant="danger" icon={TrashGlyph} onClick={remove}>

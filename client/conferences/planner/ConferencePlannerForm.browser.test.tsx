@@ -155,6 +155,11 @@ test("a series cannot lose its first day, and a time that comes twice is chosen"
   await expect.element(twice).toHaveValue("0");
   await page.getByLabelText("Повторение").selectOptions("По дням недели");
   await button("Вс").click();
+  await page.getByLabelText("Завершение").selectOptions("До даты включительно");
+  const lastDay = page.getByLabelText("Последняя дата");
+  // As it is while one types 31 March over 28 February.
+  await lastDay.fill("");
+  await expect.element(lastDay).toHaveValue("");
   await button("Создать конференцию").click();
   await expect.element(page.getByText("Первая встреча должна приходиться на выбранный день недели.")).toBeVisible();
   await page.getByLabelText("Дата").fill("2032-03-28");

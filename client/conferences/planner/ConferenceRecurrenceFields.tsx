@@ -22,7 +22,8 @@ const SHORT_WEEKDAYS = ["Пн", "Вт", "Ср", "Чт", "Пт", "Сб", "Вс"];
 
 export function ConferenceRecurrenceFields({ value, firstDate, onChange }: ConferenceRecurrenceFieldsProps) {
   const { frequency, interval = 1, weekdays = [], until, count } = value;
-  const end: End = until ? "until" : count === undefined ? "never" : "count";
+  // Empty while its parts are typed: on the way from one date to another there may be no such day.
+  const end: End = typeof until === "string" ? "until" : count === undefined ? "never" : "count";
 
   function changeFrequency(next: RecurrenceFrequency) {
     const day = next === "weekly" && firstDate ? { weekdays: [weekdayOf(firstDate)] } : undefined;
@@ -97,7 +98,7 @@ export function ConferenceRecurrenceFields({ value, firstDate, onChange }: Confe
                 min={firstDate}
                 max="9999-12-31"
                 value={until}
-                onChange={(event) => onChange({ ...value, until: event.target.value || firstDate })}
+                onChange={(event) => onChange({ ...value, until: event.target.value })}
               />
             )}
             {end === "count" && (

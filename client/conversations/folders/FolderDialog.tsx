@@ -75,7 +75,8 @@ function FolderTitleDialog({ folder, onSave, onClose }: FolderTitleDialogProps) 
         readOnly={saving}
         value={title}
         error={error}
-        onFocus={(event) => event.target.select()}
+        // The focus comes anew with the window, and the next letter would replace all that was typed.
+        onFocus={(event) => draft.typed.title === undefined && event.target.select()}
         onChange={(event) => {
           draft.type({ title: event.target.value });
           setError("");

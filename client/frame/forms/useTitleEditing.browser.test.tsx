@@ -11,13 +11,11 @@ const heading = page.getByRole("heading");
 const edit = page.getByRole("button", { name: "Редактировать" });
 
 function Place({ stored, rename }: { stored: string; rename: () => Promise<boolean> }) {
-  const { editing, start, toggleRef, field } = useTitleEditing("place", stored, rename);
+  const { editing, start, save, toggleBy, field } = useTitleEditing("place", stored, rename);
   return (
     <>
+      <button {...toggleBy(editing ? save : start)}>Редактировать</button>
       {editing ? <input aria-label="Название" {...field} /> : <h2>{stored}</h2>}
-      <button ref={toggleRef} onClick={start}>
-        Редактировать
-      </button>
       <input type="search" />
     </>
   );
@@ -62,6 +60,12 @@ test("Escape closes the field only while nothing is typed", async () => {
   await title.fill("Смена");
   await userEvent.keyboard("{Escape}");
   await expect.element(heading).toBeVisible();
+});
+
+test("a double click on its button opens the field for the letters that follow", async () => {
+  await openPlaces(async () => false)("Смена");
+  await edit.dblClick();
+  await expect.element(title).toHaveFocus();
 });
 
 test("after a save the focus is on the button, unless one is writing elsewhere by then", async () => {

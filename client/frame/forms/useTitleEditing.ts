@@ -1,4 +1,4 @@
-import { useRef, useState, type KeyboardEvent } from "react";
+import { useRef, useState, type KeyboardEvent, type MouseEvent } from "react";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
 import { useApp } from "../../runtime/context.ts";
 import { useTyped } from "./useTyped.ts";
@@ -49,8 +49,13 @@ export function useTitleEditing(
     editing: isOpened || isTouched,
     rival,
     error,
-    toggleRef,
     start: () => setOpened(true),
+    /** For the button that opens the field and then closes it: a double click does the first, and leaves the caret. */
+    toggleBy: (press: () => void) => ({
+      ref: toggleRef,
+      onMouseDown: (event: MouseEvent) => event.detail > 1 && event.preventDefault(),
+      onClick: (event: MouseEvent) => event.detail < 2 && press(),
+    }),
     stop,
     save,
     field: {

@@ -1,4 +1,11 @@
-import { useImperativeHandle, useLayoutEffect, useRef, type ComponentProps, type KeyboardEvent } from "react";
+import {
+  useImperativeHandle,
+  useLayoutEffect,
+  useRef,
+  type ComponentProps,
+  type KeyboardEvent,
+  type MouseEvent,
+} from "react";
 import { createPortal } from "react-dom";
 import { classNames } from "../classNames.ts";
 import { useOwnEnters } from "../keyboard/useOwnEnters.ts";
@@ -16,6 +23,7 @@ export function Modal({ ref: outerRef, onDismiss, onClick, className, ...dialog 
   const ref = useRef<HTMLDialogElement>(null);
   useImperativeHandle<HTMLDialogElement | null, HTMLDialogElement | null>(outerRef, () => ref.current, []);
   useOwnEnters(ref);
+  const isPressed = useRef(false);
 
   useLayoutEffect(() => {
     const element = ref.current;
@@ -41,11 +49,20 @@ export function Modal({ ref: outerRef, onDismiss, onClick, className, ...dialog 
     onDismiss();
   }
 
+  /** The double click that has opened it neither answers nor dismisses it, nor takes the focus from its field. */
+  function dropSecondHalf(event: MouseEvent) {
+    if (isPressed.current || event.detail < 2) return void (isPressed.current = true);
+    event.preventDefault();
+    event.stopPropagation();
+  }
+
   return createPortal(
     <dialog
       ref={ref}
       className={classNames("dialog", className)}
       onKeyDown={handleKey}
+      onMouseDownCapture={dropSecondHalf}
+      onClickCapture={dropSecondHalf}
       onCancel={(event) => {
         // A file chooser that is given up sends the same event.
         if (event.target !== event.currentTarget) return;

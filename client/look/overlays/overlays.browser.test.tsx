@@ -208,6 +208,28 @@ test.each<[string, boolean, (abort: AbortController) => unknown, boolean]>([
   await expect.element(button("Удалить")).toHaveFocus();
 });
 
+test("the double click that opens a dialog does not dismiss it; the next press beside it does", async () => {
+  function Asking() {
+    const [isOpen, setOpen] = useState(false);
+    return (
+      <>
+        <button onClick={() => setOpen(true)}>Удалить</button>
+        {isOpen && (
+          <Dialog title="Удалить папку?" onClose={() => setOpen(false)}>
+            <TextField label="Название" />
+          </Dialog>
+        )}
+      </>
+    );
+  }
+  await render(<Asking />);
+  const dialog = page.getByRole("dialog");
+  await button("Удалить").dblClick();
+  await expect.element(dialog.getByLabelText("Название")).toHaveFocus();
+  await dialog.click({ position: { x: -5, y: 5 }, force: true });
+  await expect.element(dialog).not.toBeInTheDocument();
+});
+
 test("the second of two quick Enters does not reach the text behind a dialog, but one after a word or Escape does", async () => {
   const sent = vi.fn();
   function Chat() {

@@ -2,6 +2,7 @@ import { useRef, useState } from "react";
 import { prepareRingtoneFile } from "../../calls/engine/sounds/prepareRingtoneFile.ts";
 import { usePreview } from "../../core/media/usePreview.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
+import { useAskBeforeUnload } from "../../frame/forms/useAskBeforeUnload.ts";
 import { useTyped } from "../../frame/forms/useTyped.ts";
 
 interface Preparation {
@@ -17,6 +18,7 @@ export function useRingtoneChoice() {
   /** Converted and ready to be heard, but not saved yet. */
   const { typed, type, forget } = useTyped<{ file: File }>("page:ringtone");
   const { file } = typed;
+  useAskBeforeUnload(file !== undefined);
   const url = usePreview(file ?? null);
   const [preparation, setPreparation] = useState<Preparation>({});
   const picks = useRef(0);

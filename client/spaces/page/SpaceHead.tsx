@@ -17,7 +17,6 @@ import { useApp } from "../../runtime/context.ts";
 import { DeleteSpaceDialog } from "../lifecycle/DeleteSpaceDialog.tsx";
 import { handleLeaveSpace } from "../lifecycle/spaceLifecycle.ts";
 import { ROLE_NAMES } from "../members/memberRules.ts";
-import { shownSpaceId } from "../spaceState.ts";
 import type { SpaceFacts } from "./useSpaceFacts.ts";
 
 /** `children` are the first items of its menu. */
@@ -27,12 +26,12 @@ export function SpaceHead({ facts, children }: { facts: SpaceFacts; children: Re
   const { spaceActions } = app.do;
   const viewer = useViewer();
   const [deleting, setDeleting] = useState(false);
-  const { editing, rival, error, toggleRef, start, stop, save, field } = useTitleEditing(
+  const { editing, rival, error, toggleBy, start, stop, save, field } = useTitleEditing(
     `spaceTitle:${space.id}`,
     space.title,
     spaceActions.handleSaveSpaceTitle,
   );
-  const { preview, upload } = usePhotoUpload(space.id);
+  const { preview, upload } = usePhotoUpload();
   const titleField = useRef<HTMLInputElement>(null);
   const avatarSrc = preview ?? userAvatarSrc(space, viewer);
 
@@ -68,7 +67,7 @@ export function SpaceHead({ facts, children }: { facts: SpaceFacts; children: Re
       </div>
       <div className="pageActions">
         {(isManager || editing) && (
-          <Button ref={toggleRef} disabled={busy} onClick={editing ? stop : start}>
+          <Button {...toggleBy(editing ? stop : start)} disabled={busy}>
             {editing ? "Готово" : "Редактировать"}
           </Button>
         )}
@@ -108,22 +107,19 @@ export function SpaceHead({ facts, children }: { facts: SpaceFacts; children: Re
 }
 
 /** The chosen photo shows while it uploads, and no longer: a refused one must not pass for the space's. */
-function usePhotoUpload(spaceId: string) {
-  const app = useApp();
-  const { status, spaceActions } = app.do;
+function usePhotoUpload() {
+  const { spaceActions } = useApp().do;
   const [preview, setPreview] = useState<string>();
 
   async function upload(file: File) {
-    const photo = await status
-      .whileBusy(() => normalizeProfilePhoto(file))
-      .catch((error: unknown) => status.showError(error, "Не удалось подготовить изображение"));
-    if (!photo || shownSpaceId(app) !== spaceId) return;
-    const address = URL.createObjectURL(photo);
-    setPreview(address);
-    await spaceActions.handleUpdateSpacePhoto(photo).finally(() => {
-      setPreview(undefined);
-      URL.revokeObjectURL(address);
-    });
+    const photo = normalizeProfilePhoto(file);
+    // At once: whoever looks elsewhere while the photo is made ready has chosen it all the same.
+    const uploading = spaceActions.handleUpdateSpacePhoto(photo);
+    const address = await photo.then(URL.createObjectURL, () => "");
+    setPreview(address || undefined);
+    await uploading;
+    setPreview(undefined);
+    URL.revokeObjectURL(address);
   }
 
   return { preview, upload };

@@ -22,7 +22,8 @@ export function validateRecurrence(recurrence: ConferenceRecurrence, localStart:
   if (count !== undefined && !isWholeBetween(count, 1, 10_000)) {
     return "Количество встреч должно быть от 1 до 10 000.";
   }
-  if (until && until < localStart.slice(0, 10)) return "Последняя дата должна быть не раньше первой встречи.";
+  if (until !== undefined && until < localStart.slice(0, 10))
+    return "Последняя дата должна быть не раньше первой встречи.";
   return "";
 }
 

@@ -40,7 +40,7 @@ export function GroupHero({ ref, group: { chat, memberCount, rights, busy }, men
   const app = useApp();
   const viewer = useViewer();
   const errorId = useId();
-  const { editing, rival, error, toggleRef, start, stop, save, field } = useTitleEditing(
+  const { editing, rival, error, toggleBy, start, stop, save, field } = useTitleEditing(
     `groupTitle:${chat.id}`,
     chat.title ?? "",
     app.do.groupActions.renameGroup,
@@ -66,11 +66,10 @@ export function GroupHero({ ref, group: { chat, memberCount, rights, busy }, men
         {/* An edit outlives the right to it, so that the typed text is not lost without a word. */}
         {(editing || rights.manageSettings) && (
           <Button
-            ref={toggleRef}
+            {...toggleBy(editing ? save : start)}
             variant={editing ? "primary" : "quiet"}
             icon={editing ? CheckGlyph : PencilGlyph}
             disabled={busy || isBlank}
-            onClick={editing ? save : start}
           >
             {editing ? "Сохранить" : "Редактировать"}
           </Button>
