@@ -388,6 +388,18 @@ describe("when life happens", () => {
     expect(list().byId.has(joined.id)).toBe(true);
   });
 
+  test("a chat stays on top for what could not be sent there, of which the server's list knows nothing", async () => {
+    const { app, server, id, openChat, list, send } = await withGroup(1);
+    const top = () => list().conversations[0]?.id;
+    await openChat(id);
+    server.post(marina.id, DIRECT, "Новее");
+    await until(() => top() === DIRECT);
+    server.faults.drop("POST /v1/conversations/:id/messages");
+    await send("Слова");
+    await app.do.listLoading.fetchConversationList();
+    expect(top()).toBe(id);
+  });
+
   test("a slow list doesn't take back a message that arrived meanwhile", async () => {
     const { app, server, id, post, list } = await withGroup(1);
     const held = server.faults.hold(LIST, { times: 1 });

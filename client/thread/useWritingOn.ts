@@ -4,11 +4,11 @@ import { useApp } from "../runtime/context.ts";
 
 const TAKES_LETTERS = "input, textarea, select, [contenteditable], [popover], dialog";
 
-/** For keys: whoever has pressed something here and writes on means the composer, which then gets this very letter. */
+/** For keys: whoever has pressed something here and writes on or pastes means the composer, which then gets the key. */
 export function useWritingOn() {
   const app = useApp();
-  return ({ key, ctrlKey, metaKey, altKey, target }: KeyboardEvent) => {
-    const isLetter = /^\S$/.test(key) && !(ctrlKey || metaKey || altKey);
-    if (isLetter && !(target as Element).closest(TAKES_LETTERS)) app.resource(composerField).current?.focus();
+  return ({ key, code, ctrlKey, metaKey, altKey, target }: KeyboardEvent) => {
+    const writes = ctrlKey || metaKey || altKey ? code === "KeyV" && !altKey : /^\S$/.test(key);
+    if (writes && !(target as Element).closest(TAKES_LETTERS)) app.resource(composerField).current?.focus();
   };
 }

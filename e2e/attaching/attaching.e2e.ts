@@ -324,11 +324,16 @@ test("a recording goes on under whatever covers its chat, and waits there when t
   await isListening(page).toBe(false);
   await other.getByText("Запись остановлена").waitFor();
   await page.reload();
-  await chatRow(page, DIRECT.title).click();
+  await chatRow(page, DIRECT.title).getByText("Черновик: Голосовое сообщение").click();
+  await page.locator(".recordingBar:focus").waitFor();
+  // Neither does an Enter send what waited, nor is a word lost that one writes without looking.
+  await page.keyboard.press("Enter");
+  await page.keyboard.type("ok");
   await page.getByText("Запись остановлена").waitFor();
   expect(await other.getByRole("timer").innerText()).toBe(await page.getByRole("timer").innerText());
   await named(page, "Отправить").click();
   await lastMessage(server).toMatchObject({ attachments: [{ type: "audio/wav" }] });
+  await fieldText(page).toBe("ok");
   await other.getByText("Запись остановлена").waitFor({ state: "detached" });
 });
 

@@ -47,9 +47,13 @@ export function RecordingBar({ note, onSent, onFailure }: RecordingBarProps) {
     return () => void (isShown = false);
   }, [app, note]);
 
+  // In the composer it takes the field's place for whoever opens the chat, but not out of a search.
+  const takesFocus = useEffectEvent(
+    () => isNew || (onSent && !document.activeElement?.matches(":is(input, textarea):not([hidden] *)")),
+  );
   useEffect(() => {
-    if (isNew) bar.current?.focus();
-  }, [isNew]);
+    if (takesFocus()) bar.current?.focus();
+  }, []);
 
   /** Whoever writes on, and looks up only later, means the field that this covers, with the Enter too. */
   function onKeyDown(event: KeyboardEvent) {
@@ -62,7 +66,7 @@ export function RecordingBar({ note, onSent, onFailure }: RecordingBarProps) {
       if (event.repeat) return;
       // Or the words that are typed next would run into these.
       if (hasWritten.current) app.resource(composerField).current?.insertText("\n");
-      else send();
+      else if (isNew) send();
     } else if (key !== " " || hasWritten.current) {
       hasWritten.current = true;
       app.resource(composerField).current?.insertText(key);

@@ -120,6 +120,19 @@ test("comments that come after the user has gone elsewhere do not open", async (
   expect([open().activeConversationId, shown(), server.requests(OPEN).length]).toEqual([BRANCHES_GROUP.id, null, 1]);
 });
 
+test("whoever has left hears that a comment was not sent, which no row shows", async () => {
+  const { app, server, send, openChat, openComments } = await withDiscussions();
+  await openComments();
+  const answer = server.faults.hold("POST /v1/conversations/:id/messages", { times: 1 });
+  server.faults.refuse("POST /v1/conversations/:id/messages");
+  const sent = send("Шапку");
+  const held = await answer.next();
+  await openChat(BRANCHES_GROUP.id);
+  held.release();
+  await sent;
+  expect(app.slice(statusLine).get().errorText).toContain("Комментарий не отправлен");
+});
+
 test.each<[string, route: string, body: object, openId: string, notice: string]>([
   ["its post is deleted", "DELETE /messages/:post", {}, DIGEST_CHANNEL.id, "Комментарии больше недоступны"],
   [

@@ -97,6 +97,7 @@ export function formatDraftPreview({ body, mode, sticker, replyToMessageId, atta
   const text = markdownPlainText(body);
   if (mode === "edit") return text ? `Редактирование: ${text}` : "Редактирование";
   if (text) return text;
+  if (mode === "voice") return "Голосовое сообщение";
   if (mode === "forward") return "Пересылка";
   if (sticker) return "Стикер";
   if (replyToMessageId) return "Ответ";

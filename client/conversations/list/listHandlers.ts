@@ -8,6 +8,7 @@ import { currentUserId } from "../../session/login.ts";
 import { timeAfter } from "../ordering.ts";
 import { readAcknowledgements } from "../reading/readAcknowledgements.ts";
 import { noteUnseenReaction } from "../reading/unseenReactions.ts";
+import { failedSends } from "../sending/outbox.ts";
 import { conversationList, muteStateByConversation } from "./conversationList.ts";
 import { withChangedMessage, withIncomingMessage, withOwnMessage } from "./lastMessageRules.ts";
 import { entriesShowing, withEntries, withEntry } from "./listIndexRules.ts";
@@ -47,9 +48,12 @@ export function createListHandlers(app: AppRuntime): ListHandlers {
     sender_label: authorName(message, chat, viewerOf(app)),
   });
 
-  /** A chat marked unread shows as unread before the server has confirmed the mark. */
-  function withUnreadAnchor(entry: Entry): Entry {
-    return !entry.unread_count && unreadAnchorOf(app, entry.id) ? { ...entry, unread_count: 1 } : entry;
+  /** A chat marked unread shows so before the server confirms it, and one stays where its unsent message put it. */
+  function withOwnState(entry: Entry): Entry {
+    const marked = !entry.unread_count && unreadAnchorOf(app, entry.id) ? { ...entry, unread_count: 1 } : entry;
+    const unsent = app.slice(failedSends).get().latest[entry.open_conversation_id || entry.id];
+    const isLater = unsent && unsent.created_at > activityTime(entry);
+    return isLater ? { ...marked, last_activity_at: unsent.created_at } : marked;
   }
 
   function noteEntry(entry: Entry) {
@@ -59,7 +63,7 @@ export function createListHandlers(app: AppRuntime): ListHandlers {
 
   function put(id: string, entry: Entry | undefined, replay?: EntryUpdate) {
     app.resource(listJournal).record({ id, replay });
-    const next = entry && withUnreadAnchor(entry);
+    const next = entry && withOwnState(entry);
     const isUnlisted = entry ? entry.discussion && !isListableConversation(entry) : list.get().unlisted[id];
     list.set((held) => (isUnlisted ? { unlisted: { ...held.unlisted, [id]: next } } : withEntry(held, id, next)));
   }
@@ -92,7 +96,7 @@ export function createListHandlers(app: AppRuntime): ListHandlers {
 
   return {
     setConversations(entries) {
-      list.set((held) => withEntries(held, entries.filter(isListableConversation).map(withUnreadAnchor)));
+      list.set((held) => withEntries(held, entries.filter(isListableConversation).map(withOwnState)));
       entries.forEach(noteEntry);
     },
     upsertConversation,

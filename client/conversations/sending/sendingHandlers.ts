@@ -43,6 +43,8 @@ const FAILURE_TEXTS: Partial<Record<Outgoing["kind"], string>> = {
   gif: "Не удалось отправить GIF",
 };
 
+const COMMENT_WAITS = "Комментарий не отправлен и ждёт под своей публикацией.";
+
 /** A text waits for files that are being attached, and for failed messages that go out again, but not for ever. */
 const FILES_PATIENCE_MS = 3000;
 
@@ -61,11 +63,15 @@ export function createSendingHandlers(app: AppRuntime): SendingHandlers {
   ): Promise<SendOutcome> {
     const { account } = app;
     const outcome = await delivery;
+    const chat = findConversation(app, conversationId);
     // That a chat has gone is said elsewhere.
-    const isSilent = !failureText || app.account !== account || !findConversation(app, conversationId);
-    if (outcome.ok || isSilent) return outcome;
+    if (outcome.ok || !failureText || app.account !== account || !chat) return outcome;
+    const isComment = chat.discussion && !chat.discussion.is_thread;
+    const isLeft = app.slice(openConversation).get().activeConversationId !== conversationId;
     const tooLarge = fileTooLargeMessage(outcome.error);
     if (tooLarge) app.do.status.setNotice(tooLarge);
+    // No row of the list will show it.
+    else if (isComment && isLeft) app.do.status.setErrorText(COMMENT_WAITS);
     else app.do.status.showError(outcome.error, failureText);
     return outcome;
   }
