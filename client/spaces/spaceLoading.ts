@@ -11,7 +11,11 @@ export type SpaceLoader = (app: AppRuntime, spaceId: string, signal: AbortSignal
 
 export const loadWholeSpace = loaderOf(apiGetSpace);
 
-export const loadSpaceRoster = loaderOf(apiListSpaceMembers);
+/** With the code for what one presses there: it would act on whatever is shown by the time that it has come. */
+export const loadSpaceRoster = loaderOf(async (...request) => {
+  const [roster] = await Promise.all([apiListSpaceMembers(...request), import("./spaceActions.ts")]);
+  return roster;
+});
 
 export const loadSpaceGroupsSection = loaderOf(async (token, spaceId, signal) => {
   const { space, groups = [], channels = [] } = await apiListSpaceGroups(token, spaceId, signal);

@@ -122,6 +122,35 @@ test("a connection gets its token once, and a web chat says what is wrong before
   await list(page, "Клиентские очереди").getByText("Архив: Архив сайта").waitFor();
 });
 
+test("a form takes words and choices while its folder, or a change elsewhere on the page, is on its way", async ({
+  openPerson,
+  server,
+}) => {
+  const { page } = await openPerson(PEOPLE.pavel);
+  await showContactCentre(page);
+  await button(page, "Создать подключение").click();
+  const form = page.getByRole("form", { name: "Новое внешнее подключение" });
+  await spaceTab(page, "Участники").click();
+  const role = server.faults.hold("PATCH /v1/spaces/:id/members/:member");
+  await chooseFromMenu(page, `Действия участника ${PEOPLE.anna.name}`, "Назначить админом");
+  await role.next();
+  await spaceTab(page, "Контакт-центр").click();
+  await form.getByLabel("Название", { exact: true }).fill("Чат приложения");
+  role.remove();
+
+  const queue = form.getByLabel("Папка для новых обращений");
+  const archive = form.getByLabel("Папка для обработанных обращений");
+  await queue.selectOption("Создать новую папку...");
+  await form.getByLabel("Название новой очереди").fill("Приложение");
+  const folder = server.faults.hold("POST /v1/spaces/:id/folders");
+  await form.getByRole("button", { name: "Создать очередь" }).click();
+  await folder.next();
+  await archive.selectOption("Обработанные");
+  folder.remove();
+  await expect.poll(() => queue.locator("option:checked").textContent()).toBe("Приложение");
+  expect(await archive.locator("option:checked").textContent()).toBe("Обработанные");
+});
+
 test("the folder of a queue's archive is renamed here; from the rail it only leads here", async ({ openPerson }) => {
   const { page } = await openPerson(PEOPLE.pavel);
   await showContactCentre(page);

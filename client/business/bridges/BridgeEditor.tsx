@@ -38,7 +38,11 @@ export function BridgeEditor(props: BridgeEditorProps) {
   const editor = useBridgeForm(props);
   const { bridge, form, edit, error, saving, makeFolder, logo, apiToken, rotating, rotateBridgeToken } = editor;
   const isCraftTalk = form.provider === "crafttalk";
-  const locked = facts.busy || saving;
+
+  function takeMade(folder: Parameters<typeof edit>[0]) {
+    edit(folder);
+    void reload();
+  }
 
   function submit(event: FormEvent) {
     event.preventDefault();
@@ -57,7 +61,7 @@ export function BridgeEditor(props: BridgeEditorProps) {
         label="Провайдер"
         autoFocus={!opened}
         value={form.provider}
-        disabled={locked || Boolean(bridge)}
+        disabled={saving || Boolean(bridge)}
         onChange={({ target }) => edit({ provider: target.value as BridgeProvider })}
       >
         {[...new Set([...OFFERED_PROVIDERS, form.provider])].map((provider) => (
@@ -72,7 +76,7 @@ export function BridgeEditor(props: BridgeEditorProps) {
         autoComplete="off"
         autoFocus={Boolean(opened)}
         value={form.title}
-        disabled={locked}
+        disabled={saving}
         onChange={({ target }) => edit({ title: target.value })}
       />
       {form.provider === "webchat" ? (
@@ -83,7 +87,7 @@ export function BridgeEditor(props: BridgeEditorProps) {
           spaceTitle={facts.space.title}
           logo={logo}
           secret={form.identitySecret}
-          disabled={locked}
+          disabled={saving}
           edit={editor.editWebChat}
           onSecret={(identitySecret) => edit({ identitySecret })}
         />
@@ -94,7 +98,7 @@ export function BridgeEditor(props: BridgeEditorProps) {
           telephony={facts.snapshot?.telephony}
           apiToken={apiToken}
           rotating={rotating}
-          disabled={locked}
+          disabled={saving}
           edit={edit}
           onRotate={rotateBridgeToken}
         />
@@ -105,10 +109,10 @@ export function BridgeEditor(props: BridgeEditorProps) {
         newFolder={NEW_QUEUE}
         folders={folders}
         value={form.queue}
-        disabled={locked}
+        disabled={saving}
         makeFolder={makeFolder}
         onChange={(pick) => edit({ queue: pick, archive: archiveFor(pick, form.archive, centre.queues) })}
-        onMade={() => void reload()}
+        onMade={(pick) => takeMade({ queue: pick })}
       />
       <FolderChoice
         label={`Папка для обработанных обращений${isCraftTalk ? " (необязательно)" : ""}`}
@@ -116,10 +120,10 @@ export function BridgeEditor(props: BridgeEditorProps) {
         newFolder={NEW_ARCHIVE}
         folders={folders.filter(({ folder }) => folder.id !== form.queue.id)}
         value={form.archive}
-        disabled={locked}
+        disabled={saving}
         makeFolder={makeFolder}
         onChange={(pick) => edit({ archive: pick })}
-        onMade={() => void reload()}
+        onMade={(pick) => takeMade({ archive: pick })}
       />
       {editor.rivals.map((rival, index) => (
         <RivalEdit key={index} rival={rival} />

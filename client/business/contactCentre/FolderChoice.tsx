@@ -17,8 +17,8 @@ interface FolderChoiceProps {
   disabled: boolean;
   makeFolder: FolderMaker;
   onChange(value: FolderPick): void;
-  /** A folder was made outside of a save. */
-  onMade(): void;
+  /** The new folder was made outside of a save. What is chosen beside it may have changed meanwhile. */
+  onMade(value: FolderPick): void;
 }
 
 /** The picked folder, made first if it has to be. */
@@ -39,9 +39,7 @@ export function FolderChoice(props: FolderChoiceProps) {
     if (!login || !value.title.trim()) return;
     void creation.run(async () => {
       const made = await madeFolder(login.accessToken, value, makeFolder);
-      if (!login.isCurrent()) return;
-      onChange(made);
-      onMade();
+      if (login.isCurrent()) onMade(made);
     });
   }
 

@@ -45,7 +45,6 @@ export function LineEditor({ centre, line, onClose }: { centre: Centre; line?: Q
   const { queueId, title, description, hasChat } = form;
   const { saving, error, run } = useFormRequest("Не удалось сохранить линию обращений", draft);
   const makeFolder = useFolderMaker(spaceId);
-  const locked = facts.busy || saving;
   const isComplete = Boolean(queueId || title.trim());
   const folderTitleOf = (id: string) => queues.find(({ folder }) => folder.folder.id === id)?.folder.folder.title ?? "";
 
@@ -100,7 +99,7 @@ export function LineEditor({ centre, line, onClose }: { centre: Centre; line?: Q
           label="Очередь"
           autoFocus
           value={queueId}
-          disabled={locked}
+          disabled={saving}
           onChange={({ target }) => type({ queueId: target.value, title: folderTitleOf(target.value) })}
         >
           <option value="">Создать новую линию</option>
@@ -119,7 +118,7 @@ export function LineEditor({ centre, line, onClose }: { centre: Centre; line?: Q
         autoComplete="off"
         autoFocus={Boolean(line)}
         value={title}
-        disabled={locked}
+        disabled={saving}
         onChange={({ target }) => type({ title: target.value })}
       />
       <InputRow
@@ -127,10 +126,10 @@ export function LineEditor({ centre, line, onClose }: { centre: Centre; line?: Q
         placeholder="Коротко объясните, с чем сюда обращаться"
         autoComplete="off"
         value={description}
-        disabled={locked}
+        disabled={saving}
         onChange={({ target }) => type({ description: target.value })}
       />
-      <Switch label="Чат" checked={hasChat} disabled={locked} onChange={(checked) => type({ hasChat: checked })} />
+      <Switch label="Чат" checked={hasChat} disabled={saving} onChange={(checked) => type({ hasChat: checked })} />
       <RivalEdit rival={draft.rival} />
       {error && <Banner variant="danger">{error}</Banner>}
       <div className="buttonRow buttonRow-end">

@@ -35,7 +35,6 @@ export function PublicProfile({ facts, onOpen, children }: PublicProfileProps) {
   const draft = useTyped(`publicProfile:${spaceId}`, stored);
   const { saving, error, run } = useFormRequest("Не удалось сохранить публичный профиль", draft);
   const { isPublic, description } = { ...stored, ...draft.typed };
-  const locked = busy || saving;
 
   function savePublicServiceProfile(event: FormEvent) {
     event.preventDefault();
@@ -70,7 +69,7 @@ export function PublicProfile({ facts, onOpen, children }: PublicProfileProps) {
           <Switch
             label="Доступен внешним пользователям"
             checked={isPublic}
-            disabled={locked}
+            disabled={saving}
             onChange={(checked) => draft.type({ isPublic: checked })}
           />
           {isPublic && (
@@ -82,7 +81,7 @@ export function PublicProfile({ facts, onOpen, children }: PublicProfileProps) {
                   rows={2}
                   placeholder="Коротко опишите, куда человек попал и с какими вопросами сюда обращаться"
                   value={description}
-                  disabled={locked}
+                  disabled={saving}
                   onChange={({ target }) => draft.type({ description: target.value })}
                 />
               )}
@@ -93,7 +92,7 @@ export function PublicProfile({ facts, onOpen, children }: PublicProfileProps) {
           <div className="buttonRow buttonRow-end">
             <UnsavedMark isUnsaved={Object.keys(draft.typed).length > 0} />
             {isPublic && (
-              <Button variant="quiet" disabled={locked} onClick={() => onOpen()}>
+              <Button variant="quiet" disabled={busy || saving} onClick={() => onOpen()}>
                 Открыть профиль
               </Button>
             )}

@@ -58,7 +58,6 @@ export function QueueEditor({ centre, queue, onClose }: { centre: Centre; queue?
   const { folderId = storedId, ...touched } = draft.typed;
   const form = { ...formOf(folderId), ...touched };
   const archive = currentPick(folders, form.archive);
-  const locked = facts.busy || saving;
   const isStrict = form.visibility === "strict_members";
   const isHere =
     !agents ||
@@ -72,7 +71,7 @@ export function QueueEditor({ centre, queue, onClose }: { centre: Centre; queue?
   }
   const text = (name: "title" | "firstResponse" | "resolution" | "autoclose") => ({
     value: form[name],
-    disabled: locked,
+    disabled: saving,
     onChange: ({ target }: ChangeEvent<HTMLInputElement>) => edit({ [name]: target.value }),
   });
 
@@ -151,7 +150,7 @@ export function QueueEditor({ centre, queue, onClose }: { centre: Centre; queue?
       <OptionsRow
         label="Видимость"
         value={form.visibility}
-        disabled={locked}
+        disabled={saving}
         onChange={({ target }) => edit({ visibility: target.value as SpaceFolderVisibility })}
       >
         <option value="all_space_members">Все участники пространства</option>
@@ -162,7 +161,7 @@ export function QueueEditor({ centre, queue, onClose }: { centre: Centre; queue?
           label="Участники папки"
           members={members}
           chosenIds={form.memberIds}
-          disabled={locked}
+          disabled={saving}
           onChange={(memberIds) => edit({ memberIds })}
         />
       )}
@@ -177,7 +176,7 @@ export function QueueEditor({ centre, queue, onClose }: { centre: Centre; queue?
           )
         }
         value={responsibleId}
-        disabled={locked || !agents}
+        disabled={saving || !agents}
         onChange={({ target }) => edit({ responsibleId: target.value })}
       >
         <option value="">Не выбран</option>
@@ -199,7 +198,7 @@ export function QueueEditor({ centre, queue, onClose }: { centre: Centre; queue?
       <Switch
         label="Показывать обращения, назначенные другим сотрудникам"
         checked={form.showsAssigned}
-        disabled={locked}
+        disabled={saving}
         onChange={(showsAssigned) => edit({ showsAssigned })}
       />
       <FolderChoice
@@ -208,10 +207,13 @@ export function QueueEditor({ centre, queue, onClose }: { centre: Centre; queue?
         newFolder={NEW_ARCHIVE}
         folders={folders.filter(({ folder }) => folder.id !== folderId)}
         value={archive}
-        disabled={locked}
+        disabled={saving}
         makeFolder={makeFolder}
         onChange={(pick) => edit({ archive: pick })}
-        onMade={() => void reload()}
+        onMade={(pick) => {
+          edit({ archive: pick });
+          void reload();
+        }}
       />
       <div className="formGrid queueTerms">
         <TextField label="SLA первого ответа, мин" type="number" min={1} step={1} {...text("firstResponse")} />
@@ -223,7 +225,7 @@ export function QueueEditor({ centre, queue, onClose }: { centre: Centre; queue?
         hint="Если команда выбрана, она используется для ответственных и автоматического возврата обращений."
         members={members}
         chosenIds={form.teamIds}
-        disabled={locked}
+        disabled={saving}
         onChange={(teamIds) => edit({ teamIds })}
       />
       <RivalEdit rival={draft.rival} />

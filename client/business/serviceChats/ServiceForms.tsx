@@ -1,5 +1,4 @@
 import { useState, type SubmitEvent } from "react";
-import { openConversation } from "../../conversations/history/openConversation.ts";
 import type { SpaceChatFolder } from "../../conversations/spaceFolders/spaceFolders.ts";
 import type { ExternalCase } from "../../core/endpoints/serviceChats.ts";
 import { useTyped } from "../../frame/forms/useTyped.ts";
@@ -10,6 +9,7 @@ import { Popover } from "../../look/overlays/Popover.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
 
 interface FormProps {
+  chatId: string;
   anchor: Element;
   onClose(): void;
 }
@@ -17,6 +17,7 @@ interface FormProps {
 // A form closes once its request has succeeded, or with a press beside it, which leaves what was typed.
 
 export function QueueForm({
+  chatId,
   anchor,
   targets,
   queueId,
@@ -27,7 +28,7 @@ export function QueueForm({
   const [chosen, setChosen] = useState(queueId);
   async function move(event: SubmitEvent) {
     event.preventDefault();
-    if (await app.do.serviceChats.handleMoveChatToQueue(chosen)) onClose();
+    if (await app.do.serviceChats.handleMoveChatToQueue(chatId, chosen)) onClose();
   }
   return (
     <Popover anchor={anchor} label="Перевести в другую очередь" className="serviceForm" onClose={onClose}>
@@ -54,15 +55,14 @@ export function QueueForm({
   );
 }
 
-export function NewRequestForm({ anchor, onClose }: FormProps) {
+export function NewRequestForm({ chatId, anchor, onClose }: FormProps) {
   const app = useApp();
   const busy = useSlice(statusLine, (line) => line.busy);
-  const chatId = useSlice(openConversation, (open) => open.activeConversationId);
   const { typed, type, forget } = useTyped<{ title: string }>(`ticket:${chatId}`);
   const { title = "" } = typed;
   async function create(event: SubmitEvent) {
     event.preventDefault();
-    if (!(await app.do.serviceChats.handleCreateServiceRequest(title.trim()))) return;
+    if (!(await app.do.serviceChats.handleCreateServiceRequest(chatId, title.trim()))) return;
     forget();
     onClose();
   }
@@ -87,7 +87,7 @@ export function NewRequestForm({ anchor, onClose }: FormProps) {
 
 const NO_CASE = { provider: "", external_case_id: "", url: "" };
 
-export function CaseForm({ anchor, requestId, onClose }: FormProps & { requestId: string }) {
+export function CaseForm({ chatId, anchor, requestId, onClose }: FormProps & { requestId: string }) {
   const app = useApp();
   const busy = useSlice(statusLine, (line) => line.busy);
   const { typed, type, forget } = useTyped<typeof NO_CASE>(`case:${requestId}`);
@@ -100,7 +100,7 @@ export function CaseForm({ anchor, requestId, onClose }: FormProps & { requestId
   };
   async function link(event: SubmitEvent) {
     event.preventDefault();
-    if (!(await app.do.serviceChats.handleLinkExternalCase(requestId, linked))) return;
+    if (!(await app.do.serviceChats.handleLinkExternalCase(chatId, requestId, linked))) return;
     forget();
     onClose();
   }

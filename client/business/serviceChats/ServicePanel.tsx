@@ -71,7 +71,7 @@ function Panel({ chat, state, isHidden }: { chat: ConversationSummary; state: Se
         {/* A colleague, or the first half of a double click, may bring the button that undoes it. */}
         <div ref={steady} className="serviceActions">
           {isResolved ? (
-            <Button size="small" disabled={busy} onClick={() => void actions.returnServiceChatToQueue()}>
+            <Button size="small" disabled={busy} onClick={() => void actions.returnServiceChatToQueue(chat.id)}>
               Вернуть
             </Button>
           ) : (
@@ -91,7 +91,7 @@ function Panel({ chat, state, isHidden }: { chat: ConversationSummary; state: Se
                   variant="quiet"
                   title="Снять ответственного"
                   disabled={busy}
-                  onClick={() => void actions.handleClearServiceResponsible()}
+                  onClick={() => void actions.handleClearServiceResponsible(chat.id)}
                 >
                   Убрать ответственного
                 </Button>
@@ -100,7 +100,7 @@ function Panel({ chat, state, isHidden }: { chat: ConversationSummary; state: Se
                   size="small"
                   title="Взять в работу"
                   disabled={busy}
-                  onClick={() => void actions.handleAcceptServiceChat()}
+                  onClick={() => void actions.handleAcceptServiceChat(chat.id)}
                 >
                   Взять в работу
                 </Button>
@@ -108,7 +108,7 @@ function Panel({ chat, state, isHidden }: { chat: ConversationSummary; state: Se
               <FinishButton
                 chatId={chat.id}
                 busy={busy}
-                onFinish={() => void keepFocus(actions.handleResolveServiceChat())}
+                onFinish={() => void keepFocus(actions.handleResolveServiceChat(chat.id))}
               />
             </>
           )}
@@ -138,13 +138,19 @@ function Panel({ chat, state, isHidden }: { chat: ConversationSummary; state: Se
           form={form}
           opener={opener}
           onCloseForm={closeForm}
-          onResolve={(requestId) => void keepFocus(actions.handleResolveServiceRequest(requestId))}
+          onResolve={(requestId) => void keepFocus(actions.handleResolveServiceRequest(chat.id, requestId))}
         />
       )}
       {form?.name === "queue" && targets && (
-        <QueueForm anchor={form.anchor} targets={targets} queueId={state.queue_folder_id ?? ""} onClose={closeForm} />
+        <QueueForm
+          chatId={chat.id}
+          anchor={form.anchor}
+          targets={targets}
+          queueId={state.queue_folder_id ?? ""}
+          onClose={closeForm}
+        />
       )}
-      {form?.name === "request" && <NewRequestForm anchor={form.anchor} onClose={closeForm} />}
+      {form?.name === "request" && <NewRequestForm chatId={chat.id} anchor={form.anchor} onClose={closeForm} />}
     </section>
   );
 }
@@ -217,6 +223,7 @@ function ActiveRequests({ chatId, busy, form, opener, onCloseForm, onResolve }: 
         </div>
         <ServiceRequestCard
           key={request.id}
+          chatId={chatId}
           request={request}
           busy={busy}
           caseAnchor={form?.name === `case:${request.id}` ? form.anchor : null}

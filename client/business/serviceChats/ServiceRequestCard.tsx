@@ -8,6 +8,7 @@ import { useApp } from "../../runtime/context.ts";
 import { CaseForm } from "./ServiceForms.tsx";
 
 interface ServiceRequestCardProps {
+  chatId: string;
   request: ClientServiceRequest;
   busy: boolean;
   /** Where the form for a link to an outside tracker hangs while it is open. */
@@ -21,7 +22,7 @@ const PRIORITIES: Record<string, string | undefined> = { low: "Низкий", hi
 const LONGEST_LINE = 120;
 
 export function ServiceRequestCard(props: ServiceRequestCardProps) {
-  const { request, busy, caseAnchor, caseOpener, onCloseForm, onResolve } = props;
+  const { chatId, request, busy, caseAnchor, caseOpener, onCloseForm, onResolve } = props;
   const app = useApp();
   const [expanded, setExpanded] = useState(false);
   const title = request.title || "Запрос";
@@ -54,7 +55,7 @@ export function ServiceRequestCard(props: ServiceRequestCardProps) {
           size="small"
           variant="quiet"
           disabled={busy}
-          onClick={() => void app.do.serviceChats.handleUnlinkExternalCase(request.id)}
+          onClick={() => void app.do.serviceChats.handleUnlinkExternalCase(chatId, request.id)}
         >
           Отвязать
         </Button>
@@ -73,7 +74,7 @@ export function ServiceRequestCard(props: ServiceRequestCardProps) {
       >
         Обработано
       </Button>
-      {caseAnchor && <CaseForm anchor={caseAnchor} requestId={request.id} onClose={onCloseForm} />}
+      {caseAnchor && <CaseForm chatId={chatId} anchor={caseAnchor} requestId={request.id} onClose={onCloseForm} />}
     </article>
   );
 }

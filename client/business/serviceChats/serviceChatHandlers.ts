@@ -16,19 +16,22 @@ import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
 import { createOnce } from "../../core/requests/createOnce.ts";
 import { refreshServiceChatOnMessage } from "./serviceLoading.ts";
-import { applyServiceState, openServiceChat, serviceActions, serviceRequests, storeRequests } from "./serviceState.ts";
+import { applyServiceState, serviceActions, serviceRequests, storeRequests, workedChat } from "./serviceState.ts";
 
-/** Each acts on the open chat and tells of its own failure on the error line. True when it has succeeded. */
+/**
+ * Each is told its chat, since another may be open once this code has come. It tells of its own failure on the error
+ * line. True when it has succeeded.
+ */
 export interface ServiceChatHandlers {
-  handleAcceptServiceChat(): Promise<boolean>;
-  handleClearServiceResponsible(): Promise<boolean>;
-  handleCreateServiceRequest(title: string): Promise<boolean>;
-  handleResolveServiceRequest(requestId: string): Promise<boolean>;
-  handleLinkExternalCase(requestId: string, linked: ExternalCase): Promise<boolean>;
-  handleUnlinkExternalCase(requestId: string): Promise<boolean>;
-  handleMoveChatToQueue(queueFolderId: string): Promise<boolean>;
-  handleResolveServiceChat(): Promise<boolean>;
-  returnServiceChatToQueue(): Promise<boolean>;
+  handleAcceptServiceChat(chatId: string): Promise<boolean>;
+  handleClearServiceResponsible(chatId: string): Promise<boolean>;
+  handleCreateServiceRequest(chatId: string, title: string): Promise<boolean>;
+  handleResolveServiceRequest(chatId: string, requestId: string): Promise<boolean>;
+  handleLinkExternalCase(chatId: string, requestId: string, linked: ExternalCase): Promise<boolean>;
+  handleUnlinkExternalCase(chatId: string, requestId: string): Promise<boolean>;
+  handleMoveChatToQueue(chatId: string, queueFolderId: string): Promise<boolean>;
+  handleResolveServiceChat(chatId: string): Promise<boolean>;
+  returnServiceChatToQueue(chatId: string): Promise<boolean>;
 }
 
 declare module "../../runtime/runtime.ts" {
@@ -42,21 +45,21 @@ export function createServiceChatHandlers(app: AppRuntime): ServiceChatHandlers 
   let isActing = false;
 
   async function act(
+    chatId: string,
     whatFailed: string,
     request: (token: string, chatId: string) => Promise<ServiceChatUpdate>,
     place: (held: readonly ClientServiceRequest[], answered: ClientServiceRequest) => ClientServiceRequest[] = replaced,
   ): Promise<boolean> {
     const login = currentLogin(app);
-    const chat = openServiceChat(app);
-    if (!login || !chat || isActing) return false;
+    if (!login || !workedChat(app, chatId) || isActing) return false;
     isActing = true;
     app.do.status.setErrorText("");
     try {
-      const { state, request: answered } = await app.do.status.whileBusy(() => request(login.accessToken, chat.id));
+      const { state, request: answered } = await app.do.status.whileBusy(() => request(login.accessToken, chatId));
       if (!login.isCurrent()) return false;
       app.resource(serviceActions).count++;
-      if (answered) storeRequests(app, chat.id, (held) => place(held, answered));
-      applyServiceState(app, chat.id, state);
+      if (answered) storeRequests(app, chatId, (held) => place(held, answered));
+      applyServiceState(app, chatId, state);
       return true;
     } catch (error) {
       if (login.isCurrent()) app.do.status.showFailedAction(error, whatFailed);
@@ -85,29 +88,30 @@ export function createServiceChatHandlers(app: AppRuntime): ServiceChatHandlers 
   }
 
   return {
-    handleAcceptServiceChat: () => act("Не удалось взять чат в работу", apiAcceptResponsibility),
-    handleClearServiceResponsible: () => act("Не удалось снять ответственного", apiClearResponsibility),
-    handleCreateServiceRequest: (title) =>
-      act("Не удалось создать запрос", (token, chatId) => createTicket(token, chatId, title), placedFirst),
-    handleResolveServiceRequest: (requestId) =>
-      act("Не удалось обработать запрос", (token, chatId) => apiResolveServiceRequest(token, chatId, requestId)),
-    handleLinkExternalCase: (requestId, linked) =>
-      act("Не удалось связать внешний тикет", (token, chatId) => apiLinkExternalCase(token, chatId, requestId, linked)),
-    handleUnlinkExternalCase: (requestId) =>
-      act("Не удалось отвязать внешний тикет", (token, chatId) => apiUnlinkExternalCase(token, chatId, requestId)),
+    handleAcceptServiceChat: (chatId) => act(chatId, "Не удалось взять чат в работу", apiAcceptResponsibility),
+    handleClearServiceResponsible: (chatId) => act(chatId, "Не удалось снять ответственного", apiClearResponsibility),
+    handleCreateServiceRequest: (chatId, title) =>
+      act(chatId, "Не удалось создать запрос", (token) => createTicket(token, chatId, title), placedFirst),
+    handleResolveServiceRequest: (chatId, requestId) =>
+      act(chatId, "Не удалось обработать запрос", (token) => apiResolveServiceRequest(token, chatId, requestId)),
+    handleLinkExternalCase: (chatId, requestId, linked) =>
+      act(chatId, "Не удалось связать внешний тикет", (token) => apiLinkExternalCase(token, chatId, requestId, linked)),
+    handleUnlinkExternalCase: (chatId, requestId) =>
+      act(chatId, "Не удалось отвязать внешний тикет", (token) => apiUnlinkExternalCase(token, chatId, requestId)),
 
-    async handleMoveChatToQueue(queueFolderId) {
-      const chat = openServiceChat(app);
-      const isMoved = await act("Не удалось перенести чат в очередь", (token, chatId) =>
+    async handleMoveChatToQueue(chatId, queueFolderId) {
+      const spaceId = workedChat(app, chatId)?.service_state?.space_id ?? "";
+      const isMoved = await act(chatId, "Не удалось перенести чат в очередь", (token) =>
         apiMoveConversationToQueue(token, chatId, queueFolderId),
       );
       // Its new queue may be one that this user doesn't see. A failure of this reading is not one of the move.
-      if (isMoved && chat) refreshServiceChatOnMessage(app, chat.id, chat.service_state?.space_id ?? "");
+      if (isMoved) refreshServiceChatOnMessage(app, chatId, spaceId);
       return isMoved;
     },
 
-    handleResolveServiceChat: () => act("Не удалось завершить чат", apiResolveServiceConversation),
-    returnServiceChatToQueue: () => act("Не удалось вернуть чат в очередь", apiReopenServiceConversation, placedFirst),
+    handleResolveServiceChat: (chatId) => act(chatId, "Не удалось завершить чат", apiResolveServiceConversation),
+    returnServiceChatToQueue: (chatId) =>
+      act(chatId, "Не удалось вернуть чат в очередь", apiReopenServiceConversation, placedFirst),
   };
 }
 

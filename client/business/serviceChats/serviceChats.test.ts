@@ -65,9 +65,9 @@ test("a finished chat lies in the archive until its client writes again, and its
       .get()
       .requestsByChat[WIND]?.find(({ status }) => status === "open");
   for (let request = active(); request; request = active()) {
-    await app.do.serviceChats.handleResolveServiceRequest(request.id);
+    await app.do.serviceChats.handleResolveServiceRequest(WIND, request.id);
   }
-  await app.do.serviceChats.handleResolveServiceChat();
+  await app.do.serviceChats.handleResolveServiceChat(WIND);
   expect([isIn(WIND, QUEUES.acquiring), isIn(WIND, RESOLVED)]).toEqual([false, true]);
 
   await openChat(COFFEE);
@@ -82,7 +82,9 @@ test("a double press and a lost answer make one ticket each; a refused one is to
   const { app, server, openChat, tickets, errorText } = await atWork();
   await openChat(COFFEE);
   await until(() => tickets(COFFEE));
-  const create = () => app.do.serviceChats.handleCreateServiceRequest("Договор");
+  // Whoever has gone on to the next client by then.
+  await openChat(WIND);
+  const create = () => app.do.serviceChats.handleCreateServiceRequest(COFFEE, "Договор");
   await Promise.all([create(), create()]);
   const made = tickets(COFFEE);
   expect([made?.[0], made?.lastIndexOf("Договор")]).toEqual(["Договор", 0]);
@@ -98,7 +100,7 @@ test("a chat that is moved out of the user's sight closes, also when no event sa
   await openChat(COFFEE);
   server.sockets.refuse();
   server.sockets.cut(olga.id);
-  await app.do.serviceChats.handleMoveChatToQueue(QUEUES.premium.id);
+  await app.do.serviceChats.handleMoveChatToQueue(COFFEE, QUEUES.premium.id);
   await until(() => open().activeConversationId === "");
   expect(list().byId.has(COFFEE)).toBe(false);
 });

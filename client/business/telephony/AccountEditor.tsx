@@ -39,7 +39,8 @@ export function AccountEditor({ facts, account, onClose }: AccountEditorProps) {
 
   const field = (name: Exclude<keyof AccountForm, "active" | "needsRegister">) => ({
     value: form[name],
-    readOnly: busy,
+    // The form of a new one stays, with what is typed since.
+    readOnly: busy && account !== undefined,
     onChange: ({ target }: ChangeEvent<HTMLInputElement>) => edit({ [name]: target.value }),
   });
   const plain = { autoComplete: "off", spellCheck: false };

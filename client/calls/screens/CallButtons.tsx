@@ -20,8 +20,8 @@ export function CallButtons({ chat }: { chat: ConversationSummary }) {
   const app = useApp();
   const { type, calls_enabled, space_id } = chat;
   const canCall = useSlice(serviceQueues, (queues) => canCallChat(queues, chat));
-  const [isCalling, call] = usePress(() => app.do.calls.startConversationCall("audio"));
-  const [isCallingWithVideo, callWithVideo] = usePress(() => app.do.calls.startConversationCall("video"));
+  const [isCalling, call] = usePress(() => app.do.calls.startConversationCall("audio", chat.id));
+  const [isCallingWithVideo, callWithVideo] = usePress(() => app.do.calls.startConversationCall("video", chat.id));
   if (calls_enabled === false) return null;
   if (space_id && !isServiceQueueChat(chat) && (type === "group" || type === "channel"))
     return <ConferenceButton chat={chat} />;
@@ -63,7 +63,7 @@ function ConferenceButton({ chat }: { chat: ConversationSummary }) {
       className={running && "conferenceJoin"}
       label={running ? "Присоединиться к конференции" : "Начать конференцию"}
       busy={isJoining}
-      onClick={() => void app.do.conferences.startGroupConferenceCall()}
+      onClick={() => void app.do.conferences.startGroupConferenceCall(chat.id)}
     >
       {running && <AttendanceBadge conference={running} />}
     </IconButton>

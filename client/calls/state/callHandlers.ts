@@ -40,8 +40,11 @@ import { forgetLeave, leaveByPress, leaveQuietly } from "./unheardLeaves.ts";
 
 /** Each tells of its own failure on the error line. */
 export interface CallHandlers {
-  /** Calls the other side of the open chat: a person, or those who answer in a queue. */
-  startConversationCall(kind: CallKind): Promise<void>;
+  /**
+   * Calls the other side of a chat: a person, or those who answer in a queue. A button names its chat, since another may
+   * be open once this code has come.
+   */
+  startConversationCall(kind: CallKind, conversationId?: string): Promise<void>;
   /** Opens the direct chat with that person, and calls there. */
   callPerson(userId: string, kind: CallKind): Promise<void>;
   /** For a call that was placed together with its chat, at the press that began the entry. */
@@ -155,9 +158,13 @@ export function createCallHandlers(app: AppRuntime): CallHandlers {
     }
   }
 
-  async function callOpenChat(kind: CallKind, entry: Entry): Promise<void> {
+  async function callChat(
+    kind: CallKind,
+    entry: Entry,
+    conversationId = app.slice(openConversation).get().activeConversationId,
+  ): Promise<void> {
     const login = currentLogin(app);
-    const chat = findConversation(app, app.slice(openConversation).get().activeConversationId);
+    const chat = findConversation(app, conversationId);
     if (!login || placingFor?.isCurrent() || !chat || !canCallChat(app.slice(serviceQueues).get(), chat)) return;
     if (chat.calls_enabled === false) return app.do.status.setErrorText("Звонки в этом чате выключены.");
     if (activeCallOf(app)?.origin_conversation_id === chat.id) return returnToCall(app);
@@ -172,7 +179,7 @@ export function createCallHandlers(app: AppRuntime): CallHandlers {
   }
 
   return {
-    startConversationCall: (kind) => callOpenChat(kind, beginEntry(app)),
+    startConversationCall: (kind, conversationId) => callChat(kind, beginEntry(app), conversationId),
 
     async enterPlacedCall(reply, entry) {
       const login = currentLogin(app);
@@ -182,7 +189,7 @@ export function createCallHandlers(app: AppRuntime): CallHandlers {
 
     async callPerson(userId, kind) {
       const entry = beginEntry(app);
-      if (await app.do.opening.openDirectChat(userId)) await callOpenChat(kind, entry);
+      if (await app.do.opening.openDirectChat(userId)) await callChat(kind, entry);
     },
 
     async answerCall(callId, videoEnabled) {

@@ -1,8 +1,9 @@
-import { useState, type FormEvent } from "react";
+import type { FormEvent } from "react";
 import { recordingStatus } from "../../calls/state/callTexts.ts";
 import { conferences } from "../../calls/state/conferences/conferenceState.ts";
 import { groupRights } from "../../chats/group/groupRights.ts";
 import { conversationList } from "../../conversations/list/conversationList.ts";
+import { useTyped } from "../../frame/forms/useTyped.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { Checkbox } from "../../look/controls/Choice.tsx";
 import { TextField } from "../../look/controls/Field.tsx";
@@ -79,7 +80,7 @@ export function ConferenceManagement({ conference, entry, busy, settingsOpen }: 
 
 function EntrySettings({ conference, busy }: { conference: Conference; busy: boolean }) {
   const { toggleConferenceJoinPolicy } = useApp().do.conferenceManagement;
-  const { id, join_policy, password_required } = conference;
+  const { id, join_policy } = conference;
   const asks = join_policy === "approval_required";
   return (
     <>
@@ -97,8 +98,7 @@ function EntrySettings({ conference, busy }: { conference: Conference; busy: boo
           {asks ? "Открыть вход" : "Включить подтверждение"}
         </Button>
       </div>
-      {/* What somebody else has set replaces what was begun here. */}
-      <PasswordSetting key={String(password_required)} conference={conference} busy={busy} />
+      <PasswordSetting conference={conference} busy={busy} />
     </>
   );
 }
@@ -106,18 +106,28 @@ function EntrySettings({ conference, busy }: { conference: Conference; busy: boo
 function PasswordSetting({ conference, busy }: { conference: Conference; busy: boolean }) {
   const app = useApp();
   const isSet = conference.password_required === true;
-  const [enabled, setEnabled] = useState(isSet);
-  const [password, setPassword] = useState("");
+  const form = `page:conferencePassword:${conference.id}`;
+  const { typed, type, forget } = useTyped<{ enabled: boolean; password: string }>(
+    form,
+    { enabled: isSet },
+    "password",
+  );
+  const { enabled = isSet, password = "" } = typed;
 
   async function save(event: FormEvent) {
     event.preventDefault();
     const change = { enabled, password: enabled ? password : "" };
-    if (await app.do.conferenceManagement.saveConferencePassword(conference.id, change)) setPassword("");
+    if (await app.do.conferenceManagement.saveConferencePassword(conference.id, change)) forget(typed);
   }
 
   return (
     <form className="doorSetting" onSubmit={(event) => void save(event)}>
-      <Checkbox label="Защитить вход паролем" disabled={busy} checked={enabled} onChange={setEnabled} />
+      <Checkbox
+        label="Защитить вход паролем"
+        disabled={busy}
+        checked={enabled}
+        onChange={(isOn) => type({ enabled: isOn })}
+      />
       {enabled && (
         <div className="doorPassword">
           <TextField
@@ -127,7 +137,7 @@ function PasswordSetting({ conference, busy }: { conference: Conference; busy: b
             placeholder={isSet ? "Новый пароль, если нужно изменить" : "Пароль для входа"}
             disabled={busy}
             value={password}
-            onChange={(event) => setPassword(event.target.value)}
+            onChange={(event) => type({ password: event.target.value })}
           />
           <Button type="submit" disabled={busy || !password.trim()}>
             Сохранить пароль

@@ -15,8 +15,8 @@ export interface ConferenceHandlers {
     conferenceId: string,
     options?: { password?: string; presentationOnly?: boolean; invited?: Conference },
   ): Promise<void>;
-  /** Enters the conference of the open chat, starts it, or opens the planner for it. */
-  startGroupConferenceCall(): Promise<void>;
+  /** Enters the conference of a chat, by default of the open one, starts it, or opens the planner for it. */
+  startGroupConferenceCall(conversationId?: string): Promise<void>;
   leaveConference(conferenceId: string): Promise<void>;
   /** A planned conference is cancelled, a running one ended for everybody. */
   endConference(conferenceId: string): Promise<void>;

@@ -138,10 +138,10 @@ export function createEntryHandlers(app: AppRuntime): EntryHandlers {
       endJoining(conferenceId, join.entry);
     },
 
-    async startGroupConferenceCall() {
+    async startGroupConferenceCall(conversationId = app.slice(openConversation).get().activeConversationId) {
       const clickedAt = monotonicNowMs();
       const login = currentLogin(app);
-      const chat = findConversation(app, app.slice(openConversation).get().activeConversationId);
+      const chat = findConversation(app, conversationId);
       if (!login || !chat?.space_id || (chat.type !== "group" && chat.type !== "channel")) return;
       if (chat.calls_enabled === false) return app.do.status.setErrorText("Звонки в этом чате выключены.");
       const known = conferenceOfChat(chat, state.get().list, viewerOf(app));
