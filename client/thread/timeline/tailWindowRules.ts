@@ -18,13 +18,15 @@ export interface TailNeeds {
 
 const MIN_TAIL_SIZE = 12;
 const LOWEST_ROW_PX = 38;
+/** Above the thread. The composer lies over its end. */
+const HEADER_PX = 64;
 const GROWTH_STEP = 100;
 
 export const unopenedTail: TailWindow = { since: null, expanded: false };
 export const wholeWindow: TailWindow = { since: "", expanded: true };
 
 export function tailWindowSize(viewHeight: number): number {
-  return Math.max(MIN_TAIL_SIZE, Math.ceil(viewHeight / LOWEST_ROW_PX));
+  return Math.max(MIN_TAIL_SIZE, Math.ceil((viewHeight - HEADER_PX) / LOWEST_ROW_PX));
 }
 
 /** The window after a change of the messages or the needs; the same object when it stays. */
