@@ -1,4 +1,4 @@
-import { memberSelection, pickedMembers, setPicked } from "../chats/picker/memberSelection.ts";
+import { endPicking, memberSelection, pickedMembers } from "../chats/picker/memberSelection.ts";
 import { openConversation } from "../conversations/history/openConversation.ts";
 import { returnContext } from "../conversations/opening/returnContext.ts";
 import { writeAhead } from "../conversations/opening/writeAhead.ts";
@@ -139,7 +139,7 @@ export function createSpaceActions(app: AppRuntime): SpaceActions {
         : changeSpace("Не удалось добавить участников в пространство", (token, id) =>
             apiAddSpaceMembers(token, id, ids),
           ));
-      if (added) setPicked(app, selection.pickedFor, []);
+      if (added) endPicking(app, selection.pickedFor);
       if (added && shownPanel() === picker) {
         app.do.spaces.openSpaceSettings(picker.spaceId, groupId ? "groups" : "members");
       }

@@ -1,5 +1,6 @@
 import type { FormEvent } from "react";
 import { RivalEdit } from "../../frame/forms/RivalEdit.tsx";
+import { UnsavedMark } from "../../frame/forms/UnsavedMark.tsx";
 import { InputRow, OptionsRow } from "../../look/administration/FormRow.tsx";
 import { bringIntoView } from "../../look/administration/useEditor.ts";
 import { Button } from "../../look/controls/Button.tsx";
@@ -130,6 +131,7 @@ export function BridgeEditor(props: BridgeEditorProps) {
       ))}
       {error && <Banner variant="danger">{error}</Banner>}
       <div className="buttonRow buttonRow-end">
+        <UnsavedMark isUnsaved={opened !== undefined && editor.isTouched} />
         <Button variant="quiet" disabled={saving || rotating || logo.uploading} onClick={editor.close}>
           {apiToken ? "Закрыть" : "Отмена"}
         </Button>

@@ -182,6 +182,7 @@ export function useBridgeForm({ centre, bridges, opened, onClose }: BridgeEditor
     form: { ...form, queue, archive },
     edit: draft.type,
     editWebChat: webChat.type,
+    isTouched: Object.keys({ ...touched, ...webChat.typed }).length > 0,
     rivals: [draft.rival, webChat.rival],
     error: saving.error || upload.error || rotation.error,
     saving: saving.saving,

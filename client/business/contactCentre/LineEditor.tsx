@@ -2,6 +2,7 @@ import type { FormEvent } from "react";
 import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
 import { RivalEdit } from "../../frame/forms/RivalEdit.tsx";
+import { UnsavedMark } from "../../frame/forms/UnsavedMark.tsx";
 import { savedMeanwhile } from "../../frame/forms/savedMeanwhileRules.ts";
 import { useTyped } from "../../frame/forms/useTyped.ts";
 import { InputRow, OptionsRow } from "../../look/administration/FormRow.tsx";
@@ -133,6 +134,7 @@ export function LineEditor({ centre, line, onClose }: { centre: Centre; line?: Q
       <RivalEdit rival={draft.rival} />
       {error && <Banner variant="danger">{error}</Banner>}
       <div className="buttonRow buttonRow-end">
+        <UnsavedMark isUnsaved={line !== undefined && Object.keys(draft.typed).length > 0} />
         <Button variant="quiet" disabled={saving} onClick={close}>
           Отмена
         </Button>

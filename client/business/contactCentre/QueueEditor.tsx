@@ -4,6 +4,7 @@ import { apiListSpaceFolders } from "../../core/endpoints/startReads.ts";
 import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
 import { RivalEdit } from "../../frame/forms/RivalEdit.tsx";
+import { UnsavedMark } from "../../frame/forms/UnsavedMark.tsx";
 import { savedMeanwhile } from "../../frame/forms/savedMeanwhileRules.ts";
 import { useTyped } from "../../frame/forms/useTyped.ts";
 import { InputRow, OptionsRow } from "../../look/administration/FormRow.tsx";
@@ -231,6 +232,7 @@ export function QueueEditor({ centre, queue, onClose }: { centre: Centre; queue?
       <RivalEdit rival={draft.rival} />
       {error && <Banner variant="danger">{error}</Banner>}
       <div className="buttonRow buttonRow-end">
+        <UnsavedMark isUnsaved={queue !== undefined && Object.keys(touched).length > 0} />
         <Button variant="quiet" disabled={saving} onClick={close}>
           Отмена
         </Button>

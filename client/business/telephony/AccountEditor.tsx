@@ -1,5 +1,6 @@
 import type { ChangeEvent, FormEvent } from "react";
 import { RivalEdit } from "../../frame/forms/RivalEdit.tsx";
+import { UnsavedMark } from "../../frame/forms/UnsavedMark.tsx";
 import { useTyped } from "../../frame/forms/useTyped.ts";
 import { SecretInput } from "../../look/administration/FormRow.tsx";
 import { bringIntoView } from "../../look/administration/useEditor.ts";
@@ -104,6 +105,7 @@ export function AccountEditor({ facts, account, onClose }: AccountEditorProps) {
       />
       {account && <RivalEdit rival={rival} />}
       <div className="buttonRow buttonRow-end">
+        <UnsavedMark isUnsaved={account !== undefined && Object.keys(typed).length > 0} />
         {account && (
           <Button variant="quiet" disabled={busy} onClick={close}>
             Отменить редактирование

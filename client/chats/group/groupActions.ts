@@ -23,7 +23,7 @@ import type { ConversationSummary } from "../../records/conversation.ts";
 import type { GroupDetails } from "../../records/conversationDetails.ts";
 import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin, isConnected } from "../../session/login.ts";
-import { memberSelection, pickedMembers, setPicked } from "../picker/memberSelection.ts";
+import { endPicking, memberSelection, pickedMembers } from "../picker/memberSelection.ts";
 import { isPublicSpaceGroup } from "./groupRights.ts";
 import { groupDetailsState, shownGroupId } from "./groupState.ts";
 
@@ -152,7 +152,7 @@ export function createGroupActions(app: AppRuntime): GroupActions {
         await apiAddSpaceGroupMembers(token, group.space_id, group.id, ids);
         return apiGetGroup(token, group.id);
       });
-      if (added) setPicked(app, selection.pickedFor, []);
+      if (added) endPicking(app, selection.pickedFor);
       if (added && app.slice(navigation).get().detailsPanel === picker) {
         app.do.navigation.openDetailsPanel({ type: "group-details", conversationId: picker.conversationId });
       }

@@ -1,11 +1,12 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { storageOver } from "../../conversations/testing/runningClient.ts";
 import { createAppRuntime } from "../../runtime/runtime.ts";
+import { contactDiscovery } from "../../session/contacts/contactDiscovery.ts";
 import { keptPicks } from "./keptPicks.ts";
-import { memberSelection, pickedMembers, pickFor } from "./memberSelection.ts";
+import { endPicking, memberSelection, pickedMembers, pickFor } from "./memberSelection.ts";
 import { toggleGroupMemberCandidate } from "./toggleGroupMemberCandidate.ts";
 
-test("picked people outlive the page, and the session's key in their photos' addresses does not", () => {
+test("picked people and pasted numbers outlive the page until they have joined, and the key in a photo's address does not", () => {
   const stored = new Map<string, string>();
   vi.stubGlobal("localStorage", storageOver(stored));
   onTestFinished(() => void vi.unstubAllGlobals());
@@ -17,7 +18,13 @@ test("picked people outlive the page, and the session's key in their photos' add
     return app;
   };
   const avatarSrc = "https://velmo.example/photo?access_token=secret";
-  toggleGroupMemberCandidate(openPage(), { id: "olga", label: "Ольга", avatarSrc });
+  const first = openPage();
+  toggleGroupMemberCandidate(first, { id: "olga", label: "Ольга", avatarSrc });
+  first.slice(contactDiscovery).set({ contactsInput: "+79991234567" });
   expect([...stored.values()].join()).not.toContain("secret");
-  expect(pickedMembers(openPage().slice(memberSelection).get())).toEqual([{ id: "olga", label: "Ольга" }]);
+  const second = openPage();
+  expect(pickedMembers(second.slice(memberSelection).get())).toEqual([{ id: "olga", label: "Ольга" }]);
+  expect(second.slice(contactDiscovery).get().contactsInput).toBe("+79991234567");
+  endPicking(second, "group");
+  expect(stored.size).toBe(0);
 });

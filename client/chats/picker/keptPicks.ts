@@ -1,10 +1,12 @@
 import { keptForms } from "../../frame/forms/useTyped.ts";
 import { defineResource } from "../../runtime/runtime.ts";
+import { contactDiscovery } from "../../session/contacts/contactDiscovery.ts";
 import { memberSelection, type PickedMember } from "./memberSelection.ts";
 
 const PREFIX = "choice:members:";
+const NUMBERS = "choice:numbers";
 
-/** The picks outlive their page as what is typed into a form does. */
+/** The picks, and the numbers pasted to find more, outlive their page as what is typed into a form does. */
 export const keptPicks = defineResource("keptPicks", "account", (app) => {
   const { forms, store } = app.resource(keptForms);
   const selection = app.slice(memberSelection);
@@ -15,6 +17,12 @@ export const keptPicks = defineResource("keptPicks", "account", (app) => {
     }
   }
   selection.set(({ picked }) => ({ picked: { ...earlier, ...picked } }));
+  const discovery = app.slice(contactDiscovery);
+  const { numbers = "" } = forms.getState()[NUMBERS]?.typed ?? {};
+  discovery.set(({ contactsInput }) => ({ contactsInput: contactsInput || String(numbers) }));
+  const stopNumbers = discovery.store.subscribe(({ contactsInput }) =>
+    store(NUMBERS, { typed: { numbers: contactsInput }, base: {}, aside: {} }),
+  );
   const stop = selection.store.subscribe(({ picked }, before) => {
     for (const [pickedFor, held] of Object.entries(picked)) {
       // In a browser, a photo's address holds the session's key, and would soon lead nowhere.
@@ -23,4 +31,5 @@ export const keptPicks = defineResource("keptPicks", "account", (app) => {
     }
   });
   app.account?.signal.addEventListener("abort", stop);
+  app.account?.signal.addEventListener("abort", stopNumbers);
 });

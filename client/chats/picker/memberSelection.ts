@@ -1,5 +1,6 @@
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
+import { contactDiscovery } from "../../session/contacts/contactDiscovery.ts";
 
 /** Kept with its name, because the search that found the person may be long over. */
 export interface PickedMember {
@@ -29,4 +30,10 @@ export function pickFor(app: AppRuntime, pickedFor: string): void {
 
 export function setPicked(app: AppRuntime, pickedFor: string, members: readonly PickedMember[]): void {
   app.slice(memberSelection).set(({ picked }) => ({ picked: { ...picked, [pickedFor]: members } }));
+}
+
+/** These people have joined. */
+export function endPicking(app: AppRuntime, pickedFor: string): void {
+  setPicked(app, pickedFor, []);
+  app.slice(contactDiscovery).set({ contactsInput: "", contactsErrors: [] });
 }

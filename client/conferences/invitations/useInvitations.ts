@@ -13,7 +13,7 @@ const DELIVERY_WAIT_MS = 10_000;
 /** Who is invited, read anew whenever the plan changes or a letter is still on its way. */
 export function useInvitations({ id, planning }: Conference) {
   const app = useApp();
-  const { tellFailure } = useTellFailure();
+  const { tellFailure, dropFailure } = useTellFailure();
   const [invitations, setInvitations] = useState<readonly ConferenceInvitation[]>();
   const [settled, setSettled] = useState("");
   const [error, setError] = useState("");
@@ -53,6 +53,7 @@ export function useInvitations({ id, planning }: Conference) {
     if (busy || !login) return;
     setBusy(true);
     setError("");
+    dropFailure();
     try {
       await change(login.accessToken);
       reload();

@@ -123,6 +123,7 @@ export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference
       if (typeof prepared === "string") return tell(prepared);
       save = prepared;
     }
+    sending.dropFailure();
     sending.keepRequest({ saving: true, error: "", code: "" });
     const entry = beginEntry(app);
     try {

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { useStore } from "zustand";
 import { apiClosePoll, apiGetPoll, apiVotePoll } from "../../core/endpoints/polls.ts";
-import type { KeptRequest } from "../../core/requests/useFormRequest.ts";
+import type { FailureTeller } from "../../core/requests/useFormRequest.ts";
 import { useTellFailure } from "../../frame/forms/useTellFailure.ts";
 import type { Message } from "../../records/message.ts";
 import { useApp } from "../../runtime/context.ts";
@@ -17,10 +17,10 @@ const leftBallots = defineResource("leftBallots", "account", () => new Map<strin
 export function usePollBallot(message: Message) {
   const app = useApp();
   const { id, conversation_id: conversationId } = message;
-  const { tellFailure } = useTellFailure();
+  const page = useTellFailure();
   // This account's: another tab may have brought the next one by the time the card goes.
   const [left] = useState(() => app.resource(leftBallots));
-  const [ballot] = useState(() => createBallot(app, message, left.get(id), tellFailure));
+  const [ballot] = useState(() => createBallot(app, message, left.get(id), page));
 
   useEffect(() => {
     const shown = new AbortController();
@@ -44,16 +44,19 @@ function createBallot(
   app: AppRuntime,
   { id, conversation_id, poll }: Message,
   left: BallotState | undefined,
-  tellFailure: KeptRequest["tellFailure"],
+  page: FailureTeller,
 ): PollBallot {
   const token = () => currentLogin(app)?.accessToken ?? "";
   const told = (error: unknown) => {
-    tellFailure(error, "Не удалось сохранить голос");
+    page.tellFailure(error, "Не удалось сохранить голос");
     throw error;
   };
   const ballot = new PollBallot(poll, {
     read: () => apiGetPoll(token(), conversation_id, id),
-    vote: (vote) => apiVotePoll(token(), conversation_id, id, vote).catch(told),
+    vote(vote) {
+      page.dropFailure();
+      return apiVotePoll(token(), conversation_id, id, vote).catch(told);
+    },
     close: () => apiClosePoll(token(), conversation_id, id),
     onChanged: (changed) => notifyPollsChanged(app, { poll_id: changed.id }),
   });

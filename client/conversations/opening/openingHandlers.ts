@@ -186,7 +186,7 @@ export function createOpeningHandlers(app: AppRuntime): OpeningHandlers {
           contactReturnContext: contact?.conversationId === openId() ? contact : null,
         }));
       app.do.reading.clearManualUnread(openId());
-      app.do.status.setErrorText("");
+      app.do.status.clearReadError();
       app.do.status.setNotice("");
       return true;
     },

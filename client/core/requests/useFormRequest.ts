@@ -9,12 +9,17 @@ export interface RequestState {
   readonly code: string;
 }
 
+export interface FailureTeller {
+  /** For whoever has left the form, or leaves it before they can read there what it says by itself. */
+  tellFailure(failure: unknown, whatFailed: string): void;
+  /** With a new try, or none any more, the last failure is no news, also where it has been told. */
+  dropFailure(): void;
+}
+
 /** The form outlives its view, and its request does too. */
-export interface KeptRequest {
+export interface KeptRequest extends FailureTeller {
   readonly request: RequestState | undefined;
   keepRequest(state: RequestState): void;
-  /** For whoever has left the form, which says it by itself. */
-  tellFailure(failure: unknown, whatFailed: string): void;
 }
 
 const IDLE: RequestState = { saving: false, error: "", code: "" };
@@ -23,7 +28,7 @@ const IDLE: RequestState = { saving: false, error: "", code: "" };
  * The one request of a dialog or a form: it runs once at a time, and leaves its failure to be shown in place. Whatever
  * can be left meanwhile gives a form that outlives it, or at least somebody to tell.
  */
-export function useFormRequest(failureText: string, form?: Pick<KeptRequest, "tellFailure"> & Partial<KeptRequest>) {
+export function useFormRequest(failureText: string, form?: FailureTeller & Partial<KeptRequest>) {
   const [own, setOwn] = useState(IDLE);
   const state = form?.keepRequest ? (form.request ?? IDLE) : own;
   const keep = form?.keepRequest ?? setOwn;
@@ -32,6 +37,7 @@ export function useFormRequest(failureText: string, form?: Pick<KeptRequest, "te
   async function run(request: () => Promise<unknown>, whatFailed = failureText): Promise<void> {
     if (running.current || state.saving) return;
     running.current = true;
+    form?.dropFailure();
     keep({ ...IDLE, saving: true });
     const outcome = await request().then(
       () => IDLE,

@@ -1,7 +1,7 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
 import { page } from "vitest/browser";
-import { useFormRequest } from "../../core/requests/useFormRequest.ts";
+import { type FailureTeller, useFormRequest } from "../../core/requests/useFormRequest.ts";
 import { AppContext } from "../../runtime/context.ts";
 import { createAppRuntime } from "../../runtime/runtime.ts";
 import { statusLine } from "../status/statusLine.ts";
@@ -239,38 +239,93 @@ test("a text that a colleague has replaced meanwhile says so, and neither is los
   await expect.element(text).toHaveValue("Молчи");
 });
 
+const REFUSED = "Не удалось сохранить. Попробуйте ещё раз.";
+
+function openSavedForm(useTeller: () => FailureTeller & { forget?: () => void }) {
+  const app = createAppRuntime([{ handlers: { status: createStatusHandlers } }]);
+  app.beginAccount("pavel");
+  const now = vi.spyOn(Date, "now").mockReturnValue(0);
+  onTestFinished(() => void now.mockRestore());
+  let answer = Promise.withResolvers<void>();
+  function Form() {
+    const form = useTeller();
+    const { saving, error, run } = useFormRequest("Не удалось сохранить", form);
+    return (
+      <>
+        <button onClick={() => void run(() => (answer = Promise.withResolvers<void>()).promise)}>Сохранить</button>
+        <button onClick={form.forget}>Отмена</button>
+        <output>{saving ? "Сохраняем" : error}</output>
+      </>
+    );
+  }
+  const shows = (words: string) => expect.element(page.getByRole("status")).toHaveTextContent(words);
+  async function save() {
+    await press("Сохранить");
+    await shows("Сохраняем");
+    return answer;
+  }
+  return {
+    now,
+    open: () => render(<Form />, { wrapper: ({ children }) => <AppContext value={app}>{children}</AppContext> }),
+    shows,
+    save,
+    async refuse() {
+      (await save()).reject(new Error("refused"));
+      await shows(REFUSED);
+    },
+    errorText: () => app.slice(statusLine).get().errorText,
+    dismiss: () => app.do.status.setErrorText(""),
+  };
+}
+
 test.each([
   ["a form", () => useTyped("settings")],
   ["a page", useTellFailure],
-])(
-  "whoever has left %s hears that its save has failed, and whoever is there reads it there alone",
-  async (_, useTeller) => {
-    const app = createAppRuntime([{ handlers: { status: createStatusHandlers } }]);
-    app.beginAccount("pavel");
-    const errorText = () => app.slice(statusLine).get().errorText;
-    function Form({ answer }: { answer: Promise<void> }) {
-      const { error, run } = useFormRequest("Не удалось сохранить настройки", useTeller());
-      return <button onClick={() => void run(() => answer)}>{error || "Сохранить"}</button>;
-    }
-    const save = async () => {
-      const answer = Promise.withResolvers<void>();
-      const view = await render(<Form answer={answer.promise} />, {
-        wrapper: ({ children }) => <AppContext value={app}>{children}</AppContext>,
-      });
-      await page.getByRole("button").click();
-      return { view, fail: () => answer.reject(new Error("refused")) };
-    };
-    const seen = await save();
-    seen.fail();
-    await expect
-      .element(page.getByRole("button"))
-      .toHaveTextContent("Не удалось сохранить настройки. Попробуйте ещё раз.");
-    expect(errorText()).toBe("");
-    await seen.view.unmount();
+])("whoever leaves %s before they can read there that a save has failed hears of it, once", async (_, useTeller) => {
+  const { now, open, save, refuse, errorText, dismiss } = openSavedForm(useTeller);
+  const read = await open();
+  await refuse();
+  now.mockReturnValue(5000);
+  await read.unmount();
+  expect(errorText()).toBe("");
 
-    const left = await save();
-    await left.view.unmount();
-    left.fail();
-    await expect.poll(errorText).toContain("Не удалось сохранить настройки");
-  },
-);
+  const unread = await open();
+  await refuse();
+  expect(errorText()).toBe("");
+  await unread.unmount();
+  expect(errorText()).toBe(REFUSED);
+  dismiss();
+  await (await open()).unmount();
+  expect(errorText()).toBe("");
+
+  const repeated = await open();
+  await refuse();
+  const second = await save();
+  await repeated.unmount();
+  expect(errorText(), "the second try may succeed").toBe("");
+  second.reject(new Error("refused"));
+  await expect.poll(errorText).toBe(REFUSED);
+});
+
+test("a refusal is no news to whoever has given the form up, or opened it again before it came", async () => {
+  const { open, shows, save, refuse, errorText } = openSavedForm(() => useTyped("settings"));
+  const givenUp = await open();
+  await refuse();
+  await press("Отмена");
+  await givenUp.unmount();
+  expect(errorText()).toBe("");
+
+  const left = await open();
+  const answer = await save();
+  await left.unmount();
+  const again = await open();
+  answer.reject(new Error("refused"));
+  await shows(REFUSED);
+  expect(errorText()).toBe("");
+
+  await again.unmount();
+  expect(errorText()).toBe(REFUSED);
+  await open();
+  await save();
+  expect(errorText(), "the next try may succeed").toBe("");
+});

@@ -8,7 +8,7 @@ import { useApp } from "../../runtime/context.ts";
 import { defineResource } from "../../runtime/runtime.ts";
 import { isSameSaved } from "./savedMeanwhileRules.ts";
 import { useAskBeforeUnload } from "./useAskBeforeUnload.ts";
-import { useTellFailure } from "./useTellFailure.ts";
+import { createFailurePage, type FailurePage, useTellFailure } from "./useTellFailure.ts";
 
 export interface Typed<Fields> extends KeptRequest {
   /** Only what differs from the record, so that the rest follows what others save meanwhile. */
@@ -45,7 +45,8 @@ interface KeptForm extends KeptFields {
 const UNTOUCHED: KeptForm = { typed: {}, base: {}, aside: {} };
 
 /** Also for what is chosen outside of the form that it belongs to. */
-export const keptForms = defineResource("keptForms", "account", ({ account }) => {
+export const keptForms = defineResource("keptForms", "account", (app) => {
+  const { account } = app;
   const prefix = typedKey(account?.userId ?? "", "form:");
   /** By form. What lies on the device without one is another tab's. */
   const copies = new Map<string, StoredText>();
@@ -62,8 +63,16 @@ export const keptForms = defineResource("keptForms", "account", ({ account }) =>
     return copy;
   }
 
+  const pages = new Map<string, FailurePage>();
+  function pageOf(form: string): FailurePage {
+    const page = pages.get(form) ?? createFailurePage(app);
+    pages.set(form, page);
+    return page;
+  }
+
   return {
     forms,
+    pageOf,
     store(form: string, kept: KeptFields) {
       if (!account || account.signal.aborted || form.startsWith("page:")) return;
       const fields = plainFields(kept);
@@ -89,8 +98,8 @@ export function useTyped<Fields extends object>(
 ): Typed<Fields> {
   // The closures hold this account's: whatever is late must not reach the next person's forms.
   const app = useApp();
-  const { forms, store } = app.resource(keptForms);
-  const { tellFailure } = useTellFailure();
+  const { forms, pageOf, store } = app.resource(keptForms);
+  const { tellFailure, dropFailure } = useTellFailure(pageOf(form));
   const { typed, base, aside, request }: KeptForm = useStore(forms, (kept) => kept[form] ?? UNTOUCHED);
   const record = stored as Values;
   const isAside = Object.keys(aside).length > 0;
@@ -144,18 +153,21 @@ export function useTyped<Fields extends object>(
   return {
     typed: typed as Partial<Fields>,
     type,
-    forget: (sent) =>
+    forget(sent) {
+      dropFailure();
       keep((kept) => {
         if (!sent) return UNTOUCHED;
         const since = Object.entries(kept.typed).filter(([name, value]) => !isSame(value, (sent as Values)[name]));
         if (since.length === 0) return UNTOUCHED;
         // What was sent is what the record holds by now.
         return { ...kept, typed: Object.fromEntries(since), base: { ...kept.base, ...withoutSecrets(sent) } };
-      }),
+      });
+    },
     rival: (isAside || isRivalled) && !request?.saving ? { isAside, exchange } : undefined,
     request,
     keepRequest: (state) => change((kept) => ({ ...kept, request: state })),
     tellFailure,
+    dropFailure,
   };
 }
 

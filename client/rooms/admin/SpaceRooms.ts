@@ -2,6 +2,8 @@ import { createStore } from "zustand/vanilla";
 import { apiListSpaceRooms, apiRoomAdminAction } from "../../core/endpoints/rooms.ts";
 import { startPeriodicTask } from "../../core/scheduling/periodicTask.ts";
 import { savedMeanwhile } from "../../frame/forms/savedMeanwhileRules.ts";
+import type { FailurePage } from "../../frame/forms/useTellFailure.ts";
+import { keptForms } from "../../frame/forms/useTyped.ts";
 import type { SpaceRoom } from "../../records/meetingRoom.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin, type Login } from "../../session/login.ts";
@@ -33,11 +35,12 @@ export class SpaceRooms {
   }));
   readonly #app: AppRuntime;
   readonly #spaceId: string;
-  #isShown = false;
+  readonly #page: FailurePage;
 
   constructor(app: AppRuntime, spaceId: string) {
     this.#app = app;
     this.#spaceId = spaceId;
+    this.#page = app.resource(keptForms).pageOf(`rooms:${spaceId}`);
   }
 
   /** Reads them again and again. Gives the way to stop. */
@@ -47,9 +50,9 @@ export class SpaceRooms {
       if (!login) return;
       await this.#refresh(login, () => !signal.aborted && login.isCurrent());
     }, READ_PAUSE_MS);
-    this.#isShown = true;
+    const leave = this.#page.enter();
     return () => {
-      this.#isShown = false;
+      leave();
       task.stop();
     };
   }
@@ -88,6 +91,7 @@ export class SpaceRooms {
     const login = currentLogin(this.#app);
     if (!login || this.store.getState().busy) return false;
     this.store.setState({ busy: true, actionError: "" });
+    this.#page.dropFailure();
     try {
       await work(login);
       // It is done, even if the list cannot be read now: repeated, it would be done twice.
@@ -96,8 +100,7 @@ export class SpaceRooms {
     } catch (failure) {
       const actionError = "Действие не выполнено. Проверьте срок кода и права администратора, затем повторите.";
       this.store.setState({ actionError });
-      if (!this.#isShown && login.isCurrent())
-        this.#app.do.status.showFailedAction(failure, "Не удалось изменить переговорную");
+      this.#page.tellFailure(failure, "Не удалось изменить переговорную");
       return false;
     } finally {
       this.store.setState({ busy: false });

@@ -10,7 +10,10 @@ import { currentSession, sessionState } from "../sessionState.ts";
 import type { ProfileForm } from "./useProfileForm.ts";
 
 export interface ProfileFormHandlers {
-  /** Saves the names and the chosen photo; tells whether all of it worked. */
+  /**
+   * Saves the names and the chosen photo; tells whether all of it worked. A page that is to `stayOpen` gets the failure
+   * itself, and shows it.
+   */
   saveProfile(form: ProfileForm, options?: { stayOpen?: boolean }): Promise<boolean>;
   /** The form gets it as it can be shown. */
   setProfilePhotoDraft(file: File, choose: (photo: File) => void): Promise<void>;
@@ -60,6 +63,7 @@ export function createProfileFormHandlers(app: AppRuntime): ProfileFormHandlers 
         return true;
       } catch (error) {
         if (!isSameUserSession(currentSession(app), session)) return false;
+        if (stayOpen) throw error;
         line.set({
           errorText: describeFailure(error, "Не удалось сохранить профиль"),
           statusText: "Проверьте имя, фамилию и фото, затем попробуйте снова.",

@@ -6,8 +6,9 @@ import type { SliceKey } from "../../runtime/slice.ts";
 /** For changes of a personal sound or picture: its page shows why one has failed, and whoever has left hears it. */
 export function useMediaSave<State extends AssetState>(media: SliceKey<State>) {
   const app = useApp();
-  const { tellFailure } = useTellFailure();
+  const { tellFailure, dropFailure } = useTellFailure();
   return async (saving: Promise<boolean>) => {
+    dropFailure();
     const isSaved = await saving;
     const { error } = app.slice(media).get();
     if (!isSaved && error) tellFailure(new Error(error), error);

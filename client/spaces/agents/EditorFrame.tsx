@@ -1,5 +1,6 @@
 import { useEffect, type ReactNode } from "react";
 import { RivalEdit } from "../../frame/forms/RivalEdit.tsx";
+import { UnsavedMark } from "../../frame/forms/UnsavedMark.tsx";
 import type { Rival } from "../../frame/forms/useTyped.ts";
 import { navigation, type DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import { AdminPage, PageHead } from "../../look/administration/AdminPage.tsx";
@@ -32,6 +33,7 @@ interface EditorFrameProps<Edited> {
 
 interface SaveBarProps {
   isNew: boolean;
+  isTouched: boolean;
   rival: Rival | undefined;
   saving: boolean;
   disabled: boolean;
@@ -85,11 +87,12 @@ export function EditorFrame<Edited>({ panel, label, find, Editor }: EditorFrameP
   );
 }
 
-export function SaveBar({ isNew, rival, saving, disabled, error, onCancel, onSave }: SaveBarProps) {
+export function SaveBar({ isNew, isTouched, rival, saving, disabled, error, onCancel, onSave }: SaveBarProps) {
   return (
     <footer className="saveBar editorSaveBar">
       <RivalEdit rival={rival} />
       {error && <FieldError>{error}</FieldError>}
+      <UnsavedMark isUnsaved={!isNew && isTouched} />
       <Button variant="quiet" disabled={saving} onClick={() => onCancel()}>
         Отмена
       </Button>

@@ -1,6 +1,7 @@
 import type { ChangeEvent, FormEvent } from "react";
 import { apiGetAgentCapabilities, apiUpdateAgentMcpServer } from "../../core/endpoints/agentCapabilities.ts";
 import { RivalEdit } from "../../frame/forms/RivalEdit.tsx";
+import { UnsavedMark } from "../../frame/forms/UnsavedMark.tsx";
 import { useTyped } from "../../frame/forms/useTyped.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { RecordRow, StatusPill } from "../../look/administration/RecordRow.tsx";
@@ -145,6 +146,7 @@ function ToolServerForm({ spaceId, servers, server, onClose }: ToolServerFormPro
       <RivalEdit rival={draft.rival} />
       {error && <FieldError>{error}</FieldError>}
       <div className="buttonRow buttonRow-end">
+        <UnsavedMark isUnsaved={server !== undefined && Object.keys(draft.typed).length > 0} />
         <Button
           variant="quiet"
           disabled={saving}

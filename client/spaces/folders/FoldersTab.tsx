@@ -5,6 +5,7 @@ import { serviceQueues } from "../../conversations/serviceQueues/serviceQueues.t
 import { spaceFolders } from "../../conversations/spaceFolders/spaceFolders.ts";
 import { SPACE_FOLDERS_TAB_ENABLED } from "../../core/config/buildSettings.ts";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
+import { UnsavedMark } from "../../frame/forms/UnsavedMark.tsx";
 import { useTellFailure } from "../../frame/forms/useTellFailure.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { RecordRow, RowMenu } from "../../look/administration/RecordRow.tsx";
@@ -155,6 +156,7 @@ function FolderEditor({ facts, entry, onClose }: { facts: SpaceFacts; entry?: Sp
       <FolderFields form={form} members={facts.members} titleHint={form.isUnconfirmed ? UNCONFIRMED : undefined} />
       {form.error && <Banner variant="danger">{form.error}</Banner>}
       <div className="buttonRow buttonRow-end">
+        <UnsavedMark isUnsaved={entry !== undefined && form.isTouched} />
         <Button
           variant="quiet"
           disabled={form.isLocked}

@@ -91,6 +91,7 @@ export function useFolderForm(spaceId: string, entry: SpaceFolder | undefined, f
 
   return {
     values,
+    isTouched: Object.keys(touched).length > 0,
     saving: request.saving,
     error: request.error,
     isUnconfirmed: pendingRequestId !== "" && !request.saving,

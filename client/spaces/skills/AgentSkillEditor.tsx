@@ -170,6 +170,7 @@ function SkillEditor({ facts, agents, edited: skill, onBack }: EditorProps<Agent
       <SaveBar
         rival={draft.rival}
         isNew={!skill}
+        isTouched={Object.keys(draft.typed).length > 0}
         saving={saving}
         disabled={!title}
         error={error}

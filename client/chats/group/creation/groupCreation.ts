@@ -9,7 +9,7 @@ import type { ConversationSummary } from "../../../records/conversation.ts";
 import type { AppRuntime } from "../../../runtime/runtime.ts";
 import { currentLogin, currentUserId, isConnected } from "../../../session/login.ts";
 import { navigation } from "../../../frame/navigation/navigationState.ts";
-import { memberSelection, pickedMembers, pickFor, setPicked } from "../../picker/memberSelection.ts";
+import { endPicking, memberSelection, pickedMembers, pickFor } from "../../picker/memberSelection.ts";
 import { newGroupForm, newGroupName, type SpaceVisibility } from "../groupState.ts";
 
 export interface NewGroup extends ChosenPhoto {
@@ -71,7 +71,7 @@ export async function handleCreateGroup(app: AppRuntime, { title, photo }: NewGr
   try {
     const made = await status.whileBusy(() => create(login.accessToken));
     if (!login.isCurrent()) return true;
-    setPicked(app, selection.pickedFor, []);
+    endPicking(app, selection.pickedFor);
     upsertAnswer(made.chat);
     if (app.slice(navigation).get().detailsPanel === page) {
       app.do.opening.selectConversation(made.chat.id, { messageNavigationIntent });

@@ -215,6 +215,7 @@ function AgentEditor({ facts, agents, edited: agent, onBack }: EditorProps<Virtu
       {!connection && !expanded && (
         <SaveBar
           isNew={!agent}
+          isTouched={Object.keys(typed).length > 0}
           rival={draft.rival}
           saving={saving}
           disabled={!canManage || !isComplete}
