@@ -7,7 +7,7 @@ import {
 } from "../../platform/messenger/resources/serviceRequests/sampleVisitedSpace.ts";
 import { PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { BANK_SPACE_ID } from "../../platform/messenger/sample/groupScripts.ts";
-import { bubbles } from "../harness/chatPage.ts";
+import { bubbles, fieldText } from "../harness/chatPage.ts";
 import { test } from "../harness/fixtures.ts";
 import { button, row } from "../harness/screen.ts";
 import { servicePanel, showProfile } from "./servicePages.ts";
@@ -77,8 +77,13 @@ test("a signed-in client writes to a line, reads the answer in the service's nam
   await showProfile(page);
   await button(page, /Заказы и тиражи/).click();
   await page.getByLabel("Сообщение").fill("Когда будет тираж?");
+  const answers = server.faults.hold("POST /v1/client-service/public-spaces/:id/queues/:queue/messages");
   await button(page, "Отправить обращение").click();
+  const sending = await answers.next();
+  await page.keyboard.insertText("И визитки?");
+  sending.release();
   await bubbles(page, "Когда будет тираж?").waitFor();
+  await fieldText(page).toBe("И визитки?");
   const { conversations } = await server.request<{ conversations: { id: string; title: string }[] }>(
     PRINTER.id,
     "GET /v1/conversations",

@@ -3,6 +3,7 @@ import { upsertCallSnapshot } from "../../calls/state/callIntake.ts";
 import { beginEntry } from "../../calls/state/interruption.ts";
 import type { ServiceLine } from "../../conversations/display/serviceChats.ts";
 import type { SpacePagePlace } from "../../conversations/opening/returnContext.ts";
+import { writeAhead } from "../../conversations/opening/writeAhead.ts";
 import { serviceQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
 import {
   apiCallQueue,
@@ -51,8 +52,24 @@ export function createPublicServiceHandlers(app: AppRuntime): PublicServiceHandl
     return { ...login, intent, isCurrent, isSignedIn: login.isCurrent };
   }
 
+  /** What is typed until the line's chat opens is meant for that. */
+  function visitLine<Answer extends OpenedServiceChat>(
+    visit: Visit,
+    lineId: string,
+    whatFailed: string,
+    request: () => Promise<Answer>,
+  ): Promise<Answer | null> {
+    const answering = openFromAnswer(visit, whatFailed, request);
+    void writeAhead(
+      app,
+      lineId,
+      answering.then((answer) => answer !== null && visit.isCurrent()),
+    );
+    return answering;
+  }
+
   /** The chat joins the list whatever the user has done meanwhile; it opens only if they are still waiting for it. */
-  async function visitLine<Answer extends OpenedServiceChat>(
+  async function openFromAnswer<Answer extends OpenedServiceChat>(
     visit: Visit,
     whatFailed: string,
     request: () => Promise<Answer>,
@@ -112,7 +129,7 @@ export function createPublicServiceHandlers(app: AppRuntime): PublicServiceHandl
       const visit = beginVisit(intent);
       if (!visit) return false;
       const answer = await app.do.status.whileBusy(() =>
-        visitLine(visit, "Не удалось открыть обращение.", () =>
+        visitLine(visit, folderId, "Не удалось открыть обращение.", () =>
           apiOpenQueueConversation(visit.accessToken, spaceId, folderId),
         ),
       );
@@ -121,7 +138,7 @@ export function createPublicServiceHandlers(app: AppRuntime): PublicServiceHandl
 
     async sendServiceRequestMessage(lineId, text) {
       const answer = await onLine(lineId, async (visit, spaceId) => {
-        const sent = await visitLine(visit, "Не удалось отправить обращение.", () =>
+        const sent = await visitLine(visit, lineId, "Не удалось отправить обращение.", () =>
           apiSendQueueMessage(visit.accessToken, spaceId, lineId, { body: text }),
         );
         // Whoever has gone elsewhere takes it for sent.
@@ -139,7 +156,7 @@ export function createPublicServiceHandlers(app: AppRuntime): PublicServiceHandl
         const isCurrent = () => visit.isCurrent() && !entry.isOvertaken();
         await refreshCallConfig(app);
         if (!isCurrent()) return;
-        const answer = await visitLine({ ...visit, isCurrent }, "Не удалось начать звонок.", () =>
+        const answer = await visitLine({ ...visit, isCurrent }, lineId, "Не удалось начать звонок.", () =>
           apiCallQueue(visit.accessToken, spaceId, lineId),
         );
         if (!answer) return;

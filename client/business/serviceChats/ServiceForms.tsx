@@ -74,7 +74,7 @@ export function NewRequestForm({ chatId, anchor, onClose }: FormProps) {
           placeholder="Кратко опишите запрос"
           data-autofocus
           value={title}
-          disabled={busy}
+          readOnly={busy}
           onChange={(event) => type({ title: event.target.value })}
         />
         <Button type="submit" variant="primary" disabled={busy}>
@@ -106,7 +106,7 @@ export function CaseForm({ chatId, anchor, requestId, onClose }: FormProps & { r
   }
   const field = (name: keyof typeof NO_CASE) => ({
     value: draft[name],
-    disabled: busy,
+    readOnly: busy,
     onChange: (event: { target: { value: string } }) => type({ [name]: event.target.value }),
   });
   return (

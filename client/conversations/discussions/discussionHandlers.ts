@@ -13,6 +13,7 @@ import { openConversation } from "../history/openConversation.ts";
 import { threadCache } from "../history/threadCache.ts";
 import { getViewport } from "../history/threadViewport.ts";
 import { findConversation } from "../list/conversationList.ts";
+import { writeAhead } from "../opening/writeAhead.ts";
 import { sendingQueues } from "../sending/delivery.ts";
 import { holdsWords, moveToSaved } from "../sending/lostChats.ts";
 import { outbox } from "../sending/outbox.ts";
@@ -106,12 +107,13 @@ export function createDiscussionHandlers(app: AppRuntime): DiscussionHandlers {
   const discussions: DiscussionHandlers = {
     async openDiscussion(target, intent, restored) {
       const login = currentLogin(app);
-      return enter(target, intent, { restored }).catch((error: unknown) => {
+      const opening = enter(target, intent, { restored }).catch((error: unknown) => {
         if (login?.isCurrent() && isNavigationIntentCurrent(intent)) {
           app.do.status.showFailedAction(error, "Не удалось открыть комментарии");
         }
         return false;
       });
+      return writeAhead(app, target.sourcePostId, opening);
     },
 
     async createDiscussion(target, title, requestId) {

@@ -13,6 +13,11 @@ import { LIST, startClient, startServer, until } from "../testing/runningClient.
 import { discussionsFeature } from "./feature.ts";
 import { openDiscussionState } from "./openDiscussionState.ts";
 
+// There is no page here whose keys it could catch.
+vi.mock("../opening/writeAhead.ts", () => ({
+  writeAhead: (_app: unknown, _targetId: string, opening: Promise<boolean>) => opening,
+}));
+
 const { pavel, aliya, olga } = PEOPLE;
 const CHANNEL = `/v1/conversations/${DIGEST_CHANNEL.id}`;
 const OPEN = "POST /v1/conversations/:id/messages/:message/discussion";

@@ -37,3 +37,36 @@ test.each(["TextField", "TextAreaField"])("a pasted text that does not fit a %s 
     .element(page.getByRole("alert"))
     .toHaveTextContent("Сюда помещается не больше 10 знаков. Проверьте, всё ли вошло.");
 });
+
+test("what one types on while a field is saved goes to what comes then, or into the field if that fails", async () => {
+  const message = page.getByLabelText("Сообщение");
+  const passOn = () => (message.element() as HTMLElement).focus();
+  const thread = (state?: "open" | "saving") => (
+    <>
+      <TextField label="Сообщение" />
+      <button type="button" onKeyDown={passOn}>
+        Создать
+      </button>
+      {state && (
+        <form onSubmit={(event) => event.preventDefault()}>
+          <TextField label="Название" readOnly={state === "saving"} />
+          <button type="submit">Сохранить</button>
+        </form>
+      )}
+    </>
+  );
+  const { rerender } = await render(thread("open"));
+  const title = page.getByLabelText("Название");
+  await title.click();
+  await rerender(thread("saving"));
+  await userEvent.keyboard("a{Enter}b");
+  await rerender(thread("open"));
+  await expect.element(title).toHaveValue("ab");
+
+  await page.getByText("Сохранить").click();
+  await rerender(thread("saving"));
+  await userEvent.keyboard("c d");
+  page.getByText("Создать").element().focus();
+  await rerender(thread());
+  await expect.element(message).toHaveValue("c d");
+});

@@ -1,6 +1,7 @@
-import { useId, type ComponentProps, type ReactNode } from "react";
+import { useId, useLayoutEffect, type ComponentProps, type ReactNode } from "react";
 import { classNames } from "../classNames.ts";
 import { AlertGlyph, ChevronDownGlyph } from "../icons/glyphs.ts";
+import { holdLetters } from "../keyboard/holdLetters.ts";
 import "../laterParts.css";
 
 interface FieldTexts {
@@ -20,13 +21,23 @@ export interface ControlProps {
 }
 
 export function TextField({ label, hint, error, className, id, ...input }: FieldTexts & ComponentProps<"input">) {
+  const ownId = useId();
+  const inputId = id ?? ownId;
+  useLayoutEffect(() => (input.readOnly ? holdWhileSaved(inputId) : undefined), [input.readOnly, inputId]);
   // A code is meant to fill its field.
   const note = error || (input.autoComplete !== "one-time-code" && fullNote(input));
   return (
-    <Field {...{ label, hint, className, id }} error={note}>
+    <Field {...{ label, hint, className }} id={inputId} error={note}>
       {(control) => <input {...control} {...input} />}
     </Field>
   );
+}
+
+/** What one types on after Enter or the form's button goes to what comes then, or into the field if that fails. */
+function holdWhileSaved(inputId: string) {
+  const { activeElement: pressed } = document;
+  const isOwnButton = pressed instanceof HTMLButtonElement && pressed.form?.elements.namedItem(inputId);
+  return pressed?.id === inputId || isOwnButton ? holdLetters() : undefined;
 }
 
 export function TextAreaField({ label, hint, error, className, id, ...area }: FieldTexts & ComponentProps<"textarea">) {

@@ -37,7 +37,10 @@ function letGo(settled: readonly object[]): void {
     if (awaited.size > 0) return;
     removeEventListener("keydown", hold, true);
     removeEventListener("mousedown", turnAway, true);
-    if (held) document.execCommand("insertText", false, held);
+    if (!held) return;
+    // A button that has the focus now hears the first, and may pass the focus on.
+    document.activeElement?.dispatchEvent(new KeyboardEvent("keydown", { key: held.trim()[0], bubbles: true }));
+    document.execCommand("insertText", false, held);
     held = "";
   });
 }

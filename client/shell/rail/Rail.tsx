@@ -8,7 +8,7 @@ import { useApp, useSlice } from "../../runtime/context.ts";
 import { layout } from "../../frame/layout/layoutState.ts";
 import { lazyMenu } from "../../frame/layout/lazyMenu.tsx";
 import { navigation } from "../../frame/navigation/navigationState.ts";
-import { useWritingOn } from "../../thread/useWritingOn.ts";
+import { keepCaret, useWritingOn } from "../../thread/useWritingOn.ts";
 import { InvitesButton } from "./InvitesButton.tsx";
 import { ProfileButton } from "./ProfileButton.tsx";
 import { RailButton } from "./RailButton.tsx";
@@ -36,7 +36,7 @@ export function Rail() {
       )}
       <Sections wide={wide} />
       <RailPlaces wide={wide} />
-      <div className="railUtility">
+      <div className="railUtility" onMouseDown={keepCaret}>
         <CreateButton wide={wide} />
         <SavedMessagesButton wide={wide} />
         <InvitesButton wide={wide} />

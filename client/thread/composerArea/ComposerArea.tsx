@@ -15,6 +15,7 @@ import { useApp, useSlice } from "../../runtime/context.ts";
 import { useHasBots } from "../bots/useHasBots.ts";
 import { editedScheduleId } from "../scheduled/scheduledEdit.ts";
 import type { ComposerSlotProps } from "../ThreadPanel.tsx";
+import { keepCaret } from "../useWritingOn.ts";
 import { AiButton } from "./ai/AiButton.tsx";
 import { BarButtons } from "./BarButtons.tsx";
 import { buttonsAfterField, buttonsBeforeField } from "./composerButtons.ts";
@@ -138,6 +139,7 @@ export const ComposerArea = memo(function ComposerArea({ followAfterSend, onJump
           draft.composerHasText && mode === "compose" && "composer-writing",
         )}
         hidden={isChannelReader}
+        onMouseDown={keepCaret}
       >
         {isEditing && (
           <EditBar

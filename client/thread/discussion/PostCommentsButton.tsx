@@ -1,5 +1,4 @@
 import { useId } from "react";
-import { writeAhead } from "../../conversations/opening/writeAhead.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { personPhotoSrc } from "../../core/media/personPhoto.ts";
 import { ChatGlyph, ChevronRightGlyph } from "../../look/icons/glyphs.ts";
@@ -17,8 +16,7 @@ export function PostCommentsButton({ message, setting }: ContentProps) {
 
   function open() {
     const post = { parentChannelId: message.conversation_id, sourcePostId: message.id };
-    const opening = app.do.discussions.openDiscussion(post, app.do.navigation.beginNavigationIntent());
-    void writeAhead(app, message.id, opening);
+    void app.do.discussions.openDiscussion(post, app.do.navigation.beginNavigationIntent());
   }
 
   return (

@@ -10,6 +10,7 @@ import { ArrowLeftGlyph, ReplyGlyph } from "../../look/icons/firstGlyphs.ts";
 import { TypingDots } from "../../look/status/TypingDots.tsx";
 import { ThreadHeadingContext, ThreadSubjectContext, useThreadInput, type ThreadHeading } from "../threadInputs.ts";
 import { ThreadParts } from "../threadParts.tsx";
+import { keepCaret } from "../useWritingOn.ts";
 import { HeaderModeButton } from "./HeaderModeButton.tsx";
 import "./ThreadHeader.css";
 
@@ -26,7 +27,7 @@ export const ThreadHeader = memo(function ThreadHeader() {
   } = heading;
   const availability = status?.message?.trim();
   return (
-    <header className="threadHeader">
+    <header className="threadHeader" onMouseDown={keepCaret}>
       {onNavigateBack && <IconButton icon={ArrowLeftGlyph} label={navigateBackLabel} onClick={onNavigateBack} />}
       {heading.onContextBack && (
         <IconButton

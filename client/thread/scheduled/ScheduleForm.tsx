@@ -1,5 +1,6 @@
-import type { FormEvent } from "react";
-import { composerContent, composerState } from "../../conversations/drafts/composerState.ts";
+import type { FormEvent, KeyboardEvent } from "react";
+import { flushSync } from "react-dom";
+import { composerContent, composerField, composerState } from "../../conversations/drafts/composerState.ts";
 import { markdownPlainText } from "../../core/messageText/plainTextRules.ts";
 import { classNames } from "../../look/classNames.ts";
 import { Button } from "../../look/controls/Button.tsx";
@@ -12,7 +13,7 @@ import { localTimeZone, saveScheduledMessage, scheduleBlockReason, schedulePlann
 import { FREQUENCY_LABELS, scheduleTimeLabel } from "./scheduleTexts.ts";
 
 /** The text is the composer's: here it is only shown. */
-export function ScheduleForm() {
+export function ScheduleForm({ onLeave }: { onLeave(): void }) {
   const app = useApp();
   const planner = app.slice(schedulePlanner);
   const { sendAt, frequency, isChanging } = useSlice(schedulePlanner, (all) => all);
@@ -31,6 +32,14 @@ export function ScheduleForm() {
     app.do.drafts.focusComposer();
   }
 
+  /** A date takes no words, so whoever writes over it means the composer, which then gets this very letter. */
+  function writeOn({ key, ctrlKey, metaKey, altKey }: KeyboardEvent) {
+    // Some languages have an AM and a PM there.
+    if (ctrlKey || metaKey || altKey || !/^(?![ap])\p{L}$/iu.test(key)) return;
+    flushSync(onLeave);
+    if (!isChanging) app.resource(composerField).current?.focus();
+  }
+
   return (
     <form className="scheduleForm" onSubmit={save}>
       <h3>{editingId ? "Редактировать расписание" : "Запланировать сообщение"}</h3>
@@ -44,6 +53,7 @@ export function ScheduleForm() {
         type="datetime-local"
         max="9999-12-31T23:59"
         value={sendAt}
+        onKeyDown={writeOn}
         onChange={(event) => planner.set({ sendAt: event.target.value })}
       />
       <SelectField

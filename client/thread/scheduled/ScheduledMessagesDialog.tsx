@@ -48,7 +48,7 @@ export function ScheduledMessagesDialog({ facts: { conversationId }, onClose }: 
       onClose={leave}
     >
       <ScheduleQueue onEditStarted={onClose} />
-      <ScheduleForm />
+      <ScheduleForm onLeave={leave} />
     </Dialog>
   );
 }
