@@ -1,10 +1,9 @@
+import { isDesktop } from "../../core/desktop/bridge.ts";
 import { isOwnMessage } from "../../records/message.ts";
-import type { AppRuntime, Feature } from "../../runtime/runtime.ts";
+import type { Feature } from "../../runtime/runtime.ts";
 import { currentUserId } from "../../session/login.ts";
 import { isSignedIn } from "../../session/sessionState.ts";
 import { onDemand } from "../../frame/onDemand.ts";
-import { notificationTone } from "./notificationTone.ts";
-import { askForNotificationPermission } from "./systemNotification.ts";
 import { isRinging, trayState, unreadSigns } from "./unreadSigns.ts";
 
 export const notificationsFeature: Feature = {
@@ -24,7 +23,7 @@ export const notificationsFeature: Feature = {
     {
       id: "firstGesture",
       inputs: (app) => [isSignedIn(app)],
-      run: (app) => (isSignedIn(app) ? awaitGesture(app) : undefined),
+      run: (app) => (isSignedIn(app) ? askAtFirstGesture() : undefined),
     },
   ],
 };
@@ -35,12 +34,12 @@ export const callAlertsFeature = onDemand("callAlerts", {
   load: async () => (await import("./callAlerts.ts")).callAlerts,
 });
 
-function awaitGesture(app: AppRuntime): () => void {
+/** For leave to show notifications. */
+function askAtFirstGesture(): () => void {
   const listening = new AbortController();
   const onGesture = () => {
     listening.abort();
-    app.resource(notificationTone).unlock();
-    askForNotificationPermission();
+    if (!isDesktop() && globalThis.Notification?.permission === "default") void Notification.requestPermission();
   };
   for (const gesture of ["pointerdown", "keydown"])
     window.addEventListener(gesture, onGesture, { signal: listening.signal });

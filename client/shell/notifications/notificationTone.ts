@@ -8,18 +8,13 @@ interface Tone {
 
 const SILENCE = 0.0001;
 
-/** Two short tones. Browsers allow sound only after a gesture, so before `unlock` nothing plays. */
+/** Two short tones. Browsers allow sound only after a gesture, so before that nothing plays. */
 class NotificationTone {
-  #unlocked = false;
   #context: AudioContext | null = null;
   #lastTone: OscillatorNode | null = null;
 
-  unlock(): void {
-    this.#unlocked = true;
-  }
-
   play(): void {
-    if (!this.#unlocked) return;
+    if (!navigator.userActivation?.hasBeenActive) return;
     const context = (this.#context ??= new AudioContext());
     context.resume().catch(() => console.warn("[notifications] sound is not allowed"));
     const start = context.currentTime + 0.01;

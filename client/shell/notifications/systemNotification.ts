@@ -26,10 +26,6 @@ export function showSystemNotification(app: AppRuntime, request: SystemNotificat
   return isDesktop() ? void showThroughHost(request) : showInBrowser(request, loginSignal(app));
 }
 
-export function askForNotificationPermission(): void {
-  if (!isDesktop() && globalThis.Notification?.permission === "default") void Notification.requestPermission();
-}
-
 async function showThroughHost({
   title,
   body,
