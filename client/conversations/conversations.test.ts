@@ -297,7 +297,7 @@ test("an answer that nobody ends goes after a gap, and an interrupted one when i
   await until(() => answers().length === 2);
   app.do.realtime.scheduleRefresh();
   await expect.poll(answers).toEqual(["stream:failed"]);
-  await app.do.messageActions.deleteMessageForMe("stream:failed");
+  await app.do.messageActions.deleteMessageForMe(DIRECT, ["stream:failed"]);
   expect(answers()).toEqual([]);
 });
 
@@ -306,21 +306,35 @@ test("reactions come and go, a refused deletion brings the message back, and cle
   const actions = app.do.messageActions;
   await openChat(id);
   for (const count of [1, 0]) {
-    await actions.toggleMessageReaction(idOf(1), "👍");
+    await actions.toggleMessageReaction(id, idOf(1), "👍");
     await until(() => open().openWindow.messages[0]?.reactions?.length === count);
   }
   server.faults.refuse("POST /v1/conversations/:id/messages/hide", { status: 400, message: "Нельзя", times: 1 });
-  const refused = actions.deleteMessageForMe(idOf(1));
+  const refused = actions.deleteMessageForMe(id, [idOf(1)]);
   await until(() => bodies().length === 2);
   await refused;
   expect([bodies(), errorText()]).toEqual([numbered(1, 3), "Нельзя"]);
 
-  await actions.deleteMessageForMe(idOf(3));
+  await actions.deleteMessageForMe(id, [idOf(3)]);
   expect([bodies(), entry()?.last_message_preview]).toEqual([numbered(1, 2), "Сообщение 2"]);
 
   server.publish(pavel.id, { type: "conversation.cleared", conversation_id: id, payload: {} });
   await until(() => bodies().length === 0);
   expect([threadInitialHistoryState(open()), entry()?.last_message_preview]).toEqual(["ready", ""]);
+});
+
+test("what is done to a message is done in its own chat, also when another is open by then", async () => {
+  const { app, id, idOf, open, openChat, bodies, entry, errorText } = await withGroup(4);
+  const actions = app.do.messageActions;
+  await openChat(id);
+  await openChat(DIRECT);
+  await actions.toggleMessageReaction(id, idOf(1), "👍");
+  await actions.setMessagePinned(id, idOf(2), true);
+  await actions.deleteMessageForMe(id, [idOf(3)]);
+  await actions.deleteOpenChatMessageForAll(id, idOf(4));
+  expect([errorText(), entry()?.pinned_messages]).toMatchObject(["", [{ message_id: idOf(2) }]]);
+  await openChat(id);
+  expect([bodies(), open().openWindow.messages[0]?.reactions?.length]).toEqual([numbered(1, 2), 1]);
 });
 
 test("a changed message loses the lists that its record leaves out", async () => {

@@ -21,7 +21,7 @@ describe("an answer that events have overtaken", () => {
     const reactions = () => open().openWindow.messages.at(-1)?.reactions;
     await openChat(id);
     const held = server.faults.hold(route, { times: 1 });
-    const done = action === "send" ? send("Привет") : app.do.messageActions.toggleMessageReaction(idOf(1), "👍");
+    const done = action === "send" ? send("Привет") : app.do.messageActions.toggleMessageReaction(id, idOf(1), "👍");
     const answer = await held.next();
     const path = `/v1/conversations/${id}/messages/${server.messages(id).at(-1)?.id}/reactions`;
     await server.request(marina.id, `POST ${path}`, { emoji: "🔥" });
@@ -49,7 +49,7 @@ describe("an answer that events have overtaken", () => {
     await server.request(marina.id, `POST /v1/conversations/${id}/messages/${idOf(1)}/pin`);
     await openChat(id);
     const held = server.faults.hold(`POST ${MESSAGES}/:message/pin`);
-    const done = app.do.messageActions.setMessagePinned(idOf(2), true);
+    const done = app.do.messageActions.setMessagePinned(id, idOf(2), true);
     const answer = await held.next();
     await until(() => entry()?.pinned_messages?.length === 2);
     app.do.threadModes.openPinnedMessage(idOf(2), 1);
@@ -114,7 +114,7 @@ test("a message deleted for all leaves the thread, the list and the reply that w
   const { app, id, idOf, openChat, bodies, entry } = await withGroup(2);
   await openChat(id);
   app.do.drafts.selectReplyTarget(idOf(2));
-  await app.do.messageActions.deleteOpenChatMessageForAll(idOf(2));
+  await app.do.messageActions.deleteOpenChatMessageForAll(id, idOf(2));
   expect([bodies(), app.slice(composerState).get().composerReplyTarget]).toEqual([numbered(1, 1), null]);
   await expect.poll(entry).toMatchObject({ last_message_preview: "Сообщение 1", unread_count: 0 });
 });
@@ -137,7 +137,7 @@ test("an edit takes the last mention and attachment away, whose empty lists the 
 test("what one person has deleted for themselves, the next one on this device finds on an older page", async () => {
   const { app, id, idOf, openChat, bodies, signIn } = await withGroup(120);
   await openChat(id);
-  await app.do.messageActions.deleteMessageForMe(idOf(5));
+  await app.do.messageActions.deleteMessageForMe(id, [idOf(5)]);
   await app.do.session.signOut();
   await signIn(marina.id);
   await openChat(id);

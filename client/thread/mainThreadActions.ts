@@ -22,6 +22,7 @@ export function mainThreadActions(app: AppRuntime): ThreadActions {
     onReactionAnimationsPlayed: (ids) => app.do.reading.acknowledgeReactionAnimations(ids),
 
     onResendFailedMessage: (messageId) => app.do.sending.resendFailedMessage(messageId),
-    onToggleReaction: (messageId, emoji) => app.do.messageActions.toggleMessageReaction(messageId, emoji),
+    onToggleReaction: (messageId, emoji) =>
+      app.do.messageActions.toggleMessageReaction(open.get().activeConversationId, messageId, emoji),
   };
 }

@@ -4,6 +4,7 @@ import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { chatRow, field, fieldText, openChat } from "../harness/chatPage.ts";
 import { test } from "../harness/fixtures.ts";
 import { button, settle, showChat } from "../harness/screen.ts";
+import { pick, textFile } from "../attaching/attachingPage.ts";
 import { chooseFor } from "../sending/actions.ts";
 
 test("code that could not be fetched comes at the next try, with its styles and without a reload", async ({
@@ -44,6 +45,37 @@ test("an action whose code cannot be fetched says so, and works at the next try"
   await page.unrouteAll();
   await block();
   await page.getByText(`Заблокировать ${PEOPLE.marina.name}?`).waitFor();
+});
+
+test("a press means what it was made on, whatever one does until its code has come", async ({ server, openPerson }) => {
+  const { id, title } = CHATS.pavelMarina;
+  const lastMessage = () => server.messages(id).at(-1);
+  server.post(PEOPLE.pavel.id, id, "Опечатка");
+  const { page } = await openPerson(PEOPLE.pavel);
+  await openChat(page, title);
+  await page.locator(".bubble", { hasText: "Опечатка" }).click({ button: "right" });
+  const deletion = page.getByRole("menuitem", { name: "Удалить у всех" });
+  await deletion.waitFor();
+  const loading = Promise.withResolvers<void>();
+  await page.route("**/assets/messageActions*", (route) => loading.promise.then(() => route.continue()));
+  await deletion.click();
+  await openChat(page, CHATS.launch.title);
+  loading.resolve();
+  await expect.poll(() => lastMessage()?.body).not.toBe("Опечатка");
+
+  await openChat(page, title);
+  await page.keyboard.type("Готово");
+  await pick(page, "Файл", [textFile("Лишний.txt")]);
+  const removal = button(page, "Убрать Лишний.txt");
+  await removal.waitFor();
+  await openChat(page, CHATS.launch.title);
+  await page.reload();
+  await openChat(page, title);
+  await removal.waitFor();
+  await page.route("**/assets/draftMediaHandlers*", (route) => route.abort());
+  await removal.click();
+  await field(page).press("Enter");
+  await expect.poll(lastMessage).toMatchObject({ body: "Готово", attachments: [] });
 });
 
 test("what one types after a press goes where that leads, and not into the open chat, while the code is still to come", async ({

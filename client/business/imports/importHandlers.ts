@@ -119,6 +119,10 @@ export function createImportHandlers(app: AppRuntime): ImportHandlers {
 
   return {
     async startTelegramImport(target) {
+      // The browser asks for files only soon after a press, and this code may have been longer on its way.
+      if (navigator.userActivation?.isActive === false) {
+        return status.setNotice("Выбор архива не открылся. Выберите импорт в меню ещё раз.");
+      }
       const file = await chooseArchive();
       const { account } = app;
       const login = currentLogin(app);

@@ -120,13 +120,13 @@ test("an older answer does not take a new folder away; a reconnect brings anothe
 
 test("a pin for everyone reaches the colleagues, who may not take it off", async () => {
   const { app, server, id, list, errorText } = await withFolders();
-  await app.do.chatActions.pinConversation(id, "space_wide");
+  await app.do.chatActions.pinConversation(id, "space_wide", defaultPinScope);
   expect([errorText(), server.requests("POST /v1/chat-pins")]).toEqual([
     "Закрепить для всех можно только в пространстве.",
     [],
   ]);
 
-  await app.do.chatActions.pinConversation(CHATS.launch.id, "space_wide");
+  await app.do.chatActions.pinConversation(CHATS.launch.id, "space_wide", defaultPinScope);
   const pin = () =>
     list()
       .byId.get(CHATS.launch.id)

@@ -1,6 +1,6 @@
 import { changeOnServer } from "../../conversations/list/changeOnServer.ts";
 import { findConversation } from "../../conversations/list/conversationList.ts";
-import { currentPinScope } from "../../conversations/list/sidebarFilterRules.ts";
+import type { PinScope } from "../../conversations/list/sidebarFilterRules.ts";
 import {
   apiClearConversationHistory,
   apiDeleteChat,
@@ -8,7 +8,6 @@ import {
   apiPinChat,
   apiUnpinChat,
 } from "../../core/endpoints/chatActions.ts";
-import { navigation } from "../../frame/navigation/navigationState.ts";
 import type { ConversationSummary, PinState } from "../../records/conversation.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { spaceWidePinScope } from "../marks/pins.ts";
@@ -24,8 +23,8 @@ export interface ChatDeletion {
 /** What a chat means to this user alone, apart from a pin for everyone. */
 export interface ChatActions {
   setConversationMuted(conversationId: string, muted: boolean): Promise<void>;
-  /** In the list that the sidebar shows. */
-  pinConversation(entryId: string, kind: PinKind): Promise<void>;
+  /** In the list that was `shown` at the press: the sidebar may have gone on to another by now. */
+  pinConversation(entryId: string, kind: PinKind, shown: PinScope): Promise<void>;
   unpinConversation(pinId: string): Promise<void>;
   /** This and the next close their confirmation, whatever becomes of them. */
   confirmClearChat(conversationId: string): Promise<void>;
@@ -57,10 +56,9 @@ export function createChatActions(app: AppRuntime): ChatActions {
       });
     },
 
-    async pinConversation(entryId, pin_kind) {
+    async pinConversation(entryId, pin_kind, shown) {
       const entry = findConversation(app, entryId);
       if (!entry) return;
-      const shown = currentPinScope(app.slice(navigation).get().sidebarScope);
       const scope = pin_kind === "personal" ? shown : spaceWidePinScope(entry, shown);
       if (!scope) return app.do.status.setErrorText("Закрепить для всех можно только в пространстве.");
       const pin = { ...listEntryOpenTarget(entry), ...scope, scope_id: scope.scope_id || undefined, pin_kind };

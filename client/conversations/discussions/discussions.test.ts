@@ -62,9 +62,9 @@ test("comments do all that a chat does, and never enter the list", async () => {
   expect(record()?.unread_count).toBe(0);
   await server.request(olga.id, `PATCH ${path}/messages/${id}`, { body: "Шарф" });
   await until(() => bodies().at(-1) === "Шарф");
-  await app.do.messageActions.toggleMessageReaction(id, "👍");
+  await app.do.messageActions.toggleMessageReaction(commentsId, id, "👍");
   await until(() => open().openWindow.messages.at(-1)?.reactions?.length);
-  await app.do.messageActions.setMessagePinned(id, true);
+  await app.do.messageActions.setMessagePinned(commentsId, id, true);
   await until(() => record()?.pinned_messages?.length);
 
   const outage = server.faults.drop("POST /v1/conversations/:id/messages");

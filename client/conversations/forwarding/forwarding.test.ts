@@ -48,7 +48,7 @@ test("lost answers and a restart repeat neither the note nor a message, and the 
   const first = server.faults.hold(FORWARD, { times: 1 });
   const second = app.do.sending.sendComposerMessage();
   const answer = await first.next();
-  await app.do.forwarding.cancelPendingForward();
+  await app.do.forwarding.cancelPendingForward(TARGET);
   expect(await app.do.sending.sendComposerMessage()).toBe(false);
   server.faults.drop(FORWARD, { lose: "answer", times: 1 });
   answer.release();
@@ -85,7 +85,7 @@ test("a forward on its way leaves the field to what one writes next, also when i
   expect(await send()).toBe(true);
   expect([body(), card()?.isBehind]).toEqual(["", true]);
 
-  await app.do.forwarding.resumePendingForward();
+  await app.do.forwarding.resumePendingForward(TARGET);
   expect(card()?.isBehind).toBe(false);
   server.faults.clear();
   expect(await send()).toBe(true);
@@ -110,13 +110,25 @@ test("an answer to somebody is no note of the forward that waits in the field", 
   await app.do.sending.sendComposerMessage();
   expect(arrived().at(-1)).toMatchObject({ body: "Черновик", replyToId: question.id });
 
-  await app.do.forwarding.resumePendingForward();
+  await app.do.forwarding.resumePendingForward(TARGET);
   expect(body()).toBe("Посмотри");
+});
+
+test("the buttons of a waiting forward mean its own chat, also when another is open by then", async () => {
+  const { app, id, openChat, card } = await staged(1);
+  const field = () => app.resource(composerContent).snapshot.body;
+  await openChat(id);
+  app.do.drafts.setComposerText("Группе");
+  await app.do.forwarding.resumePendingForward(TARGET);
+  await app.do.forwarding.cancelPendingForward(TARGET);
+  expect(field()).toBe("Группе");
+  await openChat(TARGET);
+  expect([card(), field()]).toEqual([null, "Черновик"]);
 });
 
 test("a second Enter, meant for a forward on its way, does not save the half-written edit under it", async () => {
   const { app, server, id, messages, openChat, settled, send, card, arrived } = await staged(1);
-  await app.do.forwarding.cancelPendingForward();
+  await app.do.forwarding.cancelPendingForward(TARGET);
   await send("Весь текст");
   await settled();
   app.do.drafts.editLastMessage();

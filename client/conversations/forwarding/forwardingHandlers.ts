@@ -27,9 +27,9 @@ export interface ForwardingHandlers {
   stageForwardMessages(messages: readonly Message[], entryId: string): Promise<void>;
   /** The note, then the messages one by one. It stops at a failure, and goes on from there the next time. */
   sendStagedForward(conversationId: string): Promise<boolean>;
-  cancelPendingForward(): Promise<void>;
+  cancelPendingForward(conversationId: string): Promise<void>;
   /** Gives the field back to a forward that failed while one wrote something else. */
-  resumePendingForward(): Promise<void>;
+  resumePendingForward(conversationId: string): Promise<void>;
 }
 
 const NOTE_FAILED = "Не удалось отправить комментарий.";
@@ -159,18 +159,19 @@ export function createForwardingHandlers(app: AppRuntime): ForwardingHandlers {
       return true;
     },
 
-    async resumePendingForward() {
-      const books = booksOf(app, openId());
+    async resumePendingForward(targetId) {
+      const books = booksOf(app, targetId);
       books.forwarding = { ...books.forwarding, isBehind: false };
-      app.do.drafts.loadDraftIntoComposer(openId());
+      // Another chat may be open once this code has come.
+      if (openId() !== targetId) return;
+      app.do.drafts.loadDraftIntoComposer(targetId);
       app.do.drafts.focusComposer();
     },
 
-    async cancelPendingForward() {
-      const books = booksOf(app, openId());
-      if (books.forwarding.sending || !stagedIn(openId())) return;
+    async cancelPendingForward(targetId) {
+      if (booksOf(app, targetId).forwarding.sending || !stagedIn(targetId)) return;
       app.do.drafts.focusComposer();
-      await store(openId(), null);
+      await store(targetId, null);
     },
   };
 }

@@ -12,12 +12,15 @@ import { openConversation } from "../history/openConversation.ts";
 import { hiddenMessageIdsOf, setHiddenMessageIds } from "../localChatState.ts";
 import { currentLogin } from "../../session/login.ts";
 
-/** What the user does to one message of the open chat. Failures go to the error line. */
+/**
+ * What the user does to a message. Each is told its chat, since another may be open once this code has come. Failures go
+ * to the error line.
+ */
 export interface MessageActions {
-  toggleMessageReaction(messageId: string, emoji: string): Promise<boolean>;
-  setMessagePinned(messageId: string, pinned: boolean): Promise<void>;
-  deleteMessageForMe(...messageIds: string[]): Promise<void>;
-  deleteOpenChatMessageForAll(messageId: string): Promise<void>;
+  toggleMessageReaction(conversationId: string, messageId: string, emoji: string): Promise<boolean>;
+  setMessagePinned(conversationId: string, messageId: string, pinned: boolean): Promise<void>;
+  deleteMessageForMe(conversationId: string, messageIds: readonly string[]): Promise<void>;
+  deleteOpenChatMessageForAll(conversationId: string, messageId: string): Promise<void>;
 }
 
 declare module "../../runtime/runtime.ts" {
@@ -31,16 +34,15 @@ export function createMessageActions(app: AppRuntime): MessageActions {
 
   /** Tells whether the server did it. An answer for someone who has left meanwhile changes nothing. */
   async function act<Reply>(
-    request: (accessToken: string, conversationId: string) => Promise<Reply>,
+    request: (accessToken: string) => Promise<Reply>,
     apply: (reply: Reply) => void,
     failureText: string,
   ): Promise<boolean> {
     const login = currentLogin(app);
-    const conversationId = open.get().activeConversationId;
-    if (!login || !conversationId) return false;
+    if (!login) return false;
     app.do.status.setErrorText("");
     try {
-      const reply = await request(login.accessToken, conversationId);
+      const reply = await request(login.accessToken);
       if (login.isCurrent()) apply(reply);
       return true;
     } catch (error) {
@@ -50,26 +52,26 @@ export function createMessageActions(app: AppRuntime): MessageActions {
   }
 
   return {
-    toggleMessageReaction: (messageId, emoji) =>
+    toggleMessageReaction: (conversationId, messageId, emoji) =>
       act(
-        (token, conversationId) => apiToggleReaction(token, conversationId, messageId, emoji),
+        (token) => apiToggleReaction(token, conversationId, messageId, emoji),
         app.do.messages.expectChangedMessage(),
         "Не удалось обновить реакцию",
       ),
 
-    async setMessagePinned(messageId, pinned) {
+    async setMessagePinned(conversationId, messageId, pinned) {
       // Not with the answer: by then the bar may have shown the pin and been pressed.
-      if (pinned) open.set({ pinnedBarIndex: 0 });
+      if (pinned && open.get().activeConversationId === conversationId) open.set({ pinnedBarIndex: 0 });
       await act(
-        (token, conversationId) => (pinned ? apiPinMessage : apiUnpinMessage)(token, conversationId, messageId),
+        (token) => (pinned ? apiPinMessage : apiUnpinMessage)(token, conversationId, messageId),
         app.do.conversations.expectConversation(),
         pinned ? "Не удалось закрепить сообщение" : "Не удалось открепить сообщение",
       );
     },
 
-    async deleteMessageForMe(...messageIds) {
+    async deleteMessageForMe(conversationId, messageIds) {
       const { account } = app;
-      const { conversationId, messages } = open.get().openWindow;
+      const { messages } = open.get().openWindow;
       if (!messageIds.every(isConfirmedMessageId)) {
         // The server has never heard of it, but the list may be showing it as the chat's last message.
         for (const id of messageIds) {
@@ -95,10 +97,10 @@ export function createMessageActions(app: AppRuntime): MessageActions {
       await Promise.all([app.do.history.refreshConversationMessages(), app.do.listLoading.refreshConversationList()]);
     },
 
-    async deleteOpenChatMessageForAll(messageId) {
+    async deleteOpenChatMessageForAll(conversationId, messageId) {
       await app.do.status.whileBusy(() =>
         act(
-          (token, conversationId) => apiDeleteMessageForAll(token, conversationId, messageId),
+          (token) => apiDeleteMessageForAll(token, conversationId, messageId),
           app.do.messages.expectChangedMessage(),
           "Не удалось удалить сообщение для всех",
         ),

@@ -179,12 +179,12 @@ describe("an unsent message", () => {
   });
 
   test("that the user has deleted neither leaves later nor comes back", async () => {
-    const { app, server, open, send, posted, restart } = await writing();
+    const { app, server, id, open, send, posted, restart } = await writing();
     server.sockets.refuse();
     server.sockets.cut();
     const held = server.faults.hold(SEND, { times: 1 });
     const sent = [send("Первое"), send("Передумал")];
-    await app.do.messageActions.deleteMessageForMe(open().openWindow.messages.at(-1)?.id ?? "");
+    await app.do.messageActions.deleteMessageForMe(id, [open().openWindow.messages.at(-1)?.id ?? ""]);
     (await held.next()).release();
     await Promise.all(sent);
     server.sockets.accept();
@@ -306,9 +306,9 @@ describe("texts of one chat", () => {
     );
     await until(() => posted().length === 4);
     expect(await send("Текст")).toBe(true);
-    await app.do.messageActions.deleteMessageForMe(
+    await app.do.messageActions.deleteMessageForMe(id, [
       open().openWindow.messages.find(({ body }) => body === "5")?.id ?? "",
-    );
+    ]);
     expect(posted()).toHaveLength(5);
     answers.remove();
     await Promise.all(uploads);
@@ -478,9 +478,9 @@ test.each([
   ["POST /v1/conversations/:id/messages/:message/reactions", "toggleMessageReaction", "Не удалось обновить реакцию"],
   ["DELETE /v1/conversations/:id/messages/:message", "deleteOpenChatMessageForAll", "Не удалось удалить сообщение"],
 ] as const)("a lost connection does not hide the failure of %s", async (route, action, text) => {
-  const { app, server, own, errorText } = await writing();
+  const { app, server, id, own, errorText } = await writing();
   server.faults.drop(route);
-  await app.do.messageActions[action](own.id, "👍");
+  await app.do.messageActions[action](id, own.id, "👍");
   expect(errorText()).toMatch(new RegExp(`^${text}.*Нет связи`));
 });
 

@@ -21,7 +21,7 @@ export function ReportDialog() {
   const group = useId();
 
   async function submit() {
-    if (await safety.submitReport(reason, details)) forget();
+    if (target && (await safety.submitReport(target, reason, details))) forget();
   }
 
   return (

@@ -11,7 +11,7 @@ import { blockListVersion, type ReportTarget, safetyState } from "./safetyState.
 
 export interface SafetyActions {
   /** Tells whether it was sent. A failure leaves the dialog open with what was entered. */
-  submitReport(reason: ReportReason, details: string): Promise<boolean>;
+  submitReport(target: ReportTarget, reason: ReportReason, details: string): Promise<boolean>;
   /** Asks first. */
   blockUser(userId: string, name: string): Promise<void>;
   unblockUser(userId: string): Promise<void>;
@@ -57,18 +57,17 @@ export function createSafetyActions(app: AppRuntime): SafetyActions {
   }
 
   return {
-    async submitReport(reason, details) {
+    async submitReport(target, reason, details) {
       const login = currentLogin(app);
       const { account } = app;
-      const { reportTarget, reportSubmitting } = safety.get();
-      if (!login || !reportTarget || reportSubmitting) return false;
+      if (!login || safety.get().reportSubmitting) return false;
       safety.set({ reportSubmitting: true });
-      const report = { ...reportTarget, reason, details: details.trim() };
-      const request = { ...report, clientRequestId: requestIdOf(reportTarget, report) };
+      const report = { ...target, reason, details: details.trim() };
+      const request = { ...report, clientRequestId: requestIdOf(target, report) };
       const sent = await attempt(login, (token) => apiCreateReport(token, request), "Не удалось отправить жалобу.");
       if (app.account === account) safety.set({ reportSubmitting: false });
       if (!sent) return false;
-      safety.set({ reportTarget: null });
+      if (safety.get().reportTarget === target) safety.set({ reportTarget: null });
       alert("Жалоба отправлена");
       return true;
     },

@@ -110,7 +110,7 @@ export const ComposerArea = memo(function ComposerArea({ followAfterSend, onJump
   function submitComposer() {
     if (!canSend) return;
     view.set({ composerProblem: "" });
-    if (isScheduled) void edits.saveScheduleEdit();
+    if (isScheduled) void edits.saveScheduleEdit(conversationId, composerEditingMessageId);
     else if (isEditing) void sending.editMessage();
     // There an unreadable photo can be taken out, or sent as a file.
     else if (needsReview) view.set({ isMediaComposerOpen: true });

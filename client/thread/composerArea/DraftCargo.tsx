@@ -9,13 +9,11 @@ import "./DraftCargo.css";
 
 /** What the next send carries besides its text. */
 export function DraftCargo({ editedMessage }: { editedMessage: Message | null }) {
-  const { pendingForwardDraft, composerEditingMessageId, composerFiles, composerSticker } = useSlice(
-    composerState,
-    (state) => state,
-  );
+  const { composerDraftConversationId, pendingForwardDraft, composerEditingMessageId, composerFiles, composerSticker } =
+    useSlice(composerState, (state) => state);
   return (
     <>
-      {pendingForwardDraft && <ForwardCard draft={pendingForwardDraft} />}
+      {pendingForwardDraft && <ForwardCard chatId={composerDraftConversationId} draft={pendingForwardDraft} />}
       {composerEditingMessageId ? (
         <EditAttachmentTray key={composerEditingMessageId} message={editedMessage} />
       ) : (

@@ -11,11 +11,16 @@ import "./ForwardCard.css";
 
 const SHOWN_MESSAGES = 3;
 
-export function ForwardCard({ draft: { messages, sending, error, isBehind } }: { draft: PendingForwardDraft }) {
+interface ForwardCardProps {
+  chatId: string;
+  draft: PendingForwardDraft;
+}
+
+export function ForwardCard({ chatId, draft: { messages, sending, error, isBehind } }: ForwardCardProps) {
   const app = useApp();
 
   async function cancel() {
-    await app.do.forwarding.cancelPendingForward();
+    await app.do.forwarding.cancelPendingForward(chatId);
     app.do.drafts.focusComposer();
   }
 
@@ -26,7 +31,9 @@ export function ForwardCard({ draft: { messages, sending, error, isBehind } }: {
           <ForwardGlyph size="small" />
           <strong>{messages.length === 1 ? "Пересылаем сообщение" : `Пересылаем сообщений: ${messages.length}`}</strong>
         </div>
-        {isBehind && !sending && <TextButton onClick={app.do.forwarding.resumePendingForward}>Открыть</TextButton>}
+        {isBehind && !sending && (
+          <TextButton onClick={() => void app.do.forwarding.resumePendingForward(chatId)}>Открыть</TextButton>
+        )}
         <IconButton icon={CloseGlyph} label="Отменить пересылку" disabled={sending} onClick={cancel} />
       </div>
       <ul>

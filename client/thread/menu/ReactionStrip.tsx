@@ -21,7 +21,7 @@ export function ReactionStrip({ message, onReacted }: { message: Message; onReac
   async function toggleReaction(emoji: string) {
     if (asked.current.has(emoji)) return;
     asked.current.add(emoji);
-    if (await app.do.messageActions.toggleMessageReaction(message.id, emoji)) onReacted();
+    if (await app.do.messageActions.toggleMessageReaction(message.conversation_id, message.id, emoji)) onReacted();
     else asked.current.delete(emoji);
   }
 

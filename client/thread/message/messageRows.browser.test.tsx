@@ -80,7 +80,7 @@ test("the menu opens by pointer and by keyboard", async () => {
   const thread = await mountThread({ messages: [...messages(1, 2), message(3, { sender_id: "me" })] });
   await page.getByText("Сообщение 3").click({ button: "right" });
   await page.getByRole("menuitem", { name: "Удалить у всех" }).click();
-  expect(thread.app.do.messageActions.deleteOpenChatMessageForAll).toHaveBeenCalledWith("m3");
+  expect(thread.app.do.messageActions.deleteOpenChatMessageForAll).toHaveBeenCalledWith("chat", "m3");
 
   thread.body().focus();
   await userEvent.keyboard("{Enter}{ArrowUp}{Enter}{Enter}");
@@ -96,13 +96,13 @@ test("an open menu stays as it is, and does what it says, while its message arri
   await thread.set({ messages: [message(1), { ...unsent(2), id: "m2", delivery_status: "sent" }] });
   await expect.element(item("Ответить")).not.toBeInTheDocument();
   await item("Удалить у меня").click();
-  expect(messageActions.deleteMessageForMe).toHaveBeenCalledWith("m2");
+  expect(messageActions.deleteMessageForMe).toHaveBeenCalledWith("chat", ["m2"]);
 
   await page.getByText("Сообщение 1").click({ button: "right" });
   await expect.element(item("Закрепить")).toBeVisible();
   await thread.set({ activeConversation: chat({ pinned_messages: [{ message_id: "m1" }] }) });
   await item("Закрепить").click();
-  expect(messageActions.setMessagePinned).toHaveBeenCalledWith("m1", true);
+  expect(messageActions.setMessagePinned).toHaveBeenCalledWith("chat", "m1", true);
 });
 
 test("one press of Tab passes all messages but one, and Escape and Shift+Tab lead back out", async () => {

@@ -3,8 +3,11 @@ import { CHATS, PEOPLE } from "../../../platform/messenger/sample/facts.ts";
 import { composerContent } from "../../conversations/drafts/composerState.ts";
 import { failedSends } from "../../conversations/sending/outbox.ts";
 import { startClient, startServer } from "../../conversations/testing/runningClient.ts";
+import { statusLine } from "../../frame/status/statusLine.ts";
 import { schedule } from "../composerArea/commands/schedule.ts";
 import { composerView } from "../composerArea/composerView.ts";
+import { createEditHandlers } from "../composerArea/editHandlers.ts";
+import { scheduledEditId } from "./scheduledEdit.ts";
 import {
   cancelScheduledMessage,
   openSchedulePlanner,
@@ -113,6 +116,20 @@ describe("a scheduled message that is being changed", () => {
     queue.remove();
     await saving;
     expect([typed(), planner().queue?.[0]?.body]).toEqual(["Дальше", "Новая планёрка, @Марина"]);
+  });
+
+  test("waits in its chat, and says so, when another is open once the code for its Enter has come", async () => {
+    const { app, type, visit, typed, scheduled, change } = await withEdit();
+    change();
+    await visit(CHATS.duty.id);
+    type("Чужой черновик");
+    await createEditHandlers(app).saveScheduleEdit(CHATS.launch.id, scheduledEditId(scheduled.id));
+    expect([typed(), app.slice(statusLine).get().notice?.text]).toEqual([
+      "Чужой черновик",
+      expect.stringContaining("не изменено"),
+    ]);
+    await visit(CHATS.launch.id);
+    expect(typed()).toBe("Новая планёрка, @Марина");
   });
 
   test.each(["goes out or is cancelled elsewhere", "is cancelled here"])(

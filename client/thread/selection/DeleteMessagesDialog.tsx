@@ -12,10 +12,12 @@ export function DeleteMessagesDialog({ facts, onClose }: { facts: SelectionFacts
   const offersForEveryone = facts.messages.every((message) => canDeleteForEveryone(message, facts));
 
   function confirm() {
+    const chatId = facts.threadConversationId;
     const ids = facts.messages.map(({ id }) => id);
     threadModes.clearMessageSelection();
-    if (forEveryone && offersForEveryone) for (const id of ids) void messageActions.deleteOpenChatMessageForAll(id);
-    else void messageActions.deleteMessageForMe(...ids);
+    if (forEveryone && offersForEveryone)
+      for (const id of ids) void messageActions.deleteOpenChatMessageForAll(chatId, id);
+    else void messageActions.deleteMessageForMe(chatId, ids);
   }
 
   return (

@@ -27,7 +27,9 @@ function togglePin(kind: PinKind, pin: PinState | undefined): ChatCommand {
     icon: isPersonal ? PersonCircleGlyph : PeopleGlyph,
     label: () => (pin ? LABELS[kind].unpin : LABELS[kind].pin),
     isOffered: ({ chat }) => isPersonal || Boolean(chat.space_id),
-    run: (app, { chat }) =>
-      pin?.id ? app.do.chatActions.unpinConversation(pin.id) : app.do.chatActions.pinConversation(chat.id, kind),
+    run: (app, { chat, pinScope }) =>
+      pin?.id
+        ? app.do.chatActions.unpinConversation(pin.id)
+        : app.do.chatActions.pinConversation(chat.id, kind, pinScope),
   };
 }

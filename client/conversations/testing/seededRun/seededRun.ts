@@ -214,7 +214,8 @@ class Run {
 
   #react(writer: Writer) {
     const message = this.#confirmed(writer).at(-1);
-    if (message) void writer.app.do.messageActions.toggleMessageReaction(message.id, this.#pick(["👍", "🔥"]));
+    if (message)
+      void writer.app.do.messageActions.toggleMessageReaction(writer.chatId, message.id, this.#pick(["👍", "🔥"]));
   }
 
   #delete(writer: Writer) {
@@ -224,7 +225,7 @@ class Run {
     const text = textsOnServer(this.#server, writer.chatId)[index] ?? "";
     this.#deletedIds.add(message.id);
     this.#release(({ mark, editedId }) => editedId === message.id || text.includes(mark));
-    void writer.app.do.messageActions.deleteOpenChatMessageForAll(message.id);
+    void writer.app.do.messageActions.deleteOpenChatMessageForAll(writer.chatId, message.id);
   }
 
   /** Presses Enter on what is there; corrects or wipes what has come back after a refusal. Tells whether it is empty. */

@@ -2,6 +2,7 @@ import { useEffect, useState } from "react";
 import { AttachmentTray } from "../../../composer/media/AttachmentTray.tsx";
 import { localFileItem } from "../../../composer/media/editedAttachments.ts";
 import { isHalfEdited } from "../../../composer/photoEditor/usePhotoTools.ts";
+import { createDraftMediaHandlers } from "../../../conversations/drafts/draftMediaHandlers.ts";
 import { MEDIA_COMPOSER_ENABLED } from "../../../core/config/buildSettings.ts";
 import { isImageFile } from "../../../core/media/attachedFiles.ts";
 import { mediaThumbnailBlob, needsRendering } from "../../../core/media/mediaImage.ts";
@@ -23,7 +24,8 @@ export function DraftFiles({ files }: { files: readonly File[] }) {
       <AttachmentTray
         label="Черновик вложений"
         items={files.map(localFileItem)}
-        onRemove={app.do.draftMedia.removeComposerAttachment}
+        // With no code to wait for: an Enter before that came would send what has been taken out.
+        onRemove={createDraftMediaHandlers(app).removeComposerAttachment}
       >
         {MEDIA_COMPOSER_ENABLED && pictureCount > 0 && (
           <Button

@@ -4,6 +4,7 @@ import { AttachmentTray } from "../../../composer/media/AttachmentTray.tsx";
 import { editedMessageItems } from "../../../composer/media/editedAttachments.ts";
 import { type DraftContent, draftId, draftsEqual } from "../../../conversations/drafts/composerDraft.ts";
 import { composerState } from "../../../conversations/drafts/composerState.ts";
+import { createDraftMediaHandlers } from "../../../conversations/drafts/draftMediaHandlers.ts";
 import { MEDIA_COMPOSER_ENABLED } from "../../../core/config/buildSettings.ts";
 import { editHistoryOf } from "../../../core/media/editHistory.ts";
 import { mediaUrl } from "../../../core/media/mediaUrl.ts";
@@ -87,7 +88,8 @@ export function EditAttachmentTray({ message }: { message: Message | null }) {
           loadingId={load.loadingId}
           disabled={busy || load.loadingId !== undefined}
           onEdit={MEDIA_COMPOSER_ENABLED ? openDraftImageEditor : undefined}
-          onRemove={draftMedia.removeComposerAttachment}
+          // With no code to wait for, as in a draft.
+          onRemove={createDraftMediaHandlers(app).removeComposerAttachment}
         />
       )}
       {load.error && <FieldError>{load.error}</FieldError>}

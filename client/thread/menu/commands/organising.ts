@@ -8,7 +8,8 @@ export const pin: MessageCommand = {
   icon: PinGlyph,
   label: (facts) => (isPinned(facts) ? "Открепить" : "Закрепить"),
   isOffered: (facts) => isKnownToServer(facts) && (facts.message?.capabilities?.can_pin ?? true),
-  run: (app, facts) => app.do.messageActions.setMessagePinned(facts.messageId, !isPinned(facts)),
+  run: (app, facts) =>
+    app.do.messageActions.setMessagePinned(facts.threadConversationId, facts.messageId, !isPinned(facts)),
 };
 
 export const markUnread: MessageCommand = {

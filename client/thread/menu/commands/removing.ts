@@ -20,7 +20,8 @@ export const deleteForMe: MessageCommand = {
   danger: true,
   label: () => "Удалить у меня",
   isOffered: () => true,
-  run: (app, { messageId }) => app.do.messageActions.deleteMessageForMe(messageId),
+  run: (app, { threadConversationId, messageId }) =>
+    app.do.messageActions.deleteMessageForMe(threadConversationId, [messageId]),
 };
 
 export const deleteForAll: MessageCommand = {
@@ -28,5 +29,6 @@ export const deleteForAll: MessageCommand = {
   danger: true,
   label: () => "Удалить у всех",
   isOffered: (facts) => canDeleteForEveryone(facts.message, facts),
-  run: (app, { messageId }) => app.do.messageActions.deleteOpenChatMessageForAll(messageId),
+  run: (app, { threadConversationId, messageId }) =>
+    app.do.messageActions.deleteOpenChatMessageForAll(threadConversationId, messageId),
 };
