@@ -293,7 +293,7 @@ test("a recording goes on under whatever covers its chat, and waits there when t
   server,
   openPerson,
 }) => {
-  const { page, context } = await openPerson(PEOPLE.pavel);
+  const { page, context } = await openPerson(PEOPLE.pavel, { permissions: ["clipboard-write"] });
   await openChat(page, DIRECT.title);
   await plugMicrophone(page);
   await named(page, "Записать голосовое").click();
@@ -329,11 +329,13 @@ test("a recording goes on under whatever covers its chat, and waits there when t
   // Neither does an Enter send what waited, nor is a word lost that one writes without looking.
   await page.keyboard.press("Enter");
   await page.keyboard.type("ok");
+  await page.evaluate(() => navigator.clipboard.writeText(", спасибо"));
+  await page.keyboard.press("Control+V");
   await page.getByText("Запись остановлена").waitFor();
   expect(await other.getByRole("timer").innerText()).toBe(await page.getByRole("timer").innerText());
   await named(page, "Отправить").click();
   await lastMessage(server).toMatchObject({ attachments: [{ type: "audio/wav" }] });
-  await fieldText(page).toBe("ok");
+  await fieldText(page).toBe("ok, спасибо");
   await other.getByText("Запись остановлена").waitFor({ state: "detached" });
 });
 

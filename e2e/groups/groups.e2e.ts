@@ -85,6 +85,26 @@ test("a group is made of a found person and a list of numbers, with a photo, and
   await page.getByRole("alertdialog").waitFor({ state: "detached" });
 });
 
+test("the next group begins once the last one is made, and keeps what is typed for it", async ({
+  server,
+  openPerson,
+}) => {
+  const { page } = await openPerson(pavel);
+  await create(page, "Группа");
+  await button(page, "Далее").dblclick();
+  await page.keyboard.type("Первая смена");
+  const making = server.faults.hold("POST /v1/conversations/group");
+  await page.getByLabel("Название группы").press("Enter");
+  await making.next();
+  await row(page, CHATS.launch.title).click();
+  await create(page, "Группа");
+  expect(await button(page, "Далее").isDisabled()).toBe(true);
+  making.remove();
+  await row(page, "Первая смена").waitFor();
+  await button(page, "Далее").click();
+  expect(await page.getByLabel("Название группы").inputValue()).toBe("");
+});
+
 test("an owner looks after a group, hands it over and leaves", async ({ server, openPerson }) => {
   const { id } = server.createGroup({ title: "Кассиры", memberIds: [pavel.id, marina.id, timur.id], history: 2 });
   const { page } = await openPerson(pavel);

@@ -84,6 +84,23 @@ test("the page of a meeting goes with it when it is moved, though the news comes
   await button(page, "Изменить встречу и участников").waitFor();
 });
 
+test("whoever comes back before a changed plan is saved is not left with the old one", async ({ openPerson }) => {
+  const { page } = await openPerson(pavel);
+  const title = "Тираж карты: приёмка цветопробы";
+  await openMeeting(page, title);
+  await button(page, "Изменить встречу и участников").click();
+  await page.getByLabel("Длительность").fill("45");
+  const saving = Promise.withResolvers<void>();
+  await page.route("**/v1/conferences/*/plan", (route) => saving.promise.then(() => route.continue()));
+  await button(page, "Сохранить и уведомить").click();
+  await openMeeting(page, "Планёрка запуска");
+  await openMeeting(page, title);
+  await expect.poll(() => page.getByLabel("Длительность").inputValue()).toBe("45");
+  saving.resolve();
+  await button(page, "Изменить встречу и участников").click();
+  expect(await page.getByLabel("Длительность").inputValue()).toBe("45");
+});
+
 test("a meeting that two people cancel takes no other with it", async ({ server, openPerson }) => {
   const title = "Планёрка запуска";
   const [before] = await meetingsNamed(server, title);

@@ -1,4 +1,5 @@
 import { useEffect, useRef, type KeyboardEvent, type ReactNode } from "react";
+import { holdCaret } from "../../look/controls/holdCaret.ts";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { ArrowLeftGlyph } from "../../look/icons/glyphs.ts";
 import { useApp } from "../../runtime/context.ts";
@@ -29,6 +30,7 @@ export function EditPane({ title, subtitle, meta, hideHeader, backLabel, onBack,
   useEffect(() => {
     const first = pane.current?.querySelector<HTMLElement>("[data-autofocus]") ?? pane.current?.querySelector("h2");
     first?.focus({ preventScroll: true });
+    return holdCaret();
   }, []);
 
   function backOnEscape(event: KeyboardEvent) {

@@ -51,11 +51,8 @@ export function ConferenceInvitationsPanel({ conference, onUpdated }: Conference
   if (editor.typed.isOpen && !editing && !loading && (invitations || !planning)) {
     setEditing({ conference: nextMeetingOf(conference), invitations: invitations ?? [] });
   }
-
-  function closeEditor() {
-    editor.forget();
-    setEditing(null);
-  }
+  // A save closes it for whoever has left and come back meanwhile, too.
+  if (!editor.typed.isOpen && editing) setEditing(null);
 
   const resend = (invitation: ConferenceInvitation) =>
     void run((token) => apiResendConferenceInvitation(token, id, invitation.id, revision));
@@ -104,10 +101,10 @@ export function ConferenceInvitationsPanel({ conference, onUpdated }: Conference
           }}
           organizer={personName(conference.creator) || "Организатор"}
           onSaved={(saved) => {
-            closeEditor();
+            editor.forget();
             onUpdated(saved);
           }}
-          onCancel={closeEditor}
+          onCancel={editor.forget}
           onReload={readAnew}
         />
       </div>

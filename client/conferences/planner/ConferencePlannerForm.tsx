@@ -24,7 +24,7 @@ interface ConferencePlannerFormProps {
   organizerPhoto?: string;
   /** Stands above the fields, and is told whether the form may be left just now. */
   header?: (canLeave: boolean) => ReactNode;
-  /** Also after the page has been left, unless it was for a change. `entry` began with the press. */
+  /** Also after the page has been left. `entry` began with the press. */
   onSaved: (conference: Conference, entry: Entry) => void;
   onCancel: () => void;
   /** For a plan that somebody else may have changed meanwhile. What was typed is forgotten once there is a newer one. */

@@ -4,7 +4,6 @@ import { planningErrorText } from "../../calls/state/conferences/planningTexts.t
 import { beginEntry, type Entry } from "../../calls/state/interruption.ts";
 import { ApiRequestError } from "../../core/requests/ApiRequestError.ts";
 import { secureUuid } from "../../core/requests/secureUuid.ts";
-import { useIsShown } from "../../frame/forms/useIsShown.ts";
 import { useTyped } from "../../frame/forms/useTyped.ts";
 import { countOf } from "../../look/plural.ts";
 import type { Conference } from "../../records/conference.ts";
@@ -54,7 +53,6 @@ export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference
   const tell = (text: string) => sending.keepRequest({ saving: false, error: text, code: "" });
   const [inviteeError, setInviteeError] = useState("");
   const inviteeField = useRef<HTMLInputElement>(null);
-  const isShown = useIsShown();
 
   const reading = readPlan(fields, setup);
   const { capabilities } = reading.offers;
@@ -129,8 +127,8 @@ export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference
     try {
       const { conference } = await sendPlanSave(login.accessToken, save);
       forget();
-      // A meeting that has begun has its organiser in it, wherever they are by now.
-      if (login.isCurrent() && (isShown() || !setup.edited)) onSaved(conference, entry);
+      // Wherever its organiser is by now: a meeting that has begun has them in it, and a plan may be open again.
+      if (login.isCurrent()) onSaved(conference, entry);
     } catch (failure) {
       const status = failure instanceof ApiRequestError ? failure.status : 0;
       const isRefused = status > 0 && status < 500;

@@ -1,4 +1,5 @@
 import { useEffect, useRef, type KeyboardEvent } from "react";
+import { holdCaret } from "../controls/holdCaret.ts";
 
 /** For a page that takes the place of the thread. Escape leaves it, unless it was pressed in a field. */
 export function usePageFocus(onEscape?: () => void) {
@@ -7,6 +8,7 @@ export function usePageFocus(onEscape?: () => void) {
   useEffect(() => {
     const first = page.current?.querySelector<HTMLElement>("[data-autofocus]") ?? page.current;
     first?.focus({ preventScroll: true });
+    return holdCaret();
   }, []);
 
   function onKeyDown(event: KeyboardEvent) {

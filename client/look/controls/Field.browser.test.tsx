@@ -70,3 +70,19 @@ test("what one types on while a field is saved goes to what comes then, or into 
   await rerender(thread());
   await expect.element(message).toHaveValue("c d");
 });
+
+test("a field that a double click has opened keeps the caret", async () => {
+  function Name() {
+    const [isOpen, setOpen] = useState(false);
+    if (!isOpen) return <button onClick={() => setOpen(true)}>Изменить</button>;
+    return (
+      <>
+        <p>Видно только вам</p>
+        <TextField label="Имя" autoFocus />
+      </>
+    );
+  }
+  await render(<Name />);
+  await page.getByRole("button").dblClick();
+  await expect.element(page.getByLabelText("Имя")).toHaveFocus();
+});

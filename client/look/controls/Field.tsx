@@ -1,7 +1,8 @@
-import { useId, useLayoutEffect, type ComponentProps, type ReactNode } from "react";
+import { useEffect, useId, useLayoutEffect, type ComponentProps, type ReactNode } from "react";
 import { classNames } from "../classNames.ts";
 import { AlertGlyph, ChevronDownGlyph } from "../icons/glyphs.ts";
 import { holdLetters } from "../keyboard/holdLetters.ts";
+import { holdCaret } from "./holdCaret.ts";
 import "../laterParts.css";
 
 interface FieldTexts {
@@ -24,6 +25,7 @@ export function TextField({ label, hint, error, className, id, ...input }: Field
   const ownId = useId();
   const inputId = id ?? ownId;
   useLayoutEffect(() => (input.readOnly ? holdWhileSaved(inputId) : undefined), [input.readOnly, inputId]);
+  useEffect(() => (input.autoFocus ? holdCaret() : undefined), [input.autoFocus]);
   // A code is meant to fill its field.
   const note = error || (input.autoComplete !== "one-time-code" && fullNote(input));
   return (
@@ -41,6 +43,7 @@ function holdWhileSaved(inputId: string) {
 }
 
 export function TextAreaField({ label, hint, error, className, id, ...area }: FieldTexts & ComponentProps<"textarea">) {
+  useEffect(() => (area.autoFocus ? holdCaret() : undefined), [area.autoFocus]);
   return (
     <Field {...{ label, hint, className, id }} error={error || fullNote(area)}>
       {(control) => <textarea {...control} {...area} />}

@@ -23,7 +23,7 @@ import type { SpaceFacts } from "./useSpaceFacts.ts";
 export function SpaceHead({ facts, children }: { facts: SpaceFacts; children: ReactNode }) {
   const { space, members, role, isManager, busy, roster } = facts;
   const app = useApp();
-  const { spaceActions } = app.do;
+  const { spaceActions, status } = app.do;
   const viewer = useViewer();
   const [deleting, setDeleting] = useState(false);
   const { editing, rival, error, toggleBy, start, stop, save, field } = useTitleEditing(
@@ -34,6 +34,14 @@ export function SpaceHead({ facts, children }: { facts: SpaceFacts; children: Re
   const { preview, upload } = usePhotoUpload();
   const titleField = useRef<HTMLInputElement>(null);
   const avatarSrc = preview ?? userAvatarSrc(space, viewer);
+
+  /** Unlike “Отмена”, it sounds as if it had saved. */
+  function finish() {
+    const title = field.value.trim();
+    stop();
+    if (title && title !== space.title)
+      status.setNotice(`Название «${title}» не сохранено: для этого есть кнопка «Сохранить».`);
+  }
 
   async function removePhoto() {
     // Its button goes with the photo.
@@ -67,7 +75,7 @@ export function SpaceHead({ facts, children }: { facts: SpaceFacts; children: Re
       </div>
       <div className="pageActions">
         {(isManager || editing) && (
-          <Button {...toggleBy(editing ? stop : start)} disabled={busy}>
+          <Button {...toggleBy(editing ? finish : start)} disabled={busy}>
             {editing ? "Готово" : "Редактировать"}
           </Button>
         )}

@@ -1,14 +1,16 @@
-import { useId, useTransition, type FormEvent } from "react";
+import { useId, type FormEvent } from "react";
 import { userAvatarSrc } from "../../../conversations/display/conversationAvatars.ts";
 import { useViewer } from "../../../conversations/display/viewer.ts";
 import { useKeptPhoto } from "../../../conversations/drafts/useKeptPhoto.ts";
 import { Avatar } from "../../../core/avatars/Avatar.tsx";
 import { normalizeProfilePhoto } from "../../../core/media/profilePhoto.ts";
 import { usePreview } from "../../../core/media/usePreview.ts";
+import { useFormRequest } from "../../../core/requests/useFormRequest.ts";
 import { useTyped } from "../../../frame/forms/useTyped.ts";
 import { statusLine } from "../../../frame/status/statusLine.ts";
 import { Button } from "../../../look/controls/Button.tsx";
 import { TextField } from "../../../look/controls/Field.tsx";
+import { holdPresses } from "../../../look/controls/steady.ts";
 import { countOf } from "../../../look/plural.ts";
 import { Card } from "../../../look/surfaces/Card.tsx";
 import { ListRow } from "../../../look/surfaces/ListRow.tsx";
@@ -52,7 +54,7 @@ export function GroupSetupPage({ heading, space, onBack }: { heading: string; sp
   const { title = "", photo } = draft.typed;
   const keptPhoto = useKeptPhoto(draft);
   const busy = useSlice(statusLine, (line) => line.busy);
-  const [creating, startCreating] = useTransition();
+  const { saving, run } = useFormRequest("Не удалось создать группу", draft);
   const preview = usePreview(photo ?? null);
   const texts = form.newGroupIsChannel ? CHANNEL_TEXTS : GROUP_TEXTS;
   const folder = form.newGroupFolder;
@@ -70,7 +72,7 @@ export function GroupSetupPage({ heading, space, onBack }: { heading: string; sp
 
   function submit(event: FormEvent) {
     event.preventDefault();
-    startCreating(async () => {
+    void run(async () => {
       if (title.trim() && (await handleCreateGroup(app, { title, photo }))) keptPhoto.forget();
     });
   }
@@ -96,7 +98,7 @@ export function GroupSetupPage({ heading, space, onBack }: { heading: string; sp
           busy={busy}
           disabled={!title.trim()}
           // It stands where the previous step's button stood, whose double click must not reach it.
-          onClick={(event) => event.detail > 1 && event.preventDefault()}
+          ref={holdPresses}
         >
           {texts.create}
         </Button>
@@ -120,7 +122,7 @@ export function GroupSetupPage({ heading, space, onBack }: { heading: string; sp
             placeholder="Например, Команда запуска"
             autoComplete="off"
             data-autofocus
-            readOnly={creating}
+            readOnly={saving}
             value={title}
             onChange={(event) => draft.type({ title: event.target.value })}
           />
