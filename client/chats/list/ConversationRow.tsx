@@ -38,27 +38,23 @@ export interface RowActions {
   onCancelPrefetchConversation(id: string): void;
 }
 
-interface ConversationRowProps {
+interface RowContentProps {
   conversation: ConversationSummary;
-  active: boolean;
   /** A header above already says who answers. */
   inSection: boolean;
   /** Turns yesterday's times into dates when the day changes. */
   today: number;
   viewer: Viewer;
   pinScope: PinScope;
+}
+
+interface ConversationRowProps extends RowContentProps {
+  active: boolean;
   actions: RowActions;
 }
 
-export const ConversationRow = memo(function ConversationRow(props: ConversationRowProps) {
-  const { conversation: chat, active, inSection, viewer, actions } = props;
-  const presence = usePeerPresence(chat);
-  const typistId = useSlice(
-    typing,
-    (state) => state.typingByConversation[chat.open_conversation_id || chat.id]?.userId,
-  );
-  const title = conversationTitle(chat, viewer);
-  const isService = isOwnSpaceServiceChat(chat, viewer);
+export const ConversationRow = memo(function ConversationRow({ active, actions, ...content }: ConversationRowProps) {
+  const { conversation: chat } = content;
   const prefetch = () => actions.onPrefetchConversation(chat.id);
   const cancelPrefetch = () => actions.onCancelPrefetchConversation(chat.id);
 
@@ -81,6 +77,23 @@ export const ConversationRow = memo(function ConversationRow(props: Conversation
       onFocus={prefetch}
       onBlur={cancelPrefetch}
     >
+      <RowContent {...content} />
+    </button>
+  );
+});
+
+/** Apart, because opening a chat changes two rows and nothing in them. */
+const RowContent = memo(function RowContent(props: RowContentProps) {
+  const { conversation: chat, inSection, viewer } = props;
+  const presence = usePeerPresence(chat);
+  const typistId = useSlice(
+    typing,
+    (state) => state.typingByConversation[chat.open_conversation_id || chat.id]?.userId,
+  );
+  const title = conversationTitle(chat, viewer);
+  const isService = isOwnSpaceServiceChat(chat, viewer);
+  return (
+    <>
       <AvatarWithPresenceDot
         title={title}
         kind={avatarKindOf(chat, viewer)}
@@ -108,11 +121,11 @@ export const ConversationRow = memo(function ConversationRow(props: Conversation
           <RowCounters chat={chat} />
         </span>
       </span>
-    </button>
+    </>
   );
 });
 
-function RowHead({ conversation: chat, title, viewer, pinScope, today }: ConversationRowProps & { title: string }) {
+function RowHead({ conversation: chat, title, viewer, pinScope, today }: RowContentProps & { title: string }) {
   const inSpace = chat.type === "group" && Boolean(chat.space_id);
   const ownSpace = inSpace ? viewer.spaces.find((space) => space.id === chat.space_id) : undefined;
   const access = chat.has_external_members ? "external" : chat.space_group_visibility === "private" && "lock";

@@ -5,6 +5,7 @@ import { conversationTitle } from "../../conversations/display/conversationTexts
 import { viewerOf } from "../../conversations/display/viewer.ts";
 import { conversationOfDraft, draftOf } from "../../conversations/drafts/composerDraft.ts";
 import { draftRepository, draftStore } from "../../conversations/drafts/draftStore.ts";
+import { loadAttachmentCode } from "../../conversations/drafts/IndexedDbDraftRepository.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { findConversation } from "../../conversations/list/conversationList.ts";
 import { EMPTY_SNAPSHOT } from "../../core/messageText/composerSnapshot.ts";
@@ -107,6 +108,8 @@ export function startRecording(app: AppRuntime, note: OpenVoiceNote): Recording 
   const recording: Recording = { started, recorder: null };
   recordings.set(note, recording);
   app.resource(otherTabs);
+  // A page that is being left has no time to load what stores the note. A failure is tried again by then.
+  loadAttachmentCode().catch(() => {});
   started.then(
     (recorder) => (recording.recorder = recorder),
     // Whoever shows the recording tells of it.

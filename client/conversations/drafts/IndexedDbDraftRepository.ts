@@ -39,12 +39,17 @@ const STORE = "drafts";
 const BY_USER = "by_user";
 const SCHEMA_VERSION = 1;
 
-const loadAttachmentCode = () => import("./attachmentRecords.ts");
+const importAttachmentCode = () => import("./attachmentRecords.ts");
+let attachmentCode: Awaited<ReturnType<typeof importAttachmentCode>> | undefined;
+
+/** Ahead of what may have to be stored while its page is being left, which has no time for it then. */
+export async function loadAttachmentCode() {
+  return (attachmentCode ??= await importAttachmentCode());
+}
 
 /** A draft's files lie in a record beside it, so that a typed letter doesn't write twelve photos again. */
 export class IndexedDbDraftRepository implements DraftRepository {
   #opening: Promise<IDBDatabase> | null = null;
-  #attachmentCode: Awaited<ReturnType<typeof loadAttachmentCode>> | undefined;
   /** While the code for files is on its way every operation waits, so that none overtakes one that needs it. */
   #turn: Promise<unknown> = Promise.resolve();
   /** By their place, the last ones that were to lie there. */
@@ -101,17 +106,14 @@ export class IndexedDbDraftRepository implements DraftRepository {
 
   async putFiles(userId: string, owner: string, files: readonly File[]): Promise<void> {
     const key = filesKey(userId, owner);
-    if (files.length > 0 && !this.#attachmentCode) {
-      const loading = loadAttachmentCode().then((code) => (this.#attachmentCode = code));
-      this.#turn = Promise.allSettled([this.#turn, loading]);
-    }
+    if (files.length > 0 && !attachmentCode) this.#turn = Promise.allSettled([this.#turn, loadAttachmentCode()]);
     const state: StoredFiles = { written: files, isSafe: files.length === 0 };
     this.#files.set(key, state);
     try {
       await this.#write((store) => {
         if (files.length === 0) return store.delete(key);
-        if (!this.#attachmentCode) throw new Error("The code for attachments did not load");
-        return store.put({ key, userId, attachments: this.#attachmentCode.recordsOfFiles(files) });
+        if (!attachmentCode) throw new Error("The code for attachments did not load");
+        return store.put({ key, userId, attachments: attachmentCode.recordsOfFiles(files) });
       });
       state.isSafe = true;
     } catch (error) {

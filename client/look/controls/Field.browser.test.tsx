@@ -71,13 +71,16 @@ test("what one types on while a field is saved goes to what comes then, or into 
   await expect.element(message).toHaveValue("c d");
 });
 
-test("a field that a double click has opened keeps the caret", async () => {
+test("a field that a double click has opened keeps the caret, and the choices around it stay as they are", async () => {
   function Name() {
     const [isOpen, setOpen] = useState(false);
     if (!isOpen) return <button onClick={() => setOpen(true)}>Изменить</button>;
     return (
       <>
-        <p>Видно только вам</p>
+        <label>
+          Видно только вам
+          <input type="checkbox" />
+        </label>
         <TextField label="Имя" autoFocus />
       </>
     );
@@ -85,4 +88,5 @@ test("a field that a double click has opened keeps the caret", async () => {
   await render(<Name />);
   await page.getByRole("button").dblClick();
   await expect.element(page.getByLabelText("Имя")).toHaveFocus();
+  await expect.element(page.getByRole("checkbox")).not.toBeChecked();
 });

@@ -107,6 +107,8 @@ test("a server is probed, confirmed and handed back as it came, without a code b
   await expect.element(button("Корпоративный сервер")).toHaveFocus();
   await userEvent.keyboard("{Enter}bank.example{Enter}");
   await expect.element(page.getByRole("alert")).toHaveTextContent("Сервер недоступен.");
+  // Until then an Enter still belongs to the first try, and nobody has read the answer any sooner.
+  await new Promise(requestAnimationFrame);
   await userEvent.keyboard("{Enter}");
   await expect.element(page.getByText(BANK.displayName)).toBeVisible();
   await userEvent.keyboard("{Enter}");
