@@ -111,6 +111,13 @@ test("theme and text size show at once, outlive a reload and stay on this device
   await theme(other.page).toBe("light");
 });
 
+test("a double click on an entry opens its page and changes nothing there", async ({ openPerson }) => {
+  const { page } = await openPerson(PEOPLE.pavel);
+  await button(page, "Открыть профиль").click();
+  await menuRow(page, "Уведомления").dblclick();
+  expect(await page.getByRole("switch").isChecked()).toBe(false);
+});
+
 test("a refused change is taken back and explained", async ({ server, openPerson }) => {
   const { page } = await openPerson(PEOPLE.pavel, { colorScheme: "light" });
   await openSettings(page, "Оформление");

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
 import { cdp, page, userEvent } from "vitest/browser";
 import { TextAreaField, TextField } from "./Field.tsx";
@@ -72,15 +72,14 @@ test("what one types on while a field is saved goes to what comes then, or into 
 });
 
 test("a field that a double click has opened keeps the caret, and the choices around it stay as they are", async () => {
+  const change = vi.fn();
+  const place = { position: "fixed", inset: 0 } as const;
   function Name() {
     const [isOpen, setOpen] = useState(false);
-    if (!isOpen) return <button onClick={() => setOpen(true)}>Изменить</button>;
+    if (!isOpen) return <button style={place} onClick={() => setOpen(true)} />;
     return (
       <>
-        <label>
-          Видно только вам
-          <input type="checkbox" />
-        </label>
+        <input type="checkbox" style={place} onChange={change} />
         <TextField label="Имя" autoFocus />
       </>
     );
@@ -88,5 +87,5 @@ test("a field that a double click has opened keeps the caret, and the choices ar
   await render(<Name />);
   await page.getByRole("button").dblClick();
   await expect.element(page.getByLabelText("Имя")).toHaveFocus();
-  await expect.element(page.getByRole("checkbox")).not.toBeChecked();
+  expect(change).not.toHaveBeenCalled();
 });

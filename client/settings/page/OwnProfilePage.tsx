@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { Button } from "../../look/controls/Button.tsx";
+import { holdCaret } from "../../look/controls/holdCaret.ts";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { ArrowLeftGlyph } from "../../look/icons/glyphs.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
@@ -101,6 +102,8 @@ function usePageChange() {
     pane.current?.scrollTo({ top: isOverview ? scrollTop : 0 });
     const target = pane.current?.querySelector<HTMLElement>(isOverview ? `[data-opens="${opened}"]` : "h2");
     target?.focus({ preventScroll: true });
+    // Pressed twice, "back" leads out of the settings.
+    return isOverview ? undefined : holdCaret();
   }, [page]);
 
   function show(next: SettingsPage) {
