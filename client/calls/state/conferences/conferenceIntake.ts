@@ -19,7 +19,7 @@ import { conferences, findConference } from "./conferenceState.ts";
 import { conferenceView, invitationKey, selectedConference } from "./conferenceView.ts";
 import { conferenceJoins } from "./conferenceJoins.ts";
 import { conferenceLoads } from "./conferenceLoads.ts";
-import { keepPlanChanges } from "./keepPlanChanges.ts";
+import { hasPlanChanges, keepPlanChanges } from "./keepPlanChanges.ts";
 import { tellOfEnd } from "./tellOfEnd.ts";
 
 /** For news and readings, which may be late or silent about this device. */
@@ -138,7 +138,10 @@ export function invalidateConferencesRefresh(app: AppRuntime): void {
   app.resource(conferenceLoads).epoch++;
 }
 
-/** A read that fails is left to the next one, unless the conference is no longer this user's. */
+/**
+ * A read that fails is left to the next one, unless the conference is no longer this user's. One that was yet to come is
+ * cancelled for them, as the news of it says.
+ */
 export async function refreshConferenceSnapshot(
   app: AppRuntime,
   conferenceId: string,
@@ -148,14 +151,22 @@ export async function refreshConferenceSnapshot(
   if (!login) return;
   const { epoch } = app.resource(conferenceLoads);
   const held = findConference(app, conferenceId);
-  const reply = await apiGetConference(login.accessToken, conferenceId, held?.join_link_token).catch(
-    (error: unknown) => held && hasErrorStatus(error, 403, 404) && { conference: { ...held, join_token: "" } },
+  // The link lets people in, but changes no plan.
+  const linkToken = held && hasPlanChanges(app, held) ? "" : held?.join_link_token;
+  const reply = await apiGetConference(login.accessToken, conferenceId, linkToken).catch(
+    (error: unknown) => held && hasErrorStatus(error, 403, 404) && { conference: withdrawn(held) },
   );
   const isCurrent = login.isCurrent() && app.resource(conferenceLoads).epoch === epoch;
   if (!reply || !isCurrent) return;
   if (findConference(app, conferenceId) === held) applyConferenceSnapshot(app, reply.conference);
   // What has crossed the answer may know of somebody who came or went since.
   else if (!isRepeat) await refreshConferenceSnapshot(app, conferenceId, true);
+}
+
+function withdrawn(held: Conference): Conference {
+  if (held.status !== "planned") return { ...held, join_token: "" };
+  const planning = held.planning && { ...held.planning, next_occurrence: undefined };
+  return { ...held, status: "cancelled", planning };
 }
 
 /** This device has, or may have at once, the media of a running session. */

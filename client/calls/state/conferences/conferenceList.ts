@@ -7,6 +7,7 @@ import { mergeConferenceRecord } from "./conferenceMerge.ts";
 import { refreshConferenceSnapshot, setConferences, resolveConferenceInvitation } from "./conferenceIntake.ts";
 import { conferences, findConference } from "./conferenceState.ts";
 import { selectedConference } from "./conferenceView.ts";
+import { hasPlanChanges } from "./keepPlanChanges.ts";
 
 /** After a refusal there is no reply, and only what the user is looking at stays. */
 export function takeConferenceList(app: AppRuntime, reply: ConferenceList | undefined | void): void {
@@ -23,8 +24,8 @@ export function takeConferenceList(app: AppRuntime, reply: ConferenceList | unde
     held.joiningConferenceId,
     selectedConference(app)?.id,
   ];
-  const isInUse = ({ id, current_user_join_state: state }: Conference) =>
-    inUse.includes(id) || state === "pending_approval";
+  const isInUse = (one: Conference) =>
+    inUse.includes(one.id) || one.current_user_join_state === "pending_approval" || hasPlanChanges(app, one);
   const kept = held.list.filter((one) => isInUse(one) && !listed.some(({ id }) => id === one.id));
   setConferences(app, keepListIfSame(held.list, [...listed, ...kept]));
   // It may have ended without a word, or been taken from this user.

@@ -17,20 +17,24 @@ interface Written {
 const WRITTEN = ["title", "description", "users", "emails"];
 const NOTHING = { typed: {}, base: {}, aside: {} };
 
+export function hasPlanChanges(app: AppRuntime, { id }: Conference): boolean {
+  const changes = app.resource(keptForms).forms.getState()[planFormName(id)]?.typed ?? {};
+  return WRITTEN.some((field) => field in changes);
+}
+
 /**
- * Somebody else has cancelled a meeting whose plan was being changed here. Its form has gone with it, so the form of a
- * new meeting takes over what was written: as its own, or below the description of one that is being planned already.
- * Gives the sentence that says so, if there was anything.
+ * Somebody else has cancelled a meeting whose plan was being changed here, or taken this user out of it. Its form has
+ * gone with it, so the form of a new meeting takes over what was written: as its own, or below the description of one
+ * that is being planned already. Gives the sentence that says so, if there was anything.
  */
 export function keepPlanChanges(app: AppRuntime, conference: Conference): string {
   const { id, title = "", description = "", planning } = conference;
   const { forms, store } = app.resource(keptForms);
   const typedIn = (form: string): Written => forms.getState()[form]?.typed ?? {};
-  const changes = typedIn(planFormName(id));
-  if (!WRITTEN.some((field) => field in changes)) return "";
+  if (!hasPlanChanges(app, conference)) return "";
   const begun = typedIn(planFormName());
   const isBegun = Object.keys(begun).length > 0;
-  const written = { title, description, ...changes };
+  const written = { title, description, ...typedIn(planFormName(id)) };
   const typed = isBegun
     ? // With a key of its own: under a known one the server would drop the change.
       { ...begun, description: below(begun.description, written), idempotencyKey: "" }
