@@ -19,7 +19,7 @@ import { conferences, findConference } from "./conferenceState.ts";
 import { conferenceView, invitationKey, selectedConference } from "./conferenceView.ts";
 import { conferenceJoins } from "./conferenceJoins.ts";
 import { conferenceLoads } from "./conferenceLoads.ts";
-import { hasPlanChanges, keepPlanChanges } from "./keepPlanChanges.ts";
+import { changedPlanIds, keepPlanChanges } from "./keepPlanChanges.ts";
 import { tellOfEnd } from "./tellOfEnd.ts";
 
 /** For news and readings, which may be late or silent about this device. */
@@ -54,7 +54,7 @@ export function setConferences(app: AppRuntime, list: readonly Conference[]): vo
   app.slice(conferences).set({ list });
   for (const conference of list) {
     const held = before.get(conference.id);
-    if (conference !== held) followRecord(app, conference, held);
+    if (conference !== held) followRecord(app, conference, held ?? changedPlan(app, conference.id));
   }
 }
 
@@ -151,16 +151,23 @@ export async function refreshConferenceSnapshot(
   if (!login) return;
   const { epoch } = app.resource(conferenceLoads);
   const held = findConference(app, conferenceId);
+  const changed = changedPlan(app, conferenceId);
   // The link lets people in, but changes no plan.
-  const linkToken = held && hasPlanChanges(app, held) ? "" : held?.join_link_token;
+  const linkToken = changed ? "" : held?.join_link_token;
+  const known = held ?? changed;
   const reply = await apiGetConference(login.accessToken, conferenceId, linkToken).catch(
-    (error: unknown) => held && hasErrorStatus(error, 403, 404) && { conference: withdrawn(held) },
+    (error: unknown) => known && hasErrorStatus(error, 403, 404) && { conference: withdrawn(known) },
   );
   const isCurrent = login.isCurrent() && app.resource(conferenceLoads).epoch === epoch;
   if (!reply || !isCurrent) return;
   if (findConference(app, conferenceId) === held) applyConferenceSnapshot(app, reply.conference);
   // What has crossed the answer may know of somebody who came or went since.
   else if (!isRepeat) await refreshConferenceSnapshot(app, conferenceId, true);
+}
+
+/** Whoever was changing its plan before a restart has seen it planned. */
+function changedPlan(app: AppRuntime, id: string): Conference | undefined {
+  return changedPlanIds(app).includes(id) ? { id, status: "planned" } : undefined;
 }
 
 function withdrawn(held: Conference): Conference {

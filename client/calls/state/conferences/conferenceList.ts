@@ -7,7 +7,7 @@ import { mergeConferenceRecord } from "./conferenceMerge.ts";
 import { refreshConferenceSnapshot, setConferences, resolveConferenceInvitation } from "./conferenceIntake.ts";
 import { conferences, findConference } from "./conferenceState.ts";
 import { selectedConference } from "./conferenceView.ts";
-import { hasPlanChanges } from "./keepPlanChanges.ts";
+import { changedPlanIds } from "./keepPlanChanges.ts";
 
 /** After a refusal there is no reply, and only what the user is looking at stays. */
 export function takeConferenceList(app: AppRuntime, reply: ConferenceList | undefined | void): void {
@@ -24,12 +24,14 @@ export function takeConferenceList(app: AppRuntime, reply: ConferenceList | unde
     held.joiningConferenceId,
     selectedConference(app)?.id,
   ];
-  const isInUse = (one: Conference) =>
-    inUse.includes(one.id) || one.current_user_join_state === "pending_approval" || hasPlanChanges(app, one);
+  const changed = changedPlanIds(app);
+  const isInUse = ({ id, current_user_join_state: state }: Conference) =>
+    [...inUse, ...changed].includes(id) || state === "pending_approval";
   const kept = held.list.filter((one) => isInUse(one) && !listed.some(({ id }) => id === one.id));
   setConferences(app, keepListIfSame(held.list, [...listed, ...kept]));
-  // It may have ended without a word, or been taken from this user.
-  if (reply) for (const { id } of kept) void refreshConferenceSnapshot(app, id);
+  const unlisted = changed.filter((id) => !findConference(app, id));
+  // They may have ended without a word, or been taken from this user.
+  if (reply) for (const id of [...kept.map((one) => one.id), ...unlisted]) void refreshConferenceSnapshot(app, id);
   app.slice(conferences).set({
     conferenceHistory: keepIfSame(held.conferenceHistory, reply?.history ?? []),
     occurrenceHistory: keepIfSame(held.occurrenceHistory, reply?.occurrence_history ?? held.occurrenceHistory),

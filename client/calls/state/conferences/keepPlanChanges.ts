@@ -17,9 +17,12 @@ interface Written {
 const WRITTEN = ["title", "description", "users", "emails"];
 const NOTHING = { typed: {}, base: {}, aside: {} };
 
-export function hasPlanChanges(app: AppRuntime, { id }: Conference): boolean {
-  const changes = app.resource(keptForms).forms.getState()[planFormName(id)]?.typed ?? {};
-  return WRITTEN.some((field) => field in changes);
+/** Of the meetings whose plans are being changed here, perhaps since before a restart. */
+export function changedPlanIds(app: AppRuntime): string[] {
+  return Object.entries(app.resource(keptForms).forms.getState()).flatMap(([form, { typed }]) => {
+    const isChange = form.startsWith(planFormName()) && "revision" in typed && WRITTEN.some((field) => field in typed);
+    return isChange ? [form.slice(planFormName().length)] : [];
+  });
 }
 
 /**
@@ -31,10 +34,11 @@ export function keepPlanChanges(app: AppRuntime, conference: Conference): string
   const { id, title = "", description = "", planning } = conference;
   const { forms, store } = app.resource(keptForms);
   const typedIn = (form: string): Written => forms.getState()[form]?.typed ?? {};
-  if (!hasPlanChanges(app, conference)) return "";
+  const changes = typedIn(planFormName(id));
+  if (!WRITTEN.some((field) => field in changes)) return "";
   const begun = typedIn(planFormName());
   const isBegun = Object.keys(begun).length > 0;
-  const written = { title, description, ...typedIn(planFormName(id)) };
+  const written = { title, description, ...changes };
   const typed = isBegun
     ? // With a key of its own: under a known one the server would drop the change.
       { ...begun, description: below(begun.description, written), idempotencyKey: "" }

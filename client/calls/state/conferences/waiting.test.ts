@@ -316,16 +316,28 @@ test("what was being changed in a plan that somebody else cancels begins the nex
   expect(stored).not.toContain("полярный день");
 });
 
-test("whoever is taken out of a meeting while changing its plan finds the changes in a new one", async () => {
+test.each([
+  ["taken out of a meeting", false],
+  ["taken out of it before a restart", true],
+])("whoever changes a plan and is %s finds the changes in a new one", async (_, isRestored) => {
   const { app, server, notice, stored } = await withConferences({ person: marina });
   const { forms } = app.resource(keptForms);
   const plan = { title: "Смотр", planned_start_at: new Date(Date.now() + 3_600_000).toISOString() };
   const planning = { time_zone: "UTC", user_ids: [marina.id], idempotency_key: "1" };
   const { id } = await act(server, pavel, "POST /v1/conferences", { ...plan, space_id: BANK_SPACE_ID, planning });
   await until(() => stored(id));
-  forms.setState({ [planFormName(id)]: { typed: { description: "Повестка" }, base: {}, aside: {} } });
+  const type = () =>
+    forms.setState({
+      [planFormName(id)]: { typed: { revision: "1", title: "Смотр", description: "Повестка" }, base: {}, aside: {} },
+    });
+  if (!isRestored) type();
   const others = { ...planning, user_ids: [denis.id], revision: 1 };
   await act(server, pavel, `PATCH /v1/conferences/${id}/plan`, { ...plan, planning: others });
+  if (isRestored) {
+    await until(() => !stored(id));
+    type();
+    await refreshConferencesThrottled(app);
+  }
   await until(() => notice()?.includes("ждут в форме новой конференции"));
   expect(forms.getState()[planFormName()]?.typed).toMatchObject({ title: "Смотр", description: "Повестка" });
 });
