@@ -352,7 +352,7 @@ test("a changed message loses the lists that its record leaves out", async () =>
 });
 
 test("mention candidates: only the last query is asked for, and a known one comes back at once", async () => {
-  const { app, server, id, openChat } = await withGroup(0);
+  const { app, server, id, openChat, entry } = await withGroup(0);
   const offered = () =>
     app
       .slice(mentionState)
@@ -369,6 +369,11 @@ test("mention candidates: only the last query is asked for, and a known one come
   expect([offered().length, server.requests("GET /v1/conversations/:id/members").length]).toEqual([2, 2]);
   await openChat(DIRECT);
   await until(() => offered().length === 0);
+  await openChat(id);
+  expect([offered().length, server.requests("GET /v1/conversations/:id/members").length]).toEqual([2, 2]);
+  await openChat(DIRECT);
+  await server.request(pavel.id, `POST /v1/conversations/${id}/members`, { member_ids: [PEOPLE.denis.id] });
+  await until(() => entry()?.member_count === 3);
 
   // Typed as soon as the group is open.
   const held = server.faults.hold("GET /v1/conversations/:id/members");

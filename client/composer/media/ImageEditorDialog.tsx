@@ -1,6 +1,5 @@
 import { useState } from "react";
-import { editHistoryOf, editStateKey } from "../../core/media/editHistory.ts";
-import { fileEditSignature } from "../../core/media/fileEditMeta.ts";
+import { editHistoryOf, editStateKey, fileEditSignature } from "../../core/media/editHistory.ts";
 import type { AiContext } from "../ai/aiContext.ts";
 import { MediaComposerDialog } from "./MediaComposerDialog.tsx";
 

@@ -8,7 +8,7 @@ import type {
 import type { RealtimeEventHandler } from "../../frame/contributions.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { findConversation } from "../list/conversationList.ts";
-import { openGroupChanges } from "../mentions/mentionState.ts";
+import { openGroupChanges, recentMembers } from "../mentions/mentionState.ts";
 import { readAlong } from "../reading/readingAlong.ts";
 import { currentUserId } from "../../session/login.ts";
 import { withStoredHistory } from "../storedHistory/storedHistory.ts";
@@ -21,7 +21,9 @@ const takeSnapshot: RealtimeEventHandler = (app, event) => {
   if (held?.type === "dm" && chat.title && chat.title !== held.title) app.do.contacts.reloadContactsOnce();
   readAlong(app, () => app.do.conversations.upsertConversation(chat));
   app.do.contacts.ensureDmPeerContact(chat);
-  if (event.group_details_changed && chat.id === app.slice(openConversation).get().activeConversationId) {
+  if (!event.group_details_changed) return;
+  app.resource(recentMembers).delete(chat.id);
+  if (chat.id === app.slice(openConversation).get().activeConversationId) {
     app.slice(openGroupChanges).set((held) => ({ groupDetailsRevision: held.groupDetailsRevision + 1 }));
   }
 };

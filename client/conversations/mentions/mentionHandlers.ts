@@ -11,7 +11,7 @@ import { viewerOf } from "../display/viewer.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { findConversation } from "../list/conversationList.ts";
 import { currentLogin } from "../../session/login.ts";
-import { mentionState, openGroupChanges } from "./mentionState.ts";
+import { mentionState, openGroupChanges, recentMembers } from "./mentionState.ts";
 
 export interface MentionHandlers {
   /** Null when the list of candidates closes. */
@@ -33,6 +33,7 @@ interface Candidates {
 
 const MEMBER_PAGE_SIZE = 50;
 const TYPING_PAUSE_MS = 200;
+const RECENT_MS = 60_000;
 const AT_REST = { mentionCandidatesLoading: false, mentionCandidatesLoadingMore: false, mentionCandidatesError: "" };
 
 const mentionSearch = defineResource("mentionSearch", "account", (app) => ({
@@ -127,12 +128,12 @@ async function loadMentionCandidatePage(app: AppRuntime, append: boolean) {
   mentions.set({ ...AT_REST, mentionCandidatesLoading: !append, mentionCandidatesLoadingMore: append });
   try {
     const cursor = append ? held.mentionCandidatesCursor : undefined;
-    const page = await apiListConversationMembers(login.accessToken, groupId, {
-      limit: MEMBER_PAGE_SIZE,
-      query,
-      cursor,
-    });
+    const recent = query || append ? undefined : membersReadLately(app, groupId);
+    const page =
+      recent ??
+      (await apiListConversationMembers(login.accessToken, groupId, { limit: MEMBER_PAGE_SIZE, query, cursor }));
     if (!isCurrent()) return;
+    if (!query && !append && !recent) app.resource(recentMembers).set(groupId, { ...page, readAt: Date.now() });
     const members = page.members ?? [];
     const found: Candidates = {
       mentionCandidates: [...byUserId(append ? held.mentionCandidates : [], members).values()],
@@ -150,6 +151,12 @@ async function loadMentionCandidatePage(app: AppRuntime, append: boolean) {
     mentions.set({ ...AT_REST, mentionCandidatesError: describeFailure(error, "Не удалось загрузить участников") });
   }
   if (search.query !== query) findCandidates(app);
+}
+
+function membersReadLately(app: AppRuntime, groupId: string) {
+  const read = app.resource(recentMembers).get(groupId);
+  const isRecent = read && Date.now() - read.readAt < RECENT_MS;
+  return isRecent && read.member_count === findConversation(app, groupId)?.member_count ? read : undefined;
 }
 
 function byUserId(held: Iterable<GroupMember>, added: readonly GroupMember[]): Map<string, GroupMember> {

@@ -1,4 +1,5 @@
-import type { GroupMember } from "../../records/conversation.ts";
+import type { GroupMember, MemberPage } from "../../records/conversation.ts";
+import { defineResource } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
 
 /** Members of the open group that the composer offers after an at sign. */
@@ -16,3 +17,10 @@ export const mentionState = defineSlice("mentionState", "account", () => ({
 
 /** Grows whenever the server says that the members, the rights or the settings of the open group have changed. */
 export const openGroupChanges = defineSlice("openGroupChanges", "account", () => ({ groupDetailsRevision: 0 }));
+
+/** The first members of groups that were open lately: whoever goes to and fro between chats need not ask each time. */
+export const recentMembers = defineResource("recentMembers", "account", () => new Map<string, RecentMembers>());
+
+interface RecentMembers extends MemberPage {
+  readonly readAt: number;
+}

@@ -17,14 +17,14 @@ import { currentLogin, currentUserId, isConnected, loginSignal } from "../../ses
 import { openConversation } from "../history/openConversation.ts";
 import { changeOnServer } from "../list/changeOnServer.ts";
 import { spaceList } from "../list/conversationList.ts";
-import { deletedFolderIds, loadOf, loadSpaceFolderList, mergeFolderConversations } from "./spaceFolderLoading.ts";
 import {
-  scopeTarget,
-  spaceFolderDialogs,
-  storeSpaceFolders,
+  deletedFolderIds,
+  loadOf,
+  loadSpaceFolderList,
+  mergeFolderConversations,
   toSpaceChatFolder,
-  type SpaceChatFolder,
-} from "./spaceFolders.ts";
+} from "./spaceFolderLoading.ts";
+import { scopeTarget, spaceFolderDialogs, storeSpaceFolders, type SpaceChatFolder } from "./spaceFolders.ts";
 
 // Only menus and dialogs call these, and load them with their own code.
 

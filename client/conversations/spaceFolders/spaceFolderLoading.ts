@@ -7,7 +7,8 @@ import { hasServiceState } from "../display/serviceChats.ts";
 import { conversationList, findSpace, isSuspended, spaceList } from "../list/conversationList.ts";
 import { listLoads } from "../list/listLoading.ts";
 import { isUnanswered, isWithinRetryAfter, toFailureRecord, type FailureRecord } from "../loadFailure.ts";
-import { queuedChatIds, storeSpaceFolders, toSpaceChatFolder } from "./spaceFolders.ts";
+import { toChatFolder } from "../folders/personalFolders.ts";
+import { queuedChatIds, type SpaceChatFolder, storeSpaceFolders } from "./spaceFolders.ts";
 
 interface SpaceLoad {
   /** Rises with every change that a request under way may have missed: that request is then made again. */
@@ -111,4 +112,14 @@ function applySpaceFolders(
     queued.map(({ id }) => id),
   );
   mergeFolderConversations(app, entries, upsert);
+}
+
+export function toSpaceChatFolder(entry: SpaceFolder): SpaceChatFolder {
+  const { folder, conversations, capabilities } = entry;
+  return {
+    ...toChatFolder({ folder, conversations: conversations?.filter((chat) => !hasServiceState(chat)) }),
+    spaceId: folder.space_id,
+    hiddenFromAllChats: Boolean(folder.hidden_from_all_chats),
+    isServiceManaged: Boolean(capabilities?.service_managed),
+  };
 }

@@ -1,11 +1,9 @@
 import { navigation, type SidebarScope } from "../../frame/navigation/navigationState.ts";
-import type { SpaceFolder } from "../../records/folder.ts";
 import { isSameRecord } from "../../records/sameRecord.ts";
 import { useSlice } from "../../runtime/context.ts";
 import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
-import { toChatFolder, type ChatFolder } from "../folders/personalFolders.ts";
-import { hasServiceState } from "../display/serviceChats.ts";
+import type { ChatFolder } from "../folders/personalFolders.ts";
 import { findSpace } from "../list/conversationList.ts";
 
 export interface SpaceChatFolder extends ChatFolder {
@@ -48,16 +46,6 @@ export const spaceFolderDialogs = defineSlice("spaceFolderDialogs", "account", (
   folderSettingsTarget: null as FolderSettingsTarget | null,
   addToSpaceConversationId: "",
 }));
-
-export function toSpaceChatFolder(entry: SpaceFolder): SpaceChatFolder {
-  const { folder, conversations, capabilities } = entry;
-  return {
-    ...toChatFolder({ folder, conversations: conversations?.filter((chat) => !hasServiceState(chat)) }),
-    spaceId: folder.space_id,
-    hiddenFromAllChats: Boolean(folder.hidden_from_all_chats),
-    isServiceManaged: Boolean(capabilities?.service_managed),
-  };
-}
 
 /** A list that was narrowed to a folder which is gone shows that folder's space. */
 export function storeSpaceFolders(

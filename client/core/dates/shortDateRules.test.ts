@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { formatConversationTime, formatShortDate } from "./shortDateRules.ts";
+import { formatShortDate } from "./dateTimeTexts.ts";
+import { formatConversationTime } from "./shortDateRules.ts";
 
 const now = "2026-12-21T15:00";
 

@@ -1,33 +1,12 @@
-type Instant = string | number | Date;
+export type Instant = string | number | Date;
 
 const MONTHS = ["янв.", "февр.", "мар.", "апр.", "мая", "июн.", "июл.", "авг.", "сент.", "окт.", "нояб.", "дек."];
-
-/** "09:05" today, else "3 мая", with the year when it is another one. Empty for what is no instant. */
-export function formatShortDate(
-  value: Instant | null | undefined,
-  { includeTime = false, now = new Date() }: { includeTime?: boolean; now?: Instant } = {},
-): string {
-  const date = readInstant(value);
-  if (!date) return "";
-  const today = new Date(now);
-  if (isSameLocalDay(date, today)) return formatClockTime(date);
-  const day =
-    date.getFullYear() === today.getFullYear() ? dayAndMonth(date) : `${dayAndMonth(date)} ${date.getFullYear()}`;
-  return includeTime ? `${day}, ${formatClockTime(date)}` : day;
-}
 
 /** The time of a row in the chat list, which has no room for a year. */
 export function formatConversationTime(value: Instant | null | undefined, now: Instant = new Date()): string {
   const date = readInstant(value);
   if (!date) return "";
   return isSameLocalDay(date, new Date(now)) ? formatClockTime(date) : dayAndMonth(date);
-}
-
-/** "09:05" today, else "3 мая, 09:05". */
-export function formatCallHistoryTime(value: Instant | null | undefined, now: Instant = new Date()): string {
-  const date = readInstant(value);
-  if (!date) return "";
-  return isSameLocalDay(date, new Date(now)) ? formatClockTime(date) : `${dayAndMonth(date)}, ${formatClockTime(date)}`;
 }
 
 /** "09:05". Written by hand: every row asks for it, and a formatter costs many times more. */
@@ -44,11 +23,11 @@ export function isSameLocalDay(a: Date, b: Date): boolean {
   return a.getDate() === b.getDate() && a.getMonth() === b.getMonth() && a.getFullYear() === b.getFullYear();
 }
 
-function dayAndMonth(date: Date): string {
+export function dayAndMonth(date: Date): string {
   return `${date.getDate()} ${MONTHS[date.getMonth()]}`;
 }
 
-function readInstant(value: Instant | null | undefined): Date | null {
+export function readInstant(value: Instant | null | undefined): Date | null {
   const date = new Date(value || NaN);
   return Number.isNaN(date.getTime()) ? null : date;
 }

@@ -70,3 +70,9 @@ function canonicalText(value: ImageEditState | ImageEditRecipe): string {
       : field,
   );
 }
+
+/** Tells two states of one attachment apart without reading a byte. */
+export function fileEditSignature(file: File): string {
+  const meta = getFileEditMeta(file);
+  return meta ? JSON.stringify([meta.id, meta.recipe, meta.asFile, meta.prepared, meta.history, meta.pendingAI]) : "";
+}

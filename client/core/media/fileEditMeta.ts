@@ -79,9 +79,3 @@ export function copyOfFile(file: File): File {
 export function fileEditKey(file: File): string {
   return records.get(file)?.id ?? `local:${file.name}:${file.size}:${file.lastModified}`;
 }
-
-/** Tells two states of one attachment apart without reading a byte. */
-export function fileEditSignature(file: File): string {
-  const meta = records.get(file);
-  return meta ? JSON.stringify([meta.id, meta.recipe, meta.asFile, meta.prepared, meta.history, meta.pendingAI]) : "";
-}
