@@ -23,7 +23,10 @@ test("a guest writes without an account; an operator takes the request, answers,
   await guest.page.getByLabel("Ваше имя").fill("Зоя <i>Ким</i>");
   const message = guest.page.getByLabel("Сообщение");
   await message.fill("Терминал не видит карту");
+  await button(guest.page, /^Бизнесу/).click();
   await guest.page.reload();
+  await guest.page.getByRole("button", { name: /^Бизнесу/, pressed: true }).waitFor();
+  await button(guest.page, /^Поддержка/).click();
   server.faults.refuse("POST /v1/public/spaces/:id/queues/:queue/guest-messages", { status: 500, times: 1 });
   await button(guest.page, "Отправить").click();
   await guest.page.getByRole("alert").waitFor();
@@ -75,8 +78,13 @@ test("a signed-in client writes to a line, reads the answer in the service's nam
 }) => {
   const { page } = await openPerson(pavel);
   await showProfile(page);
-  await button(page, /Заказы и тиражи/).click();
   await page.getByLabel("Сообщение").fill("Когда будет тираж?");
+  await button(page, /^Счета и документы/).click();
+  await page.locator(".railItem", { hasText: "Звонки" }).click();
+  await page.locator(".railItem", { hasText: "Чаты" }).click();
+  await showProfile(page);
+  await page.getByRole("button", { name: /^Счета и документы/, pressed: true }).waitFor();
+  await button(page, /Заказы и тиражи/).click();
   const answers = server.faults.hold("POST /v1/client-service/public-spaces/:id/queues/:queue/messages");
   await button(page, "Отправить обращение").click();
   const sending = await answers.next();

@@ -1,4 +1,4 @@
-import { useEffect, useState, type SubmitEvent } from "react";
+import { type Dispatch, type SetStateAction, useEffect, useState, type SubmitEvent } from "react";
 import { apiGetPublicServiceProfile, apiSendGuestQueueMessage } from "../../core/endpoints/serviceQueues.ts";
 import { absoluteApiUrl, withAvatarVersion } from "../../core/media/mediaUrl.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
@@ -12,6 +12,7 @@ import { Card } from "../../look/surfaces/Card.tsx";
 import type { PublicServiceEntry, PublicServiceProfile } from "../../records/clientService.ts";
 import { LineList, ServiceHero } from "../publicService/ServiceLines.tsx";
 import {
+  type GuestTexts,
   guestVisitorId,
   keepGuestTexts,
   keptGuestTexts,
@@ -53,8 +54,10 @@ export function PublicServicePage() {
 
 function GuestService({ profile }: { profile: PublicServiceProfile }) {
   const lines = (profile.entries ?? []).filter((line) => line.chat_enabled && line.guest_chat_available);
-  const [selectedId, setSelectedId] = useState("");
-  const selected = lines.find((line) => line.space_folder_id === selectedId) ?? lines[0];
+  const spaceId = profile.space_id;
+  const [typed, setTyped] = useState(() => keptGuestTexts(spaceId));
+  useEffect(() => keepGuestTexts(spaceId, typed), [spaceId, typed]);
+  const selected = lines.find((line) => line.space_folder_id === typed.lineId) ?? lines[0];
   const avatar = withAvatarVersion(profile.avatar_url, profile.avatar_version);
   useEffect(() => void (document.title = profile.title), [profile]);
   return (
@@ -67,9 +70,9 @@ function GuestService({ profile }: { profile: PublicServiceProfile }) {
               lines={lines}
               selected={selected}
               channelsOf={() => "Чат"}
-              onSelect={(line) => setSelectedId(line.space_folder_id)}
+              onSelect={(line) => setTyped({ ...typed, lineId: line.space_folder_id })}
             />
-            <GuestForm spaceId={profile.space_id} line={selected} />
+            <GuestForm spaceId={spaceId} line={selected} typed={typed} setTyped={setTyped} />
           </>
         ) : (
           <Card className="guestNote">Пока нет доступных очередей.</Card>
@@ -94,9 +97,14 @@ interface Outcome {
   error?: string;
 }
 
-function GuestForm({ spaceId, line }: { spaceId: string; line: PublicServiceEntry }) {
-  const [typed, setTyped] = useState(() => keptGuestTexts(spaceId));
-  useEffect(() => keepGuestTexts(spaceId, typed), [spaceId, typed]);
+interface GuestFormProps {
+  spaceId: string;
+  line: PublicServiceEntry;
+  typed: GuestTexts;
+  setTyped: Dispatch<SetStateAction<GuestTexts>>;
+}
+
+function GuestForm({ spaceId, line, typed, setTyped }: GuestFormProps) {
   const { name, message } = typed;
   const [isSending, setSending] = useState(false);
   const [last, setLast] = useState<Outcome | null>(null);

@@ -5,6 +5,8 @@ const VISITOR_KEY = "velmo_public_service_visitor:";
 const TYPED_KEY = "velmo_public_service_typed:";
 
 export interface GuestTexts {
+  /** The chosen line. Empty for the first. */
+  readonly lineId: string;
   readonly name: string;
   readonly message: string;
 }
@@ -40,7 +42,7 @@ export function keepGuestTexts(spaceId: string, typed: GuestTexts): void {
 }
 
 export function keptGuestTexts(spaceId: string): GuestTexts {
-  const blank = { name: "", message: "" };
+  const blank = { lineId: "", name: "", message: "" };
   try {
     return { ...blank, ...(JSON.parse(sessionStorage.getItem(TYPED_KEY + spaceId) ?? "{}") as Partial<GuestTexts>) };
   } catch {

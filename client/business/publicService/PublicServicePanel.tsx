@@ -51,8 +51,9 @@ export function PublicServicePanel({ panel }: { panel: DetailsPanel<"public-serv
 }
 
 function Lines({ profile: { space_id, entries = [] } }: { profile: PublicServiceProfile }) {
-  const [selectedId, setSelectedId] = useState("");
-  const selected = entries.find((line) => line.space_folder_id === selectedId) ?? entries[0];
+  // Whoever comes back to their message would send it to another line.
+  const choice = useTyped<{ lineId: string }>(`choice:serviceLine:${space_id}`);
+  const selected = entries.find((line) => line.space_folder_id === choice.typed.lineId) ?? entries[0];
   return (
     <section className="detailsColumn" aria-label="Куда обратиться">
       <div className="serviceIntro">
@@ -69,9 +70,9 @@ function Lines({ profile: { space_id, entries = [] } }: { profile: PublicService
             lines={entries}
             selected={selected}
             channelsOf={serviceEntryChannelsText}
-            onSelect={(line) => setSelectedId(line.space_folder_id)}
+            onSelect={(line) => choice.type({ lineId: line.space_folder_id })}
           />
-          <RequestForm spaceId={space_id} line={selected} />
+          <RequestForm spaceId={space_id} line={selected} onSent={choice.forget} />
         </>
       )}
     </section>
@@ -79,7 +80,7 @@ function Lines({ profile: { space_id, entries = [] } }: { profile: PublicService
 }
 
 /** What was typed stays when another line is chosen. */
-function RequestForm({ spaceId, line }: { spaceId: string; line: PublicServiceEntry }) {
+function RequestForm({ spaceId, line, onSent }: { spaceId: string; line: PublicServiceEntry; onSent(): void }) {
   const app = useApp();
   const { typed, type, forget } = useTyped<{ text: string }>(`serviceRequest:${spaceId}`);
   const { text = "" } = typed;
@@ -88,7 +89,9 @@ function RequestForm({ spaceId, line }: { spaceId: string; line: PublicServiceEn
   async function send(event: SubmitEvent) {
     event.preventDefault();
     setAction("message");
-    if (await app.do.publicService.sendServiceRequestMessage(line.space_folder_id, text.trim())) forget(typed);
+    if (!(await app.do.publicService.sendServiceRequestMessage(line.space_folder_id, text.trim()))) return;
+    forget(typed);
+    onSent();
   }
   function call() {
     setAction("call");
