@@ -19,7 +19,8 @@ test.skipIf(usesExternalMedia)(
     await answerRingingCall(page);
     await expectMedia(page, { sound: true, pictures: 1 });
 
-    await press("Выключить микрофон");
+    // Whoever does so by habit is muted all the same.
+    await page.getByRole("button", { name: "Выключить микрофон" }).dblclick();
     await press("Выключить видео");
     await captures().toEqual([]);
     await press("Показ экрана");

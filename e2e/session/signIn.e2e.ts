@@ -67,7 +67,11 @@ describe("where signing up takes an invitation", () => {
     await page.locator(".signInPhoto img").waitFor();
     await field(page, "Имя").fill("Нина");
     await field(page, "Фамилия").fill("Белова");
+    const saving = server.faults.hold("PUT /v1/profile/me");
     await button(page, "Продолжить").click();
+    await saving.next();
+    expect(await field(page, "Фамилия").isEditable()).toBe(false);
+    saving.remove();
     await shell(page).locator("img").waitFor();
     expect(await server.request(PEOPLE.pavel.id, "GET /v1/invites")).toMatchObject({
       invites: [{ status: "used", used_user_label: "Нина Белова" }],

@@ -49,6 +49,15 @@ test("the panel follows its tickets, and begins anew in another queue", async ()
   await button("Развернуть").click();
   await expect.element(button("Свернуть")).toBeVisible();
 
+  await page.getByRole("button", { name: "Тикет", exact: true }).click();
+  await page.getByLabelText("Номер тикета").fill("BANK-4");
+  change([ticket("new"), ticket("a"), long]);
+  await expect.element(page.getByText("Тикет 3 из 3")).toBeVisible();
+  await expect.element(page.getByLabelText("Номер тикета")).toHaveValue("BANK-4");
+  await button("Предыдущий тикет").click();
+  await expect.element(page.getByText("Тикет 2 из 3")).toBeVisible();
+  await button("Следующий тикет").click();
+
   change([ticket("a"), { ...long, status: "resolved" }]);
   await expect.element(page.getByText("Тикет 1 из 1")).toBeVisible();
   await expect.element(button("Завершить")).toBeDisabled();

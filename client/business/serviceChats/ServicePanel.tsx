@@ -190,7 +190,9 @@ function ActiveRequests({ chatId, busy, form, opener, onCloseForm, onResolve }: 
   const active = useActiveRequests(chatId);
   const [place, setPlace] = useState(0);
   if (!active) return <p className="serviceNote">Загружаем запросы…</p>;
-  const shown = Math.min(place, Math.max(active.length - 1, 0));
+  // A colleague's new ticket comes first, and must not take away one whose form is being filled in.
+  const edited = active.findIndex(({ id }) => form?.name === `case:${id}`);
+  const shown = edited < 0 ? Math.min(place, Math.max(active.length - 1, 0)) : edited;
   if (shown !== place) setPlace(shown);
   const request = active[shown];
   if (!request) return <p className="serviceNote">Активных запросов нет.</p>;

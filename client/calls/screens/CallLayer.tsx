@@ -4,12 +4,14 @@ import { FailureBoundary, PageFailure } from "../../frame/layout/FailureBoundary
 import { lazyCode, lazyView } from "../../frame/layout/lazyView.tsx";
 import { Button } from "../../look/controls/Button.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
+import type { Call } from "../../records/call.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { calls, callSigns } from "../state/callState.ts";
 import { conferences } from "../state/conferences/conferenceState.ts";
 import { useShownSessionId } from "../state/shownSession.ts";
 import "./CallLayer.css";
 
+const PAUSE_MS = 1500;
 const FULL = "activeRoomSurface activeRoomSurfaceFull";
 
 const { View: CallPanelHost } = lazyCode(
@@ -39,12 +41,18 @@ function ShownSession({ sessionId }: { sessionId: string }) {
   const app = useApp();
   // Nobody may stay on the air because the question could not be loaded.
   useEffect(() => void ConferenceLeaveDialog.preload(), []);
+  const isRinging = (call?: Call) => call !== undefined && call.current_device_state !== "joined";
+  const [wasRinging] = useState(() => isRinging(app.slice(calls).get().callsById[sessionId]));
   // Not of the signs: those follow a moment later, and a letter is typed by then.
-  const hasComeByItself = useSlice(calls, ({ callsById: { [sessionId]: call }, callMinimized }) =>
-    Boolean(call && call.current_device_state !== "joined" && !callMinimized),
+  const isSurprise = useSlice(
+    calls,
+    ({ callsById: { [sessionId]: call }, callMinimized }) => !callMinimized && (!wasRinging || isRinging(call)),
   );
   const [covered] = useState(() => document.activeElement);
-  useLayoutEffect(() => (hasComeByItself ? typeOn(app, covered) : undefined), [app, hasComeByItself, covered]);
+  useLayoutEffect(
+    () => (isSurprise ? typeOn(app, covered, wasRinging ? Infinity : PAUSE_MS) : undefined),
+    [app, isSurprise, covered, wasRinging],
+  );
   const leave = () => {
     const isCall = app.slice(calls).get().activeCallId === sessionId;
     void (isCall ? app.do.calls.leaveCall(sessionId) : app.do.conferences.leaveConference(sessionId));
@@ -65,10 +73,16 @@ function ShownSession({ sessionId }: { sessionId: string }) {
   );
 }
 
-/** Whoever looks at the keys sees the call only some words later: these belong to the sentence that it covers. */
-function typeOn(app: AppRuntime, covered: Element | null): () => void {
+/**
+ * Whoever looks at the keys sees the call only some words later: these belong to the sentence that it covers. One's own
+ * call may come late, too, but whoever has paused for so long is talking.
+ */
+function typeOn(app: AppRuntime, covered: Element | null, pauseMs: number): () => void {
+  let lastAt = performance.now();
   const onKey = (event: KeyboardEvent) => {
-    const { key, ctrlKey, metaKey, altKey } = event;
+    const { key, ctrlKey, metaKey, altKey, timeStamp } = event;
+    if (timeStamp - lastAt > pauseMs) return;
+    lastAt = timeStamp;
     const isTaken = !document.activeElement?.matches("body, [inert] *, .activeRoomSurface");
     if (isTaken || key.length > 1 || ctrlKey || metaKey || altKey || !insertInto(app, covered, key)) return;
     event.preventDefault();

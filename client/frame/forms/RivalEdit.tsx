@@ -1,4 +1,5 @@
 import { TextButton } from "../../look/controls/Button.tsx";
+import { holdPresses } from "../../look/controls/steady.ts";
 import { Banner } from "../../look/status/Banner.tsx";
 import type { Rival } from "./useTyped.ts";
 
@@ -7,7 +8,15 @@ export function RivalEdit({ rival }: { rival: Rival | undefined }) {
   if (!rival) return null;
   const { isAside, exchange } = rival;
   return (
-    <Banner variant="warning" action={<TextButton onClick={exchange}>{isAside ? "Вернуть" : "Показать"}</TextButton>}>
+    <Banner
+      variant="warning"
+      action={
+        // It comes to where the button that saves has stood, perhaps under a second press on that.
+        <TextButton ref={holdPresses} onClick={exchange}>
+          {isAside ? "Вернуть" : "Показать"}
+        </TextButton>
+      }
+    >
       {isAside
         ? "Ваш вариант отложен до сохранения."
         : "Пока вы редактировали, это изменили. Если сохранить, останется ваш вариант."}

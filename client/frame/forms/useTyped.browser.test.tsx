@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
 import { page } from "vitest/browser";
 import { type FailureTeller, useFormRequest } from "../../core/requests/useFormRequest.ts";
+import { stayHeld } from "../../look/testing/stayHeld.ts";
 import { AppContext } from "../../runtime/context.ts";
 import { createAppRuntime } from "../../runtime/runtime.ts";
 import { statusLine } from "../status/statusLine.ts";
@@ -220,7 +221,11 @@ test("a text that a colleague has replaced meanwhile says so, and neither is los
   await expect.element(text).toHaveValue("Отвечай кратко");
   expect(page.getByRole("status").query()).toBeNull();
 
+  // It may come under a second press on the button that saves.
+  const letGo = stayHeld();
   await openAfterReload("Спорь");
+  await page.getByRole("button", { name: "Показать" }).click({ force: true });
+  letGo();
   await expect.element(text).toHaveValue("Отвечай кратко");
   await token.fill("perm-3");
   await press("Показать");

@@ -4,6 +4,7 @@ import { TextField } from "../../../look/controls/Field.tsx";
 import { FileInput } from "../../../look/controls/FileInput.tsx";
 import { CameraGlyph } from "../../../look/icons/glyphs.ts";
 import { useApp, useSlice } from "../../../runtime/context.ts";
+import { statusLine } from "../../../frame/status/statusLine.ts";
 import { type ProfileForm, useProfileForm } from "../../profileForm/useProfileForm.ts";
 import { sessionState } from "../../sessionState.ts";
 import { StepButton, StepForm, SubmitButton } from "./StepForm.tsx";
@@ -16,6 +17,8 @@ export function ProfileStep() {
     withAvatarVersion(mediaUrl(session?.user.avatar_url, session?.accessToken), session?.user.avatar_version),
   );
   const photo = preview ?? savedPhoto;
+  // What is changed while it is being saved would be lost with this step.
+  const busy = useSlice(statusLine, (line) => line.busy);
 
   async function save(wanted: ProfileForm) {
     if (await app.do.profileForm.saveProfile(wanted)) draft.forget();
@@ -36,6 +39,7 @@ export function ProfileStep() {
           <FileInput
             label="Добавить фото профиля"
             accept={PROFILE_PHOTO_TYPES}
+            disabled={busy}
             onFile={(file) => void app.do.profileForm.setProfilePhotoDraft(file, (photo) => draft.type({ photo }))}
           />
         </label>
@@ -48,6 +52,7 @@ export function ProfileStep() {
         label="Имя"
         autoComplete="given-name"
         placeholder="Анна"
+        readOnly={busy}
         value={firstName}
         onChange={(event) => draft.type({ firstName: event.target.value })}
       />
@@ -55,6 +60,7 @@ export function ProfileStep() {
         label="Фамилия"
         autoComplete="family-name"
         placeholder="Иванова"
+        readOnly={busy}
         value={lastName}
         onChange={(event) => draft.type({ lastName: event.target.value })}
       />

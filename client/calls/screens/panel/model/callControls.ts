@@ -8,7 +8,8 @@ export interface MediaControl {
   isPending: boolean;
   isAvailable: boolean;
   label: string;
-  toggle(): unknown;
+  /** Whoever mutes with a double click is not heard after all: its second half switches nothing on. */
+  toggle(press?: Pick<MouseEvent, "detail">): unknown;
 }
 
 export interface CallAction {
@@ -46,7 +47,13 @@ function microphoneControl(room: CallRoomHandle): MediaControl {
   const isOn = !(room.pendingMicrophoneMuted ?? room.selfMicrophoneMuted);
   const isPending = room.pendingMicrophoneMuted !== null;
   const label = `${switchVerb(isOn, isPending)} микрофон`;
-  return { isOn, isPending, isAvailable: reachesOthers(room), label, toggle: () => room.setMicrophoneMuted(isOn) };
+  return {
+    isOn,
+    isPending,
+    isAvailable: reachesOthers(room),
+    label,
+    toggle: toggleOf(isOn, () => room.setMicrophoneMuted(isOn)),
+  };
 }
 
 function cameraControl(room: CallRoomHandle, { videoRoom }: CallFlags): MediaControl {
@@ -54,7 +61,11 @@ function cameraControl(room: CallRoomHandle, { videoRoom }: CallFlags): MediaCon
   const isPending = room.pendingVideoEnabled !== null;
   const label = `${switchVerb(isOn, isPending)} видео`;
   const isAvailable = reachesOthers(room) && videoRoom;
-  return { isOn, isPending, isAvailable, label, toggle: () => room.setVideoEnabled(!isOn) };
+  return { isOn, isPending, isAvailable, label, toggle: toggleOf(isOn, () => room.setVideoEnabled(!isOn)) };
+}
+
+function toggleOf(isOn: boolean, change: () => unknown): MediaControl["toggle"] {
+  return (press) => (isOn || !press || press.detail < 2 ? change() : undefined);
 }
 
 /** Now, or by itself in a moment. A room that has failed has to be connected anew first. */
@@ -75,7 +86,7 @@ function screenControl(room: CallRoomHandle, flags: CallFlags): MediaControl {
     // A start on a room that still connects would come to nothing.
     isAvailable: isOn || (room.roomState === "connected" && room.canScreenShare && !flags.remoteShare),
     label: screenLabel(room, flags),
-    toggle: () => (isOn ? room.stopScreenShare() : room.startScreenShare()),
+    toggle: toggleOf(isOn, () => (isOn ? room.stopScreenShare() : room.startScreenShare())),
   };
 }
 
