@@ -217,9 +217,14 @@ export function createDraftBinding(app: AppRuntime): DraftBinding {
   }
 
   function reconcileFailedSend(message: Message) {
-    const failedRequestId = store().getConversation(message.conversation_id)?.failedRequestId;
-    if (!failedRequestId || failedRequestId !== message.client_request_id || isUnsentMessage(message)) return;
-    if (isOwnMessage(message, app.account?.userId ?? "")) void replaceDraft(message.conversation_id, null);
+    const { conversation_id: conversationId, client_request_id: requestId } = message;
+    if (!requestId || isUnsentMessage(message) || !isOwnMessage(message, app.account?.userId ?? "")) return;
+    if (store().getConversation(conversationId)?.failedRequestId === requestId) void replaceDraft(conversationId, null);
+    const forwardId = draftId(conversationId, "forward");
+    const staged = store().getConversation(forwardId);
+    const note = staged?.forward?.triedNote;
+    if (staged?.forward && note?.requestId === requestId && note.body === staged.body)
+      void replaceDraft(forwardId, { ...staged, ...EMPTY_SNAPSHOT, forward: { queue: staged.forward.queue } });
   }
 
   function reconcileWithOpenWindow() {
@@ -228,7 +233,9 @@ export function createDraftBinding(app: AppRuntime): DraftBinding {
     const replyId = app.resource(composerContent).composerReplyToIdLatest;
     const composerReplyTarget = findOpenMessage(app, conversationId, replyId);
     if (composerReplyTarget) composer.set({ composerReplyTarget });
-    if (store().getConversation(conversationId)?.failedRequestId) messages.forEach(reconcileFailedSend);
+    const staged = store().getConversation(draftId(conversationId, "forward"));
+    if (store().getConversation(conversationId)?.failedRequestId || staged?.forward?.triedNote)
+      messages.forEach(reconcileFailedSend);
     for (const { editingMessageId, body, attachments, removedAttachmentIds = [] } of unsavedCorrections(
       app,
       heldId(),

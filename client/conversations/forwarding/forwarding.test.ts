@@ -65,6 +65,24 @@ test("lost answers and a restart repeat neither the note nor a message, and the 
   expect(restarted.app.resource(composerContent).snapshot.body).toBe("Черновик");
 });
 
+test("a note that turns out to have arrived leaves the waiting forward, so nothing added to it repeats it", async () => {
+  const { app, server, drafts, send } = await staged(1);
+  server.faults.drop(HISTORY);
+  server.sockets.refuse();
+  server.sockets.cut();
+  server.faults.drop(SEND, { lose: "answer", times: 1 });
+  expect(await send("Посмотри")).toBe(false);
+  expect(app.resource(composerContent).snapshot.body).toBe("Посмотри");
+
+  app.stop();
+  server.faults.clear();
+  server.sockets.accept();
+  const restarted = await startClient(server, { drafts });
+  await restarted.openChat(TARGET);
+  expect(restarted.app.slice(composerState).get().pendingForwardDraft?.messages).toHaveLength(1);
+  expect(restarted.app.resource(composerContent).snapshot.body).toBe("");
+});
+
 test("a forward on its way leaves the field to what one writes next, also when it fails", async () => {
   const { app, server, settled, card, arrived } = await staged(2);
   const body = () => app.resource(composerContent).snapshot.body;

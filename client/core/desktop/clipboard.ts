@@ -1,4 +1,5 @@
 import type { Outcome } from "../../../shared/desktop/bridge.ts";
+import { rememberCaret } from "../../look/overlays/rememberCaret.ts";
 import { isDesktop, tellHost } from "./bridge.ts";
 
 export async function copyTextToClipboard(text: string): Promise<Outcome> {
@@ -16,6 +17,7 @@ export async function copyTextToClipboard(text: string): Promise<Outcome> {
 export function copyTextFallback(text: string): boolean {
   if (!globalThis.document?.execCommand) return false;
   const focused = document.activeElement;
+  const restoreCaret = rememberCaret();
   const field = Object.assign(document.createElement("textarea"), { value: text, readOnly: true });
   field.style.cssText = "position: fixed; top: 0; left: -9999px";
   // Nothing outside a modal dialog can be selected.
@@ -28,5 +30,6 @@ export function copyTextFallback(text: string): boolean {
   } finally {
     field.remove();
     if (focused instanceof HTMLElement) focused.focus({ preventScroll: true });
+    restoreCaret();
   }
 }

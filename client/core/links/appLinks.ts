@@ -1,21 +1,9 @@
-import { publicAppUrlOrDefault } from "../config/runtimeConfig.ts";
 import { desktopBridgePublicAppUrl } from "../desktop/bridge.ts";
 import { getApiBaseUrl } from "../requests/apiBaseUrl.ts";
 import type { MessageLinkTarget } from "./messageLinksRules.ts";
+import { isWebAddress, publicAppBase } from "./publicAppBase.ts";
 
 export type CommentTarget = Pick<MessageLinkTarget, "discussionId" | "commentId">;
-
-export function isWebAddress(url: Pick<URL, "protocol">): boolean {
-  return url.protocol === "http:" || url.protocol === "https:";
-}
-
-/** Where links that people share point to. Empty when this installation has no web address. */
-export function publicAppBase(): string {
-  const page = globalThis.location;
-  const base =
-    desktopBridgePublicAppUrl() || publicAppUrlOrDefault() || (page && isWebAddress(page) ? page.origin : "");
-  return base.replace(/\/+$/, "");
-}
 
 /** The server's origin as the outside world knows it, which under the host is not the one that requests go to. */
 export function publicAppOrigin(): string {

@@ -3,7 +3,7 @@ import type { AuthSession } from "../../records/session.ts";
 import type { SpaceGroupEntry } from "../../records/space.ts";
 import { apiGetGroup } from "../endpoints/startReads.ts";
 import { apiGetSpaceGroup } from "../endpoints/spaces.ts";
-import { sessionOwnerKey } from "../tokens/accessToken.ts";
+import { sessionOwnerKey } from "../tokens/sessionOwnerKey.ts";
 import { GroupPermissionLoader, type GroupRoads, type GroupTarget, isTargetIn } from "./GroupPermissionLoader.ts";
 
 export interface GroupPermissionOptions {

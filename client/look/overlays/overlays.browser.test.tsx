@@ -167,6 +167,12 @@ test("whoever writes on after a dialog or a popover does so where they were", as
     await userEvent.keyboard("b");
   }
   await expect.element(editor).toHaveTextContent("abab");
+
+  // A refused message may come back into the editor meanwhile.
+  const overlay = await render(openers[1]?.(() => void overlay.unmount()));
+  editor.element().innerHTML = "<p>back</p>";
+  await userEvent.keyboard("{Escape}!");
+  await expect.element(editor).toHaveTextContent("back!");
 });
 
 test("a dialog starts in its field, lets a menu work above it, and stays while it may not be dismissed", async () => {

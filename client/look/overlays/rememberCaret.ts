@@ -2,8 +2,15 @@
 export function rememberCaret(): () => void {
   const page = getSelection();
   const caret = page?.rangeCount ? page.getRangeAt(0).cloneRange() : null;
+  const place = caret?.startContainer;
   return () => {
-    if (!caret || !document.activeElement?.closest("[contenteditable]")?.contains(caret.startContainer)) return;
+    const editor = document.activeElement?.closest("[contenteditable]");
+    if (!caret || !editor?.contains(caret.startContainer)) return;
+    if (caret.startContainer !== place) {
+      // Another text has come into the editor meanwhile, and one writes on after it.
+      caret.selectNodeContents(editor);
+      caret.collapse();
+    }
     page?.removeAllRanges();
     page?.addRange(caret);
   };

@@ -1,4 +1,5 @@
 import { useRef, useState, type KeyboardEvent } from "react";
+import { flushSync } from "react-dom";
 import { lazyMenu } from "../../frame/layout/lazyMenu.tsx";
 import { PlusGlyph } from "../../look/icons/glyphs.ts";
 import type { Message } from "../../records/message.ts";
@@ -17,16 +18,28 @@ export function ReactionStrip({ message, onReacted }: { message: Message; onReac
   const [pickerAnchor, setPickerAnchor] = useState<Element | null>(null);
   // The menu stays until the answer has come, and a second press would take the reaction back.
   const asked = useRef(new Set<string>());
+  const strip = useRef<HTMLDivElement>(null);
 
   async function toggleReaction(emoji: string) {
     if (asked.current.has(emoji)) return;
     asked.current.add(emoji);
-    if (await app.do.messageActions.toggleMessageReaction(message.conversation_id, message.id, emoji)) onReacted();
-    else asked.current.delete(emoji);
+    const isDone = await app.do.messageActions.toggleMessageReaction(message.conversation_id, message.id, emoji);
+    if (!isDone) asked.current.delete(emoji);
+    // By now another message's menu may be open.
+    else if (strip.current) onReacted();
+  }
+
+  function handleKey(event: KeyboardEvent) {
+    const { key, ctrlKey, metaKey } = event;
+    if (asked.current.size === 0 || key.length > 1 || ctrlKey || metaKey) return moveSideways(event);
+    // Whoever writes after the press means the field, and does not wait for the answer.
+    event.preventDefault();
+    flushSync(onReacted);
+    document.execCommand("insertText", false, key);
   }
 
   return (
-    <div className="quickReactions" role="group" aria-label="Реакции" onKeyDown={moveSideways}>
+    <div ref={strip} className="quickReactions" role="group" aria-label="Реакции" onKeyDown={handleKey}>
       {quickReactions.map((emoji) => {
         const mine = hasMyReaction(message, emoji);
         return (

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useEffectEvent, useMemo, useState } from "react";
 import { useStore } from "zustand";
-import { isSameSession, sessionOwnerKey } from "../../../core/tokens/accessToken.ts";
+import { isSameSession } from "../../../core/tokens/accessToken.ts";
+import { sessionOwnerKey } from "../../../core/tokens/sessionOwnerKey.ts";
 import { CheckGlyph } from "../../../look/icons/glyphs.ts";
 import { Banner } from "../../../look/status/Banner.tsx";
 import { Card } from "../../../look/surfaces/Card.tsx";
