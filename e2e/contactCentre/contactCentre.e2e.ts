@@ -18,8 +18,9 @@ test("a queue whose settings are refused keeps its form and its one folder, beco
   const { page } = await openPerson(PEOPLE.pavel);
   await showContactCentre(page);
   const queues = list(page, "Клиентские очереди");
-  await button(page, "Создать очередь").click();
-  await page.getByLabel("Название", { exact: true }).fill("Вклады");
+  // Its second half must not take the caret out of the field.
+  await button(page, "Создать очередь").dblclick();
+  await page.keyboard.insertText("Вклады");
   await page.getByLabel("Папка для обработанных обращений").selectOption("Создать новую папку...");
   await page.getByLabel("Название папки для обработанных обращений").fill("Архив вкладов");
   await page.getByLabel("SLA первого ответа, мин").fill("0");
@@ -42,7 +43,8 @@ test("a queue whose settings are refused keeps its form and its one folder, beco
   // Once the form has gone and everything is saved, the rows stand still and can be moved.
   await page.getByLabel("Описание в профиле").waitFor({ state: "detached" });
   await lines.last().and(page.locator("[draggable=true]")).waitFor();
-  await lines.last().dragTo(lines.first());
+  // A hand moves on over the row. After a single move the browser may not yet know that it takes the drop.
+  await lines.last().dragTo(lines.first(), { steps: 5 });
   await expect.poll(() => lines.first().textContent()).toContain("Вклады");
   await chooseFromMenu(page, "Действия линии Вклады", "Убрать из профиля");
   await expect.poll(() => lines.count()).toBe(2);
