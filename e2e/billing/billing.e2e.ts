@@ -58,7 +58,10 @@ test("an invoice is saved for the details just typed, and tokens are bought by t
   await page.keyboard.press("Escape");
   await page.keyboard.press("Escape");
 
+  // The amount waits for whoever looks elsewhere before paying.
   await page.getByLabel("Миллионы токенов").press("ArrowRight");
+  await page.locator(".railItem", { hasText: "Чаты" }).click();
+  await showBilling(page);
   const saving = page.waitForEvent("download");
   await payment(page, "Покупка токенов").getByRole("button", { name: "Счет" }).click();
   const file = await saving;

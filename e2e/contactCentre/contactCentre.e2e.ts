@@ -5,6 +5,7 @@ import type { ServiceBridge } from "../../client/records/serviceBridge.ts";
 import { QUEUES } from "../../platform/messenger/resources/clientService/sampleQueues.ts";
 import { PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { BANK_SPACE_ID } from "../../platform/messenger/sample/groupScripts.ts";
+import { photo } from "../attaching/attachingPage.ts";
 import { test } from "../harness/fixtures.ts";
 import { chooseFromMenu, spacePage, spaceTab } from "../spaces/spacePages.ts";
 import { button, editRow, list, showContactCentre } from "./centrePages.ts";
@@ -76,6 +77,33 @@ test("a queue whose folder a colleague has deleted before it was whole can still
   await form.getByText("Папка удалена").waitFor();
   await save();
   await list(page, "Клиентские очереди").getByText("Вклады").waitFor();
+});
+
+test("a line that a colleague adds or withdraws is neither written over nor shown again unasked", async ({
+  openPerson,
+  server,
+}) => {
+  const { page } = await openPerson(PEOPLE.pavel);
+  const queue = `/v1/client-service/spaces/${BANK_SPACE_ID}/queues/${QUEUES.mortgage.id}`;
+  const lines = list(page, "Линии обращений");
+  const title = page.getByLabel("Название в профиле");
+  await showContactCentre(page);
+  await button(page, "Добавить линию").click();
+  await title.fill("Квартиры");
+  await page.getByLabel("Очередь", { exact: true }).selectOption("Ипотека");
+  expect(await title.inputValue()).toBe("Квартиры");
+  await server.request(PEOPLE.marina.id, `PATCH ${queue}`, { public_enabled: true, public_title: "Рассрочка" });
+  await lines.getByText("Рассрочка").waitFor();
+  await button(page, "Добавить линию").click();
+  await page.getByText("Эта очередь уже есть в профиле").waitFor();
+  await button(page, "Отмена").click();
+
+  await editRow(page, "Действия линии Рассрочка");
+  await title.fill("Квартиры");
+  await server.request(PEOPLE.marina.id, `PATCH ${queue}`, { public_enabled: false });
+  await page.getByText("Эту линию убрали из профиля").waitFor();
+  await button(page, "Сохранить линию").click();
+  await lines.getByText("Квартиры").waitFor();
 });
 
 test("a connection gets its token once, and a web chat says what is wrong before anything is made", async ({
@@ -151,6 +179,18 @@ test("a form takes words and choices while its folder, or a change elsewhere on 
   folder.remove();
   await expect.poll(() => queue.locator("option:checked").textContent()).toBe("Приложение");
   expect(await archive.locator("option:checked").textContent()).toBe("Обработанные");
+
+  // With its logo, the form outlives the page.
+  await form.getByLabel("Провайдер").selectOption("Webchat");
+  await page.locator(".webChatLogo input").setInputFiles(photo("лого.jpg"));
+  await form.getByText("загрузится после сохранения").waitFor();
+  await page.reload();
+  await showContactCentre(page);
+  await button(page, "Создать подключение").click();
+  await form.getByText("загрузится после сохранения").waitFor();
+  await form.getByRole("button", { name: "Создать подключение" }).click();
+  await form.waitFor({ state: "detached" });
+  expect(server.requests("PUT /v1/spaces/:id/bridges/:bridge/photo")).toHaveLength(1);
 });
 
 test("the folder of a queue's archive is renamed here; from the rail it only leads here", async ({ openPerson }) => {

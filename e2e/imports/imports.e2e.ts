@@ -1,5 +1,6 @@
 import { expect } from "vitest";
-import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
+import { CHATS, PEOPLE, sampleId } from "../../platform/messenger/sample/facts.ts";
+import { BANK_SPACE_ID } from "../../platform/messenger/sample/groupScripts.ts";
 import { menuItem } from "../groups/groupPages.ts";
 import { test } from "../harness/fixtures.ts";
 import { button, row } from "../harness/screen.ts";
@@ -47,7 +48,13 @@ test("a forum's topics become chats of a folder, while its window is closed", as
   const { page } = await openPerson(pavel);
   await row(page, CHATS.launch.title).waitFor();
   await uploadForum(page, "Розница");
-  await telegramImportDialog(page).getByLabel("Касса").selectOption({ label: CHATS.launch.title });
+  // A chat that a colleague takes out of the folder meanwhile does not turn into another choice.
+  const cashDesk = telegramImportDialog(page).getByLabel("Касса");
+  await cashDesk.selectOption({ label: CHATS.development.title });
+  const folder = `/v1/spaces/${BANK_SPACE_ID}/folders/${sampleId("folder Розница")}`;
+  await server.request(marina.id, `DELETE ${folder}/items/${CHATS.development.id}`);
+  await expect.poll(() => cashDesk.locator("option:checked").textContent()).toBe("Выбранного больше нет в списке");
+  await cashDesk.selectOption({ label: CHATS.launch.title });
   const answers = server.faults.hold("GET /v1/imports/telegram/:id");
   await button(page, "Начать импорт").click();
   await telegramImportDialog(page).getByText("Импорт выполняется в фоне.").waitFor();

@@ -79,11 +79,16 @@ test("a signed-in client writes to a line, reads the answer in the service's nam
   const { page } = await openPerson(pavel);
   await showProfile(page);
   await page.getByLabel("Сообщение").fill("Когда будет тираж?");
-  await button(page, /^Счета и документы/).click();
-  await page.locator(".railItem", { hasText: "Звонки" }).click();
-  await page.locator(".railItem", { hasText: "Чаты" }).click();
-  await showProfile(page);
-  await page.getByRole("button", { name: /^Счета и документы/, pressed: true }).waitFor();
+  // The line that it was written to stays chosen, also when another stands first by now.
+  const orders = `/v1/client-service/spaces/${PRINT_SHOP.id}/queues/${PRINT_SHOP_LINES.orders.id}`;
+  await server.request(PRINTER.id, `PATCH ${orders}`, { public_sort_order: 9 });
+  for (const line of [/^Заказы и тиражи/, /^Счета и документы/]) {
+    await page.locator(".railItem", { hasText: "Звонки" }).click();
+    await page.locator(".railItem", { hasText: "Чаты" }).click();
+    await showProfile(page);
+    await page.getByRole("button", { name: line, pressed: true }).waitFor();
+    await button(page, /^Счета и документы/).click();
+  }
   await button(page, /Заказы и тиражи/).click();
   const answers = server.faults.hold("POST /v1/client-service/public-spaces/:id/queues/:queue/messages");
   await button(page, "Отправить обращение").click();

@@ -1,3 +1,4 @@
+import { type ChosenPhoto, useKeptPhoto } from "../../conversations/drafts/useKeptPhoto.ts";
 import { apiListBridges, apiRotateBridgeToken, apiUploadBridgePhoto } from "../../core/endpoints/serviceBridges.ts";
 import { normalizeProfilePhoto } from "../../core/media/profilePhoto.ts";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
@@ -27,10 +28,8 @@ export interface BridgeEditorProps {
   onClose(): void;
 }
 
-interface TypedBridge extends Omit<BridgeForm, "webChat"> {
-  /** Waits for the connection that is still to be made. */
-  readonly pendingLogo: File | null;
-}
+/** Its photo is a logo that waits for the connection which is still to be made. */
+interface TypedBridge extends Omit<BridgeForm, "webChat">, ChosenPhoto {}
 
 interface Making {
   /** As the server answered last: a save may make the connection, and fail at a later step. */
@@ -50,7 +49,8 @@ export function useBridgeForm({ centre, bridges, opened, onClose }: BridgeEditor
   const draft = useTyped<TypedBridge>(formName, record, "botToken", "webhookToken", "identitySecret");
   const webChat = useTyped<WebChatForm>(`${formName}:webChat`, record.webChat);
   const making = useTyped<Making>(`page:${formName}`);
-  const { pendingLogo = null, ...touched } = draft.typed;
+  const keptLogo = useKeptPhoto(draft);
+  const { photo: pendingLogo = null, photoPlace: _, ...touched } = draft.typed;
   const saving = useFormRequest("Не удалось сохранить подключение", draft);
   const upload = useFormRequest("Не удалось загрузить картинку webchat", useTellFailure());
   const rotation = useFormRequest("Не удалось ротировать API-токен", making);
@@ -64,7 +64,7 @@ export function useBridgeForm({ centre, bridges, opened, onClose }: BridgeEditor
   const archive = currentPick(folders, form.archive);
 
   function forget() {
-    draft.forget();
+    keptLogo.forget();
     webChat.forget();
     making.forget();
   }
@@ -94,7 +94,7 @@ export function useBridgeForm({ centre, bridges, opened, onClose }: BridgeEditor
 
   async function uploadLogo(token: string, bridgeId: string, file: File) {
     const answer = await apiUploadBridgePhoto(token, spaceId, bridgeId, file);
-    draft.type({ pendingLogo: null });
+    keptLogo.drop();
     list(answer.bridge);
   }
 
@@ -105,7 +105,7 @@ export function useBridgeForm({ centre, bridges, opened, onClose }: BridgeEditor
         const login = currentLogin(app);
         const photo = await normalizeProfilePhoto(file);
         if (bridge && login) return uploadLogo(login.accessToken, bridge.id, photo);
-        draft.type({ pendingLogo: photo });
+        keptLogo.choose(photo);
       },
       bridge ? undefined : "Не удалось подготовить изображение",
     );

@@ -10,6 +10,7 @@ import { bringIntoView } from "../../look/administration/useEditor.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { Switch } from "../../look/controls/Choice.tsx";
 import { Banner } from "../../look/status/Banner.tsx";
+import type { ClientServiceQueue, ServiceQueueSettings } from "../../records/clientService.ts";
 import { useApp } from "../../runtime/context.ts";
 import { currentLogin } from "../../session/login.ts";
 import type { Centre } from "./centre.ts";
@@ -32,6 +33,12 @@ function storedLine(line?: Queue): LineForm {
   };
 }
 
+/** Whether a queue that was chosen here is a line by now. One that says what is `wanted` is ours, from a lost answer. */
+function isTaken(queue: ClientServiceQueue | undefined, wanted: ServiceQueueSettings): boolean {
+  const isOurs = queue?.public_title === wanted.public_title && queue?.public_description === wanted.public_description;
+  return queue?.public_enabled === true && !isOurs;
+}
+
 /** How a queue appears in the public profile. Without a line it adds a queue to the profile, or makes one for it. */
 export function LineEditor({ centre, line, onClose }: { centre: Centre; line?: Queue; onClose(): void }) {
   const { facts, queues, reload } = centre;
@@ -39,6 +46,7 @@ export function LineEditor({ centre, line, onClose }: { centre: Centre; line?: Q
   const app = useApp();
   const lineId = line?.folder.folder.id ?? "";
   const held = queues.find(({ folder }) => folder.folder.id === lineId) ?? line;
+  const isWithdrawn = line !== undefined && held?.settings.public_enabled !== true;
   const stored = storedLine(held);
   const draft = useTyped<LineForm>(`line:${spaceId}:${lineId}`, stored);
   const { type } = draft;
@@ -48,6 +56,7 @@ export function LineEditor({ centre, line, onClose }: { centre: Centre; line?: Q
   const makeFolder = useFolderMaker(spaceId);
   const isComplete = Boolean(queueId || title.trim());
   const folderTitleOf = (id: string) => queues.find(({ folder }) => folder.folder.id === id)?.folder.folder.title ?? "";
+  const isOwnTitle = title !== "" && title !== folderTitleOf(queueId);
 
   function close() {
     draft.forget();
@@ -64,11 +73,10 @@ export function LineEditor({ centre, line, onClose }: { centre: Centre; line?: Q
       type({ queueId: id });
       let isSaved = false;
       await changeQueues(token, spaceId, (listed) => {
-        const settings = listed.find(({ space_folder_id }) => space_folder_id === lineId);
-        const news = held && settings ? savedMeanwhile(stored, draft.typed, storedLine({ ...held, settings })) : {};
-        // The form has to show a colleague's save first.
-        if (!news) return [];
-        isSaved = true;
+        const queue = listed.find(({ space_folder_id }) => space_folder_id === id);
+        const news = held && queue ? savedMeanwhile(stored, draft.typed, storedLine({ ...held, settings: queue })) : {};
+        // The form has to show first what a colleague has done.
+        if (!news || (line && queue && !queue.public_enabled && !isWithdrawn)) return [];
         const whole = { ...form, ...news };
         const wanted = {
           public_enabled: true,
@@ -77,6 +85,10 @@ export function LineEditor({ centre, line, onClose }: { centre: Centre; line?: Q
           public_chat_enabled: whole.hasChat,
           public_sort_order: lineOrder(listed, id),
         };
+        if (!line && isTaken(queue, wanted)) {
+          throw new Error("Эта очередь уже есть в профиле. Измените её линию в списке или выберите другую очередь.");
+        }
+        isSaved = true;
         return [[id, wanted]];
       }).catch((failure: unknown) => {
         // Its folder has been deleted since it was made or chosen: the next try makes another.
@@ -101,11 +113,13 @@ export function LineEditor({ centre, line, onClose }: { centre: Centre; line?: Q
           autoFocus
           value={queueId}
           disabled={saving}
-          onChange={({ target }) => type({ queueId: target.value, title: folderTitleOf(target.value) })}
+          onChange={({ target }) =>
+            type({ queueId: target.value, title: isOwnTitle ? title : folderTitleOf(target.value) })
+          }
         >
           <option value="">Создать новую линию</option>
           {queues
-            .filter(({ settings }) => !settings.public_enabled)
+            .filter(({ folder, settings }) => !settings.public_enabled || folder.folder.id === queueId)
             .map(({ folder }) => (
               <option key={folder.folder.id} value={folder.folder.id}>
                 {folder.folder.title}
@@ -132,6 +146,9 @@ export function LineEditor({ centre, line, onClose }: { centre: Centre; line?: Q
       />
       <Switch label="Чат" checked={hasChat} disabled={saving} onChange={(checked) => type({ hasChat: checked })} />
       <RivalEdit rival={draft.rival} />
+      {isWithdrawn && !saving && (
+        <Banner variant="warning">Эту линию убрали из профиля. Если сохранить, она появится там снова.</Banner>
+      )}
       {error && <Banner variant="danger">{error}</Banner>}
       <div className="buttonRow buttonRow-end">
         <UnsavedMark isUnsaved={line !== undefined && Object.keys(draft.typed).length > 0} />

@@ -57,8 +57,13 @@ export function LinesSection({ centre, editor }: { centre: Centre; editor: Edito
     setMoved(orders);
     void run(async () => {
       try {
-        await changeQueues(token, facts.spaceId, () =>
-          Array.from(orders, ([id, order]) => [id, { public_enabled: true, public_sort_order: order }] as const),
+        // A line that a colleague has just taken out of the profile stays out.
+        await changeQueues(token, facts.spaceId, (stored) =>
+          stored
+            .filter(({ space_folder_id, public_enabled }) => public_enabled && orders.has(space_folder_id))
+            .map(
+              ({ space_folder_id: id }) => [id, { public_enabled: true, public_sort_order: orders.get(id) }] as const,
+            ),
         );
       } finally {
         await reload();

@@ -152,7 +152,7 @@ function GuestForm({ spaceId, line, typed, setTyped }: GuestFormProps) {
           rows={4}
           placeholder="Опишите вопрос"
           value={message}
-          onChange={(event) => setTyped({ ...typed, message: event.target.value })}
+          onChange={(event) => setTyped({ ...typed, lineId, message: event.target.value })}
         />
         {line.call_enabled && (
           <p className="fieldHint">Звонки в очередь появятся после подключения голосового входа.</p>

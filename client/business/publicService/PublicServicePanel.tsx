@@ -54,6 +54,7 @@ function Lines({ profile: { space_id, entries = [] } }: { profile: PublicService
   // Whoever comes back to their message would send it to another line.
   const choice = useTyped<{ lineId: string }>(`choice:serviceLine:${space_id}`);
   const selected = entries.find((line) => line.space_folder_id === choice.typed.lineId) ?? entries[0];
+  const choose = (line: PublicServiceEntry) => choice.type({ lineId: line.space_folder_id });
   return (
     <section className="detailsColumn" aria-label="Куда обратиться">
       <div className="serviceIntro">
@@ -66,21 +67,24 @@ function Lines({ profile: { space_id, entries = [] } }: { profile: PublicService
       </div>
       {selected && (
         <>
-          <LineList
-            lines={entries}
-            selected={selected}
-            channelsOf={serviceEntryChannelsText}
-            onSelect={(line) => choice.type({ lineId: line.space_folder_id })}
-          />
-          <RequestForm spaceId={space_id} line={selected} onSent={choice.forget} />
+          <LineList lines={entries} selected={selected} channelsOf={serviceEntryChannelsText} onSelect={choose} />
+          <RequestForm spaceId={space_id} line={selected} onWrite={choose} onSent={choice.forget} />
         </>
       )}
     </section>
   );
 }
 
+interface RequestFormProps {
+  spaceId: string;
+  line: PublicServiceEntry;
+  /** The first line may be another one later, and the text was meant for this. */
+  onWrite(line: PublicServiceEntry): void;
+  onSent(): void;
+}
+
 /** What was typed stays when another line is chosen. */
-function RequestForm({ spaceId, line, onSent }: { spaceId: string; line: PublicServiceEntry; onSent(): void }) {
+function RequestForm({ spaceId, line, onWrite, onSent }: RequestFormProps) {
   const app = useApp();
   const { typed, type, forget } = useTyped<{ text: string }>(`serviceRequest:${spaceId}`);
   const { text = "" } = typed;
@@ -107,7 +111,10 @@ function RequestForm({ spaceId, line, onSent }: { spaceId: string; line: PublicS
             rows={4}
             placeholder="Опишите, чем вам помочь"
             value={text}
-            onChange={(event) => type({ text: event.target.value })}
+            onChange={(event) => {
+              type({ text: event.target.value });
+              onWrite(line);
+            }}
           />
         )}
         <div>
