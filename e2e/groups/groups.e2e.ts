@@ -160,8 +160,11 @@ test("a group becomes a channel, whose settings are then changed", async ({ serv
   await button(page, "Сохранить настройки канала").click();
   await page.getByText("Настройки сохранены").waitFor();
   expect(await unsaved.count()).toBe(0);
+  const author = page.getByLabel("Автор новых публикаций");
+  await author.selectOption("Отправитель");
   await server.request(marina.id, `PATCH /v1/conversations/${id}/channel`, { revision: 2, comments_enabled: true });
   await expect.poll(() => comments.isChecked()).toBe(true);
+  expect(await author.inputValue()).toBe("sender");
 });
 
 describe("with a crowd", () => {

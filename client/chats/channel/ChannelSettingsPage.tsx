@@ -40,19 +40,19 @@ interface ChannelSettingsFormProps {
   channel: NonNullable<ConversationSummary["channel"]>;
 }
 
-/** Starts over from the server's values whenever their revision changes. */
+/** What was not chosen here follows the server's values, also when a colleague saves meanwhile. */
 export function ChannelSettingsForm({ channelId, channel }: ChannelSettingsFormProps) {
   const app = useApp();
   const held = settingsOf(channel);
-  const draft = useTyped<ChannelSettings>(`channelSettings:${channelId}`);
+  const draft = useTyped<ChannelSettings>(`channelSettings:${channelId}`, held);
   const { typed, type, forget } = draft;
   const [saved, setSaved] = useState(false);
   const { saving, error, run } = useFormRequest("Не удалось сохранить настройки", draft);
-  const settings = typed.revision === held.revision ? { ...held, ...typed } : held;
+  const settings = { ...held, ...typed, revision: held.revision };
   const isUnsaved = settings.comments_enabled !== held.comments_enabled || settings.author_mode !== held.author_mode;
 
   function change(fields: Partial<ChannelSettings>) {
-    type({ ...settings, ...fields });
+    type(fields);
     setSaved(false);
   }
 

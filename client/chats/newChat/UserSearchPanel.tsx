@@ -50,7 +50,6 @@ export function UserSearchPanel() {
         onChange={(event) => setQuery(event.target.value)}
         onKeyDown={openOnlyMatch}
       />
-      <UserSearchStatus {...search} />
       <VirtualRows label="Пользователи" items={people} keyOf={idOf}>
         {(user) => (
           <ListRow
@@ -62,6 +61,8 @@ export function UserSearchPanel() {
           />
         )}
       </VirtualRows>
+      {/* Below, where it moves nobody away from under a finger. */}
+      <UserSearchStatus {...search} />
       {people.length === 0 && !search.loading && !search.error && (
         <p className="newChatNobody" role="status">
           {query.trim().length >= 2

@@ -97,6 +97,20 @@ test("a further import counts everyone in the list", async () => {
   expect(state().run?.stats?.recipients_total).toBe(9);
 });
 
+test("people are ticked off quicker than the server answers, and a refused tick is told", async () => {
+  const { server, desk, state } = await openDesk();
+  server.faults.refuse("PATCH /v1/event-runs/:run/recipients/:recipient", { times: 1 });
+  const [refused, ...others] = state().recipients.filter(({ attended }) => !attended);
+  const twice = [refused, ...others, others[0]].flatMap((recipient) => recipient ?? []);
+  await Promise.all(twice.map((recipient) => desk.toggleAttendance(recipient)));
+  expect(
+    state()
+      .recipients.filter(({ attended }) => !attended)
+      .map(({ id }) => id),
+  ).toEqual([refused?.id]);
+  expect(state().error).toContain("Не удалось обновить участника");
+});
+
 test("following a run that was deleted elsewhere creates no new one", async () => {
   const { server, desk, state } = await openDesk();
   const id = state().run?.id;

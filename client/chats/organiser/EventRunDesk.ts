@@ -72,6 +72,7 @@ export class EventRunDesk {
   /** Rises with every action and quiet read: the answer of an earlier quiet read would undo what they bring. */
   #turn = 0;
   #imported: File | string | null = null;
+  #recipientActions: Promise<void> | undefined;
 
   constructor(app: AppRuntime, panel: DetailsPanel<"event-organizer">) {
     this.#app = app;
@@ -163,7 +164,9 @@ export class EventRunDesk {
   }
 
   toggleAttendance({ id, attended }: EventRecipient) {
-    return this.#act(`recipient:${id}`, "Не удалось обновить участника", async (run) => {
+    return this.#inTurn(id, "Не удалось обновить участника", async (run) => {
+      // Pressed again while it waited for its turn.
+      if (this.#get().recipients.some((held) => held.id === id && Boolean(held.attended) !== Boolean(attended))) return;
       const before = run.stats?.attended ?? this.#get().recipients.filter((recipient) => recipient.attended).length;
       await this.#changeRecipient(run, id, { attended: !attended });
       this.#setStats({ attended: Math.max(0, before + (attended ? -1 : 1)) });
@@ -171,7 +174,7 @@ export class EventRunDesk {
   }
 
   assignToMe({ id }: EventRecipient) {
-    return this.#act(`recipient:${id}`, "Не удалось привязать участника", (run) =>
+    return this.#inTurn(id, "Не удалось привязать участника", (run) =>
       this.#changeRecipient(run, id, {
         provider_user_id: currentUserId(this.#app),
         state: "imported",
@@ -182,7 +185,7 @@ export class EventRunDesk {
   }
 
   removeRecipient({ id }: EventRecipient) {
-    return this.#act(`recipient:${id}`, "Не удалось удалить участника", async (run) => {
+    return this.#inTurn(id, "Не удалось удалить участника", async (run) => {
       await api.apiDeleteEventRunRecipient(this.#token, run.id, id);
       const recipients = await this.#readRecipients(run);
       this.#set({ recipients });
@@ -262,12 +265,28 @@ export class EventRunDesk {
     return page?.type === "event-organizer" && page.conversationId === this.#panel.conversationId;
   }
 
-  async #act(busyAction: DeskState["busyAction"], whatFailed: string, work: (run: EventRun) => Promise<void>) {
+  /** Whoever ticks people off at the door is quicker than the answers. A failure stays until the last of them. */
+  #inTurn(recipientId: string, whatFailed: string, work: (run: EventRun) => Promise<void>): Promise<void> {
+    const { account } = this.#app;
+    const act = (earlierError?: string) => this.#act(`recipient:${recipientId}`, whatFailed, work, earlierError);
+    const earlier = this.#get().busyAction && this.#recipientActions;
+    this.#recipientActions = earlier
+      ? earlier.then(() => (this.#app.account === account ? act(this.#get().error) : undefined))
+      : act();
+    return this.#recipientActions;
+  }
+
+  async #act(
+    busyAction: DeskState["busyAction"],
+    whatFailed: string,
+    work: (run: EventRun) => Promise<void>,
+    earlierError = "",
+  ) {
     const { run, busyAction: running } = this.#get();
     if (!run || running) return;
     const { account } = this.#app;
     this.#turn++;
-    this.#set({ busyAction, error: "" });
+    this.#set({ busyAction, error: earlierError });
     try {
       await work(run);
     } catch (failure) {

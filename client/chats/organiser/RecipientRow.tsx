@@ -49,6 +49,7 @@ export function RecipientRow({ desk, state, recipient }: RecipientProps) {
           state={state}
           action={`recipient:${id}`}
           busyLabel="..."
+          takesTurns
           className="organiserAttendance"
           icon={attended ? CheckGlyph : undefined}
           aria-pressed={Boolean(attended)}

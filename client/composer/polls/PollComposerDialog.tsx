@@ -14,7 +14,7 @@ import { Banner } from "../../look/status/Banner.tsx";
 import { useApp } from "../../runtime/context.ts";
 import { currentUserId } from "../../session/login.ts";
 import { PollAnswers } from "./PollAnswers.tsx";
-import { isBadExplanation, lengthOf, POLL_LIMITS, validatePollDraft, withMode } from "./pollDraftRules.ts";
+import { isBadExplanation, lengthOf, POLL_LIMITS, pollOf, validatePollDraft } from "./pollDraftRules.ts";
 import { usePollDraft } from "./usePollDraft.ts";
 import "./PollComposerDialog.css";
 
@@ -40,12 +40,13 @@ export function PollComposerDialog({ conversationId, onSent, onClose }: PollComp
   const [isSending, setIsSending] = useState(false);
   const [sendError, setSendError] = useState("");
   const form = useRef<HTMLDivElement>(null);
-  const problem = wasRefused ? validatePollDraft(draft) : undefined;
+  const poll = pollOf(draft);
+  const problem = wasRefused ? validatePollDraft(poll) : undefined;
   const error = sendError || (isUnsaved && "Не удалось сохранить черновик на устройстве.");
   const kind = draft.quiz ? "тест" : "опрос";
 
   async function submitPollDraft() {
-    if (validatePollDraft(draft)) {
+    if (validatePollDraft(poll)) {
       flushSync(() => setWasRefused(true));
       const find = (selector: string) => form.current?.querySelector<HTMLElement>(selector);
       (find("[aria-invalid]") ?? find("input[type=radio]"))?.focus();
@@ -54,7 +55,7 @@ export function PollComposerDialog({ conversationId, onSent, onClose }: PollComp
     const clientRequestId = freeze();
     setIsSending(true);
     setSendError("");
-    const sent = app.do.sending.sendMessage(conversationId, { kind: "poll", poll: draft, clientRequestId });
+    const sent = app.do.sending.sendMessage(conversationId, { kind: "poll", poll, clientRequestId });
     onSent();
     const outcome = await sent;
     if (outcome.ok) {
@@ -98,7 +99,7 @@ export function PollComposerDialog({ conversationId, onSent, onClose }: PollComp
             label="Тип публикации"
             options={MODES}
             value={draft.quiz ? "quiz" : "poll"}
-            onChange={(mode) => change(withMode(draft, mode === "quiz"))}
+            onChange={(mode) => change({ ...draft, quiz: mode === "quiz" })}
           />
           <CountedField
             label="Вопрос"

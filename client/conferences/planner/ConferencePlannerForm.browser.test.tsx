@@ -153,9 +153,10 @@ test("a series cannot lose its first day, and a time that comes twice is chosen"
   await twice.selectOptions("Второе — 01:30 UTC");
   await page.getByLabelText("Время").fill("02:45");
   await expect.element(twice).toHaveValue("0");
+  await page.getByLabelText("Повторение").selectOptions("Каждый день");
+  await page.getByLabelText("Завершение").selectOptions("До даты включительно");
   await page.getByLabelText("Повторение").selectOptions("По дням недели");
   await button("Вс").click();
-  await page.getByLabelText("Завершение").selectOptions("До даты включительно");
   const lastDay = page.getByLabelText("Последняя дата");
   // As it is while one types 31 March over 28 February.
   await lastDay.fill("");

@@ -27,7 +27,8 @@ export function ConferenceRecurrenceFields({ value, firstDate, onChange }: Confe
 
   function changeFrequency(next: RecurrenceFrequency) {
     const day = next === "weekly" && firstDate ? { weekdays: [weekdayOf(firstDate)] } : undefined;
-    onChange({ frequency: next, interval: 1, ...day });
+    // A series still ends where it was to end.
+    onChange({ frequency: next, interval: 1, ...day, ...(next !== "none" && { until, count }) });
   }
 
   function toggleDay(day: number) {

@@ -4,13 +4,13 @@ import { keepAim } from "./keepAim.ts";
 
 const HEIGHT = 40;
 let drawn = 0;
-const chats = (...names: string[]) => (
-  <div style={{ position: "fixed", top: 0 }}>
+const rows = (names: string[], className?: string, list?: string) => (
+  <div className={list} style={{ position: "fixed", top: 0 }}>
     {names.map((name) => (
       <button
         key={name}
         type="button"
-        className="chatRow"
+        className={className}
         style={{ display: "block", height: HEIGHT, padding: 0 }}
         onClick={() => press(name)}
       >
@@ -22,6 +22,8 @@ const chats = (...names: string[]) => (
     ))}
   </div>
 );
+const chats = (...names: string[]) => rows(names, "chatRow");
+const people = (...names: string[]) => rows(names, undefined, "virtualRows");
 const press = vi.fn();
 
 /** By the mouse, at the middle of the second row. */
@@ -53,9 +55,9 @@ test.each([
 test("rows that move while the button is down do not take the press away", async () => {
   press.mockClear();
   keepAim();
-  const { container, rerender } = await render(chats("a", "b", "c"));
+  const { container, rerender } = await render(people("a", "b", "c"));
   for (const type of ["pointerover", "pointermove", "pointerdown"]) send(type);
-  await rerender(chats("c", "a", "b"));
+  await rerender(people("c", "a", "b"));
   // It began on one row and ended on another, so the browser reports what holds both.
   send("click", 5100, container.firstElementChild);
   expect(press.mock.calls.flat()).toEqual(["b"]);

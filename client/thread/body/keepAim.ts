@@ -1,7 +1,7 @@
 /** Nobody sees what has come under the pointer, and presses it, any sooner. */
 const REACTION_MS = 300;
-/** What moves when others write. */
-const MOVING = ".chatRow, [data-message-id] :is(button, a)";
+/** What moves when others write, join, or are found. */
+const MOVING = ".chatRow, :is(.virtualRows, .searchResults, .callsPanel) button, [data-message-id] :is(button, a)";
 
 /** What was under the pointer when that last moved, unless the user has moved the page since. */
 let aimed: Element | null = null;
@@ -11,8 +11,9 @@ let pressed: Element | null = null;
 let pressedAt = 0;
 
 /**
- * A message moves the chats of the list, or those above it, just as one presses there. The press then goes to what was
- * under the pointer, or nowhere if that has gone. Asking for it again changes nothing.
+ * A message moves the chats of the list, or those above it, just as one presses there; a late answer moves the people
+ * who were found. The press then goes to what was under the pointer, or nowhere if that has gone. Asking for it again
+ * changes nothing.
  */
 export function keepAim(): void {
   const passive = { capture: true, passive: true };

@@ -50,6 +50,16 @@ test("a late answer takes the text from its own chat, and nothing from the one t
   expect(typed()).toBe("");
 });
 
+test("a chosen time waits for whoever comes back by the chat's row, and is for no other chat", async () => {
+  const { app, visit, planner } = await withPlanner();
+  const sendAt = "2099-01-01T10:30";
+  app.slice(schedulePlanner).set({ sendAt });
+  await visit(CHATS.launch.id);
+  expect(planner().sendAt).toBe(sendAt);
+  await visit(CHATS.duty.id);
+  expect(planner().sendAt).not.toBe(sendAt);
+});
+
 test("a failure keeps the text, a double press schedules once, and newer words stay", async () => {
   const { server, app, type, planner, typed } = await withPlanner();
   server.faults.refuse(CREATE, { status: 500, times: 1 });

@@ -17,7 +17,7 @@ import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { UnsendableError } from "../../core/requests/UnsendableError.ts";
 import type { ScheduledMessage, ScheduleFrequency } from "../../records/scheduledMessage.ts";
-import type { AppRuntime } from "../../runtime/runtime.ts";
+import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
 import { currentLogin } from "../../session/login.ts";
 import { schedule } from "../composerArea/commands/schedule.ts";
@@ -50,6 +50,16 @@ const blankPlanner = () => ({
 /** The queue of the open chat, and the form's time. The text is the composer's, where a scheduled one is edited too. */
 export const schedulePlanner = defineSlice("schedulePlanner", "account", blankPlanner);
 
+/** Counts the chats that were opened. Choosing the open one again, on the way back to it, begins no visit. */
+const visits = defineResource("scheduleVisits", "account", (app) => {
+  const counted = { count: 0 };
+  const stop = app.slice(openConversation).store.subscribe((now, before) => {
+    if (now.activeConversationId !== before.activeConversationId) counted.count++;
+  });
+  app.account?.signal.addEventListener("abort", stop);
+  return counted;
+});
+
 export function localTimeZone(): string {
   return Intl.DateTimeFormat().resolvedOptions().timeZone || "UTC";
 }
@@ -62,7 +72,7 @@ export function scheduleBlockReason(app: AppRuntime): string {
 /** Nothing of another chat, or of an earlier visit to this one, is carried over. */
 export function openSchedulePlanner(app: AppRuntime, conversationId: string): void {
   const planner = app.slice(schedulePlanner);
-  const visit = `${conversationId} ${app.slice(openConversation).get().openWindow.generation}`;
+  const visit = `${conversationId} ${app.resource(visits).count}`;
   planner.set(planner.get().visit === visit ? { error: "" } : { ...blankPlanner(), visit, conversationId });
   fillScheduleForm(app);
 }

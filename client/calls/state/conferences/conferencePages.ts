@@ -6,7 +6,7 @@ import { navigation as navigationState } from "../../../frame/navigation/navigat
 import { holdLetters } from "../../../look/keyboard/holdLetters.ts";
 import type { Conference } from "../../../records/conference.ts";
 import type { AppRuntime } from "../../../runtime/runtime.ts";
-import { currentLogin, type Login } from "../../../session/login.ts";
+import { currentLogin, isConnected, type Login } from "../../../session/login.ts";
 import { minimizeActiveSession, returnToCall } from "../minimizing.ts";
 import { conferenceSession, leaveUntilHeard } from "../unheardLeaves.ts";
 import { attempt } from "./attempt.ts";
@@ -85,8 +85,15 @@ export function createConferencePages(app: AppRuntime): PageHandlers {
     },
 
     async openConferenceCreatePage(draft = {}) {
-      if (!draft.chatId && app.slice(spaceList).get().spaces.length === 0) {
-        return status.setErrorText("Данная функция доступна только корпоративным пользователям");
+      const lacksSpace = () => !draft.chatId && app.slice(spaceList).get().spaces.length === 0;
+      // A start may still be reading them, or have failed to.
+      if (lacksSpace()) await app.do.listLoading.refreshSpaces().finally(holdLetters());
+      if (lacksSpace()) {
+        return status.setErrorText(
+          isConnected(app)
+            ? "Данная функция доступна только корпоративным пользователям"
+            : "Нет связи с сервером. Проверьте соединение и попробуйте снова.",
+        );
       }
       await loadPlanningCapabilities(app).finally(holdLetters());
       navigation.openDetailsPanel({ type: "conference-planner", ...draft });

@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { CHATS, PEOPLE } from "../../../../platform/messenger/sample/facts.ts";
+import { spaceList } from "../../../conversations/list/conversationList.ts";
 import { startClient, startServer, until } from "../../../conversations/testing/runningClient.ts";
 import { apiLeaveConference, apiStartChatConference } from "../../../core/endpoints/conferences.ts";
 import type { Conference } from "../../../records/conference.ts";
@@ -94,6 +95,13 @@ test("whoever was signed out by the server can plan as before after the next sig
   await until(() => !currentLogin(app));
   await signIn(pavel.id);
   expect(await canPlan()).toBe(true);
+});
+
+test("whoever plans before the spaces have been read waits for them", async () => {
+  const { app, page, errorText } = await withConferences();
+  app.slice(spaceList).set({ spaces: [] });
+  await app.do.conferences.openConferenceCreatePage();
+  expect([page(), errorText()]).toEqual([{ type: "conference-planner" }, ""]);
 });
 
 test("a password is asked for on the conference's page, where its chat leads", async () => {
