@@ -375,13 +375,16 @@ test("mention candidates: only the last query is asked for, and a known one come
   await server.request(pavel.id, `POST /v1/conversations/${id}/members`, { member_ids: [PEOPLE.denis.id] });
   await until(() => entry()?.member_count === 3);
 
-  // Typed as soon as the group is open.
+  // Typed as soon as the group is open, and in the layout that has the "@".
   const held = server.faults.hold("GET /v1/conversations/:id/members");
   await openChat(id);
   const first = await held.next();
-  app.do.mentions.searchMentionCandidates("марин");
+  app.do.mentions.searchMentionCandidates("vfhby");
   first.release();
   await until(() => offered().length > 0);
+  expect(offered()).toEqual([marina.id]);
+  held.remove();
+  await until(() => !app.slice(mentionState).get().mentionCandidatesLoading);
   expect(offered()).toEqual([marina.id]);
 });
 

@@ -34,6 +34,21 @@ export function matchesLayoutTolerantQuery(text: string, variants: readonly stri
   return matchesFolded(foldText(text), variants);
 }
 
+/** The server reads a text as it stands, so one that finds nothing is asked for in the other keyboard layout too. */
+export async function askInBothLayouts<Answer>(
+  query: string,
+  ask: (text: string) => Promise<Answer>,
+  hasFound: (answer: Answer) => unknown,
+): Promise<Answer> {
+  let answer = await ask(query);
+  // A sign may be a letter there, or a sign.
+  for (const text of layoutTolerantQueryVariants(query).slice(1, 3)) {
+    if (hasFound(answer)) break;
+    answer = await ask(text);
+  }
+  return answer;
+}
+
 /** For lists that are searched by names alone. */
 export function queryMatcher(query: string): (text: string) => boolean {
   const variants = layoutTolerantQueryVariants(query);

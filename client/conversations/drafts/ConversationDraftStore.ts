@@ -45,6 +45,8 @@ export class ConversationDraftStore {
   readonly #listeners = new Map<string, Set<() => void>>();
   /** Raised when the drafts are given up, so that a load or a failed write of before does not revive them. */
   #generation = 0;
+  /** The last reading of the device. */
+  loaded?: Promise<void>;
 
   constructor(userId: string, repository: StoredDrafts, reports: StorageReports) {
     this.#userId = userId;
@@ -81,7 +83,11 @@ export class ConversationDraftStore {
   }
 
   /** Joins the stored drafts that this tab has not seen with those written meanwhile. */
-  async load(onlyId?: string): Promise<void> {
+  load(onlyId?: string): Promise<void> {
+    return (this.loaded = this.#load(onlyId));
+  }
+
+  async #load(onlyId?: string): Promise<void> {
     const generation = this.#generation;
     // This tab may replace or remove some of them before the answer is there.
     const known = structuredClone(this.#versions);

@@ -5,7 +5,7 @@ import { personName } from "../../records/user.ts";
 import { defineResource, type AppRuntime, type Effect } from "../../runtime/runtime.ts";
 import { isAdmitted } from "../../session/terms/termsState.ts";
 import { createAccountTimer } from "../../runtime/accountTimer.ts";
-import { queryMatcher } from "../display/layoutTolerantQuery.ts";
+import { askInBothLayouts, queryMatcher } from "../display/layoutTolerantQuery.ts";
 import { isExternalServiceChat } from "../display/serviceChats.ts";
 import { viewerOf } from "../display/viewer.ts";
 import { openConversation } from "../history/openConversation.ts";
@@ -129,9 +129,9 @@ async function loadMentionCandidatePage(app: AppRuntime, append: boolean) {
   try {
     const cursor = append ? held.mentionCandidatesCursor : undefined;
     const recent = query || append ? undefined : membersReadLately(app, groupId);
-    const page =
-      recent ??
-      (await apiListConversationMembers(login.accessToken, groupId, { limit: MEMBER_PAGE_SIZE, query, cursor }));
+    const ask = (text: string) =>
+      apiListConversationMembers(login.accessToken, groupId, { limit: MEMBER_PAGE_SIZE, query: text, cursor });
+    const page = recent ?? (await askInBothLayouts(query, ask, ({ members }) => members?.length));
     if (!isCurrent()) return;
     if (!query && !append && !recent) app.resource(recentMembers).set(groupId, { ...page, readAt: Date.now() });
     const members = page.members ?? [];

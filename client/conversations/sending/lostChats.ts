@@ -38,8 +38,9 @@ export async function rescueFromLostChats(app: AppRuntime): Promise<void> {
 /** Looks at chats that the list lacks. The server tells which of them are gone, and which merely have no row. */
 async function rescueInTurn(app: AppRuntime, login: Login): Promise<void> {
   const drafts = app.resource(draftStore);
-  // A chat's words go together, and the start may still be reading them.
-  await drafts.load();
+  // A chat's words go together, and the start may still be reading them. Read again, what another tab is in the middle
+  // of writing would become a draft of this one, and stay when it is sent there.
+  await (drafts.loaded ?? drafts.load());
   if (!login.isCurrent()) return;
   const written = [
     ...drafts.conversationIds,

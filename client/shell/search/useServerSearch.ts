@@ -1,6 +1,7 @@
 import { useMemo } from "react";
 import { searchUsersByPhone } from "../../chats/newChat/searchUsersByPhone.ts";
 import {
+  askInBothLayouts,
   layoutTolerantQueryVariants,
   matchesLayoutTolerantQuery,
 } from "../../conversations/display/layoutTolerantQuery.ts";
@@ -44,10 +45,7 @@ async function searchServices(token: string, text: string) {
   return (await apiSearchPublicServiceSpaces(token, text, SERVICE_LIMIT)).results;
 }
 
-/** The server reads a text as it stands, so one that finds nobody is asked for in the other keyboard layout too. */
-async function searchSpaceMembers(token: string, text: string) {
-  const [, otherLayout] = layoutTolerantQueryVariants(text);
-  const { results } = await apiSearchSpaceMembers(token, text, SIDEBAR_MEMBER_SEARCH_LIMIT);
-  if (results?.length || !otherLayout) return results;
-  return (await apiSearchSpaceMembers(token, otherLayout, SIDEBAR_MEMBER_SEARCH_LIMIT)).results;
+async function searchSpaceMembers(token: string, query: string) {
+  const ask = (text: string) => apiSearchSpaceMembers(token, text, SIDEBAR_MEMBER_SEARCH_LIMIT);
+  return (await askInBothLayouts(query, ask, ({ results }) => results?.length)).results;
 }
