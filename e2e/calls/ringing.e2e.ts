@@ -201,8 +201,14 @@ test("a call is declined, missed, found after a reload, and answered on another 
     server.post(marina.id, CHATS.pavelMarina.id, "Возьми трубку");
     await chatRow(page, marina.name).getByLabel(`Непрочитанных: ${unread}`).waitFor();
   }
+  // The panel stays over the next chat, too.
+  await chatRow(page, CHATS.launch.title).click();
+  await page.keyboard.type("7");
   await server.calls.leave(marina.id);
   await surface(page).waitFor({ state: "detached" });
+  await page.locator(".composerRichInput:focus").waitFor();
+  await page.keyboard.type("8");
+  await fieldText(page).toBe("78");
   await expect.poll(() => page.title(), PATIENT).not.toContain("Входящий");
 
   await ring();

@@ -12,6 +12,7 @@ import { useShownSessionId } from "../state/shownSession.ts";
 import "./CallLayer.css";
 
 const PAUSE_MS = 1500;
+const CHOSEN_CHAT = ".chatRow[aria-current]";
 const FULL = "activeRoomSurface activeRoomSurfaceFull";
 
 const { View: CallPanelHost } = lazyCode(
@@ -79,12 +80,15 @@ function ShownSession({ sessionId }: { sessionId: string }) {
  */
 function typeOn(app: AppRuntime, covered: Element | null, pauseMs: number): () => void {
   let lastAt = performance.now();
+  // The row of a chat chosen beside the call keeps the focus that its field cannot take yet.
+  const place = () =>
+    document.activeElement?.matches(CHOSEN_CHAT) ? document.querySelector(".composerRichInput") : covered;
   const onKey = (event: KeyboardEvent) => {
     const { key, ctrlKey, metaKey, altKey, timeStamp } = event;
     if (timeStamp - lastAt > pauseMs) return;
     lastAt = timeStamp;
-    const isTaken = !document.activeElement?.matches("body, [inert] *, .activeRoomSurface");
-    if (isTaken || key.length > 1 || ctrlKey || metaKey || altKey || !insertInto(app, covered, key)) return;
+    const isTaken = !document.activeElement?.matches(`body, [inert] *, .activeRoomSurface, ${CHOSEN_CHAT}`);
+    if (isTaken || key.length > 1 || ctrlKey || metaKey || altKey || !insertInto(app, place(), key)) return;
     event.preventDefault();
   };
   addEventListener("keydown", onKey);
@@ -92,10 +96,11 @@ function typeOn(app: AppRuntime, covered: Element | null, pauseMs: number): () =
     // Only then is the page open to the focus again.
     requestAnimationFrame(() => {
       removeEventListener("keydown", onKey);
+      const left = place();
       // An answered call goes on covering it.
-      if (document.activeElement !== document.body || covered?.closest("[inert]")) return;
-      if (isTextField(covered)) covered.focus();
-      else if (covered?.matches(".composerRichInput")) app.resource(composerField).current?.focus();
+      if (!document.activeElement?.matches(`body, ${CHOSEN_CHAT}`) || left?.closest("[inert]")) return;
+      if (isTextField(left)) left.focus();
+      else if (left?.matches(".composerRichInput")) app.resource(composerField).current?.focus();
     });
   };
 }
