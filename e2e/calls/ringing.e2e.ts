@@ -238,6 +238,15 @@ describe.skipIf(usesExternalMedia)("alone at one computer", () => {
     await expectMedia(page, SEES_AND_HEARS);
     expect(await liveCaptures(page)).toEqual(["microphone"]);
 
+    await press(page, "Свернуть звонок");
+    await page.keyboard.type("OK, ");
+    await press(page, "Выключить микрофон");
+    // The space goes into the sentence, and does not press the button again.
+    await page.keyboard.type("one moment");
+    await fieldText(page).toBe("OK, one moment");
+    await openCaptures(page).toEqual([{ source: "microphone", state: "disabled" }]);
+    await page.keyboard.press("Enter");
+
     await signOut(page);
     await openCaptures(page).toEqual([]);
     await expect.poll(() => server.calls.current(marina.id), PATIENT).toBeUndefined();

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
-import type { KeyboardEvent, PointerEvent, ReactNode } from "react";
+import type { KeyboardEvent, MouseEvent, PointerEvent, ReactNode } from "react";
 import { classNames } from "../../../look/classNames.ts";
 import { Button } from "../../../look/controls/Button.tsx";
 import { IconButton } from "../../../look/controls/IconButton.tsx";
@@ -101,6 +101,7 @@ export function WebCallMiniFrame({ presentation, title, subtitle, onReturn, onHi
       aria-label={`Звонок: ${title}`}
       aria-hidden={presentation === "hidden" || undefined}
       tabIndex={-1}
+      onMouseDown={leaveFocus}
     >
       {isMini && (
         <header
@@ -139,6 +140,13 @@ export function WebCallMiniFrame({ presentation, title, subtitle, onReturn, onHi
       {children}
     </section>
   );
+}
+
+/** Whoever mutes in the middle of a sentence writes on, and a typed space would press the button again. */
+function leaveFocus(event: MouseEvent): void {
+  const target = event.target as Element;
+  const isPress = event.currentTarget.contains(target) && target.closest("button");
+  if (isPress && !document.activeElement?.closest("button")) event.preventDefault();
 }
 
 /** For a caret in an inert part the browser seeks a place anew whenever the clock turns. The composer remembers its own. */
