@@ -10,8 +10,8 @@ export class MissingCodeError extends Error {
 }
 
 /**
- * Handlers whose code loads when one of them is first called. A failed load is tried again by the next call. Each call
- * begins with `beginWait`, and ends that wait once the code is there.
+ * Handlers whose code loads when one of them is first called. A failed load is tried again by the next call. Until
+ * the code is there, each call begins a wait with `beginWait`, which ends then.
  */
 export function later<H extends Asynchronous<H>>(
   load: () => Promise<(app: AppRuntime) => H>,
@@ -19,10 +19,14 @@ export function later<H extends Asynchronous<H>>(
 ): (app: AppRuntime) => H {
   return (app) => {
     let made: Promise<H> | null = null;
+    let isLoaded = false;
     const handlers = () => {
-      const endWait = beginWait?.();
+      const endWait = isLoaded ? undefined : beginWait?.();
       made ??= load().then(
-        (make) => make(app),
+        (make) => {
+          isLoaded = true;
+          return make(app);
+        },
         (error: unknown) => {
           made = null;
           throw new MissingCodeError(error);

@@ -33,9 +33,14 @@ test("a reader's view counts; she comments with a file and comes back to the ver
   await post.getByRole("img", { name: "Просмотры: 1" }).waitFor();
   const before = await top();
   const route = "POST /v1/conversations/:id/messages/:message/discussion";
+  // Right after a start the code for this is still to come.
+  const typed = Promise.withResolvers<void>();
+  await page.route("**/discussionHandlers*", (request) => typed.promise.then(() => request.continue()));
   async function comment(text: string) {
     const answers = server.faults.hold(route, { times: 1 });
     await post.getByRole("button", { name: "Коммент" }).click();
+    await page.keyboard.type("OK, ");
+    typed.resolve();
     const opening = await answers.next();
     await write(page, text);
     await page.keyboard.insertText("уже ");
@@ -54,7 +59,7 @@ test("a reader's view counts; she comments with a file and comes back to the ver
   await write(page, "готова");
   await expect
     .poll(() => server.messages(DIGEST_CHANNEL.id).at(-16)?.comments?.messages[0])
-    .toMatchObject({ body: expect.stringMatching(/^Смета\s+уже готова$/), attachments: [{ name: "смета.txt" }] });
+    .toMatchObject({ body: expect.stringMatching(/^OK, Смета\s+уже готова$/), attachments: [{ name: "смета.txt" }] });
 
   await page.goBack();
   await post.getByRole("button", { name: "Комментарии · 1" }).waitFor();

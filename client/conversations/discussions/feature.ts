@@ -1,4 +1,5 @@
 import { onDemand, type FeatureOnDemand } from "../../frame/onDemand.ts";
+import { holdLetters } from "../../look/keyboard/holdLetters.ts";
 import { later } from "../../runtime/later.ts";
 import type { DiscussionHandlers } from "./discussionHandlers.ts";
 import { DISCUSSION_EVENTS, openDiscussionId } from "./discussionSigns.ts";
@@ -15,5 +16,7 @@ export const discussionsFeature: FeatureOnDemand = {
     when: (app) => openDiscussionId(app) !== "",
     load: async () => (await import("./liveDiscussions.ts")).liveDiscussions,
   }),
-  handlers: { discussions: later(async () => (await import("./discussionHandlers.ts")).createDiscussionHandlers) },
+  handlers: {
+    discussions: later(async () => (await import("./discussionHandlers.ts")).createDiscussionHandlers, holdLetters),
+  },
 };
