@@ -238,6 +238,13 @@ describe.skipIf(usesExternalMedia)("alone at one computer", () => {
     await expectMedia(page, SEES_AND_HEARS);
     expect(await liveCaptures(page)).toEqual(["microphone"]);
 
+    // Whatever had the focus before, a typed space does not undo what the mouse has pressed.
+    await page.keyboard.press("Tab");
+    await press(page, "Выключить микрофон");
+    await page.keyboard.press("Space");
+    await press(page, "Включить микрофон");
+    await openCaptures(page).toEqual([{ source: "microphone", state: "live" }]);
+
     await press(page, "Свернуть звонок");
     await page.keyboard.type("OK, ");
     await press(page, "Выключить микрофон");

@@ -18,6 +18,7 @@ import {
   stopMicrophoneTracks,
   supersedeMicrophoneOperation,
 } from "./microphoneState.ts";
+import { rememberMuted, wasMuted } from "./mutedCall.ts";
 
 const WATCHDOG_MS = 2500;
 const REPAIR_ATTEMPTS = 3;
@@ -64,6 +65,7 @@ export class Microphone implements EnginePart {
     const { room } = this.#host;
     this.#host.dismissResume();
     this.#host.clearError();
+    rememberMuted(this.#host.input.call.id, muted);
     this.#request(muted);
     if (room) {
       supersedeMicrophoneOperation(room);
@@ -237,7 +239,8 @@ export class Microphone implements EnginePart {
 
 /** In a conference the record alone never opens the microphone: it may tell of an earlier room of this device. */
 function startsMuted({ input, facts }: EngineHost): boolean {
-  return facts.conference || input.call.presentation_only === true || facts.selfParticipant?.microphone_muted === true;
+  const isRecordMuted = facts.selfParticipant?.microphone_muted === true;
+  return facts.conference || input.call.presentation_only === true || isRecordMuted || wasMuted(input.call.id);
 }
 
 function hasEndedCapture(room: Room): boolean {

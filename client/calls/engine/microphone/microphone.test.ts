@@ -62,6 +62,21 @@ describe("muting", () => {
     expect(call.handle).toMatchObject({ selfMicrophoneMuted: false, pendingMicrophoneMuted: null });
   });
 
+  test("a mute that the server has not heard of holds after a reload, until the user ends it", async () => {
+    const kept = new Map([["velmo.call.muted", "call-1"]]);
+    vi.stubGlobal("sessionStorage", {
+      getItem: (key: string) => kept.get(key) ?? null,
+      setItem: (key: string, value: string) => kept.set(key, value),
+      removeItem: (key: string) => kept.delete(key),
+    });
+    const call = await connectedCall();
+    expect(onAir(call)).toEqual([]);
+    await unmute(call);
+    expect([onAir(call).length, kept.size]).toEqual([1, 0]);
+    call.handle.setMicrophoneMuted(true);
+    expect([...kept.values()]).toEqual(["call-1"]);
+  });
+
   test("a mute by the server is told to whoever was heard, and only the user ends it", async () => {
     const call = await connectedCall();
     const publication = call.room.localParticipant.getTrackPublication(Track.Source.Microphone);

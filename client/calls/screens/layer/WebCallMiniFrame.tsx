@@ -142,11 +142,16 @@ export function WebCallMiniFrame({ presentation, title, subtitle, onReturn, onHi
   );
 }
 
-/** Whoever mutes in the middle of a sentence writes on, and a typed space would press the button again. */
-function leaveFocus(event: MouseEvent): void {
+/**
+ * Whoever mutes in the middle of a sentence writes on. No button of the call has the focus after a mouse press: a typed
+ * space would press it again.
+ */
+function leaveFocus(event: MouseEvent<HTMLElement>): void {
+  const { currentTarget: surface } = event;
   const target = event.target as Element;
-  const isPress = event.currentTarget.contains(target) && target.closest("button");
-  if (isPress && !document.activeElement?.closest("button")) event.preventDefault();
+  if (!surface.contains(target) || !target.closest("button")) return;
+  event.preventDefault();
+  if (surface.contains(document.activeElement?.closest("button") ?? null)) surface.focus({ preventScroll: true });
 }
 
 /** For a caret in an inert part the browser seeks a place anew whenever the clock turns. The composer remembers its own. */
