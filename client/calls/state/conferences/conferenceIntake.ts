@@ -54,7 +54,9 @@ export function setConferences(app: AppRuntime, list: readonly Conference[]): vo
   app.slice(conferences).set({ list });
   for (const conference of list) {
     const held = before.get(conference.id);
-    if (conference !== held) followRecord(app, conference, held ?? changedPlan(app, conference.id));
+    // Of one that this page has not seen before, only the end counts, for what was being changed in its plan.
+    const planned = conference.status === "cancelled" ? changedPlan(app, conference.id) : undefined;
+    if (conference !== held) followRecord(app, conference, held ?? planned);
   }
 }
 
