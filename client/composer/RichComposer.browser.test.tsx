@@ -231,6 +231,16 @@ test("a load is silent and cannot be undone; a replacement is reported and can",
   expect(onChange).toHaveBeenLastCalledWith({ body: "\\*b\\*", mentions: [] });
 });
 
+test("an undo in another field leaves the text alone", async () => {
+  const { body } = await mount();
+  await userEvent.keyboard("draft");
+  const search = document.body.appendChild(document.createElement("input"));
+  search.focus();
+  await userEvent.keyboard(`a${UNDO}${UNDO}`);
+  search.remove();
+  await body().toBe("draft");
+});
+
 describe("pasting", () => {
   const wordItem = (level: number, marker: string, text: string) =>
     `<p style="mso-list:l0 level${level} lfo1"><span style="mso-list:Ignore">${marker}</span>${text}</p>`;

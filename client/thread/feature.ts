@@ -12,8 +12,8 @@ import { renderMessageText } from "./timeline/Timeline.ts";
 const LIKELY_NEXT_CHATS = 8;
 
 /** A load that failed is asked for again with the next chat. */
-const loadOfflineCode = () =>
-  import("./composerArea/offlineCode.ts").then((code) => code.loadOfflineCode()).catch(() => {});
+const loadOfflineCode = (app: AppRuntime) =>
+  import("./composerArea/offlineCode.ts").then((code) => code.loadOfflineCode(app)).catch(() => {});
 
 /** The chats at the top of the list are the likeliest to be opened next: their last screenful is parsed when idle. */
 const parseLikelyNextChats: Effect = {
@@ -26,7 +26,8 @@ const parseLikelyNextChats: Effect = {
     if (!app.slice(conversationList).get().listLoaded || !globalThis.requestIdleCallback) return;
     const steps = parsingSteps(app);
     const work = (deadline: IdleDeadline) => {
-      while (deadline.timeRemaining() > 0) if (steps.next().done) return void setTimeout(loadOfflineCode, START_MS);
+      while (deadline.timeRemaining() > 0)
+        if (steps.next().done) return void setTimeout(loadOfflineCode, START_MS, app);
       request = requestIdleCallback(work);
     };
     let request = requestIdleCallback(work);

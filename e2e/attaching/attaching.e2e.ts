@@ -337,6 +337,14 @@ test("a recording goes on under whatever covers its chat, and waits there when t
   await lastMessage(server).toMatchObject({ attachments: [{ type: "audio/wav" }] });
   await fieldText(page).toBe("ok, спасибо");
   await other.getByText("Запись остановлена").waitFor({ state: "detached" });
+
+  await field(page).fill("");
+  await plugMicrophone(page);
+  await named(page, "Записать голосовое").click();
+  await page.getByRole("timer").filter({ hasText: "0:03" }).waitFor();
+  await page.close();
+  await other.getByText("Запись остановлена").waitFor();
+  expect(await other.getByRole("timer").innerText()).toMatch(/0:0[3-9]/);
 });
 
 test("the first file of a start can be attached without a network", async ({ server, openPerson }) => {

@@ -11,13 +11,13 @@ import {
 import * as contacts from "../../client/core/endpoints/contacts.ts";
 import * as chatActions from "../../client/core/endpoints/chatActions.ts";
 import * as conversations from "../../client/core/endpoints/conversations.ts";
-import { apiRegisterDevice, apiUpdateDeviceAppearance } from "../../client/core/endpoints/devices.ts";
+import { apiUpdateDeviceAppearance } from "../../client/core/endpoints/devices.ts";
 import { apiGetServerDiscovery } from "../../client/core/endpoints/discovery.ts";
 import { apiForwardMessages } from "../../client/core/endpoints/forwarding.ts";
 import * as groups from "../../client/core/endpoints/groups.ts";
 import * as messageActions from "../../client/core/endpoints/messageActions.ts";
 import * as messages from "../../client/core/endpoints/messages.ts";
-import { apiAcceptPolicies, apiGetCurrentPolicies } from "../../client/core/endpoints/policies.ts";
+import { apiAcceptPolicies } from "../../client/core/endpoints/policies.ts";
 import * as ownSession from "../../client/core/endpoints/ownSession.ts";
 import * as profile from "../../client/core/endpoints/profile.ts";
 import * as readState from "../../client/core/endpoints/readState.ts";
@@ -77,10 +77,10 @@ test("a newcomer signs in, accepts the terms, fills in the profile and signs out
     "Неверный код подтверждения.",
   );
   const { access_token: token, refresh_token } = await signIn.apiVerifyOtp({ requestId, code: SAMPLE_CODE, ...device });
-  await apiRegisterDevice(token, device);
+  await ownSession.apiRegisterDevice(token, device);
 
   await expect(conversations.apiListConversations(token)).rejects.toMatchObject({ code: "terms_acceptance_required" });
-  const { terms_version: termsVersion } = await apiGetCurrentPolicies(token);
+  const { terms_version: termsVersion } = await startReads.apiGetCurrentPolicies(token);
   await apiAcceptPolicies(token, { termsVersion, clientPlatform: "web", appVersion: "web" });
   await profile.apiUpdateOwnProfile(token, { firstName: "Нина", lastName: "Белова", hideThreadsFromChatLists: true });
   await profile.apiUploadProfilePhoto(token, new File([PNG], "me.png"));
@@ -223,7 +223,7 @@ test("people are found, named, written to, and show their status", async () => {
   expect(await conversations.apiOpenDirectChat(pavel, PEOPLE.marina.id)).toMatchObject({ id: CHAT });
   expect(await conversations.apiEnsureSavedMessages(pavel)).toMatchObject({ id: CHATS.saved.id });
   await contacts.apiRenameContact(pavel, PEOPLE.marina.id, { firstName: "Маша", lastName: "Дизайн" });
-  expect((await contacts.apiListContacts(pavel)).contacts).toContainEqual(
+  expect((await startReads.apiListContacts(pavel)).contacts).toContainEqual(
     expect.objectContaining({ display_name: "Маша Дизайн" }),
   );
 
@@ -241,5 +241,5 @@ test("the lists that a client reads at its start have the expected shape", async
   expect(await apiListCalls(pavel)).toMatchObject({ calls: list });
   expect(await apiListConferences(pavel)).toMatchObject({ conferences: list });
   expect(await startReads.apiListPublicChannels(pavel)).toMatchObject({ channels: list });
-  expect(await contacts.apiListInvites(pavel)).toMatchObject({ remaining_invites: expect.any(Number) });
+  expect(await startReads.apiListInvites(pavel)).toMatchObject({ remaining_invites: expect.any(Number) });
 });

@@ -34,10 +34,12 @@ test("a text is scheduled, changed and cancelled, and one from another device ar
   save.release();
   await fieldText(page).toBe("Другой черновик");
   await expect.poll(() => opener.innerText()).toBe("1");
-  await opener.click();
-  await page.getByLabel("Когда отправить").press("s");
-  await fieldText(page).toBe("Другой черновикs");
-  await field(page).press("Backspace");
+  for (const place of [page.getByLabel("Когда отправить"), named("Запланировать")]) {
+    await opener.click();
+    await place.press("s");
+    await fieldText(page).toBe("Другой черновикs");
+    await field(page).press("Backspace");
+  }
 
   await opener.click();
   await queued(/Планёрка.*Каждую неделю.*10:30/).waitFor();

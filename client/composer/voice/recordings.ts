@@ -24,12 +24,13 @@ export interface Recording {
 
 const recordings = new WeakMap<OpenVoiceNote, Recording>();
 
-/** They show the notes that wait, too, and hear the ids of those that are sent or thrown away. */
-const otherTabs = defineResource("voiceNotesInOtherTabs", "account", (app) => {
+/** They show the notes that wait, too, and hear the ids of those that are stored, and then sent or thrown away. */
+export const otherTabs = defineResource("voiceNotesInOtherTabs", "account", (app) => {
   const tabs = new BroadcastChannel("velmo.voiceNotes");
-  tabs.addEventListener("message", ({ data }) => {
-    const finished = findNote(app, data);
-    if (finished) closeVoiceNote(app, finished);
+  tabs.addEventListener("message", ({ data: { stored, finished } }) => {
+    if (stored) void loadOnceOver(app, stored);
+    const note = findNote(app, finished);
+    if (note) closeVoiceNote(app, note);
   });
   app.account?.signal.addEventListener("abort", () => tabs.close());
   return tabs;
@@ -38,7 +39,7 @@ const otherTabs = defineResource("voiceNotesInOtherTabs", "account", (app) => {
 /** The user has sent it or thrown it away. */
 export function finishVoiceNote(app: AppRuntime, note: OpenVoiceNote): void {
   closeVoiceNote(app, note);
-  app.resource(otherTabs).postMessage(note.id);
+  app.resource(otherTabs).postMessage({ finished: note.id });
 }
 
 /** The same in every tab, so that a note which two of them send arrives once. */
@@ -55,6 +56,13 @@ export function findRecording(note: OpenVoiceNote): Recording | undefined {
   return recordings.get(note);
 }
 
+/** Another tab has stored it, and may still be recording. */
+async function loadOnceOver(app: AppRuntime, id: string): Promise<void> {
+  const { account } = app;
+  await navigator.locks?.request(id, { mode: "shared" }, () => {});
+  if (app.account === account) await app.resource(draftStore).load(id);
+}
+
 /** A note that was waiting when its page ended. */
 export async function restoreVoiceNote(app: AppRuntime, id: string): Promise<void> {
   const { account } = app;
@@ -65,8 +73,7 @@ export async function restoreVoiceNote(app: AppRuntime, id: string): Promise<voi
   if (!isFinished) {
     // Another tab is still recording it, and has stored the beginning.
     drafts.unread(id);
-    await locks.request(id, { mode: "shared" }, () => {});
-    return app.account === account ? drafts.load(id) : undefined;
+    return loadOnceOver(app, id);
   }
   const [file] = drafts.getConversation(id)?.attachments ?? [];
   // The drafts have told of a damaged file.
@@ -179,6 +186,8 @@ async function keepWhatWasSaid(app: AppRuntime, note: OpenVoiceNote, { started, 
 function keep(app: AppRuntime, { id }: OpenVoiceNote, recorder: VoiceRecorder | null): boolean {
   const said = recorder?.take();
   const draft = said && draftOf(EMPTY_SNAPSHOT, { mode: "voice", attachments: [said.file] });
-  if (draft) void app.do.drafts.replaceDraft(id, draft);
-  return Boolean(draft);
+  if (!draft) return false;
+  void app.do.drafts.replaceDraft(id, draft);
+  app.resource(otherTabs).postMessage({ stored: id });
+  return true;
 }

@@ -8,9 +8,8 @@ export function toPcmChunk(samples: Float32Array): PcmChunk {
 }
 
 /** One channel of 16-bit samples. */
-export function wavFile(name: string, chunks: readonly PcmChunk[], sampleRate: number): File {
-  const dataBytes = chunks.reduce((sum, chunk) => sum + chunk.byteLength, 0);
-  return new File([wavHeader(dataBytes, sampleRate), ...chunks], name, { type: "audio/wav" });
+export function wavFile(name: string, samples: Blob, sampleRate: number): File {
+  return new File([wavHeader(samples.size, sampleRate), samples], name, { type: "audio/wav" });
 }
 
 export async function wavDurationMs(file: File): Promise<number> {

@@ -9,8 +9,9 @@ import {
   draftId,
   draftsEqual,
   isUntouchedEdit,
+  NO_FILES,
 } from "./composerDraft.ts";
-import type { DraftRepository } from "./IndexedDbDraftRepository.ts";
+import { type DraftRepository, placeOfFiles } from "./IndexedDbDraftRepository.ts";
 
 const WRITE_DELAY_MS = 250;
 const STORAGE_ERROR = "Не удалось сохранить черновик на устройстве";
@@ -37,6 +38,8 @@ export class ConversationDraftStore {
   /** The versions of each draft that this tab has read or written. It replaces no other: they are another tab's. */
   readonly #versions = new Map<string, Set<string>>();
   readonly #tab = newClientRequestId();
+  /** Where each list of files lies. It never changes, so tabs that share a draft's files take none from each other. */
+  readonly #places = new WeakMap<readonly File[], string>();
   readonly #openedAt = new Date().toISOString();
   readonly #unwritten = new Set<string>();
   /** The last of each draft. */
@@ -98,12 +101,13 @@ export class ConversationDraftStore {
         if (known.get(id)?.has(version) || this.#seen(id).has(version) || (onlyId ?? id) !== id) continue;
         const joining = this.getConversation(id) && (await import("./joinDrafts.ts"));
         if (generation !== this.#generation) return;
+        this.#places.set(draft.attachments, placeOfFiles(version));
         if (joining) joining.joinVersion(this, id, draft);
         else this.#drafts.set(id, draft);
         this.#seen(id).add(version);
         this.#tell(id);
         this.#reports.onDraftRead?.(id);
-        if (lostAttachments) this.#reports.onStorageWarning(STORAGE_WARNING);
+        if (lostAttachments && !joining) this.#reports.onStorageWarning(STORAGE_WARNING);
         // Written again as it is now, or every start would join it or warn.
         if (lostAttachments || joining) this.#unwritten.add(id);
       }
@@ -148,8 +152,10 @@ export class ConversationDraftStore {
     const draft = held && isUntouchedEdit(held) ? null : held;
     const versions = this.#seen(id);
     const seen = [...versions];
-    // Its files stay where the first version has put them.
-    const version = `${seen[0]?.split(".", 1)[0] ?? this.#tab}.${this.#tab}${draft?.updatedAt}`;
+    const files = draft?.attachments ?? NO_FILES;
+    const place = this.#places.get(files) ?? newClientRequestId();
+    this.#places.set(files, place);
+    const version = `${place}.${this.#tab}${draft?.updatedAt}`;
     if (draft) versions.add(version);
     try {
       if (draft) await this.#repository.putDraft(this.#userId, { id, version, draft }, seen);

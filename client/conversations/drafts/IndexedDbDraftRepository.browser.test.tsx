@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { cloneFileAsAttachmentMode, isSentAsFile } from "../../core/media/attachedFiles.ts";
 import { getFileEditMeta } from "../../core/media/fileEditMeta.ts";
 import { withFileEditMeta } from "../../core/media/editHistory.ts";
-import type { ComposerDraft } from "./composerDraft.ts";
+import { type ComposerDraft, draftOf } from "./composerDraft.ts";
 import { ConversationDraftStore } from "./ConversationDraftStore.ts";
 import { IndexedDbDraftRepository } from "./IndexedDbDraftRepository.ts";
 
@@ -89,8 +89,32 @@ test("a tab takes away what it has seen, and leaves the rest to the tab that wro
   await second.deleteDraft("zoya", "chat", ["b.1"]);
   const stored = await new IndexedDbDraftRepository().loadUserDrafts("zoya");
   expect(stored).toMatchObject([{ version: "a.1", draft: { body: "Длинное", attachments: [{ name: "смета.txt" }] } }]);
+  // What a page has left behind that ended in the middle goes too.
+  await first.putFiles("zoya", "chat@lost", attachments);
   await second.deleteDraft("zoya", "chat", ["a.1"]);
-  expect(await first.loadFiles("zoya", "chat@a")).toEqual([]);
+  for (const place of ["chat@a", "chat@lost"]) expect(await first.loadFiles("zoya", place)).toEqual([]);
+});
+
+test("of a draft that two tabs go on with, each keeps its files, also when the other has sent its own", async () => {
+  const onStorageWarning = vi.fn<(text: string) => void>();
+  const openTab = () =>
+    new ConversationDraftStore("ida", new IndexedDbDraftRepository(), { onStorageError() {}, onStorageWarning });
+  const [one, two, three] = ["1.txt", "2.txt", "3.txt"].map((name) => new File([name], name)) as [File, File, File];
+  async function leave(tab: ConversationDraftStore, attachments: File[]) {
+    tab.update("chat", draftOf({ body: "", mentions: [] }, { attachments }));
+    await tab.flush("chat");
+  }
+  const first = openTab();
+  await leave(first, [one]);
+  const second = openTab();
+  await second.load();
+  await leave(second, [one, two]);
+  await leave(first, [one, three]);
+  await leave(first, []);
+  const next = openTab();
+  await next.load();
+  expect(next.getConversation("chat")?.attachments.map(({ name }) => name)).toEqual(["1.txt", "2.txt"]);
+  expect(onStorageWarning).not.toHaveBeenCalled();
 });
 
 test("a sign-out is not overtaken by files that wait for their code", async () => {

@@ -10,7 +10,7 @@ import { type ComposerDraft, NO_FILES, type StagedForward } from "./composerDraf
 export interface DraftVersion {
   /** A `draftId`. */
   id: string;
-  /** Up to the point it names the place of the files, which all versions of a tab share. */
+  /** Up to the point it names the place of the files, which all versions with the same files share. */
   version: string;
   draft: ComposerDraft;
   lostAttachments?: boolean;
@@ -79,7 +79,8 @@ export class IndexedDbDraftRepository implements DraftRepository {
       }
       drafts.push(held);
     }
-    return drafts;
+    // Files that are missing have mostly gone on with another tab's version, which therefore comes first.
+    return drafts.sort((one, other) => Number(!!one.lostAttachments) - Number(!!other.lostAttachments));
   }
 
   async putDraft(userId: string, { id, version, draft }: DraftVersion, seen: readonly string[]): Promise<void> {
@@ -87,21 +88,44 @@ export class IndexedDbDraftRepository implements DraftRepository {
     const key = draftKey(userId, id, version);
     const record = { key, schemaVersion: SCHEMA_VERSION, userId, conversationId: id, version, ...words };
     const owner = filesOwner(id, version);
+    const place = filesKey(userId, owner);
+    const hasFiles = attachments.length > 0;
     // Apart, so that the words are saved even when the device has no room for the files.
     await Promise.all([
       this.#write((store) => {
         for (const old of seen) store.delete(draftKey(userId, id, old));
         store.put({ ...record, attachmentCount: attachments.length });
       }),
-      this.#files.get(filesKey(userId, owner))?.written !== attachments && this.putFiles(userId, owner, attachments),
+      hasFiles && this.#files.get(place)?.written !== attachments && this.putFiles(userId, owner, attachments),
     ]);
+    const left = seen.filter((old) => filesOwner(id, old) !== owner);
+    if (!hasFiles && left.length === 0) return;
+    const kept = await this.#leaveFiles(userId, id, left);
+    // Another tab that had them too may have finished with them.
+    if (hasFiles && !kept.includes(place)) await this.putFiles(userId, owner, attachments);
   }
 
   async deleteDraft(userId: string, id: string, seen: readonly string[]): Promise<void> {
-    await Promise.all([
-      this.#write((store) => seen.forEach((old) => store.delete(draftKey(userId, id, old)))),
-      ...seen.map((old) => this.putFiles(userId, filesOwner(id, old), NO_FILES)),
-    ]);
+    await this.#write((store) => seen.forEach((old) => store.delete(draftKey(userId, id, old))));
+    await this.#leaveFiles(userId, id, seen);
+  }
+
+  /** Files go with the last version that has them, which may be another tab's. Returns the keys that were there. */
+  async #leaveFiles(userId: string, id: string, left: readonly string[]): Promise<IDBValidKey[]> {
+    for (const old of left) this.#files.delete(filesKey(userId, filesOwner(id, old)));
+    const prefix = `${userId}:${id}`;
+    const request = await this.#transact("readwrite", (store) => {
+      const all = store.getAllKeys(IDBKeyRange.bound(prefix, `${prefix}A`));
+      all.onsuccess = () => {
+        const keys = all.result.map(String);
+        for (const key of keys) {
+          const owner = /(.*)#files$/.exec(key)?.[1];
+          if (owner && !keys.some((other) => other === owner || other.startsWith(`${owner}.`))) store.delete(key);
+        }
+      };
+      return all;
+    });
+    return request.result;
   }
 
   async putFiles(userId: string, owner: string, files: readonly File[]): Promise<void> {
@@ -188,9 +212,13 @@ function draftKey(userId: string, id: string, version: string): string {
   return `${userId}:${id}${version && `@${version}`}`;
 }
 
+export function placeOfFiles(version: string): string {
+  return version.split(".", 1)[0] ?? "";
+}
+
 /** Earlier versions of the application have left drafts without a name. */
 function filesOwner(id: string, version: string): string {
-  const [place] = version.split(".", 1);
+  const place = placeOfFiles(version);
   return place ? `${id}@${place}` : id;
 }
 

@@ -1,14 +1,8 @@
-import type { InviteSummary } from "../../records/account.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { FoundUser } from "../../records/search.ts";
 import type { Contact } from "../../records/user.ts";
-import { dedupedGet } from "../coalescing/InFlightReads.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
 import { route } from "./wire.ts";
-
-export function apiListContacts(token: string) {
-  return apiRequest<{ contacts?: Contact[] }>("/v1/contacts/book", { token });
-}
 
 /** Gives the contact a name that only this user sees. */
 export function apiRenameContact(token: string, userId: string, name: { firstName: string; lastName: string }) {
@@ -30,10 +24,6 @@ export function apiDiscoverContacts(token: string, request: { consent: boolean; 
 
 export function apiListSharedGroups(token: string, userId: string) {
   return apiRequest<{ groups?: ConversationSummary[] }>(route`/v1/contacts/shared-groups/${userId}`, { token });
-}
-
-export function apiListInvites(token: string, signal?: AbortSignal) {
-  return dedupedGet<InviteSummary>("/v1/invites", { token, signal });
 }
 
 export function apiCreateInvite(token: string) {

@@ -3,11 +3,6 @@ import type { CurrentDevice } from "../../records/session.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
 import { route } from "./wire.ts";
 
-export function apiRegisterDevice(token: string, device: { deviceId: string; platform: string; pushToken?: string }) {
-  const body = { device_id: device.deviceId, platform: device.platform, push_token: device.pushToken };
-  return apiRequest("/v1/auth/devices", { method: "POST", token, body });
-}
-
 export function apiListDevices(token: string) {
   return apiRequest<{ devices?: SignedInDevice[] }>("/v1/auth/devices", { token });
 }

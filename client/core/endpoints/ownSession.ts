@@ -13,3 +13,8 @@ export function apiRefreshTokens(refreshToken: string) {
 export function apiLogout(refreshToken: string) {
   return apiRequest("/v1/auth/logout", { method: "POST", body: { refresh_token: refreshToken } });
 }
+
+export function apiRegisterDevice(token: string, device: { deviceId: string; platform: string; pushToken?: string }) {
+  const body = { device_id: device.deviceId, platform: device.platform, push_token: device.pushToken };
+  return apiRequest("/v1/auth/devices", { method: "POST", token, body });
+}

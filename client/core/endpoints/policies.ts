@@ -1,10 +1,6 @@
 import type { TermsPolicy } from "../../records/session.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
 
-export function apiGetCurrentPolicies(token: string) {
-  return apiRequest<TermsPolicy>("/v1/policies/current", { token });
-}
-
 /** Fails with the code "terms_version_outdated" when a newer edition has appeared. */
 export function apiAcceptPolicies(
   token: string,

@@ -1,12 +1,15 @@
 // The one or two reads that a start needs of a subject. They stand apart from their subjects' other endpoints, which
 // the first load would otherwise carry along.
+import type { InviteSummary } from "../../records/account.ts";
 import type { CallHistoryEntry } from "../../records/call.ts";
 import type { ConversationSummary, MemberPage } from "../../records/conversation.ts";
 import type { GroupDetails } from "../../records/conversationDetails.ts";
 import type { PersonalFolder, SpaceFolder } from "../../records/folder.ts";
 import type { ConversationMemo } from "../../records/memo.ts";
 import type { UserBlock } from "../../records/moderation.ts";
+import type { TermsPolicy } from "../../records/session.ts";
 import type { Space } from "../../records/space.ts";
+import type { Contact } from "../../records/user.ts";
 import { dedupedGet } from "../coalescing/InFlightReads.ts";
 import { laneRequest } from "../coalescing/RefreshLane.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
@@ -68,4 +71,16 @@ export function apiListSpaceFolders(
 ) {
   const path = route`/v1/spaces/${spaceId}/folders` + query({ scope: scope ? "manageable" : undefined });
   return apiRequest<{ folders?: SpaceFolder[] }>(path, { token, headers: fresh ? NO_CACHE : undefined, signal });
+}
+
+export function apiListContacts(token: string) {
+  return apiRequest<{ contacts?: Contact[] }>("/v1/contacts/book", { token });
+}
+
+export function apiListInvites(token: string, signal?: AbortSignal) {
+  return dedupedGet<InviteSummary>("/v1/invites", { token, signal });
+}
+
+export function apiGetCurrentPolicies(token: string) {
+  return apiRequest<TermsPolicy>("/v1/policies/current", { token });
 }

@@ -1,4 +1,5 @@
-import { apiCreateInvite, apiListInvites } from "../../core/endpoints/contacts.ts";
+import { apiCreateInvite } from "../../core/endpoints/contacts.ts";
+import { apiListInvites } from "../../core/endpoints/startReads.ts";
 import { createOnce, unansweredOf } from "../../core/requests/createOnce.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";

@@ -1,5 +1,5 @@
 import { currentLogin } from "../login.ts";
-import { apiListInvites } from "../../core/endpoints/contacts.ts";
+import { apiListInvites } from "../../core/endpoints/startReads.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";

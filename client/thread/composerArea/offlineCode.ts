@@ -1,9 +1,11 @@
+import type { AppRuntime } from "../../runtime/runtime.ts";
+
 /**
  * Whoever loses the network can still attach a file or record a voice note, and sees what has gone wrong. And what must
  * be quick is there at once: the search's field, what catches the first words for a chat that is still to open, and what
  * keeps presses from going astray.
  */
-export async function loadOfflineCode(): Promise<void> {
+export async function loadOfflineCode(app: AppRuntime): Promise<void> {
   await Promise.all([
     import("../body/keepAim.ts").then(({ keepAim }) => keepAim()),
     import("../../chats/contact/returnHandlers.ts"),
@@ -17,6 +19,8 @@ export async function loadOfflineCode(): Promise<void> {
     import("./files/acceptFiles.ts"),
     import("./files/DraftMediaComposer.tsx"),
     import("../../composer/voice/RecordingDock.tsx"),
+    // From now on, what another tab leaves behind shows here.
+    import("../../composer/voice/recordings.ts").then(({ otherTabs }) => app.resource(otherTabs)),
     import("../../conversations/discussions/discussionHandlers.ts"),
     import("../../conversations/drafts/attachmentRecords.ts"),
     import("../../conversations/drafts/draftMediaHandlers.ts"),

@@ -32,16 +32,17 @@ export function ScheduleForm({ onLeave }: { onLeave(): void }) {
     app.do.drafts.focusComposer();
   }
 
-  /** A date takes no words, so whoever writes over it means the composer, which then gets this very letter. */
-  function writeOn({ key, ctrlKey, metaKey, altKey }: KeyboardEvent) {
-    // Some languages have an AM and a PM there.
-    if (ctrlKey || metaKey || altKey || !/^(?![ap])\p{L}$/iu.test(key)) return;
+  /** Nothing here takes words, so whoever writes on means the composer, which then gets this very letter. */
+  function writeOn({ key, ctrlKey, metaKey, altKey, target }: KeyboardEvent) {
+    // Letters choose from a list, and some languages have an AM and a PM in a date.
+    if (ctrlKey || metaKey || altKey || target instanceof HTMLSelectElement) return;
+    if (!(target instanceof HTMLInputElement ? /^(?![ap])\p{L}$/iu : /^\S$/u).test(key)) return;
     flushSync(onLeave);
     if (!isChanging) app.resource(composerField).current?.focus();
   }
 
   return (
-    <form className="scheduleForm" onSubmit={save}>
+    <form className="scheduleForm" onSubmit={save} onKeyDown={writeOn}>
       <h3>{editingId ? "Редактировать расписание" : "Запланировать сообщение"}</h3>
       <div className={classNames("scheduleCard", !text && "scheduleCard-blank")}>
         <p className="scheduleText">
@@ -53,7 +54,6 @@ export function ScheduleForm({ onLeave }: { onLeave(): void }) {
         type="datetime-local"
         max="9999-12-31T23:59"
         value={sendAt}
-        onKeyDown={writeOn}
         onChange={(event) => planner.set({ sendAt: event.target.value })}
       />
       <SelectField

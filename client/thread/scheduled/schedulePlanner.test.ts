@@ -10,6 +10,7 @@ import { createEditHandlers } from "../composerArea/editHandlers.ts";
 import { scheduledEditId } from "./scheduledEdit.ts";
 import {
   cancelScheduledMessage,
+  loadScheduledMessages,
   openSchedulePlanner,
   saveScheduledMessage,
   saveScheduleEdit,
@@ -126,6 +127,22 @@ describe("a scheduled message that is being changed", () => {
     queue.remove();
     await saving;
     expect([typed(), planner().queue?.[0]?.body]).toEqual(["Дальше", "Новая планёрка, @Марина"]);
+  });
+
+  test.each([
+    ["Enter", saveScheduleEdit],
+    ["its form", saveScheduledMessage],
+  ])("replaces what another device has saved meanwhile only at the second press of %s", async (_way, save) => {
+    const { server, app, planner, typed, scheduled, change } = await withEdit();
+    change();
+    const path = `/v1/conversations/${CHATS.launch.id}/scheduled-messages/${scheduled.id}`;
+    const { next_send_at: send_at, frequency } = scheduled;
+    await server.request(PEOPLE.pavel.id, `PATCH ${path}`, { body: "С телефона", send_at, frequency });
+    await loadScheduledMessages(app);
+    await save(app);
+    expect([typed(), planner().queue?.[0]?.body]).toEqual(["Новая планёрка, @Марина", "С телефона"]);
+    await save(app);
+    expect([typed(), planner().queue?.[0]?.body]).toEqual(["Черновик", "Новая планёрка, @Марина"]);
   });
 
   test("waits in its chat, and says so, when another is open once the code for its Enter has come", async () => {

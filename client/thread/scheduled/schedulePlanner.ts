@@ -137,7 +137,7 @@ export async function saveScheduledMessage(app: AppRuntime): Promise<boolean> {
   const editingId = editedId(app);
   const text = trimmed(app.resource(composerContent).snapshot);
   const time = chosenTime(planner.get(), editingId);
-  if (!text.body || !time || scheduleBlockReason(app)) return false;
+  if (!text.body || !time || scheduleBlockReason(app) || isOvertaken(app, text.body)) return false;
   const input = { ...text, ...time };
   const isUntouched = app.do.drafts.watchComposer(conversationId);
 
@@ -170,7 +170,7 @@ export async function saveScheduleEdit(app: AppRuntime): Promise<void> {
   const form = app.slice(schedulePlanner).get();
   const id = editedId(app);
   const text = trimmed(app.resource(composerContent).snapshot);
-  if (!text.body || scheduleBlockReason(app)) return;
+  if (!text.body || scheduleBlockReason(app) || isOvertaken(app, text.body)) return;
   const isSaved = await saveCorrection(app, conversationId, composerEditingMessageId, async () => {
     const queue = form.queue ?? (await apiListScheduledMessages(login.accessToken, conversationId)).messages ?? [];
     const time = chosenTime({ ...form, queue }, id);
@@ -188,6 +188,19 @@ export async function cancelScheduledMessage(app: AppRuntime, id: string): Promi
     await apiDeleteScheduledMessage(token, conversationId, id);
     if (isSameVisit() && editedId(app) === id) endScheduleEdit(app);
   });
+}
+
+/** Another window or device has saved something else since the edit began. Says so once: the next press replaces that. */
+function isOvertaken(app: AppRuntime, body: string): boolean {
+  const content = app.resource(composerContent);
+  const saved = app
+    .slice(schedulePlanner)
+    .get()
+    .queue?.find(({ id }) => id === editedId(app));
+  if (!saved || [content.editedBody, body].includes(saved.body)) return false;
+  content.editedBody = saved.body;
+  void app.do.lostEdits.explain("changed");
+  return true;
 }
 
 /** Its message is gone. What was changed in it joins the chat's draft; tells whether there is such a text. */

@@ -1,6 +1,4 @@
-import { createElement } from "react";
-import { lazyMenu } from "../../../frame/layout/lazyMenu.tsx";
-import { LettersAhead } from "../../../frame/layout/lazyView.tsx";
+import { lazyMenu, panelAhead } from "../../../frame/layout/lazyMenu.tsx";
 import { ClockGlyph } from "../../../look/icons/firstGlyphs.ts";
 import type { ComposerButton, ComposerPanelProps } from "../composerFacts.ts";
 
@@ -14,6 +12,6 @@ export const schedule: ComposerButton = {
   Panel: lazyMenu<ComposerPanelProps>(
     async () => (await import("../../scheduled/ScheduledMessagesDialog.tsx")).ScheduledMessagesDialog,
     "Не удалось открыть запланированные сообщения",
-    createElement(LettersAhead),
+    panelAhead,
   ),
 };
