@@ -75,7 +75,12 @@ export async function startClient(
   Object.assign(app.resource(draftRepository), drafts);
   const open = () => app.slice(openConversation).get();
   const list = () => app.slice(conversationList).get();
-  const settled = () => until(() => open().presentationReady && !open().loadingMessages);
+
+  async function settled() {
+    await until(() => open().presentationReady && !open().loadingMessages);
+    // What follows from the messages is a task behind them.
+    app.hurryEffects();
+  }
 
   async function signIn(userId: string) {
     saveSession(server.mintSession(userId));
