@@ -153,6 +153,7 @@ export class ComposerController implements RichComposerHandle {
 
   /** A change from outside the typing: it acts on the selection that the user last had, and is one undo step. */
   mutate(change: () => void): void {
+    this.#endComposition();
     if (!this.#acceptsChanges()) return;
     this.editor.update(
       () => {
@@ -322,6 +323,13 @@ export class ComposerController implements RichComposerHandle {
   #mutateAndFocus(change: () => void): void {
     this.mutate(change);
     this.focus();
+  }
+
+  /** A phone's keyboard composes every word, so what is chosen from a list or pasted often comes in the middle of one. */
+  #endComposition(): void {
+    if (!this.editor.isComposing() || !this.#hasFocus()) return;
+    this.getRootElement()?.blur();
+    this.getRootElement()?.focus({ preventScroll: true });
   }
 
   #acceptsChanges(): boolean {

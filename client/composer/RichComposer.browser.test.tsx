@@ -4,6 +4,7 @@ import { render } from "vitest-browser-react";
 import { cdp, page, userEvent } from "vitest/browser";
 import "../look/base.css";
 import type { ComposerSnapshot } from "../core/messageText/composerSnapshot.ts";
+import { undoInPlace } from "../look/keyboard/undoInPlace.ts";
 import { RichComposer } from "./RichComposer.tsx";
 import type { RichComposerHandle, RichComposerProps } from "./richComposerContract.ts";
 
@@ -142,6 +143,19 @@ describe("keys", () => {
     expect(onSubmit).not.toHaveBeenCalled();
   });
 
+  test("a colleague picked in the middle of a composed name is mentioned, and what is pasted then goes in", async () => {
+    const { composer, body } = await mount({ mentionEnabled: true, mentionCandidates: MEMBERS });
+    const compose = (text: string) =>
+      cdp().send("Input.imeSetComposition", { text, selectionStart: text.length, selectionEnd: text.length });
+    await compose("@Ан");
+    await userEvent.click(picker.getByText("Анна Гусева").first());
+    await compose("да");
+    paste({ "text/plain": "!" });
+    await userEvent.keyboard("?");
+    await body().toBe("@Анна Гусева да!?");
+    expect(composer.getSnapshot().mentions).toMatchObject([{ user_id: "u1" }]);
+  });
+
   test("shortcuts work in the Russian layout", async () => {
     const { body } = await mount({ value: "а" });
     await userEvent.keyboard("{Shift>}{Home}{/Shift}");
@@ -232,6 +246,7 @@ test("a load is silent and cannot be undone; a replacement is reported and can",
 });
 
 test("an undo in another field leaves the text alone", async () => {
+  undoInPlace();
   const { body } = await mount();
   await userEvent.keyboard("draft");
   const search = document.body.appendChild(document.createElement("input"));

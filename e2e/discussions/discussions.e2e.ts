@@ -76,6 +76,15 @@ test("a reader's view counts; she comments with a file and comes back to the ver
   await page.getByText("Написанное не отправлено и ждёт в «Избранном».").waitFor();
   await page.getByRole("tab", { name: "Чаты" }).click();
   await chatRow(page, CHATS.saved.title).getByText("Где смета?").waitFor();
+
+  // Whoever sees nothing happen reloads the page.
+  const opening = server.faults.hold(route);
+  await post.getByRole("button", { name: "Коммент" }).click();
+  await opening.next();
+  await page.keyboard.insertText("И акт?");
+  await page.reload();
+  await page.getByRole("tab", { name: "Чаты" }).click();
+  await chatRow(page, CHATS.saved.title).getByText("И акт?").waitFor();
 });
 
 test("a thread is started, renamed, and can be kept to its own section", async ({ server, openPerson }) => {

@@ -53,24 +53,24 @@ export function PublicServicePanel({ panel }: { panel: DetailsPanel<"public-serv
 function Lines({ profile: { space_id, entries = [] } }: { profile: PublicServiceProfile }) {
   // Whoever comes back to their message would send it to another line.
   const choice = useTyped<{ lineId: string }>(`choice:serviceLine:${space_id}`);
-  const selected = entries.find((line) => line.space_folder_id === choice.typed.lineId) ?? entries[0];
+  const { lineId } = choice.typed;
+  // If that has closed meanwhile, they choose anew: what was meant for it goes to no other by itself.
+  const selected = lineId ? entries.find((line) => line.space_folder_id === lineId) : entries[0];
   const choose = (line: PublicServiceEntry) => choice.type({ lineId: line.space_folder_id });
   return (
     <section className="detailsColumn" aria-label="Куда обратиться">
       <div className="serviceIntro">
         <h3>Куда обратиться</h3>
         <p>
-          {selected
+          {entries.length > 0
             ? "Выберите направление и отправьте первое сообщение."
             : "Сейчас нет доступных направлений для обращения."}
         </p>
       </div>
-      {selected && (
-        <>
-          <LineList lines={entries} selected={selected} channelsOf={serviceEntryChannelsText} onSelect={choose} />
-          <RequestForm spaceId={space_id} line={selected} onWrite={choose} onSent={choice.forget} />
-        </>
+      {entries.length > 0 && (
+        <LineList lines={entries} selected={selected} channelsOf={serviceEntryChannelsText} onSelect={choose} />
       )}
+      {selected && <RequestForm spaceId={space_id} line={selected} onWrite={choose} onSent={choice.forget} />}
     </section>
   );
 }

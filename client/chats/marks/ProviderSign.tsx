@@ -1,7 +1,7 @@
 import { useId } from "react";
 import { glyph } from "../../look/icons/glyph.tsx";
 import { PhoneFillGlyph as SipGlyph } from "../../look/icons/glyphs.ts";
-import { bridgeProviderShortLabel } from "./bridgeProviders.ts";
+import { bridgeProviderShortLabel } from "./bridgeProviderShortLabel.ts";
 
 const TelegramGlyph = glyph({
   solid:

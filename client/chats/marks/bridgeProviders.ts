@@ -1,11 +1,11 @@
-const PROVIDERS = new Map<string, { title: string; shortLabel?: string }>([
-  ["telegram", { title: "Telegram" }],
-  ["webchat", { title: "Webchat", shortLabel: "Web" }],
-  ["crafttalk", { title: "CraftTalk", shortLabel: "CT" }],
-  ["max", { title: "MAX", shortLabel: "MAX" }],
-  ["sip", { title: "Телефония (SIP)", shortLabel: "SIP" }],
-  ["vk_private_messages", { title: "VK", shortLabel: "VK" }],
-  ["vk_mentions", { title: "VK", shortLabel: "VK" }],
+const TITLES = new Map([
+  ["telegram", "Telegram"],
+  ["webchat", "Webchat"],
+  ["crafttalk", "CraftTalk"],
+  ["max", "MAX"],
+  ["sip", "Телефония (SIP)"],
+  ["vk_private_messages", "VK"],
+  ["vk_mentions", "VK"],
 ]);
 
 /** The server sends the name of an external channel as free text. */
@@ -17,9 +17,5 @@ export function normalizeBridgeProvider(provider: string | null | undefined): st
 }
 
 export function bridgeProviderTitle(normalized: string): string {
-  return PROVIDERS.get(normalized)?.title ?? "Внешнее подключение";
-}
-
-export function bridgeProviderShortLabel(normalized: string): string {
-  return PROVIDERS.get(normalized)?.shortLabel ?? "Ext";
+  return TITLES.get(normalized) ?? "Внешнее подключение";
 }

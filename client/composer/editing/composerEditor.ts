@@ -19,14 +19,7 @@ import {
   UNORDERED_LIST,
 } from "@lexical/markdown";
 import { registerRichText } from "@lexical/rich-text";
-import {
-  COMMAND_PRIORITY_LOW,
-  createEditor,
-  type LexicalEditor,
-  mergeRegister,
-  REDO_COMMAND,
-  UNDO_COMMAND,
-} from "lexical";
+import { createEditor, type LexicalEditor, mergeRegister } from "lexical";
 import { LITERAL_PAIRS } from "../markdown/literalSigns.ts";
 import { composerNodes } from "../nodes/composerNodes.ts";
 
@@ -77,10 +70,7 @@ export function createComposerEditor(): LexicalEditor {
 }
 
 export function registerEditing(editor: LexicalEditor, history: HistoryState): () => void {
-  const isElsewhere = () => document.activeElement !== editor.getRootElement();
   return mergeRegister(
-    // The browser has one history for all fields, so an undo in another one would go on here, and take the draft.
-    ...[UNDO_COMMAND, REDO_COMMAND].map((step) => editor.registerCommand(step, isElsewhere, COMMAND_PRIORITY_LOW)),
     registerRichText(editor),
     registerHistory(editor, history, UNDO_PAUSE_MS),
     registerList(editor),

@@ -22,6 +22,9 @@ export interface Recording {
   recorder: VoiceRecorder | null;
 }
 
+/** A note is stored as a whole each time, so ever more rarely. */
+const FIRST_SAVE_MS = 5000;
+
 const recordings = new WeakMap<OpenVoiceNote, Recording>();
 
 /** They show the notes that wait, too, and hear the ids of those that are stored, and then sent or thrown away. */
@@ -133,6 +136,15 @@ export function startRecording(app: AppRuntime, note: OpenVoiceNote): Recording 
 
   const talkBefore = currentTalk(app);
   const save = () => void keep(app, note, recording.recorder);
+  // A page can also end without a word.
+  let nextSave: ReturnType<typeof setTimeout>;
+  function saveInTime(delayMs: number) {
+    nextSave = setTimeout(() => {
+      save();
+      saveInTime(2 * delayMs);
+    }, delayMs);
+  }
+  saveInTime(FIRST_SAVE_MS);
   const stopSaving = whenLeaving(save);
   function askFirst(event: BeforeUnloadEvent) {
     event.preventDefault();
@@ -148,6 +160,7 @@ export function startRecording(app: AppRuntime, note: OpenVoiceNote): Recording 
     const isOver = !isKept || isElsewhere || end.aborted || (talk !== "" && talk !== talkBefore);
     if (stop.signal.aborted || !isOver) return;
     stop.abort();
+    clearTimeout(nextSave);
     for (const unsubscribe of [...watching, stopSaving]) unsubscribe();
     app.slice(voiceNotes).set(({ liveNote }) => ({ liveNote: liveNote === note ? null : liveNote }));
     over.resolve(isKept && keepWhatWasSaid(app, note, recording));

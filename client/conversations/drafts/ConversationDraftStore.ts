@@ -153,7 +153,8 @@ export class ConversationDraftStore {
     const versions = this.#seen(id);
     const seen = [...versions];
     const files = draft?.attachments ?? NO_FILES;
-    const place = this.#places.get(files) ?? newClientRequestId();
+    // Earlier versions of the application gave it no name.
+    const place = this.#places.get(files) || newClientRequestId();
     this.#places.set(files, place);
     const version = `${place}.${this.#tab}${draft?.updatedAt}`;
     if (draft) versions.add(version);

@@ -89,6 +89,9 @@ test("a tab takes away what it has seen, and leaves the rest to the tab that wro
   await second.deleteDraft("zoya", "chat", ["b.1"]);
   const stored = await new IndexedDbDraftRepository().loadUserDrafts("zoya");
   expect(stored).toMatchObject([{ version: "a.1", draft: { body: "Длинное", attachments: [{ name: "смета.txt" }] } }]);
+  // Another tab may take the files along in the middle of a reading.
+  const [read] = await Promise.all([second.loadUserDrafts("zoya"), first.putFiles("zoya", "chat@a", [])]);
+  expect(read).toMatchObject([{ draft: { attachments: [{ name: "смета.txt" }] } }]);
   // What a page has left behind that ended in the middle goes too.
   await first.putFiles("zoya", "chat@lost", attachments);
   await second.deleteDraft("zoya", "chat", ["a.1"]);
@@ -115,6 +118,34 @@ test("of a draft that two tabs go on with, each keeps its files, also when the o
   await next.load();
   expect(next.getConversation("chat")?.attachments.map(({ name }) => name)).toEqual(["1.txt", "2.txt"]);
   expect(onStorageWarning).not.toHaveBeenCalled();
+});
+
+test("a changed draft keeps its files when an earlier version stored them, and when there is no room for more", async () => {
+  const repository = new IndexedDbDraftRepository();
+  const reports = { onStorageError() {}, onStorageWarning() {} };
+  const attachments = [new File(["итого"], "смета.txt")];
+  await repository.putDraft("lena", { id: "chat", version: "", draft: { ...draft("Вот"), attachments } }, []);
+  async function change(more: readonly File[]) {
+    const tab = new ConversationDraftStore("lena", new IndexedDbDraftRepository(), reports);
+    await tab.load();
+    const held = tab.getConversation("chat") ?? draft("");
+    const files = more.length > 0 ? [...held.attachments, ...more] : held.attachments;
+    tab.update("chat", { ...held, body: `${held.body}!`, attachments: files });
+    await tab.flush("chat");
+  }
+  const stored = async () =>
+    (await repository.loadUserDrafts("lena")).map(({ draft: { body, attachments: files } }) => [body, files[0]?.name]);
+  await change([]);
+  expect(await stored()).toEqual([["Вот!", "смета.txt"]]);
+
+  const { put } = IDBObjectStore.prototype;
+  vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(function (this: IDBObjectStore, record) {
+    if (record.attachments) throw new DOMException("", "QuotaExceededError");
+    return put.call(this, record);
+  });
+  await change([new File(["кино"], "кино.mp4")]);
+  vi.restoreAllMocks();
+  expect(await stored()).toEqual([["Вот!!", "смета.txt"]]);
 });
 
 test("a sign-out is not overtaken by files that wait for their code", async () => {

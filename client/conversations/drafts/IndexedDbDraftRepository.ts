@@ -69,13 +69,23 @@ export class IndexedDbDraftRepository implements DraftRepository {
       const held = deserializeDraftRecord(record);
       if (!held?.id) continue;
       if (record.attachmentCount > 0) {
+        const code = await loadAttachmentCode();
         const owner = filesOwner(held.id, held.version);
-        held.draft.attachments = await this.loadFiles(userId, owner);
-        if (held.draft.attachments.length < record.attachmentCount) {
+        const place = filesKey(userId, owner);
+        const filesRead = (isWanted: (key: string) => boolean) =>
+          code.filesOfRecords(request.result.find(({ key, attachments }) => attachments && isWanted(key))?.attachments);
+        // By now another tab may have taken them along.
+        let files = filesRead((key) => key === place);
+        // They were still on their way.
+        if (files.length === 0) files = await this.loadFiles(userId, owner);
+        if (files.length < record.attachmentCount) {
           held.lostAttachments = true;
+          // Those that they were to replace go only once they are here.
+          if (files.length === 0) files = filesRead((key) => key.startsWith(`${draftKey(userId, held.id, "")}@`));
           // A sent picture stays in its message when the one that was to replace it is lost.
-          held.draft.removedAttachmentIds &&= (await loadAttachmentCode()).replacedIds(held.draft.attachments);
-        } else this.#files.set(filesKey(userId, owner), { written: held.draft.attachments, isSafe: true });
+          held.draft.removedAttachmentIds &&= code.replacedIds(files);
+        } else this.#files.set(place, { written: files, isSafe: true });
+        held.draft.attachments = files;
       }
       drafts.push(held);
     }

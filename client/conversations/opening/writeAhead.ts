@@ -42,6 +42,16 @@ async function catchWords(app: AppRuntime, targetId: string, opening: Promise<bo
   // Outside of an open dialog nothing takes the focus.
   (before?.closest("dialog") ?? document.body).append(field);
   field.focus({ preventScroll: true });
+  // Whoever sees nothing happen reloads the page.
+  const leaving = new AbortController();
+  addEventListener(
+    "pagehide",
+    () => {
+      addToSaved(app, field.value);
+      field.value = "";
+    },
+    leaving,
+  );
   // The caller hears of a failure, and the field must go all the same.
   const arriving = takeAlong(app, whenOpen(app, targetId, opening), field).catch(() => false);
   if (earlier) {
@@ -51,6 +61,7 @@ async function catchWords(app: AppRuntime, targetId: string, opening: Promise<bo
   const haveArrived = await arriving;
   if (!haveArrived) await keepUnsent(app, field);
   if (document.activeElement === field && before instanceof HTMLElement) before.focus({ preventScroll: true });
+  leaving.abort();
   field.remove();
 }
 

@@ -1,4 +1,4 @@
-import { normalizeCitationText, replyLinkMarkup } from "../../core/messageText/citations.ts";
+import { normalizeCitationText, REPLY_LINK_SCHEME } from "../../core/messageText/citations.ts";
 
 /** A text that was quoted into the composer, and the message it came from. */
 export interface QuoteReference {
@@ -56,4 +56,9 @@ function quoteBlocks(lines: string[]): { firstLine: number; text: string }[] {
 /** The composer escapes signs and ends a line with two blanks; the quoted text has neither. */
 function comparable(text: string): string {
   return normalizeCitationText(text.replaceAll("\\", "").replace(/[ \t]+$/gm, ""));
+}
+
+/** The link at the start of a quote that leads to the quoted message. */
+function replyLinkMarkup(messageId: string): string {
+  return `[↩](${REPLY_LINK_SCHEME}${encodeURIComponent(messageId)})`;
 }

@@ -2,7 +2,8 @@ import { asRecord, isRecord } from "../../../shared/untrusted.ts";
 import type { ImportAuthorMapping, ImportTopicMapping, TelegramImportJob } from "../../records/chatImport.ts";
 import { knowFields, listOf, number, recordOf } from "../../records/soundRecords.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
-import { formOf, formQuery, postForm, route } from "./wire.ts";
+import { postForm } from "./postForm.ts";
+import { formOf, formQuery, route } from "./wire.ts";
 import { withFields } from "./withFields.ts";
 
 const COUNTS =

@@ -47,3 +47,15 @@ export function apiMoveMessagesToDiscussion(
     body: { message_ids: messageIds, source_message_id: sourceMessageId, client_request_id: clientRequestId },
   });
 }
+
+/** At most 100 at a time. */
+export function apiRecordPostViews(token: string, conversationId: string, messageIds: readonly string[]) {
+  return apiRequest<{ view_counts?: Record<string, number> }>(
+    route`/v1/conversations/${conversationId}/message-views`,
+    {
+      method: "POST",
+      token,
+      body: { message_ids: messageIds },
+    },
+  );
+}

@@ -9,7 +9,8 @@ import type {
 import type { JsonRecord } from "../../records/json.ts";
 import { knowFields, record, records, text } from "../../records/soundRecords.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
-import { FILE_UPLOAD_TIMEOUT_MS, formOf, postForm, query, route } from "./wire.ts";
+import { postForm } from "./postForm.ts";
+import { FILE_UPLOAD_TIMEOUT_MS, formOf, query, route } from "./wire.ts";
 
 knowFields("stats", (value) =>
   isRecord(value) ? Object.fromEntries(Object.entries(value).filter(([, count]) => isFiniteNumber(count))) : undefined,

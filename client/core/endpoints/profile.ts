@@ -2,7 +2,8 @@ import type { OAuthConnection, OAuthConnectionDetails } from "../../records/acco
 import type { OwnProfile, VideoEffect } from "../../records/session.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
 import { putPhoto } from "./putPhoto.ts";
-import { FILE_UPLOAD_TIMEOUT_MS, formOf, postForm, route } from "./wire.ts";
+import { postForm } from "./postForm.ts";
+import { FILE_UPLOAD_TIMEOUT_MS, formOf, route } from "./wire.ts";
 
 /** Only the fields that are given change. */
 export interface OwnProfileChange {

@@ -57,15 +57,3 @@ export function apiMarkReactionNotificationsSeen(
     { method: "POST", token, body: { notification_ids: notificationIds } },
   );
 }
-
-/** At most 100 at a time. */
-export function apiRecordPostViews(token: string, conversationId: string, messageIds: readonly string[]) {
-  return apiRequest<{ view_counts?: Record<string, number> }>(
-    route`/v1/conversations/${conversationId}/message-views`,
-    {
-      method: "POST",
-      token,
-      body: { message_ids: messageIds },
-    },
-  );
-}

@@ -32,11 +32,6 @@ const TRACED_QUOTE_LENGTH = 500;
 const SEARCHED_TEXT_LENGTH = 10_000;
 const citationTexts = new WeakMap<Message, CitationText>();
 
-/** The link at the start of a quote that leads to the quoted message. */
-export function replyLinkMarkup(messageId: string): string {
-  return `[↩](${REPLY_LINK_SCHEME}${encodeURIComponent(messageId)})`;
-}
-
 export function decodeReplyLinkId(encoded: string): string {
   try {
     return decodeURIComponent(encoded);

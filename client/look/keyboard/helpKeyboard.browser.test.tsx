@@ -75,3 +75,13 @@ test("Shift+F10 opens context menus where the system has no key for them", async
   await userEvent.keyboard("{Shift>}{F10}{/Shift}");
   expect(opened).toHaveBeenCalledOnce();
 });
+
+test("an undo stays in its field", async () => {
+  await render([<input key="1" aria-label="Название" />, <input key="2" aria-label="Поиск" />]);
+  await page.getByLabelText("Название").click();
+  await userEvent.keyboard("Планёрка");
+  await page.getByLabelText("Поиск").click();
+  await userEvent.keyboard("a{Control>}zz{/Control}");
+  await expect.element(page.getByLabelText("Поиск")).toHaveValue("");
+  await expect.element(page.getByLabelText("Название")).toHaveValue("Планёрка");
+});

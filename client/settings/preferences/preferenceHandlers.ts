@@ -2,7 +2,7 @@ import { apiUpdateOwnProfile } from "../../core/endpoints/profile.ts";
 import type { AuthSession, OwnProfile } from "../../records/session.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
-import { setThreadListPreference } from "../../session/record/sessionRecordRules.ts";
+import { setThreadListPreference } from "../../session/record/threadListPreference.ts";
 import { type Preference, preferenceSaves } from "./preferenceSaves.ts";
 
 export interface PreferenceHandlers {

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent } from "react";
 import { attachmentViewer } from "../../content/viewer/viewerState.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
-import { apiRecordPostViews } from "../../core/endpoints/readState.ts";
+import { apiRecordPostViews } from "../../core/endpoints/discussions.ts";
 import { isRetryableError } from "../../core/requests/ApiRequestError.ts";
 import { isConfirmedMessageId } from "../../records/message.ts";
 import { useApp } from "../../runtime/context.ts";

@@ -8,7 +8,7 @@ import { SelectField, TextField } from "../../look/controls/Field.tsx";
 import { Banner } from "../../look/status/Banner.tsx";
 import type { ScheduleFrequency } from "../../records/scheduledMessage.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
-import { useEditedScheduleId } from "./scheduledEdit.ts";
+import { useEditedScheduleId } from "./useEditedScheduleId.ts";
 import { localTimeZone, saveScheduledMessage, scheduleBlockReason, schedulePlanner } from "./schedulePlanner.ts";
 import { FREQUENCY_LABELS, scheduleTimeLabel } from "./scheduleTexts.ts";
 

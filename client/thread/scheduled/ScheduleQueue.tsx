@@ -7,7 +7,7 @@ import { RetryBanner } from "../../look/status/RetryBanner.tsx";
 import { EmptyState } from "../../look/status/EmptyState.tsx";
 import type { ScheduledMessage } from "../../records/scheduledMessage.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
-import { useEditedScheduleId } from "./scheduledEdit.ts";
+import { useEditedScheduleId } from "./useEditedScheduleId.ts";
 import {
   cancelScheduledMessage,
   loadScheduledMessages,

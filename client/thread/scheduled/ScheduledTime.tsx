@@ -2,7 +2,7 @@ import { TextButton } from "../../look/controls/Button.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { schedule } from "../composerArea/commands/schedule.ts";
 import { composerView } from "../composerArea/composerView.ts";
-import { useEditedScheduleId } from "./scheduledEdit.ts";
+import { useEditedScheduleId } from "./useEditedScheduleId.ts";
 import { schedulePlanner } from "./schedulePlanner.ts";
 import { scheduledMessageLabel } from "./scheduleTexts.ts";
 import { useScheduleQueue } from "./useScheduleQueue.ts";

@@ -1,6 +1,3 @@
-import { composerState } from "../../conversations/drafts/composerState.ts";
-import { useSlice } from "../../runtime/context.ts";
-
 const PREFIX = "scheduled:";
 
 /** As what the composer edits a scheduled message. Its draft is then one of an edit, and outlives a restart like it. */
@@ -11,8 +8,4 @@ export function scheduledEditId(scheduledId: string): string {
 /** Empty unless it is a scheduled message that is being edited. */
 export function editedScheduleId(editingMessageId: string): string {
   return editingMessageId.startsWith(PREFIX) ? editingMessageId.slice(PREFIX.length) : "";
-}
-
-export function useEditedScheduleId(): string {
-  return useSlice(composerState, ({ composerEditingMessageId }) => editedScheduleId(composerEditingMessageId));
 }

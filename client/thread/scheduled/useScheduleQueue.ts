@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect } from "react";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { scheduledMessagesRevision } from "./feature.ts";
-import { useEditedScheduleId } from "./scheduledEdit.ts";
+import { useEditedScheduleId } from "./useEditedScheduleId.ts";
 import { loadScheduledMessages, openSchedulePlanner } from "./schedulePlanner.ts";
 
 /** Opens the planner for this chat, and reads its queue whenever that may have changed. */
