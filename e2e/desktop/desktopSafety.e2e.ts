@@ -100,7 +100,8 @@ test("the tool sign-in popup talks to its opener, has no bridge, and stays on se
     expect((await refused).failure()?.errorText).toBe("net::ERR_ABORTED");
   }
   await popup.page.evaluate(() => location.assign("/go?to=/done"));
-  await expect.poll(popup.state).toMatchObject({ url: `${site.origin}/done` });
+  // Chromium forgets a `close` that comes in the very moment of a change of pages.
+  await expect.poll(popup.state).toMatchObject({ url: `${site.origin}/done`, loading: false });
 
   await signIn.evaluate(({ window }) => window?.close());
   await expect.poll(app.controls.windows).toMatchObject([{ id: main.id }]);
