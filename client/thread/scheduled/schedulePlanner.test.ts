@@ -63,14 +63,18 @@ test("a chosen time waits for whoever comes back by the chat's row, and is for n
 
 test("a failure keeps the text, a double press schedules once, and newer words stay", async () => {
   const { server, app, type, planner, typed } = await withPlanner();
+  const refused = () => app.slice(failedSends).get().latest[CHATS.launch.id]?.body;
+  server.faults.refuse(SEND, { status: 400, times: 1 });
+  await app.do.sending.sendComposerMessage();
   server.faults.refuse(CREATE, { status: 500, times: 1 });
   await saveScheduledMessage(app);
-  expect([typed(), planner().error !== ""]).toEqual(["Планёрка", true]);
+  expect([typed(), planner().error !== "", refused()]).toEqual(["Планёрка", true, "Планёрка"]);
 
   const presses = [saveScheduledMessage(app), saveScheduledMessage(app)];
   type("Уже другое");
   await Promise.all(presses);
   expect([typed(), planner().queue?.map(({ body }) => body)]).toEqual(["Уже другое", ["Планёрка"]]);
+  expect(refused()).toBeUndefined();
 });
 
 test.each(["at once", "only later"])(

@@ -4,6 +4,7 @@ import { booksOf } from "../../conversations/drafts/draftBinding.ts";
 import { draftStore } from "../../conversations/drafts/draftStore.ts";
 import { joinDrafts } from "../../conversations/drafts/joinDrafts.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
+import { outbox } from "../../conversations/sending/outbox.ts";
 import { saveCorrection } from "../../conversations/sending/saveEdit.ts";
 import {
   apiCreateScheduledMessage,
@@ -140,6 +141,7 @@ export async function saveScheduledMessage(app: AppRuntime): Promise<boolean> {
   if (!text.body || !time || scheduleBlockReason(app) || isOvertaken(app, text.body)) return false;
   const input = { ...text, ...time };
   const isUntouched = app.do.drafts.watchComposer(conversationId);
+  const { failedRequestId, correctedRequestId = "" } = app.resource(draftStore).getConversation(conversationId) ?? {};
 
   return changeQueue(app, "Не удалось сохранить запланированное сообщение", async (token, isSameVisit) => {
     // The server knows no request ids here, so only the queue tells whether a try without an answer has worked.
@@ -151,6 +153,9 @@ export async function saveScheduledMessage(app: AppRuntime): Promise<boolean> {
         if (!(await hasArrived().catch(() => false))) throw error;
       });
     }
+    // The server had refused to send it at once.
+    const refused = editingId ? undefined : app.resource(outbox).get(failedRequestId ?? correctedRequestId)?.message;
+    if (refused?.delivery_status === "failed") app.do.messages.removeMessageLocally(refused.id, conversationId);
     // By now the composer may hold new words, or the draft of another chat.
     const draft = draftId(conversationId, editingId ? "edit" : "compose");
     if (isUntouched()) void app.do.drafts.replaceDraft(draft, null);
