@@ -83,7 +83,9 @@ function followEnd(app: AppRuntime, conference: Conference, held: Conference) {
   const isHere = [activeSessionId(app), interrupted?.sessionId].includes(id);
   const isOut = isHere && (isNext || !isInRoom(conference));
   const isPageOpen = selectedConference(app)?.id === id;
-  const isPageOver = !isNext && isOver && (isPageOpen || isPlanShown(app, conference, held));
+  const isCancelled = conference.status === "cancelled";
+  const isPlanOpen = isPlanShown(app, held);
+  const isPageOver = !isNext && isOver && (isPageOpen || (isCancelled && isPlanOpen));
   const hasAsked = held.current_user_join_state === "pending_approval";
   if (isOut) closeCallPanel(app, id);
   if (isPageOver) {
@@ -92,7 +94,8 @@ function followEnd(app: AppRuntime, conference: Conference, held: Conference) {
   }
   const title = `«${conferenceTitle(conference)}»`;
   if (isOver) {
-    const kept = conference.status === "cancelled" && keepPlanChanges(app, conference);
+    const isPlanOver = isCancelled || (conference.status === "finished" && !conference.reusable && !isPlanOpen);
+    const kept = isPlanOver && keepPlanChanges(app, conference);
     if (isOut || isPageOver || hasAsked || kept) tellOfEnd(app, conference, kept ? `. ${kept}` : "");
   } else if (isOut) {
     // Most often after a long loss of the connection. Without a word it would look as if the others had hung up.
@@ -108,10 +111,10 @@ function followEnd(app: AppRuntime, conference: Conference, held: Conference) {
 }
 
 /** A planned meeting has a page of its own, which outlives any other end. */
-function isPlanShown(app: AppRuntime, { status }: Conference, { planning }: Conference): boolean {
+function isPlanShown(app: AppRuntime, { id, planning }: Conference): boolean {
   const panel = app.slice(navigation).get().detailsPanel;
-  const id = panel?.type === "conference-occurrence" && panel.occurrenceId;
-  return status === "cancelled" && id === planning?.next_occurrence?.id;
+  const ids = [id, planning?.current_occurrence?.id, planning?.next_occurrence?.id];
+  return panel?.type === "conference-occurrence" && ids.includes(panel.occurrenceId);
 }
 
 /** One that was over already has been opened to be looked at. */

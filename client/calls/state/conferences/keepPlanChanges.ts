@@ -20,13 +20,13 @@ const NOTHING = { typed: {}, base: {}, aside: {} };
 /** Of the meetings whose plans are being changed here, perhaps since before a restart. */
 export function changedPlanIds(app: AppRuntime): string[] {
   return Object.entries(app.resource(keptForms).forms.getState()).flatMap(([form, { typed }]) => {
-    const isChange = form.startsWith(planFormName()) && "revision" in typed && WRITTEN.some((field) => field in typed);
-    return isChange ? [form.slice(planFormName().length)] : [];
+    const id = form.startsWith(planFormName()) ? form.slice(planFormName().length) : "";
+    return id && "revision" in typed && WRITTEN.some((field) => field in typed) ? [id] : [];
   });
 }
 
 /**
- * Somebody else has cancelled a meeting whose plan was being changed here, or taken this user out of it. Its form has
+ * A meeting whose plan was being changed here is over, cancelled by somebody else or no longer this user's. Its form has
  * gone with it, so the form of a new meeting takes over what was written: as its own, or below the description of one
  * that is being planned already. Gives the sentence that says so, if there was anything.
  */

@@ -10,7 +10,7 @@ import { currentLogin } from "../../../session/login.ts";
 import { calls } from "../callState.ts";
 import { conferenceJoins } from "./conferenceJoins.ts";
 import { conferenceView } from "./conferenceView.ts";
-import { planFormName } from "./keepPlanChanges.ts";
+import { changedPlanIds, planFormName } from "./keepPlanChanges.ts";
 import { refreshConferencesThrottled } from "./refreshConferencesThrottled.ts";
 import { tellOfEnd } from "./tellOfEnd.ts";
 import { act, begin, GROUP, JOIN, LEAVE, READ, withConferences } from "./testing/runningConferences.ts";
@@ -339,5 +339,22 @@ test.each([
     await refreshConferencesThrottled(app);
   }
   await until(() => notice()?.includes("ждут в форме новой конференции"));
+  expect(forms.getState()[planFormName()]?.typed).toMatchObject({ title: "Смотр", description: "Повестка" });
+  // They are no plan that changes, whose meeting would be looked for and found gone.
+  expect(changedPlanIds(app)).toEqual([]);
+});
+
+test("an agenda that was not saved before its meeting was over begins a new one", async () => {
+  const { app, server, notice, stored } = await withConferences();
+  const { forms } = app.resource(keptForms);
+  const start = Date.now() + 500;
+  const plan = { title: "Смотр", space_id: BANK_SPACE_ID, planned_start_at: new Date(start).toISOString() };
+  const { id } = await act(server, pavel, "POST /v1/conferences", plan);
+  await until(() => stored(id) && Date.now() > start);
+  forms.setState({ [planFormName(id)]: { typed: { revision: "1", description: "Повестка" }, base: {}, aside: {} } });
+  await act(server, pavel, JOIN.replace(":id", id));
+  await until(() => stored(id)?.status === "ongoing");
+  await act(server, pavel, `POST /v1/conferences/${id}/end`);
+  await until(() => notice()?.includes("завершена. Ваши изменения ждут в форме новой конференции"));
   expect(forms.getState()[planFormName()]?.typed).toMatchObject({ title: "Смотр", description: "Повестка" });
 });
