@@ -1,6 +1,8 @@
-import { useState } from "react";
+import { useEffect, useEffectEvent, useState } from "react";
 import { conferences } from "../../calls/state/conferences/conferenceState.ts";
+import { keepPlanChanges } from "../../calls/state/conferences/keepPlanChanges.ts";
 import { repeats } from "../../calls/state/conferences/recurrenceRules.ts";
+import { tellOfEnd } from "../../calls/state/conferences/tellOfEnd.ts";
 import {
   apiCancelConferenceOccurrence,
   apiResendConferenceInvitation,
@@ -47,6 +49,12 @@ export function ConferenceInvitationsPanel({ conference, onUpdated }: Conference
   const { id, planning, status } = conference;
   const revision = planning?.revision ?? 0;
   const openEditor = () => editor.type({ isOpen: true });
+  // A meeting that ends leaves the open form alone, but nothing leads back to it.
+  const keepChanges = useEffectEvent(() => {
+    const kept = status === "finished" && !conference.reusable && keepPlanChanges(app, conference);
+    if (kept) tellOfEnd(app, conference, `. ${kept}`);
+  });
+  useEffect(() => () => keepChanges(), []);
   // Also for whoever comes back to an open editor, as soon as the plan is here.
   if (editor.typed.isOpen && !editing && !loading && (invitations || !planning)) {
     setEditing({ conference: nextMeetingOf(conference), invitations: invitations ?? [] });

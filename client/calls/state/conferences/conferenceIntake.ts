@@ -55,7 +55,8 @@ export function setConferences(app: AppRuntime, list: readonly Conference[]): vo
   for (const conference of list) {
     const held = before.get(conference.id);
     // Of one that this page has not seen before, only the end counts, for what was being changed in its plan.
-    const planned = conference.status === "cancelled" ? changedPlan(app, conference.id) : undefined;
+    const isOver = conference.status === "cancelled" || conference.status === "finished";
+    const planned = isOver ? changedPlan(app, conference.id) : undefined;
     if (conference !== held) followRecord(app, conference, held ?? planned);
   }
 }

@@ -71,7 +71,11 @@ const takeInvitation: RealtimeEventHandler = (app, event) => {
   app.resource(invitationRefresher).request();
 };
 
-const takePlan: RealtimeEventHandler = (app) => void refreshConferencesThrottled(app);
+const takePlan: RealtimeEventHandler = (app) => {
+  // A reading that is under way may have missed the change.
+  invalidateConferencesRefresh(app);
+  void refreshConferencesThrottled(app);
+};
 
 /** Only the conference before the user is asked about all the time. */
 const watchAttendance: Effect = {

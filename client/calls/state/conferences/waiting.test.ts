@@ -317,13 +317,16 @@ test("what was being changed in a plan that somebody else cancels begins the nex
 });
 
 test.each([
-  ["taken out of a meeting", false],
-  ["taken out of it before a restart", true],
-])("whoever changes a plan and is %s finds the changes in a new one", async (_, isRestored) => {
+  ["taken out of a meeting", false, false],
+  ["taken out of it while the list of meetings comes in", false, true],
+  ["taken out of it before a restart", true, false],
+])("whoever changes a plan and is %s finds the changes in a new one", async (_, isRestored, isBeingRead) => {
   const { app, server, notice, stored } = await withConferences({ person: marina });
   const { forms } = app.resource(keptForms);
   const plan = { title: "Смотр", planned_start_at: new Date(Date.now() + 3_600_000).toISOString() };
   const planning = { time_zone: "UTC", user_ids: [marina.id], idempotency_key: "1" };
+  // The invitation has the list read.
+  const readings = server.faults.hold("GET /v1/conferences", { times: isBeingRead ? 1 : 0 });
   const { id } = await act(server, pavel, "POST /v1/conferences", { ...plan, space_id: BANK_SPACE_ID, planning });
   await until(() => stored(id));
   const type = () =>
@@ -331,8 +334,16 @@ test.each([
       [planFormName(id)]: { typed: { revision: "1", title: "Смотр", description: "Повестка" }, base: {}, aside: {} },
     });
   if (!isRestored) type();
+  if (isBeingRead) await readings.next();
   const others = { ...planning, user_ids: [denis.id], revision: 1 };
   await act(server, pavel, `PATCH /v1/conferences/${id}/plan`, { ...plan, planning: others });
+  if (isBeingRead) {
+    // Its news comes after that of the removal.
+    const next = { ...plan, space_id: BANK_SPACE_ID, planning: { ...planning, idempotency_key: "2" } };
+    const { id: nextId } = await act(server, pavel, "POST /v1/conferences", next);
+    await until(() => stored(nextId));
+  }
+  readings.remove();
   if (isRestored) {
     await until(() => !stored(id));
     type();
@@ -344,17 +355,27 @@ test.each([
   expect(changedPlanIds(app)).toEqual([]);
 });
 
-test("an agenda that was not saved before its meeting was over begins a new one", async () => {
+test.each([
+  ["its meeting was over", false],
+  ["its meeting was over, while nobody looked,", true],
+])("an agenda that was not saved before %s begins a new one", async (_, isRestored) => {
   const { app, server, notice, stored } = await withConferences();
   const { forms } = app.resource(keptForms);
   const start = Date.now() + 500;
   const plan = { title: "Смотр", space_id: BANK_SPACE_ID, planned_start_at: new Date(start).toISOString() };
   const { id } = await act(server, pavel, "POST /v1/conferences", plan);
   await until(() => stored(id) && Date.now() > start);
-  forms.setState({ [planFormName(id)]: { typed: { revision: "1", description: "Повестка" }, base: {}, aside: {} } });
+  const type = () =>
+    forms.setState({ [planFormName(id)]: { typed: { revision: "1", description: "Повестка" }, base: {}, aside: {} } });
+  if (!isRestored) type();
   await act(server, pavel, JOIN.replace(":id", id));
   await until(() => stored(id)?.status === "ongoing");
   await act(server, pavel, `POST /v1/conferences/${id}/end`);
+  if (isRestored) {
+    await until(() => !stored(id));
+    type();
+    await refreshConferencesThrottled(app);
+  }
   await until(() => notice()?.includes("завершена. Ваши изменения ждут в форме новой конференции"));
   expect(forms.getState()[planFormName()]?.typed).toMatchObject({ title: "Смотр", description: "Повестка" });
 });
