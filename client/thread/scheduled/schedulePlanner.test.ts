@@ -59,6 +59,12 @@ test("a chosen time waits for whoever comes back by the chat's row, and is for n
   expect(planner().sendAt).toBe(sendAt);
   await visit(CHATS.duty.id);
   expect(planner().sendAt).not.toBe(sendAt);
+  await visit(CHATS.launch.id);
+  expect(planner().sendAt).toBe(sendAt);
+  await saveScheduledMessage(app);
+  await visit(CHATS.duty.id);
+  await visit(CHATS.launch.id);
+  expect(planner().sendAt).not.toBe(sendAt);
 });
 
 test("a failure keeps the text, a double press schedules once, and newer words stay", async () => {

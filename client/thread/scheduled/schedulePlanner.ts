@@ -48,6 +48,8 @@ const blankPlanner = () => ({
   frequency: "once" as ScheduleFrequency,
 });
 
+type SchedulePlanner = ReturnType<typeof blankPlanner>;
+
 /** The queue of the open chat, and the form's time. The text is the composer's, where a scheduled one is edited too. */
 export const schedulePlanner = defineSlice("schedulePlanner", "account", blankPlanner);
 
@@ -70,11 +72,21 @@ export function scheduleBlockReason(app: AppRuntime): string {
   return composerFiles.length > 0 || composerSticker ? "Пока можно планировать только текстовые сообщения." : "";
 }
 
-/** Nothing of another chat, or of an earlier visit to this one, is carried over. */
+/** What the form held when its chat was left. */
+const formsAside = defineResource("scheduleFormsAside", "account", () => new Map<string, Partial<SchedulePlanner>>());
+
+/** Of an earlier visit, the chosen time alone is left: whoever looks elsewhere first would send at another one. */
 export function openSchedulePlanner(app: AppRuntime, conversationId: string): void {
   const planner = app.slice(schedulePlanner);
+  const held = planner.get();
   const visit = `${conversationId} ${app.resource(visits).count}`;
-  planner.set(planner.get().visit === visit ? { error: "" } : { ...blankPlanner(), visit, conversationId });
+  if (held.visit === visit) planner.set({ error: "" });
+  else {
+    const aside = app.resource(formsAside);
+    const { formFor, sendAt, frequency } = held;
+    aside.set(held.conversationId, { formFor, sendAt, frequency });
+    planner.set({ ...blankPlanner(), ...aside.get(conversationId), visit, conversationId });
+  }
   fillScheduleForm(app);
 }
 
@@ -159,6 +171,7 @@ export async function saveScheduledMessage(app: AppRuntime): Promise<boolean> {
     // By now the composer may hold new words, or the draft of another chat.
     const draft = draftId(conversationId, editingId ? "edit" : "compose");
     if (isUntouched()) void app.do.drafts.replaceDraft(draft, null);
+    app.resource(formsAside).delete(conversationId);
     if (!isSameVisit() || editedId(app)) return;
     planner.set({ sendAt: "" });
     fillScheduleForm(app);
