@@ -18,5 +18,12 @@ export async function chooseFromMenu(page: Page, menu: string, item: string): Pr
   await page.getByRole("button", { name: menu, exact: true, disabled: false }).hover();
   await page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve))));
   await button(page, menu).click();
-  await menuItem(page, item).click();
+  const choice = menuItem(page, item);
+  try {
+    await choice.click({ timeout: 5000 });
+  } catch {
+    // News that came meanwhile have drawn the rows anew, and closed the menu.
+    if ((await choice.count()) === 0) await button(page, menu).click();
+    await choice.click();
+  }
 }
