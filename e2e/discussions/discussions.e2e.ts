@@ -101,7 +101,7 @@ test("a thread is started, renamed, and can be kept to its own section", async (
   await titleField(page).fill("  Банкоматы ");
   await page.keyboard.press("Enter");
   await page.getByRole("dialog").getByText("Сервер занят.").waitFor();
-  await page.keyboard.press("Enter");
+  await titleField(page).press("Enter");
   await bubbles(page, "Заголовок: Банкоматы").waitFor();
 
   await button(page, "Действия чата").click();
