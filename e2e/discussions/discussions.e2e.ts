@@ -101,7 +101,9 @@ test("a thread is started, renamed, and can be kept to its own section", async (
   await titleField(page).fill("  Банкоматы ");
   await page.keyboard.press("Enter");
   await page.getByRole("dialog").getByText("Сервер занят.").waitFor();
-  await titleField(page).press("Enter");
+  // Keys pressed while a form saves are held until the next frame.
+  await page.evaluate(() => new Promise(requestAnimationFrame));
+  await page.keyboard.press("Enter");
   await bubbles(page, "Заголовок: Банкоматы").waitFor();
 
   await button(page, "Действия чата").click();

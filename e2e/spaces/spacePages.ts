@@ -22,7 +22,7 @@ export async function chooseFromMenu(page: Page, menu: string, item: string): Pr
   try {
     await choice.click({ timeout: 5000 });
   } catch {
-    // News that came meanwhile have drawn the rows anew, and closed the menu.
+    // A page that scrolls or is drawn anew meanwhile closes the menu.
     if ((await choice.count()) === 0) await button(page, menu).click();
     await choice.click();
   }
