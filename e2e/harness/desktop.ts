@@ -61,7 +61,11 @@ export const test = flowTest.extend<DesktopFixtures>({
       if (asRoom) await prepareRoomProfile(profileDir);
       const host = startHostUnderTest(hostMain, hostEnvironment(server.origin, profileDir), argv);
       const stop = async () => {
-        if (host.process().connected) uncaught.push(...(await host.controls.records()).uncaught);
+        // One that only hands its link to the running application ends by itself, at any moment.
+        const records = await host.controls.records().catch((error: unknown) => {
+          if (host.process().connected) throw error;
+        });
+        if (records) uncaught.push(...records.uncaught);
         await host.stop();
       };
       const app = { ...host, profileDir, stop, window: windowFinder(host, evidence) };
