@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from "react";
 import { expect, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
-import { page, userEvent } from "vitest/browser";
+import { cdp, page, userEvent } from "vitest/browser";
 import { Button } from "../controls/Button.tsx";
 import { Modal } from "../overlays/Modal.tsx";
 import { helpKeyboard } from "./helpKeyboard.ts";
@@ -104,7 +104,7 @@ test("an undo stays in its field, which finds its own steps again after others w
   await title.click();
   await userEvent.keyboard("{Control>}z{/Control}");
   await expect.element(title).toHaveValue("Планёрка");
-  await userEvent.keyboard("!{Control>}zz{/Control}");
+  await userEvent.keyboard("{End}!{Control>}zz{/Control}");
   await expect.element(title).toHaveValue("");
   await userEvent.keyboard("{Control>}yy{/Control}");
   await expect.element(title).toHaveValue("Планёрка!");
@@ -116,6 +116,22 @@ test("an undo stays in its field, which finds its own steps again after others w
   await title.click();
   await userEvent.keyboard("{Control>}z{/Control}");
   await expect.element(title).toHaveValue("Отчёт");
+});
+
+test("a composed word is one step, and stays while the focus is elsewhere", async () => {
+  await render(<Form />);
+  const title = page.getByLabelText("Название");
+  await title.click();
+  await vi.dynamicImportSettled();
+  for (const text of ["に", "にほ"])
+    await cdp().send("Input.imeSetComposition", { text, selectionStart: text.length, selectionEnd: text.length });
+  await cdp().send("Input.insertText", { text: "日本" });
+  button("Другая встреча").element().focus();
+  await userEvent.keyboard("{Control>}z{/Control}");
+  await expect.element(title).toHaveValue("日本");
+  await title.click();
+  await userEvent.keyboard("{Control>}z{/Control}");
+  await expect.element(title).toHaveValue("");
 });
 
 test("an undo shows what it changes, without a word to those who save a field that is left", async () => {

@@ -1,18 +1,27 @@
 type TextField = HTMLInputElement | HTMLTextAreaElement;
 
-interface History {
-  present: string;
-  past: string[];
-  future: string[];
-  /** The last edit, which the next one may continue. */
-  type: string;
-  at: number;
-  caret: number | null;
-  /** What the past becomes once the edit under way is done. */
-  nextPast?: string[] | undefined;
+/** A text and what is selected in it. */
+interface Content {
+  text: string;
+  start: number;
+  end: number;
 }
 
-const FIELDS = "input, textarea, [contenteditable]";
+interface Edit {
+  type: string;
+  at: number;
+  /** All that can be gone back to after it. */
+  past: Content[];
+}
+
+/** Of one field, with its last edit, which the next one may continue. */
+interface History extends Edit {
+  present: Content;
+  future: Content[];
+  /** It may still be refused. */
+  underWay?: Edit | undefined;
+}
+
 const PAUSE_MS = 1000;
 const MAX_STEPS = 100;
 
@@ -29,22 +38,30 @@ export function undoInPlace(): void {
 }
 
 function beforeEdit(event: InputEvent): void {
-  const { target, inputType: type, timeStamp: at } = event;
+  const { target, inputType: type, timeStamp: at, isComposing } = event;
   if (type.startsWith("history")) return stepByMenu(event);
   if (!isTextField(target)) return;
   const history = historyOf(target);
   const { past, present } = history;
-  const isAtCaret = target.selectionStart === history.caret && target.selectionEnd === history.caret;
+  const before = contentOf(target);
+  // What is being composed is replaced by every letter.
+  const isAtCaret = before.end === present.end && (before.start === before.end || isComposing);
   const goesOn = isAtCaret && type === history.type && !type.startsWith("insertFrom") && at - history.at < PAUSE_MS;
-  Object.assign(history, { type, at, nextPast: goesOn ? past : [...past, present].slice(-MAX_STEPS) });
+  history.underWay = {
+    // A new line begins a step, and what is typed there continues it.
+    type: type === "insertLineBreak" ? "insertText" : type,
+    at,
+    past: goesOn ? past : [...past, before].slice(-MAX_STEPS),
+  };
 }
 
 /** What comes without an edit was written by the program. */
 function afterEdit({ target }: Event): void {
   const history = target && histories.get(target);
-  if (!history?.nextPast) return;
-  const { value: present, selectionEnd: caret } = target as TextField;
-  Object.assign(history, { present, caret, past: history.nextPast, future: [], nextPast: undefined });
+  if (!history?.underWay) return;
+  const present = contentOf(target as TextField);
+  if (present.text !== history.present.text) Object.assign(history, history.underWay, { present, future: [] });
+  history.underWay = undefined;
 }
 
 function stepByKey(event: KeyboardEvent): void {
@@ -56,41 +73,37 @@ function stepByKey(event: KeyboardEvent): void {
   if (step(target, isZ && !shiftKey)) event.preventDefault();
 }
 
-/** Also by a key for which there is no step. */
+/**
+ * Also by a key for which there is no step. The browser's last step may be one of another field, which stays as it is:
+ * an editor that has the focus is asked for its own instead.
+ */
 function stepByMenu(event: InputEvent): void {
   const { activeElement } = document;
-  const field = activeElement?.matches(FIELDS) ? activeElement : event.target;
-  if (!field || (field === event.target && !histories.has(field))) return;
+  if (activeElement === event.target && !isTextField(activeElement)) return;
   event.preventDefault();
   event.stopPropagation();
-  if (isTextField(field)) step(field, event.inputType === "historyUndo");
+  if (isTextField(activeElement)) step(activeElement, event.inputType === "historyUndo");
+  else activeElement?.dispatchEvent(new InputEvent(event.type, event));
 }
 
 function step(field: TextField, isUndo: boolean): boolean {
-  // From the menu, or with the focus on a button.
-  field.focus();
-  if (field.readOnly || document.activeElement !== field) return false;
+  // It may have been disabled a moment ago.
+  if (field.matches(":read-only")) return false;
   const history = historyOf(field);
   const { past, present, future } = history;
   const next = (isUndo ? past : future).pop();
   if (next === undefined) return false;
   (isUndo ? future : past).push(present);
-  Object.assign(history, { type: "", nextPast: undefined });
+  Object.assign(history, { type: "", underWay: undefined });
   write(field, next);
   // Some fields put what they are given into a form of their own.
-  history.present = field.value;
+  history.present = contentOf(field);
   return true;
 }
 
-/** The caret ends where the change was. */
-function write(field: TextField, text: string): void {
-  const { value } = field;
-  const shorter = Math.min(value.length, text.length);
-  let start = 0;
-  while (start < shorter && value[start] === text[start]) start++;
-  let tail = 0;
-  while (tail < shorter - start && value.at(-1 - tail) === text.at(-1 - tail)) tail++;
-  field.setRangeText(text.slice(start, text.length - tail), start, value.length - tail, "end");
+function write(field: TextField, { text, start, end }: Content): void {
+  field.setRangeText(text, 0, field.value.length);
+  field.setSelectionRange(start, end);
   field.dispatchEvent(new InputEvent("input", { bubbles: true }));
   if (document.activeElement === field) showCaret(field);
 }
@@ -108,10 +121,14 @@ function showCaret(field: TextField): void {
 /** An undo must not bring back what belonged to the record that the field has shown before. */
 function historyOf(field: TextField): History {
   const known = histories.get(field);
-  if (known?.present === field.value) return known;
-  const history = { present: field.value, past: [], future: [], type: "", at: 0, caret: null };
+  if (known?.present.text === field.value) return known;
+  const history = { present: contentOf(field), past: [], future: [], type: "", at: 0 };
   histories.set(field, history);
   return history;
+}
+
+function contentOf({ value: text, selectionStart, selectionEnd }: TextField): Content {
+  return { text, start: selectionStart ?? 0, end: selectionEnd ?? 0 };
 }
 
 /** Those for numbers and dates tell of no caret. */
