@@ -11,12 +11,17 @@ import { useScheduleQueue } from "./useScheduleQueue.ts";
 export function ScheduledTime({ conversationId }: { conversationId: string }) {
   const app = useApp();
   const editedId = useEditedScheduleId();
-  const edited = useSlice(schedulePlanner, ({ queue }) => queue?.find(({ id }) => id === editedId));
+  const label = useSlice(schedulePlanner, ({ queue, formFor, sendAt, frequency }) => {
+    const edited = queue?.find(({ id }) => id === editedId);
+    // Enter saves what was chosen in the form, too.
+    const isFilled = formFor === editedId && sendAt !== "";
+    return edited && scheduledMessageLabel(isFilled ? { next_send_at: sendAt, frequency } : edited);
+  });
   useScheduleQueue(conversationId);
-  if (!edited) return null;
+  if (!label) return null;
   return (
     <TextButton title="Изменить время" onClick={() => app.slice(composerView).set({ openPanel: schedule.id })}>
-      {scheduledMessageLabel(edited)}
+      {label}
     </TextButton>
   );
 }

@@ -144,15 +144,21 @@ describe("a scheduled message that is being changed", () => {
     ["its form", saveScheduledMessage],
   ])("replaces what another device has saved meanwhile only at the second press of %s", async (_way, save) => {
     const { server, app, planner, typed, scheduled, change } = await withEdit();
+    openSchedulePlanner(app, CHATS.launch.id);
     change();
     const path = `/v1/conversations/${CHATS.launch.id}/scheduled-messages/${scheduled.id}`;
-    const { next_send_at: send_at, frequency } = scheduled;
-    await server.request(PEOPLE.pavel.id, `PATCH ${path}`, { body: "С телефона", send_at, frequency });
+    const moved = { send_at: "2099-02-02T08:00:00.000Z", frequency: "daily" };
+    await server.request(PEOPLE.pavel.id, `PATCH ${path}`, { body: "С телефона", ...moved });
     await loadScheduledMessages(app);
     await save(app);
     expect([typed(), planner().queue?.[0]?.body]).toEqual(["Новая планёрка, @Марина", "С телефона"]);
     await save(app);
-    expect([typed(), planner().queue?.[0]?.body]).toEqual(["Черновик", "Новая планёрка, @Марина"]);
+    const { send_at: next_send_at, frequency } = moved;
+    expect([typed(), planner().queue]).toEqual([
+      "Черновик",
+      // Nobody has chosen another time here.
+      [expect.objectContaining({ body: "Новая планёрка, @Марина", next_send_at, frequency })],
+    ]);
   });
 
   test("waits in its chat, and says so, when another is open once the code for its Enter has come", async () => {

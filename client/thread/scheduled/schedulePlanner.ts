@@ -46,6 +46,8 @@ const blankPlanner = () => ({
   /** Empty as long as the time of an edited message is not known. */
   sendAt: "",
   frequency: "once" as ScheduleFrequency,
+  /** What the form was filled with. As long as it holds that, nobody has chosen a time in it. */
+  filledWith: "",
 });
 
 type SchedulePlanner = ReturnType<typeof blankPlanner>;
@@ -83,8 +85,8 @@ export function openSchedulePlanner(app: AppRuntime, conversationId: string): vo
   if (held.visit === visit) planner.set({ error: "" });
   else {
     const aside = app.resource(formsAside);
-    const { formFor, sendAt, frequency } = held;
-    aside.set(held.conversationId, { formFor, sendAt, frequency });
+    const { formFor, sendAt, frequency, filledWith } = held;
+    aside.set(held.conversationId, { formFor, sendAt, frequency, filledWith });
     planner.set({ ...blankPlanner(), ...aside.get(conversationId), visit, conversationId });
   }
   fillScheduleForm(app);
@@ -93,16 +95,16 @@ export function openSchedulePlanner(app: AppRuntime, conversationId: string): vo
 /** What the user has chosen stays, until its time has passed or the composer holds another message. */
 function fillScheduleForm(app: AppRuntime): void {
   const planner = app.slice(schedulePlanner);
-  const { formFor: held, sendAt, queue } = planner.get();
+  const { formFor: held, sendAt, frequency: chosen, filledWith, queue } = planner.get();
   const formFor = editedId(app);
-  if (formFor === held && Date.parse(sendAt) > Date.now()) return;
+  // Another device may have moved the message that is edited.
+  const isOwn = !formFor || filledWith !== sendAt + chosen;
+  if (formFor === held && isOwn && Date.parse(sendAt) > Date.now()) return;
   const edited = queue?.find(({ id }) => id === formFor);
+  const frequency = edited?.frequency ?? "once";
   const time = new Date(formFor ? (edited?.next_send_at ?? NaN) : Date.now() + HOUR_MS);
-  planner.set({
-    formFor,
-    frequency: edited?.frequency ?? "once",
-    sendAt: Number.isNaN(time.getTime()) ? "" : toDateTimeLocalValue(time),
-  });
+  const value = Number.isNaN(time.getTime()) ? "" : toDateTimeLocalValue(time);
+  planner.set({ formFor, frequency, sendAt: value, filledWith: value + frequency });
 }
 
 export async function loadScheduledMessages(app: AppRuntime): Promise<void> {

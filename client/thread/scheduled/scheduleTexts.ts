@@ -14,7 +14,10 @@ export function scheduleFrequencyLabel(frequency: ScheduleFrequency): string {
   return FREQUENCY_LABELS.get(frequency) ?? "Каждый месяц";
 }
 
-export function scheduledMessageLabel({ frequency, next_send_at }: ScheduledMessage): string {
+export function scheduledMessageLabel({
+  frequency,
+  next_send_at,
+}: Pick<ScheduledMessage, "frequency" | "next_send_at">): string {
   const time = formatDateTime(next_send_at, { dateStyle: "short", timeStyle: "short" });
   return [scheduleFrequencyLabel(frequency), time].filter(Boolean).join(" · ");
 }
