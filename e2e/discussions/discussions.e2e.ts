@@ -93,22 +93,27 @@ test("a thread is started, renamed, and can be kept to its own section", async (
   await openChat(page, BRANCHES_GROUP.title);
   await bubbles(page, "Банкомат в Пскове").locator(".bubble").click({ button: "right" });
   await item(page, "Создать ветку обсуждения").click();
-  server.faults.refuse("POST /v1/conversations/:id/messages/:message/discussion", {
-    status: 409,
-    message: "Сервер занят.",
-    times: 1,
-  });
-  await titleField(page).fill("  Банкоматы ");
+  server.faults.drop("POST /v1/conversations/:id/messages/:message/discussion", { lose: "answer", times: 1 });
+  const dialog = page.getByRole("dialog");
+  await titleField(page).fill("Банкамат");
   await page.keyboard.press("Enter");
-  await page.getByRole("dialog").getByText("Сервер занят.").waitFor();
+  await dialog.getByText("Нет связи с сервером").waitFor();
+  await titleField(page).fill("  Банкоматы ");
   // Keys pressed while a form saves are held until the next frame.
   await page.evaluate(() => new Promise(requestAnimationFrame));
   await page.keyboard.press("Enter");
-  await bubbles(page, "Заголовок: Банкоматы").waitFor();
+  await bubbles(page, "Заголовок: Банкамат").waitFor();
+  await page.getByRole("heading", { name: "Банкоматы" }).waitFor();
 
   await button(page, "Действия чата").click();
   await item(page, "Изменить название ветки").click();
   await titleField(page).fill("Банкоматы Пскова");
+  const threadId = server.messages(BRANCHES_GROUP.id).at(-1)?.comments?.id;
+  await server.request(aliya.id, `PATCH /v1/conversations/${threadId}/discussion`, { title: "Псков", revision: 2 });
+  await page.locator("h1, h2", { hasText: "Псков" }).waitFor();
+  await page.keyboard.press("Enter");
+  await dialog.getByText("Ветку уже переименовали в «Псков»").waitFor();
+  await page.evaluate(() => new Promise(requestAnimationFrame));
   await page.keyboard.press("Enter");
   await page.getByRole("heading", { name: "Банкоматы Пскова" }).waitFor();
   expect(await chatRow(page, "Банкоматы").count()).toBe(0);
@@ -153,8 +158,16 @@ test("talk in a channel that was a group is moved under its post", async ({ serv
   await bubbles(page, "Наконец-то").locator(".bubbleText").click({ button: "right" });
   await item(page, "Выбрать").click();
   await button(page, "Перенести в обсуждение").click();
-  await page.getByLabel("Публикация для обсуждения").waitFor();
+  server.faults.drop("POST /v1/conversations/:id/messages/move-to-discussion", { lose: "answer", times: 1 });
   await button(page, "Перенести").click();
+  await page.getByText("Нет связи с сервером").waitFor();
+  const posts = page.getByLabel("Публикация для обсуждения");
+  await posts.selectOption({ index: 1 });
+  await button(page, "Перенести").click();
+  await page.getByText("Этих сообщений в канале уже нет.").waitFor();
+  await posts.selectOption({ index: 0 });
+  await button(page, "Перенести").click();
+  await posts.waitFor({ state: "detached" });
   await bubbles(page, "Наконец-то").waitFor({ state: "detached" });
   await button(page, "Комментарии · 1").click();
   await postCard(page).getByText("Банкомат в Пскове").waitFor();

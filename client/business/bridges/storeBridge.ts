@@ -29,7 +29,8 @@ export async function storeBridge(
       .map(({ id, title }) => ({ id, title: title ?? "" }));
   return createOnce(unanswered, {
     title: settings.title ?? "",
-    before: await list(),
+    // As it was before the first try: the form doesn't show what that may have made.
+    before: unanswered[0]?.before ?? (await list()),
     list,
     create: () => apiCreateBridge(token, spaceId, { provider, ...settings }),
     async adopt({ id }) {

@@ -71,6 +71,8 @@ export function useBridgeForm({ centre, bridges, opened, onClose }: BridgeEditor
 
   function close() {
     forget();
+    // Whatever is made after this is another connection.
+    unansweredOf(app, formName).length = 0;
     onClose();
   }
 

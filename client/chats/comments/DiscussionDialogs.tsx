@@ -1,5 +1,7 @@
 import { useEffect } from "react";
+import type { NewThread } from "../../conversations/discussions/discussionHandlers.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
+import { useConversation } from "../../conversations/list/listViews.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { discussionDialog } from "./discussionDialog.ts";
 import { DiscussionTitleDialog } from "./DiscussionTitleDialog.tsx";
@@ -9,6 +11,7 @@ import { MoveToDiscussionDialog } from "./MoveToDiscussionDialog.tsx";
 export function DiscussionDialogs() {
   const app = useApp();
   const question = useSlice(discussionDialog, (state) => state.question);
+  const chat = useConversation(question?.conversationId ?? "");
   const isOutdated = useSlice(openConversation, (open) => open.activeConversationId) !== question?.conversationId;
   const close = () => app.slice(discussionDialog).set({ question: null });
   useEffect(() => {
@@ -20,13 +23,15 @@ export function DiscussionDialogs() {
   switch (question.kind) {
     case "create": {
       const target = { parentChannelId: question.conversationId, sourcePostId: question.messageId };
-      const create = (title: string, requestId: string) => discussions.createDiscussion(target, title, requestId);
-      return <DiscussionTitleDialog aboutId={question.messageId} onCreate={create} onClose={close} />;
+      const create = (thread: NewThread) => discussions.createDiscussion(target, thread);
+      return <DiscussionTitleDialog aboutId={question.messageId} onSave={create} onClose={close} />;
     }
     case "rename": {
-      const rename = (title: string) => discussions.renameOpenDiscussion(title);
-      const about = { aboutId: question.conversationId, initialTitle: question.title };
-      return <DiscussionTitleDialog rename {...about} onCreate={rename} onClose={close} />;
+      const rename = ({ title }: NewThread, revision?: number) => discussions.renameOpenDiscussion(title, revision);
+      const held = { title: chat?.title ?? "", revision: chat?.discussion?.title_revision };
+      return (
+        <DiscussionTitleDialog rename aboutId={question.conversationId} held={held} onSave={rename} onClose={close} />
+      );
     }
     case "move":
       return (

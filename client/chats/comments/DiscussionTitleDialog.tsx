@@ -1,4 +1,6 @@
 import { useState } from "react";
+import type { NewThread } from "../../conversations/discussions/discussionHandlers.ts";
+import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import { newClientRequestId } from "../../core/requests/clientRequestId.ts";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
 import { useTyped } from "../../frame/forms/useTyped.ts";
@@ -9,9 +11,10 @@ interface DiscussionTitleDialogProps {
   /** The chat or the post that it is about. */
   aboutId: string;
   rename?: boolean;
-  initialTitle?: string;
-  /** Every try with one text has the same request id. */
-  onCreate(title: string, requestId: string): Promise<void>;
+  /** The title as it is now, which others may change as well. */
+  held?: { title: string; revision?: number };
+  /** The revision is that of the title which the new one is to replace. */
+  onSave(thread: NewThread, revision?: number): Promise<void>;
   onClose(): void;
 }
 
@@ -31,16 +34,24 @@ const RENAMING = {
 };
 
 export function DiscussionTitleDialog(props: DiscussionTitleDialogProps) {
-  const { aboutId, rename, initialTitle = "", onCreate, onClose } = props;
+  const { aboutId, rename, held, onSave, onClose } = props;
   const texts = rename ? RENAMING : CREATING;
-  const draft = useTyped<{ title: string; requestId: string }>(`discussion:${aboutId}`);
+  const draft = useTyped<NewThread & { revision?: number }>(`discussion:${aboutId}`);
   const [newRequestId] = useState(newClientRequestId);
-  const { title = initialTitle, requestId = newRequestId } = draft.typed;
+  const { title = held?.title ?? "", requestId = newRequestId, tried = [] } = draft.typed;
+  // What an earlier try has made of it is no colleague's.
+  const isOwn = held !== undefined && tried.includes(held.title);
+  const revision = (isOwn ? undefined : draft.typed.revision) ?? held?.revision;
   const { saving, error, run } = useFormRequest(texts.failure, draft);
 
-  async function create() {
-    draft.type({ requestId });
-    await onCreate(title.trim(), requestId);
+  async function save() {
+    const thread = { title: title.trim(), requestId, tried };
+    draft.type({ requestId, tried: [...tried, thread.title] });
+    await onSave(thread, revision).catch((error: unknown) => {
+      // It names the newer title, which the next try may replace.
+      if (hasErrorStatus(error, 409)) draft.type({ revision: undefined });
+      throw error;
+    });
     draft.forget();
     onClose();
   }
@@ -51,7 +62,7 @@ export function DiscussionTitleDialog(props: DiscussionTitleDialogProps) {
       submitLabel={saving ? "Сохранение…" : texts.action}
       incomplete={!title.trim()}
       busy={saving}
-      onSubmit={() => void run(create)}
+      onSubmit={() => void run(save)}
       onCancel={draft.forget}
       onClose={onClose}
     >
@@ -63,7 +74,7 @@ export function DiscussionTitleDialog(props: DiscussionTitleDialogProps) {
         value={title}
         maxLength={MAX_TITLE_LENGTH}
         readOnly={saving}
-        onChange={(event) => draft.type({ title: event.target.value })}
+        onChange={(event) => draft.type({ title: event.target.value, revision })}
       />
     </FormDialog>
   );

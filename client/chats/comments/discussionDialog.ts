@@ -3,7 +3,7 @@ import { defineSlice } from "../../runtime/slice.ts";
 /** What is asked about the open chat. */
 export type DiscussionQuestion = { readonly conversationId: string } & (
   | { readonly kind: "create"; readonly messageId: string }
-  | { readonly kind: "rename"; readonly title: string }
+  | { readonly kind: "rename" }
   | { readonly kind: "move"; readonly messageIds: readonly string[] }
 );
 

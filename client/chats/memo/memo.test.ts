@@ -72,6 +72,20 @@ test("an addition from the thread that fails in the queue says so in the thread"
   await until(() => errorText().startsWith("Не удалось обновить заметки"));
 });
 
+test("an addition whose answer was lost stands in the memo once, and again when it is wanted again", async () => {
+  const { app, server, id, post, state } = await withMemo();
+  const source = { conversationId: id, messageIds: [post("Конверты").id], mode: "direct" } as const;
+  const add = () => app.do.memo.appendMessagesToMemo(source, "useful", "Важное");
+  const lines = () => state().memo?.markdown.match(/Конверты/g)?.length;
+  server.faults.drop("POST /v1/conversations/:id/memo/append", { lose: "answer", times: 1 });
+  expect(await add()).not.toBe("");
+  expect(await add()).toBe("");
+  await until(() => state().operations?.length === 0 && lines());
+  expect(lines()).toBe(1);
+  await add();
+  await until(() => lines() === 2);
+});
+
 test("a save that is refused after its page was left says so, and keeps the text", async () => {
   const { app, server, id, state, type, errorText } = await withMemo();
   server.faults.refuse("PUT /v1/conversations/:id/memo", { message: "Заметки заняты." });

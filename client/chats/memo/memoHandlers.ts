@@ -46,6 +46,9 @@ declare module "../../runtime/runtime.ts" {
 type MemoRequest = (accessToken: string, requestId: string) => Promise<MemoOperation>;
 
 export function createMemoHandlers(app: AppRuntime): MemoHandlers {
+  /** Of additions without an answer: the same once more must not stand in the memo twice. */
+  const additionIds = new Map<string, string>();
+
   async function enqueue(request: MemoRequest): Promise<MemoOperation | undefined> {
     const login = currentLogin(app);
     const operation = login && (await request(login.accessToken, newClientRequestId()));
@@ -136,13 +139,18 @@ export function createMemoHandlers(app: AppRuntime): MemoHandlers {
         }),
       ),
 
-    async appendMessagesToMemo({ conversationId, messageIds, selectedText, mode }, target, sectionTitle = "") {
+    async appendMessagesToMemo(source, target, sectionTitle = "") {
+      const { conversationId, messageIds, selectedText, mode } = source;
+      const addition = JSON.stringify([source, target, sectionTitle]);
+      const requestId = additionIds.get(addition) ?? newClientRequestId();
+      additionIds.set(addition, requestId);
       try {
-        await enqueue((token, requestId) =>
+        await enqueue((token) =>
           mode === "ai"
             ? apiEnrichMemo(token, conversationId, target, messageIds, selectedText, sectionTitle, requestId)
             : apiAppendToMemo(token, conversationId, sectionTitle, messageIds, selectedText, requestId),
         );
+        additionIds.delete(addition);
         return "";
       } catch (error) {
         return describeFailure(error, MEMO_NOT_UPDATED);

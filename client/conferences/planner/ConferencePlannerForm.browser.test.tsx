@@ -212,6 +212,30 @@ test("a plan whose answer was lost with its page is made once, and what it is ch
   expect(keys).toEqual([keys[0], keys[0], expect.not.stringContaining(keys[0] ?? "")]);
 });
 
+test("a plan that is found made takes the password that was typed last", async () => {
+  const password = page.getByLabelText("Пароль", { exact: true });
+  const first = await open();
+  await title.fill("Планёрка");
+  await page.getByRole("switch", { name: "Защитить вход паролем" }).click();
+  await password.fill("север");
+  await button("Создать конференцию").click();
+  (await first.server.next()).fail(new TypeError("Failed to fetch"));
+  await expect.element(button("Повторить сохранение")).toBeVisible();
+  await first.unmount();
+
+  const { server, onSaved } = await open();
+  await password.fill("юг");
+  await button("Создать конференцию").click();
+  (await server.next()).answer({ conference: { id: "c" } });
+  const change = await server.next();
+  expect([change.url, change.init.body]).toEqual([
+    expect.stringMatching(/\/c\/password$/),
+    JSON.stringify({ password_required: true, password: "юг" }),
+  ]);
+  change.answer({ conference: { id: "c" } });
+  await expect.poll(() => onSaved.mock.calls.length).toBe(1);
+});
+
 test("a plan for a chat that is closed to its author by now can be made without it", async () => {
   const chat = page.getByLabelText("Чат", { exact: true });
   const { unmount } = await open({ chats: [{ id: "chat", title: "Смена", spaceId: "bank" }] });

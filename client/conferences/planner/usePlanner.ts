@@ -2,6 +2,7 @@ import { useRef, useState } from "react";
 import { planFormName } from "../../calls/state/conferences/keepPlanChanges.ts";
 import { planningErrorText } from "../../calls/state/conferences/planningTexts.ts";
 import { beginEntry, type Entry } from "../../calls/state/interruption.ts";
+import { apiSetConferencePassword } from "../../core/endpoints/conferences.ts";
 import { ApiRequestError } from "../../core/requests/ApiRequestError.ts";
 import { secureUuid } from "../../core/requests/secureUuid.ts";
 import { useTyped } from "../../frame/forms/useTyped.ts";
@@ -126,6 +127,11 @@ export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference
     const entry = beginEntry(app);
     try {
       const { conference } = await sendPlanSave(login.accessToken, save);
+      // An earlier try may have made it under a password that went with the page.
+      if (idempotencyKey && fields.hasPassword && !setup.edited) {
+        const access = { passwordRequired: true, password: fields.password };
+        await apiSetConferencePassword(login.accessToken, conference.id, access);
+      }
       forget();
       // Wherever its organiser is by now: a meeting that has begun has them in it, and a plan may be open again.
       if (login.isCurrent()) onSaved(conference, entry);

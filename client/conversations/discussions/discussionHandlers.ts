@@ -1,4 +1,8 @@
-import { apiGetOrCreateDiscussion, apiRenameDiscussion } from "../../core/endpoints/discussions.ts";
+import {
+  apiGetOrCreateDiscussion,
+  apiRenameDiscussion,
+  type DiscussionContext,
+} from "../../core/endpoints/discussions.ts";
 import { apiGetGroup } from "../../core/endpoints/startReads.ts";
 import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
@@ -26,13 +30,22 @@ export interface DiscussionTarget {
   readonly targetCommentId?: string;
 }
 
+/** A thread that is asked for once more when the answer was lost, perhaps under another title. */
+export interface NewThread {
+  readonly title: string;
+  /** The same for every try, so that there is one thread. */
+  readonly requestId: string;
+  /** The titles of the earlier tries: the thread may exist under any of them. */
+  readonly tried: readonly string[];
+}
+
 export interface DiscussionHandlers {
   /** `restored` is the entry of a step that the browser's history has come back to. Tells whether it was opened. */
   openDiscussion(target: DiscussionTarget, intent: number, restored?: DiscussionEntry): Promise<boolean>;
   /** Starts a thread under a message of a group and opens it. A failure is the caller's to show. */
-  createDiscussion(target: DiscussionTarget, title: string, requestId: string): Promise<void>;
-  /** A failure is the caller's to show. After a conflict, the same call replaces the other person's title. */
-  renameOpenDiscussion(title: string): Promise<void>;
+  createDiscussion(target: DiscussionTarget, thread: NewThread): Promise<void>;
+  /** Replaces the title of that revision, and no newer one. A failure is the caller's to show. */
+  renameOpenDiscussion(title: string, revision?: number): Promise<void>;
   returnFromDiscussion(): Promise<void>;
   /** Reads the open discussion and its post again, and leaves it when it is gone. */
   refreshDiscussionSource(): Promise<void>;
@@ -56,13 +69,15 @@ export function createDiscussionHandlers(app: AppRuntime): DiscussionHandlers {
   async function enter(
     target: DiscussionTarget,
     intent: number,
-    { restored, body }: { restored?: DiscussionEntry; body?: { title: string; client_request_id: string } },
+    { restored, thread }: { restored?: DiscussionEntry; thread?: NewThread },
   ): Promise<boolean> {
     const login = currentLogin(app);
     if (!login) return false;
     const { parentChannelId, sourcePostId, targetCommentId: targetMessageId } = target;
     const upsertAnswer = app.do.conversations.expectConversation();
-    const context = await apiGetOrCreateDiscussion(login.accessToken, parentChannelId, sourcePostId, true, body);
+    const context = await (thread
+      ? startThread(login.accessToken, target, thread)
+      : apiGetOrCreateDiscussion(login.accessToken, parentChannelId, sourcePostId, true));
     if (!login.isCurrent() || !isNavigationIntentCurrent(intent)) return false;
     const { id } = context.conversation;
     upsertAnswer(context.conversation);
@@ -116,22 +131,22 @@ export function createDiscussionHandlers(app: AppRuntime): DiscussionHandlers {
       return writeAhead(app, target.sourcePostId, opening);
     },
 
-    async createDiscussion(target, title, requestId) {
-      await enter(target, beginNavigationIntent(), { body: { title, client_request_id: requestId } });
+    async createDiscussion(target, thread) {
+      await enter(target, beginNavigationIntent(), { thread });
     },
 
-    async renameOpenDiscussion(title) {
+    async renameOpenDiscussion(title, revision = 0) {
       const login = currentLogin(app);
       const thread = findConversation(app, app.slice(openConversation).get().activeConversationId);
       if (!login || !thread?.discussion) return;
       const upsertAnswer = app.do.conversations.expectConversation();
       try {
-        const revision = thread.discussion.title_revision ?? 0;
         const context = await apiRenameDiscussion(login.accessToken, thread.id, title, revision);
         if (login.isCurrent()) upsertAnswer(context.conversation);
       } catch (error) {
         if (hasErrorStatus(error, 409)) await discussions.refreshDiscussionSource();
-        throw error;
+        // An earlier try may have arrived, and only its answer was lost.
+        if (findConversation(app, thread.id)?.title !== title) throw error;
       }
     },
 
@@ -190,6 +205,19 @@ export function createDiscussionHandlers(app: AppRuntime): DiscussionHandlers {
     },
   };
   return discussions;
+}
+
+/** A repeated request finds the thread as the first has made it. What a colleague has called it since stays. */
+async function startThread(
+  token: string,
+  { parentChannelId, sourcePostId }: DiscussionTarget,
+  { title, requestId, tried }: NewThread,
+): Promise<DiscussionContext> {
+  const body = { title, client_request_id: requestId };
+  const made = await apiGetOrCreateDiscussion(token, parentChannelId, sourcePostId, true, body);
+  const { id, title: held = "", discussion } = made.conversation;
+  if (held === title || !tried.includes(held)) return made;
+  return apiRenameDiscussion(token, id, title, discussion?.title_revision ?? 0);
 }
 
 export function entryFromHere(

@@ -104,13 +104,34 @@ test("a listed thread opens without waiting, follows its events, and is renamed 
   expect(open().activeConversationId).toBe(threadId);
   await until(() => shown()?.post?.body.includes("вывеску"));
 
+  const title = () => list().byId.get(threadId)?.title;
+  await server.request(aliya.id, `PATCH /v1/conversations/${threadId}/discussion`, { title: "Чужое", revision: 1 });
+  await until(() => title() === "Чужое");
+  await expect(app.do.discussions.renameOpenDiscussion("Моё", 1)).rejects.toMatchObject({ status: 409 });
   server.sockets.refuse();
   server.sockets.cut();
-  await server.request(aliya.id, `PATCH /v1/conversations/${threadId}/discussion`, { title: "Чужое", revision: 1 });
-  await expect(app.do.discussions.renameOpenDiscussion("Моё")).rejects.toMatchObject({ status: 409 });
-  expect(list().byId.get(threadId)?.title).toBe("Чужое");
-  await app.do.discussions.renameOpenDiscussion("Моё");
-  expect(list().byId.get(threadId)?.title).toBe("Моё");
+  server.faults.drop("PATCH /v1/conversations/:id/discussion", { lose: "answer", times: 1 });
+  await expect(app.do.discussions.renameOpenDiscussion("Моё", 2)).rejects.toThrow();
+  await app.do.discussions.renameOpenDiscussion("Моё", 2);
+  expect(title()).toBe("Моё");
+});
+
+test("a thread whose creation got no answer is made once, and takes the title of the next try", async () => {
+  const { app, server, list } = await withDiscussions();
+  const post = server.post(olga.id, BRANCHES_GROUP.id, "Банкомат снова принимает наличные");
+  const target = { parentChannelId: BRANCHES_GROUP.id, sourcePostId: post.id };
+  const create = (title: string, ...tried: string[]) =>
+    app.do.discussions.createDiscussion(target, { title, requestId: "1", tried });
+  const thread = () => server.messages(BRANCHES_GROUP.id).at(-1)?.comments;
+  server.faults.drop(OPEN, { lose: "answer", times: 1 });
+  await expect(create("Банкамат")).rejects.toThrow();
+  await create("Банкомат", "Банкамат");
+  expect(list().byId.get(thread()?.id ?? "")?.title).toBe("Банкомат");
+  expect(thread()?.messages.map(({ body }) => body)).toEqual(["Заголовок: Банкамат"]);
+
+  await server.request(aliya.id, `PATCH /v1/conversations/${thread()?.id}/discussion`, { title: "Чужое", revision: 2 });
+  await create("Банкомат", "Банкамат", "Банкомат");
+  expect(thread()?.title).toBe("Чужое");
 });
 
 test("comments that come after the user has gone elsewhere do not open", async () => {

@@ -6,7 +6,7 @@ export interface Listed {
   readonly title: string;
 }
 
-/** A request that got neither a yes nor a no, with what was there before it. */
+/** A request that got neither a yes nor a no, with what was on screen before it. */
 export interface Unanswered {
   readonly title: string;
   readonly before: readonly Listed[];
@@ -38,10 +38,12 @@ export async function createOnce<Made, Found extends Listed>(
   unanswered: Unanswered[],
   creation: Creation<Made, Found>,
 ): Promise<Made> {
+  const isAmong = (listed: readonly Listed[], { id }: Listed) => listed.some((one) => one.id === id);
+  // One that is on screen by now is known to be made, so another title is for another one.
   const findMade = async () =>
-    (await creation.list()).find((one) =>
-      unanswered.some(({ title, before }) => one.title === title && !before.some(({ id }) => id === one.id)),
-    );
+    (await creation.list())
+      .filter((one) => one.title === creation.title || !isAmong(creation.before, one))
+      .find((one) => unanswered.some(({ title, before }) => one.title === title && !isAmong(before, one)));
 
   async function create(): Promise<Made> {
     try {

@@ -66,7 +66,8 @@ export class SpaceRooms {
         before: (this.store.getState().rooms ?? []).map(({ id, name: title }) => ({ id, title })),
         create: () => apiRoomAdminAction(login.accessToken, this.#spaceId, undefined, "create", { name }),
         list,
-        adopt: async () => undefined,
+        // The name may have been changed since the request that made it.
+        adopt: ({ id }) => apiRoomAdminAction(login.accessToken, this.#spaceId, id, "rename", { name }),
       });
     });
   }

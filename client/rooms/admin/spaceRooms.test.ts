@@ -32,6 +32,26 @@ test("a room whose creation got no answer is made once, and a wrong code changes
   expect(list.store.getState()).toMatchObject({ actionError: "", rooms: [{}, { enabled: false }, {}, {}] });
 });
 
+test("a room whose creation was never confirmed takes the next name, unless it is listed by then", async () => {
+  const { server } = await startServer();
+  const { app } = await startClient(server);
+  const list = new SpaceRooms(app, BANK_SPACE_ID);
+  const names = () => list.store.getState().rooms?.map(({ name }) => name);
+  async function createUnheard(name: string) {
+    server.faults.drop(CREATE, { lose: "answer", times: 1 });
+    const silence = server.faults.drop("GET /v1/spaces/:id/rooms");
+    expect(await list.create(name)).toBe(false);
+    silence.remove();
+  }
+  await list.act(SAMPLE_ROOMS.ladoga.id, "disable");
+  await createUnheard("Онегга");
+  expect(await list.create("Онега")).toBe(true);
+  await createUnheard("Кама");
+  await list.act(SAMPLE_ROOMS.ladoga.id, "enable");
+  expect(await list.create("Ока")).toBe(true);
+  expect(names()?.slice(2)).toEqual(["Онега", "Кама", "Ока"]);
+});
+
 test("a new name waits when a colleague's, not read yet, would go with it", async () => {
   const { server } = await startServer();
   const { app } = await startClient(server);

@@ -7,6 +7,5 @@ export const renameThread: ChatCommand = {
   label: () => "Изменить название ветки",
   isOffered: ({ chat, place }) =>
     place === "header" && Boolean(chat.discussion?.is_thread && chat.capabilities?.can_rename),
-  run: (app, { chat, conversationId }) =>
-    app.slice(discussionDialog).set({ question: { kind: "rename", conversationId, title: chat.title ?? "" } }),
+  run: (app, { conversationId }) => app.slice(discussionDialog).set({ question: { kind: "rename", conversationId } }),
 };
