@@ -1,8 +1,10 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
 import { page, userEvent } from "vitest/browser";
+import { keepPlanChanges, planFormName } from "../../calls/state/conferences/keepPlanChanges.ts";
 import type { Entry } from "../../calls/state/interruption.ts";
 import { stubServer } from "../../core/testing/stubServer.ts";
+import { keptForms } from "../../frame/forms/useTyped.ts";
 import { createStatusHandlers } from "../../frame/status/statusHandlers.ts";
 import type { Conference } from "../../records/conference.ts";
 import type { PlanningCapabilities } from "../../records/conferencePlan.ts";
@@ -100,6 +102,22 @@ test("after a reload a lost create is repeated as it was, and never stands for a
   expect(await keyOfNext()).not.toBe(lost);
 });
 
+test("words that come to the form from a cancelled meeting while its plan is saved wait for the next one", async () => {
+  const { app, server, unmount } = await open();
+  await title.fill("Планёрка");
+  await button("Создать конференцию").click();
+  (await server.next()).fail(new TypeError("Failed to fetch"));
+  const { forms } = app.resource(keptForms);
+  forms.setState({ [planFormName("old")]: { typed: { description: "Повестка" }, base: {}, aside: {} } });
+  keepPlanChanges(app, { id: "old", status: "cancelled", title: "Смотр" } as Conference);
+  await button("Повторить сохранение").click();
+  (await server.next()).answer({ conference: { id: "c", status: "planned" } });
+  await expect.element(title).toHaveValue("");
+  await unmount();
+  await open();
+  await expect.element(page.getByLabelText("Описание")).toHaveValue("Смотр\nПовестка");
+});
+
 test("without a plan nothing would stop a second conference, so there is no second try", async () => {
   const { server } = await open({ capabilities: { enabled: false } });
   await title.fill("Планёрка");
@@ -186,8 +204,14 @@ test("a plan waits whole for whoever looks elsewhere or closes the tab, but not 
   await second.unmount();
 
   sessionStorage.clear();
-  const reopened = await open();
+  // A partner has let them into another space meanwhile.
+  const spaces = [
+    { id: "partner", title: "Партнёр" },
+    { id: "bank", title: "Банк" },
+  ];
+  const reopened = await open({ spaces });
   await expect.element(title).toHaveValue("Планёрка");
+  await expect.element(page.getByLabelText("Пространство")).toHaveValue("bank");
   await expect.element(page.getByLabelText("Время")).toHaveValue("10:05");
   await expect.element(invitee).toHaveValue("Лар");
   await expect.element(page.getByText("guest@veter.example")).toBeVisible();

@@ -5,7 +5,7 @@ import { beginEntry, type Entry } from "../../calls/state/interruption.ts";
 import { apiSetConferencePassword } from "../../core/endpoints/conferences.ts";
 import { ApiRequestError } from "../../core/requests/ApiRequestError.ts";
 import { secureUuid } from "../../core/requests/secureUuid.ts";
-import { useTyped } from "../../frame/forms/useTyped.ts";
+import { keptForms, useTyped } from "../../frame/forms/useTyped.ts";
 import { countOf } from "../../look/plural.ts";
 import type { Conference } from "../../records/conference.ts";
 import type { FoundUser } from "../../records/search.ts";
@@ -24,8 +24,11 @@ interface TypedPlan extends PlanFields {
   readonly idempotencyKey: string;
 }
 
+/** `typed` is what stood in the form then. */
+type SentPlan = PlanSave & { readonly typed: Partial<TypedPlan> | undefined };
+
 interface PlanSending {
-  readonly unconfirmed: PlanSave | null;
+  readonly unconfirmed: SentPlan | null;
   /** After a conflict a create may still find what it has made, whatever is changed. */
   readonly conflictKey: string;
 }
@@ -38,7 +41,7 @@ export type Planner = ReturnType<typeof usePlanner>;
  */
 export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference, entry: Entry) => void) {
   const app = useApp();
-  const name = planFormName(setup.edited?.id ?? setup.chat?.id);
+  const name = setup.chat ? `chatPlan:${setup.chat.id}` : planFormName(setup.edited?.id);
   const [initial] = useState(() => initialPlanFields(setup));
   const plan = useTyped<TypedPlan>(name, {}, "password");
   const { inviteeText = "", idempotencyKey = "", ...fields } = { ...initial, ...plan.typed };
@@ -62,17 +65,18 @@ export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference
   const isStuck = unconfirmed !== null && !unconfirmed.hasPlan && !setup.edited;
 
   function change(part: Partial<TypedPlan>) {
-    const { revision, date, time } = fields;
+    const { revision, spaceId, date, time } = fields;
     const { startsNow = fields.startsNow } = part;
+    // However late it is saved, it replaces no newer plan of a colleague's, and is for the place and day that were shown.
+    const shown = { revision, ...(!setup.edited && spaceId && { spaceId }), ...(!startsNow && { date, time }) };
     // The server answers a known key with what it has made, and would drop the change. A password is only typed again.
     const isOther = !("password" in part);
-    // However late it is saved, it replaces no newer plan of a colleague's, and is for the day that was shown.
-    plan.type({ revision, ...(!startsNow && { date, time }), ...(isOther && { idempotencyKey: "" }), ...part });
+    plan.type({ ...shown, ...(isOther && { idempotencyKey: "" }), ...part });
     tell("");
   }
 
-  function forget() {
-    plan.forget();
+  function forget(sent?: Partial<TypedPlan>) {
+    plan.forget(sent);
     sending.forget();
   }
 
@@ -120,7 +124,7 @@ export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference
       change({ idempotencyKey: key });
       const prepared = preparePlanSave(fields, setup, reading, emails, key);
       if (typeof prepared === "string") return tell(prepared);
-      save = prepared;
+      save = { ...prepared, typed: app.resource(keptForms).forms.getState()[name]?.typed };
     }
     sending.dropFailure();
     sending.keepRequest({ saving: true, error: "", code: "" });
@@ -132,7 +136,8 @@ export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference
         const access = { passwordRequired: true, password: fields.password };
         await apiSetConferencePassword(login.accessToken, conference.id, access);
       }
-      forget();
+      // The words of a meeting that was cancelled meanwhile have come to this form, and wait for the next one.
+      forget(save.typed);
       // Wherever its organiser is by now: a meeting that has begun has them in it, and a plan may be open again.
       if (login.isCurrent()) onSaved(conference, entry);
     } catch (failure) {
@@ -159,7 +164,7 @@ export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference
     commitInviteeInput,
     toggleInvitee,
     submitConferencePlan,
-    forget,
+    forget: () => forget(),
     error,
     busy,
     isUnconfirmed: unconfirmed !== null,

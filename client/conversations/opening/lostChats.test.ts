@@ -104,6 +104,7 @@ test("what was written in a chat that stays gone waits among the saved ones afte
   stored.set(pollDraftKey(pavel.id, id), JSON.stringify({ draft: { question: "Обед?", options: ["Да", ""] } }));
   const notes = { text: "# План\n- [ ] Чужое\n- [ ] Моё", base: { markdown: "# План\n- [ ] Чужое" } };
   stored.set(typedKey(pavel.id, `memo:${id}`), JSON.stringify(notes));
+  stored.set(typedKey(pavel.id, `form:chatPlan:${id}`), JSON.stringify({ typed: { description: "Повестка" } }));
   await remove();
   await until(() => !findConversation(app, id));
   const writtenIn = (runtime: AppRuntime, chatId: string) => {
@@ -125,7 +126,7 @@ test("what was written in a chat that stays gone waits among the saved ones afte
   void rescueFromLostChats(later);
   await until(() => later.slice(statusLine).get().notice?.text.includes("Избранном"));
   // Where something is being typed, the next letter belongs to that.
-  const rescued = [...failed, "Недописано\n\n- [ ] Моё\n\n📊 Обед?\n1. Да\n\nМоло"];
+  const rescued = [...failed, "Недописано\n\nПовестка\n\n- [ ] Моё\n\n📊 Обед?\n1. Да\n\nМоло"];
   expect([id, CHATS.saved.id].map((chatId) => writtenIn(later, chatId))).toEqual([[], rescued]);
   expect([...stored.keys()].filter((key) => key.includes(id))).toEqual([]);
   // A tab that has read them before must not bring them a second time.

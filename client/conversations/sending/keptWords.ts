@@ -28,6 +28,8 @@ const OF_OTHERS: Record<string, Words> = {
     instructions,
     recipientsText,
   ],
+  // A meeting that is planned in the chat.
+  "form:chatPlan:": ({ typed }) => [asRecord(typed).title, asRecord(typed).description],
 };
 
 /** A form that was merely looked at holds none. */
