@@ -13,17 +13,7 @@ export async function showSpacePage(page: Page, tab = "Участники"): Pro
   await spacePage(page).getByRole("listitem").first().waitFor();
 }
 
-/** A menu closes when its row scrolls, so the row stands still before the press. A press on a locked one would scroll. */
 export async function chooseFromMenu(page: Page, menu: string, item: string): Promise<void> {
-  await page.getByRole("button", { name: menu, exact: true, disabled: false }).hover();
-  await page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve))));
   await button(page, menu).click();
-  const choice = menuItem(page, item);
-  try {
-    await choice.click({ timeout: 5000 });
-  } catch {
-    // A page that scrolls or is drawn anew meanwhile closes the menu.
-    if ((await choice.count()) === 0) await button(page, menu).click();
-    await choice.click();
-  }
+  await menuItem(page, item).click();
 }

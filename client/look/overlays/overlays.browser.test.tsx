@@ -117,7 +117,7 @@ test("a menu in the window's corner opens towards the room that there is", async
   expect(box.right).toBeLessThan(innerWidth);
 });
 
-test("a menu outlives the scroll that brought its button into view, and closes when that scrolls away", async () => {
+test("a menu outlives a page that scrolls by itself, and closes when the user scrolls its button away", async () => {
   await render(
     <div style={{ width: 200, overflow: "auto" }} data-testid="strip">
       <div style={{ width: 900, paddingLeft: 600 }}>
@@ -135,10 +135,10 @@ test("a menu outlives the scroll that brought its button into view, and closes w
   (button("Действия").element() as HTMLElement).click();
   await told;
   await expect.poll(openMenus).toBe(1);
-  // As when a list above it has been read again.
-  await scroll(590);
-  expect(openMenus()).toBe(1);
+  // As when a message has come below it.
   await scroll(500);
+  expect(openMenus()).toBe(1);
+  await userEvent.wheel(strip, { delta: { x: -100 } });
   await expect.poll(openMenus).toBe(0);
 });
 
