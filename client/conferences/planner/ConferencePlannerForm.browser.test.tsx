@@ -105,6 +105,8 @@ test("after a reload a lost create is repeated as it was, and never stands for a
 test("words that come to the form from a cancelled meeting while its plan is saved wait for the next one", async () => {
   const { app, server, unmount } = await open();
   await title.fill("Планёрка");
+  await button("Добавить описание").click();
+  await page.getByLabelText("Описание").fill("Итоги года");
   await button("Создать конференцию").click();
   (await server.next()).fail(new TypeError("Failed to fetch"));
   const { forms } = app.resource(keptForms);

@@ -80,6 +80,16 @@ export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference
     sending.forget();
   }
 
+  /** The words of a meeting that was cancelled meanwhile have come to this form, and wait for the next one. */
+  function forgetSent(sent: SentPlan["typed"]) {
+    forget(sent);
+    const description = String(app.resource(keptForms).forms.getState()[name]?.typed.description ?? "");
+    // They stand below what has been sent by now.
+    if (sent?.description && description.startsWith(sent.description)) {
+      plan.type({ description: description.slice(sent.description.length).trimStart() });
+    }
+  }
+
   function typeInvitee(text: string) {
     change({ inviteeText: text });
     setInviteeError("");
@@ -136,8 +146,7 @@ export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference
         const access = { passwordRequired: true, password: fields.password };
         await apiSetConferencePassword(login.accessToken, conference.id, access);
       }
-      // The words of a meeting that was cancelled meanwhile have come to this form, and wait for the next one.
-      forget(save.typed);
+      forgetSent(save.typed);
       // Wherever its organiser is by now: a meeting that has begun has them in it, and a plan may be open again.
       if (login.isCurrent()) onSaved(conference, entry);
     } catch (failure) {
