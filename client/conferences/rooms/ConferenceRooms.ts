@@ -3,6 +3,7 @@ import type { RoomParticipant, RoomParticipantState } from "../../../shared/room
 import { setConferences } from "../../calls/state/conferences/conferenceIntake.ts";
 import { conferences } from "../../calls/state/conferences/conferenceState.ts";
 import { apiConferenceRoomAction, apiListConferenceRooms } from "../../core/endpoints/rooms.ts";
+import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { secureUuid } from "../../core/requests/secureUuid.ts";
 import { type PeriodicTask, startPeriodicTask } from "../../core/scheduling/periodicTask.ts";
 import type { MeetingRoom, RoomAction } from "../../records/meetingRoom.ts";
@@ -62,9 +63,9 @@ export class ConferenceRooms {
       if (!login) return;
       try {
         if (await this.#read(login, signal)) this.store.setState({ loadError: "" });
-      } catch {
-        const loadError = "Не удалось загрузить переговорные. Проверьте права управления конференцией.";
-        if (!signal.aborted) this.store.setState({ loadError });
+      } catch (failure) {
+        const whatFailed = "Не удалось загрузить переговорные. Проверьте права управления конференцией.";
+        if (!signal.aborted) this.store.setState({ loadError: describeFailure(failure, whatFailed) });
       }
     }, READ_PAUSE_MS));
     return () => {
@@ -98,8 +99,8 @@ export class ConferenceRooms {
       return true;
     } catch (failure) {
       if (participant && action === "remove") this.#removed.delete(keyOf(participant));
-      const actionError = "Состояние изменилось или действие недоступно. Дождитесь обновления и повторите.";
-      this.store.setState({ actionError });
+      const whatFailed = "Состояние изменилось или действие недоступно. Дождитесь обновления и повторите.";
+      this.store.setState({ actionError: describeFailure(failure, whatFailed) });
       // Whoever has closed the panel by now waits for the room in vain.
       if (!this.#reading && login.isCurrent())
         this.#app.do.status.showFailedAction(failure, "Не удалось выполнить действие с переговорной");

@@ -1,5 +1,6 @@
 import { createStore } from "zustand/vanilla";
 import { apiListSpaceRooms, apiRoomAdminAction } from "../../core/endpoints/rooms.ts";
+import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { startPeriodicTask } from "../../core/scheduling/periodicTask.ts";
 import { savedMeanwhile } from "../../frame/forms/savedMeanwhileRules.ts";
 import type { FailurePage } from "../../frame/forms/useTellFailure.ts";
@@ -99,8 +100,8 @@ export class SpaceRooms {
       await this.#refresh(login, login.isCurrent);
       return true;
     } catch (failure) {
-      const actionError = "Действие не выполнено. Проверьте срок кода и права администратора, затем повторите.";
-      this.store.setState({ actionError });
+      const whatFailed = "Действие не выполнено. Проверьте срок кода и права администратора, затем повторите.";
+      this.store.setState({ actionError: describeFailure(failure, whatFailed) });
       this.#page.tellFailure(failure, "Не удалось изменить переговорную");
       return false;
     } finally {
@@ -112,12 +113,10 @@ export class SpaceRooms {
     try {
       const read = await this.#read(login);
       if (isWanted()) this.store.setState({ ...read, loadError: "" });
-    } catch {
+    } catch (failure) {
       if (!isWanted()) return;
-      this.store.setState(({ rooms }) => ({
-        rooms: rooms ?? [],
-        loadError: "Не удалось загрузить переговорные. Проверьте доступ к пространству.",
-      }));
+      const whatFailed = "Не удалось загрузить переговорные. Проверьте доступ к пространству.";
+      this.store.setState(({ rooms }) => ({ rooms: rooms ?? [], loadError: describeFailure(failure, whatFailed) }));
     }
   }
 

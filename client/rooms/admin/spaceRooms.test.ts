@@ -21,13 +21,13 @@ test("a room whose creation got no answer is made once, and a wrong code changes
   expect(names()).toEqual([SAMPLE_ROOMS.baikal.name, SAMPLE_ROOMS.ladoga.name, "Онега"]);
   expect(server.requests(CREATE)).toHaveLength(1);
 
-  const outage = server.faults.refuse("GET /v1/spaces/:id/rooms", { status: 500 });
+  const outage = server.faults.drop("GET /v1/spaces/:id/rooms");
   expect(await list.create("Селигер")).toBe(true);
-  expect(list.store.getState()).toMatchObject({ actionError: "", loadError: expect.stringMatching(/загрузить/) });
+  expect(list.store.getState()).toMatchObject({ actionError: "", loadError: expect.stringMatching(/Нет связи/) });
   outage.remove();
 
   expect(await list.act(SAMPLE_ROOMS.ladoga.id, "enroll", { code: "WRONG" })).toBe(false);
-  expect(list.store.getState()).toMatchObject({ busy: false, actionError: expect.stringMatching(/срок кода/) });
+  expect(list.store.getState()).toMatchObject({ busy: false, actionError: expect.stringMatching(/Код не подошёл/) });
   expect(await list.act(SAMPLE_ROOMS.ladoga.id, "disable")).toBe(true);
   expect(list.store.getState()).toMatchObject({ actionError: "", rooms: [{}, { enabled: false }, {}, {}] });
 });
