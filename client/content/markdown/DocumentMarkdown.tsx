@@ -1,7 +1,7 @@
 import { useMemo, type MouseEvent } from "react";
 import { followMarkdownTarget } from "./followMarkdownTarget.ts";
 import { renderMarkdown } from "./messageMarkdown.ts";
-import { drawTurnAnchor, followTurnLink } from "./turnAnchors.tsx";
+import { drawTurnAnchor, followInnerLink } from "./innerLinks.tsx";
 import "./markdown.css";
 import "./DocumentMarkdown.css";
 
@@ -17,7 +17,7 @@ const MIDDLE_BUTTON = 1;
 export function DocumentMarkdown({ value, onOpenMessageLink }: DocumentMarkdownProps) {
   const content = useMemo(() => renderMarkdown({ value, variant: "document", drawBlock: drawTurnAnchor }), [value]);
   const follow = ({ nativeEvent }: MouseEvent) =>
-    followTurnLink(nativeEvent) || followMarkdownTarget(nativeEvent, { onOpenMessageLink });
+    followInnerLink(nativeEvent) || followMarkdownTarget(nativeEvent, { onOpenMessageLink });
   return (
     <div
       className="attachmentViewerDocumentMarkdown messageMarkdown"

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { render } from "vitest-browser-react";
 import "../../look/base.css";
+import { breakableText } from "./breakableText.tsx";
 import { DocumentMarkdown } from "./DocumentMarkdown.tsx";
 
 test("an endless word of kerned letters is laid out in a moment, and copied whole", async () => {
@@ -14,6 +15,13 @@ test("an endless word of kerned letters is laid out in a moment, and copied whol
   expect(performance.now() - started).toBeLessThan(5000);
   getSelection()?.selectAllChildren(container);
   expect(getSelection()?.toString().trim() === word).toBe(true);
+});
+
+test("an endless word fills its lines", async () => {
+  const style = { font: "15px monospace", width: "90.5ch", overflowWrap: "anywhere" } as const;
+  const heightOf = async (text: string) =>
+    (await render(<div style={style}>{breakableText(text)}</div>)).container.offsetHeight;
+  expect(await heightOf("я".repeat(450))).toBe(await heightOf(`${"я".repeat(90)} `.repeat(5)));
 });
 
 test("indented lines and lined-up columns keep their blanks, also when they are copied", async () => {

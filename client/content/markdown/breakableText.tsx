@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 
-const LONG_WORD = /(?<![^ \n])[^ \n]{400}/;
+const LONG_WORDS = /((?<![^ \n])[^ \n]{400,})/;
 /** Ends between two whole characters where it can; a pile of accents has no such place. */
 const STRETCHES = /[^]{1,200}[\p{M}\u200d\p{Emoji_Modifier}]{0,8}/gu;
 
@@ -31,6 +31,16 @@ export function breakableText(text: string): ReactNode {
 }
 
 function wrappable(text: string): ReactNode {
-  if (!LONG_WORD.test(text)) return text;
-  return text.match(STRETCHES)?.flatMap((stretch, index) => [stretch, <wbr key={index} />]);
+  const parts = text.split(LONG_WORDS);
+  if (parts.length === 1) return text;
+  return parts.map((part, index) =>
+    index % 2 === 0 ? (
+      part
+    ) : (
+      // Or else each line would end at one of the places, half empty.
+      <span key={index} style={{ wordBreak: "break-all" }}>
+        {part.match(STRETCHES)?.flatMap((stretch, place) => [stretch, <wbr key={place} />])}
+      </span>
+    ),
+  );
 }
