@@ -231,13 +231,15 @@ describe("what has failed", () => {
     outage.remove();
     server.faults.refuse(SEND, { status: 502, times: 1 });
     await send("Три");
+    server.faults.refuse(SEND, { status: 428, times: 1 });
+    await send("Четыре");
     server.faults.refuse(SEND, { status: 429, times: 1 });
 
     const { app: again, open } = await restart();
     const last = () => open().openWindow.messages.at(-1)?.id;
     expect([await resend(again, last()), posted()]).toEqual([false, []]);
     await Promise.all([resend(again, last()), resend(again, last())]);
-    expect(posted().map(({ body }) => body)).toEqual(["Раз", "Два", "Три"]);
+    expect(posted().map(({ body }) => body)).toEqual(["Раз", "Два", "Три", "Четыре"]);
     expect(open().openWindow.messages.map(({ delivery_status }) => delivery_status)).toContain("failed");
   });
 

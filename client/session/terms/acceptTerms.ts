@@ -22,6 +22,8 @@ export function createTermsAcceptance(app: AppRuntime): Pick<TermsHandlers, "acc
         if (!isCurrent()) return;
         if (app.slice(sessionState).get().signInCompletion?.awaitsTerms) void app.do.session.retrySignInCompletion();
         takePolicy(app, session, policy);
+        // Whatever was refused meanwhile asked for just this.
+        app.do.status.setErrorText("");
       } catch (error) {
         if (!isCurrent()) return;
         if (hasErrorCode(error, "terms_version_outdated")) void app.do.terms.loadTermsPolicy();
