@@ -47,6 +47,7 @@ describe("where signing up takes an invitation", () => {
     const { page } = await openPerson(null);
     await page.locator("input[type=tel]:focus").waitFor();
     await page.keyboard.type("9215550142\n");
+    await page.getByPlaceholder("Приглашение из ссылки").and(page.locator(":focus")).waitFor();
     await button(page, "Встать в лист ожидания").click();
     await button(page, "Вы уже в листе ожидания").waitFor();
     await page.getByLabel("Код приглашения").fill(`${server.origin}/?invite=${SAMPLE_INVITE.toLowerCase()}`);

@@ -77,7 +77,7 @@ test.each([
   [refusal(403, "invalid_invite"), { inviteRequired: true, errorText: expect.stringContaining("недействительно") }],
   [refusal(502, "otp_delivery_failed", { available_channels: ["sms"] }), { failedAvailableChannels: ["sms"] }],
   [refusal(502, "otp_delivery_failed"), { failedAvailableChannels: [] }],
-  [offline, { errorText: expect.stringContaining("Нет связи") }],
+  [offline, { errorText: expect.stringContaining("Нет связи"), statusText: "" }],
 ])(
   "a refused request for a code stays on the phone step, and another number starts afresh (%#)",
   async (answer, outcome) => {

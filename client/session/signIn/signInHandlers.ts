@@ -1,3 +1,4 @@
+import { messageOf } from "../../../shared/untrusted.ts";
 import {
   apiJoinWaitlist,
   apiRequestAuthenticatorLogin,
@@ -9,7 +10,7 @@ import {
 import { normalizeInviteCode } from "../../core/links/linkReaders.ts";
 import { ApiRequestError, hasErrorCode } from "../../core/requests/ApiRequestError.ts";
 import { RATE_LIMITED_TEXT } from "../../core/requests/failureTexts.ts";
-import { describeFailure } from "../../core/requests/networkErrors.ts";
+import { describeFailure, isNetworkErrorMessage } from "../../core/requests/networkErrors.ts";
 import type { AuthenticatorChallenge, AuthReply, OtpChallenge, OtpChannel } from "../../records/session.ts";
 import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
@@ -48,7 +49,12 @@ export const signInHandlers = defineResource("signIn", "device", createSignInHan
 /** What a failure shows; without a status text the one of the attempt stays. */
 type Texts = { errorText: string; statusText?: string };
 
-const CHECK_NUMBER = "Проверьте номер и попробуйте еще раз.";
+/** Where the server was not reached or has failed, nothing is wrong with the number. */
+function checkNumber(error: unknown): string {
+  const refused =
+    !isNetworkErrorMessage(messageOf(error)) && !(error instanceof ApiRequestError && error.status >= 500);
+  return refused ? "Проверьте номер и попробуйте еще раз." : "";
+}
 
 function createSignInHandlers(app: AppRuntime): SignInHandlers {
   const form = app.slice(signInForm);
@@ -123,7 +129,7 @@ function createSignInHandlers(app: AppRuntime): SignInHandlers {
 
   function explainFailedRequest(error: unknown): Texts {
     const errorText = describeFailure(error, "Не удалось запросить код");
-    if (!isDeliveryFailure(error)) return { errorText, statusText: CHECK_NUMBER };
+    if (!isDeliveryFailure(error)) return { errorText, statusText: checkNumber(error) };
     form.set({ failedAvailableChannels: error.availableChannels ?? [] });
     const statusText =
       error.code === "otp_channel_unavailable"
@@ -209,7 +215,7 @@ function createSignInHandlers(app: AppRuntime): SignInHandlers {
         (error) =>
           explainInviteRefusal(error) ?? {
             errorText: describeFailure(error, "Не удалось запросить вход через Authenticator"),
-            statusText: CHECK_NUMBER,
+            statusText: checkNumber(error),
           },
       );
     },

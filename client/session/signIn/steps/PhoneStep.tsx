@@ -61,6 +61,7 @@ function InviteField() {
       placeholder="Приглашение из ссылки"
       autoComplete="off"
       spellCheck={false}
+      autoFocus
       disabled={busy}
       value={inviteCodeInput}
       onChange={(event) => changeInviteCode(app, event.target.value)}

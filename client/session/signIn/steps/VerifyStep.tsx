@@ -9,7 +9,7 @@ import { CodeField, StepButton, StepForm, SubmitButton } from "./StepForm.tsx";
 export function VerifyStep({ methods }: { methods: SignInMethods }) {
   const app = useApp();
   const signIn = app.resource(signInHandlers);
-  const { requestState: request, otpInput, otpRetryAt } = useSlice(signInForm, (form) => form);
+  const { requestState: request, phoneInput, otpInput, otpRetryAt } = useSlice(signInForm, (form) => form);
   const wait = useSecondsUntil(otpRetryAt);
   if (!request) return null;
 
@@ -32,6 +32,7 @@ export function VerifyStep({ methods }: { methods: SignInMethods }) {
         </StepButton>
       </div>
       <div className="signInResend">
+        <p>Ваш номер: {phoneInput}</p>
         <p>Текущий способ доставки: {otpChannelLabel(request.delivery_channel)}</p>
         <p>Не получили код? {describeResendWait(wait)}</p>
         <div>
