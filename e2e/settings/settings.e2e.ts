@@ -150,10 +150,13 @@ test("a refused change is taken back and explained", async ({ server, openPerson
 });
 
 test("another device is signed out from the list, after a question", async ({ server, openPerson }) => {
-  const other = await openPerson(PEOPLE.pavel);
-  await chatRow(other.page, CHATS.launch.title).waitFor();
   const { page } = await openPerson(PEOPLE.pavel);
   await openSettings(page, "Устройства");
+  await page.getByText("Других активных устройств нет.").waitFor();
+  await button(page, "Назад к профилю").click();
+  const other = await openPerson(PEOPLE.pavel);
+  await chatRow(other.page, CHATS.launch.title).waitFor();
+  await menuRow(page, "Устройства").click();
   const question = page.getByRole("alertdialog");
 
   await button(page, "Отключить").click();

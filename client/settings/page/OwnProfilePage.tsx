@@ -34,7 +34,7 @@ export function OwnProfilePage() {
   const { page, pane, show } = usePageChange();
   const editing = useProfileEditing(() => show("overview"));
   const isHeld = page === "edit" && editing.busy;
-  useAccountLists();
+  useAccountLists(page);
 
   function back() {
     if (isHeld) return;
@@ -114,13 +114,13 @@ function usePageChange() {
   return { page, pane, show };
 }
 
-/** Loaded with the overview, which shows how long they are. */
-function useAccountLists() {
+/** Read with the overview, which shows how long they are, and anew with their pages: a profile may stay open for days. */
+function useAccountLists(page: SettingsPage) {
   const app = useApp();
   const accessToken = useSlice(sessionState, ({ session }) => session?.accessToken);
   useEffect(() => {
     if (!accessToken) return;
-    void app.do.settings.loadDevices();
-    void app.do.settings.loadOAuthConnections();
-  }, [app, accessToken]);
+    if (page === "overview" || page === "devices") void app.do.settings.loadDevices();
+    if (page === "overview" || page === "connections") void app.do.settings.loadOAuthConnections();
+  }, [app, accessToken, page]);
 }
