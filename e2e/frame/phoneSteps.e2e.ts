@@ -47,7 +47,7 @@ test("on a phone Back uncovers what is below, one at a time, and Forward leads t
   await chatRow(page, CHATS.launch.title).waitFor();
 
   await button(page, "Открыть меню создания").click();
-  await page.getByRole("menuitem", { name: "Новый чат" }).click();
+  await page.getByRole("menuitem", { name: "Новая папка" }).click();
   await page.getByRole("dialog").waitFor();
   await step(page).toBe(1);
   await goBack(page);

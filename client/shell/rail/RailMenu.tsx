@@ -28,7 +28,7 @@ interface RailMenuProps {
 interface ItemsProps {
   id: string;
   /** Those that all entries have. */
-  children: ReactNode;
+  children?: ReactNode;
 }
 
 const KINDS = {
@@ -90,7 +90,8 @@ function SpaceItems({ id, children }: ItemsProps) {
   );
 }
 
-function FolderItems({ id, children }: ItemsProps) {
+/** Nothing for the id of anything else. */
+export function FolderItems({ id, children }: ItemsProps) {
   const dialog = useApp().slice(folderDialog);
   const folder = useSlice(personalFolders, ({ folders }) => folders.find((one) => one.id === id));
   if (!folder) return null;
