@@ -7,7 +7,6 @@ import {
   avatarKindOf,
   conversationAvatarSrc,
   conversationSpaceMeta,
-  userAvatarSrc,
 } from "../conversations/display/conversationAvatars.ts";
 import {
   canSendInConversation,
@@ -26,7 +25,7 @@ import type { ConversationSummary } from "../records/conversation.ts";
 import type { Message, ReactionNotification } from "../records/message.ts";
 import { announce } from "../runtime/announce.ts";
 import { useApp, useSlice, useSliceShallow } from "../runtime/context.ts";
-import { sessionState } from "../session/sessionState.ts";
+import { useOwnIdentity } from "../session/useOwnIdentity.ts";
 import { layout } from "../frame/layout/layoutState.ts";
 import { navigation } from "../frame/navigation/navigationState.ts";
 import { isThreadCovered } from "../frame/navigation/threadCover.ts";
@@ -96,7 +95,7 @@ export function useMainHeading(
 ): ThreadHeading {
   const app = useApp();
   const viewer = useViewer();
-  const user = useSlice(sessionState, ({ session }) => session?.user);
+  const own = useOwnIdentity();
   // A space's link entry names the chat that it opens.
   const entry = useConversation(useSlice(openConversation, (open) => open.activeListEntryId)) ?? activeConversation;
   const peerStatus = usePeerPresence(activeConversation);
@@ -126,13 +125,17 @@ export function useMainHeading(
 
   return useMemo(
     () => ({
-      title: entry ? conversationTitle(entry, viewer) : "Добро пожаловать",
+      ...(entry
+        ? {
+            title: conversationTitle(entry, viewer),
+            avatarSrc: conversationAvatarSrc(entry, viewer),
+            avatarKind: avatarKindOf(entry, viewer),
+            spaceMeta: conversationSpaceMeta(entry, viewer),
+          }
+        : { title: "Добро пожаловать", avatarSrc: own.photoSrc, avatarTitle: own.displayName }),
       // Beside the calls there is no chat to be opened.
       subtitle: entry || !fromCalls ? headerSubtitle(entry, viewer, memberCount, peerStatus) : "",
       peerStatus,
-      avatarSrc: entry ? conversationAvatarSrc(entry, viewer) : user && userAvatarSrc(user, viewer),
-      avatarKind: entry && avatarKindOf(entry, viewer),
-      spaceMeta: entry && conversationSpaceMeta(entry, viewer),
       statusLabel,
       typingLabel,
       navigateBackLabel: fromCalls ? "Назад к звонкам" : "Назад к списку чатов",
@@ -156,7 +159,7 @@ export function useMainHeading(
       app,
       entry,
       viewer,
-      user,
+      own,
       memberCount,
       peerStatus,
       hasPeer,

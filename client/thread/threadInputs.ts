@@ -25,6 +25,8 @@ export interface ThreadHeading {
   readonly title: string;
   readonly subtitle: string;
   readonly avatarSrc?: string;
+  /** Whose initials stand in for a missing photo, unless it is the title's. */
+  readonly avatarTitle?: string;
   readonly avatarKind?: string;
   readonly peerStatus?: PeerStatus;
   readonly spaceMeta?: { readonly title: string; readonly avatarSrc?: string } | null;

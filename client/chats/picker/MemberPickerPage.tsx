@@ -123,7 +123,11 @@ export function MemberPickerPage(props: MemberPickerPageProps) {
           <UserSearchStatus {...searchStatus} />
           {inSpace ? <Sections candidates={candidates} /> : <CandidateRows label="Контакты" candidates={candidates} />}
           {candidates.length === 0 && isSettled && (
-            <EmptyState icon={PeopleGlyph} title={props.emptyTitle} text={props.emptyDescription} />
+            <EmptyState
+              icon={PeopleGlyph}
+              title={query.trim() ? "Ничего не найдено" : props.emptyTitle}
+              text={props.emptyDescription}
+            />
           )}
         </Card>
       </div>

@@ -8,6 +8,7 @@ import { useApp, useSlice } from "../../runtime/context.ts";
 import { layout } from "../../frame/layout/layoutState.ts";
 import { lazyMenu } from "../../frame/layout/lazyMenu.tsx";
 import { navigation } from "../../frame/navigation/navigationState.ts";
+import { isThreadCovered } from "../../frame/navigation/threadCover.ts";
 import { keepCaret, useWritingOn } from "../../thread/useWritingOn.ts";
 import { InvitesButton } from "./InvitesButton.tsx";
 import { ProfileButton } from "./ProfileButton.tsx";
@@ -93,7 +94,8 @@ function CreateButton({ wide }: { wide: boolean }) {
 
 function SavedMessagesButton({ wide }: { wide: boolean }) {
   const app = useApp();
-  const isOpen = useOpenConversation()?.type === "saved";
+  const isCovered = useSlice(navigation, isThreadCovered);
+  const isOpen = useOpenConversation()?.type === "saved" && !isCovered;
   return (
     <RailButton
       aria-current={isOpen}

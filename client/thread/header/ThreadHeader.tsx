@@ -38,7 +38,12 @@ export const ThreadHeader = memo(function ThreadHeader() {
         />
       )}
       <div className="threadIdentity">
-        <AvatarWithPresenceDot title={title} kind={heading.avatarKind} src={avatarSrc} status={status} />
+        <AvatarWithPresenceDot
+          title={heading.avatarTitle ?? title}
+          kind={heading.avatarKind}
+          src={avatarSrc}
+          status={status}
+        />
         <div className="threadTitles">
           <div className="threadTitle">
             <h2>{title}</h2>
