@@ -35,7 +35,7 @@ test("a private name outlives a refusal, names the person everywhere, and is res
   await row(page, marina.name).waitFor();
 });
 
-test("shared pictures, files, links and groups lead to where they came from", async ({ openPerson }) => {
+test("shared pictures, files, links and groups lead to where they came from", async ({ server, openPerson }) => {
   const { page } = await openPerson(pavel);
   const viewer = page.getByRole("dialog");
   const inView = (text: string) =>
@@ -66,6 +66,8 @@ test("shared pictures, files, links and groups lead to where they came from", as
 
   await reopen();
   await showTab(page, "Группы");
+  server.createGroup({ title: "Новая общая", memberIds: [marina.id, pavel.id] });
+  await page.getByRole("tabpanel").getByText("Новая общая").waitFor();
   await page.getByRole("tabpanel").getByText(CHATS.launch.title).click();
   await button(page, "К профилю контакта").click();
   await page.getByRole("heading", { name: marina.name }).waitFor();

@@ -106,6 +106,7 @@ test("a block parts two people until it is lifted", async ({ server, openPerson 
     page.getByRole("alertdialog", { name: `Заблокировать ${PEOPLE.marina.name}?` }),
     "Заблокировать",
   ).click();
+  await page.getByText("Снять блокировку можно в профиле").waitFor();
   await row.waitFor({ state: "detached" });
   await presence.waitFor({ state: "detached" });
   await expect(write()).rejects.toThrow("Недостаточно прав");

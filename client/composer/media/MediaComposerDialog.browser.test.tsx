@@ -89,6 +89,14 @@ test("the keys go on working through edits, and send once", async () => {
   expect(onSend).toHaveBeenCalledOnce();
 });
 
+test("a text on the photo is typed on after it got another colour", async () => {
+  await mount([await photo("a")]);
+  await button("Текст").click();
+  await button("Цвет: Синий").click();
+  await userEvent.keyboard("Hi");
+  await expect.element(page.getByLabelText("Текст на изображении")).toHaveValue("Hi");
+});
+
 test("what is drawn but not applied is asked about, and is there again when the dialog was taken away", async () => {
   const files = await Promise.all(["a", "b"].map(photo));
   const first = await mount(files);

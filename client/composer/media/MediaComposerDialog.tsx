@@ -111,9 +111,13 @@ export function MediaComposerDialog(props: MediaComposerDialogProps) {
   }
 
   function handleKey(event: KeyboardEvent) {
-    const { key, target, nativeEvent } = event;
+    const { key, target, currentTarget, nativeEvent } = event;
     const isLetter = key.length === 1 && key !== " " && !event.ctrlKey && !event.metaKey && !event.altKey;
-    if (isLetter && draft && !work && !ai.isOpen && !(target as Element).closest(FIELDS)) draft.onTyping();
+    if (isLetter && !ai.isOpen && !(target as Element).closest(FIELDS)) {
+      // The text on the photo goes on after it was moved or got another colour.
+      if (work) currentTarget.querySelector("textarea")?.focus();
+      else draft?.onTyping();
+    }
     if ((key !== "Enter" && key !== "Escape") || !(target instanceof Element) || target.closest(".menu")) return;
     if (nativeEvent.isComposing || nativeEvent.keyCode === COMPOSING_KEY_CODE) return event.stopPropagation();
     const isBareEnter = !event.shiftKey && !event.altKey && draft && !work && !target.closest(CONTROLS);

@@ -87,6 +87,9 @@ export function createSafetyActions(app: AppRuntime): SafetyActions {
       void rememberBlockedUser(userId, name);
       announce(app, "userBlocked", { userId });
       if (app.slice(navigation).get().detailsPanel === detailsPanel) app.do.navigation.closeDetailsPanel();
+      app.do.status.setNotice(
+        "Пользователь заблокирован. Снять блокировку можно в профиле, в разделе «Аккаунт и безопасность».",
+      );
     },
 
     async unblockUser(userId) {

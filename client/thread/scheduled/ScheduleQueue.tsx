@@ -36,7 +36,7 @@ export function ScheduleQueue({ onEditStarted }: { onEditStarted(): void }) {
       {error && <Banner variant="danger">{error}</Banner>}
       {loadError && <RetryBanner onRetry={() => void loadScheduledMessages(app)}>{loadError}</RetryBanner>}
       {!queue && !loadError && <p role="status">Загрузка…</p>}
-      {queue?.length === 0 && (
+      {queue?.length === 0 && !loadError && (
         <EmptyState
           icon={ClockGlyph}
           title="Пока ничего не запланировано"
