@@ -61,7 +61,12 @@ test("an invoice is saved for the details just typed, and tokens are bought by t
   // The amount waits for whoever looks elsewhere before paying.
   await page.getByLabel("Миллионы токенов").press("ArrowRight");
   await page.locator(".railItem", { hasText: "Чаты" }).click();
+  const unread = server.faults.refuse("GET /v1/spaces/:id/billing", { message: "Технические работы." });
   await showBilling(page);
+  await page.getByText("Технические работы.").waitFor();
+  unread.remove();
+  await button(page, "Повторить").click();
+  await page.getByText("Технические работы.").waitFor({ state: "detached" });
   const saving = page.waitForEvent("download");
   await payment(page, "Покупка токенов").getByRole("button", { name: "Счет" }).click();
   const file = await saving;
@@ -93,9 +98,20 @@ test("people without a place on the tariff stay picked until it has been changed
   await providerPage(page).getByRole("button", { name: "Оплатить" }).click();
   await page.getByRole("dialog").waitFor({ state: "detached" });
   await spacePage(page).getByRole("heading", { name: "Минимальный" }).waitFor();
+  expect(await spacePage(page).getByText("Текущий тариф не позволяет").count()).toBe(0);
 
   await spaceTab(page, "Участники").click();
   await button(page, "Добавить").click();
   await button(page, "Добавить выбранных").click();
   await spacePage(page).getByText("5 участников · к оплате").waitFor();
+
+  // With the payment they have joined, and nothing waits for it any more.
+  await payment(page, "Оплата новых участников").getByRole("button", { name: "Оплатить картой" }).click();
+  await providerPage(page).getByRole("button", { name: "Оплатить" }).click();
+  await spacePage(page).getByText("6 участников · Владелец").waitFor();
+  await spacePage(page).getByText("Добавление участников ожидает оплаты").waitFor({ state: "detached" });
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+  await spaceTab(page, "Участники").click();
+  await button(page, "Добавить").click();
+  await page.getByText("Отметьте участников, которых хотите добавить в пространство.").waitFor();
 });

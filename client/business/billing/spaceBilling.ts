@@ -9,8 +9,10 @@ export const spaceBilling = defineSlice("spaceBilling", "account", () => ({
   spaceId: "",
   isShown: false,
   account: null as SpaceBilling | null,
-  /** Of the latest load or purchase, for the user. */
+  /** Of the latest purchase, for the user. */
   error: "",
+  /** Why the latest visit could not read the account. What was shown before stays. */
+  readError: "",
 }));
 
 /** Counts what was bought or changed: a reading that began before the latest may be older than it. */
@@ -41,6 +43,6 @@ export async function reloadSpaceBilling(app: AppRuntime, spaceId: string): Prom
   const account = await apiGetSpaceBilling(login.accessToken, spaceId);
   if (!login.isCurrent()) return null;
   if (changes.count !== count) return reloadSpaceBilling(app, spaceId);
-  if (app.slice(spaceBilling).get().spaceId === spaceId) app.slice(spaceBilling).set({ account });
+  if (app.slice(spaceBilling).get().spaceId === spaceId) app.slice(spaceBilling).set({ account, readError: "" });
   return account;
 }

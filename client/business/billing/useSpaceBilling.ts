@@ -10,8 +10,10 @@ import { reloadSpaceBilling, spaceBilling } from "./spaceBilling.ts";
 export interface SpaceBillingView {
   /** Null until it is loaded, and for good on an organisation's own server. */
   readonly account: SpaceBilling | null;
-  /** Why the account could not be loaded, or the latest purchase made. Empty when all is well. */
+  /** Why the latest purchase could not be made. Empty when all is well. */
   readonly error: string;
+  /** Why the account could not be loaded. */
+  readonly readError: string;
   /** True as well while nobody knows better. */
   readonly hasContactCenter: boolean;
   /** Saves the invoice, or opens the card payment. A failure is in `error`. */
@@ -23,17 +25,26 @@ export interface SpaceBillingView {
 export function useSpaceBilling(spaceId: string): SpaceBillingView {
   const app = useApp();
   const held = useSlice(spaceBilling, (state) => state);
-  const { account, error } = held.spaceId === spaceId ? held : spaceBilling.initial();
+  const { account, error, readError } = held.spaceId === spaceId ? held : spaceBilling.initial();
 
   useEffect(() => {
     void enterBilling(app, spaceId);
     app.slice(spaceBilling).set({ isShown: true });
-    return () => app.slice(spaceBilling).set({ isShown: false });
+    // No event tells of payments, and whoever comes back may just have paid in another window.
+    const lookAgain = () => {
+      if (!document.hidden && !isOnPremiseMode()) void reloadSpaceBilling(app, spaceId).catch(() => undefined);
+    };
+    document.addEventListener("visibilitychange", lookAgain);
+    return () => {
+      document.removeEventListener("visibilitychange", lookAgain);
+      app.slice(spaceBilling).set({ isShown: false });
+    };
   }, [app, spaceId]);
 
   return {
     account,
     error,
+    readError,
     hasContactCenter: !account || account.period.contact_center_enabled === true,
     buyContactCenterOption: (method) => void buyContactCenterOption(app, spaceId, method),
     reload: () => void enterBilling(app, spaceId),
@@ -43,9 +54,11 @@ export function useSpaceBilling(spaceId: string): SpaceBillingView {
 async function enterBilling(app: AppRuntime, spaceId: string): Promise<void> {
   if (isOnPremiseMode()) return;
   const billing = app.slice(spaceBilling);
-  billing.set(billing.get().spaceId === spaceId ? { error: "" } : { ...spaceBilling.initial(), spaceId });
+  billing.set(
+    billing.get().spaceId === spaceId ? { error: "", readError: "" } : { ...spaceBilling.initial(), spaceId },
+  );
   await reloadSpaceBilling(app, spaceId).catch((error: unknown) => {
     if (billing.get().spaceId === spaceId)
-      billing.set({ error: describeFailure(error, "Не удалось загрузить биллинг") });
+      billing.set({ readError: describeFailure(error, "Не удалось загрузить биллинг") });
   });
 }

@@ -63,7 +63,7 @@ export function BridgeEditor(props: BridgeEditorProps) {
         autoFocus={!opened}
         value={form.provider}
         disabled={saving || Boolean(bridge)}
-        onChange={({ target }) => edit({ provider: target.value as BridgeProvider })}
+        onChange={({ target }) => editor.chooseProvider(target.value as BridgeProvider)}
       >
         {[...new Set([...OFFERED_PROVIDERS, form.provider])].map((provider) => (
           <option key={provider} value={provider}>

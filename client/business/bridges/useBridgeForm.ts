@@ -6,7 +6,7 @@ import { useIsShown } from "../../frame/forms/useIsShown.ts";
 import { useTellFailure } from "../../frame/forms/useTellFailure.ts";
 import { savedMeanwhile } from "../../frame/forms/savedMeanwhileRules.ts";
 import { useTyped } from "../../frame/forms/useTyped.ts";
-import type { BridgeRecord, ServiceBridge } from "../../records/serviceBridge.ts";
+import type { BridgeProvider, BridgeRecord, ServiceBridge } from "../../records/serviceBridge.ts";
 import { useApp } from "../../runtime/context.ts";
 import { currentLogin } from "../../session/login.ts";
 import type { ServerData } from "../../session/useServerData.ts";
@@ -183,6 +183,11 @@ export function useBridgeForm({ centre, bridges, opened, onClose }: BridgeEditor
     bridge,
     form: { ...form, queue, archive },
     edit: draft.type,
+    /** What was refused may be a field that the other channel lacks. */
+    chooseProvider(provider: BridgeProvider) {
+      draft.keepRequest({ saving: false, error: "", code: "" });
+      draft.type({ provider });
+    },
     editWebChat: webChat.type,
     isTouched: Object.keys({ ...touched, ...webChat.typed }).length > 0,
     rivals: [draft.rival, webChat.rival],

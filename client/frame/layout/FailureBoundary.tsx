@@ -53,6 +53,7 @@ export const lineFailure: FailureView = (retry) => (
   </Banner>
 );
 
+/** Another try fetches the same file, which a new version on the server may have replaced. */
 export function PageFailure({ onRetry, children }: { onRetry: () => void; children?: ReactNode }) {
   return (
     <EmptyState
@@ -62,11 +63,10 @@ export function PageFailure({ onRetry, children }: { onRetry: () => void; childr
       text="Проверьте соединение и попробуйте снова."
     >
       <Button onClick={onRetry}>Повторить</Button>
-      {children ?? (
-        <Button variant="quiet" onClick={() => location.reload()}>
-          Обновить страницу
-        </Button>
-      )}
+      {children}
+      <Button variant="quiet" onClick={() => location.reload()}>
+        Обновить страницу
+      </Button>
     </EmptyState>
   );
 }

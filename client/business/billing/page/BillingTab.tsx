@@ -4,6 +4,7 @@ import { navigation } from "../../../frame/navigation/navigationState.ts";
 import { SectionStatus } from "../../../look/administration/SectionStatus.tsx";
 import { Button } from "../../../look/controls/Button.tsx";
 import { Banner } from "../../../look/status/Banner.tsx";
+import { RetryBanner } from "../../../look/status/RetryBanner.tsx";
 import type { SpaceBilling } from "../../../records/billing.ts";
 import { useApp, useSlice } from "../../../runtime/context.ts";
 import type { SpaceTab } from "../../../spaces/page/SpaceTab.ts";
@@ -47,11 +48,11 @@ function SuspensionCard() {
 
 function BillingSection({ spaceId, busy }: SpaceFacts) {
   const app = useApp();
-  const { account, error, reload } = useSpaceBilling(spaceId);
+  const { account, error, readError, reload } = useSpaceBilling(spaceId);
   const notice = useSlice(navigation, ({ detailsPanel }) =>
     detailsPanel?.type === "space-details" ? detailsPanel.billingNotice : undefined,
   );
-  const tariffs = useTariffs();
+  const tariffs = useTariffs(readError !== "");
   const choices = tariffChoices(account, tariffs);
   const [choosingTariff, setChoosingTariff] = useState(false);
   const chooseTariff = () => {
@@ -60,35 +61,25 @@ function BillingSection({ spaceId, busy }: SpaceFacts) {
   };
 
   if (!account) {
-    return <SectionStatus waitingText="Загрузка биллинга..." error={error} onRetry={reload} />;
+    return <SectionStatus waitingText="Загрузка биллинга..." error={readError} onRetry={reload} />;
   }
   const facts = { spaceId, account, busy };
+  // The payment may come while the notice stands here.
+  const awaitsMembers = notice === "member_add_payment_required" && (account.usage.pending_member_add_kopecks ?? 0) > 0;
   return (
     <div className="billingParts">
+      {readError && <RetryBanner onRetry={reload}>{readError}</RetryBanner>}
       {error && <FailureBanner text={error} />}
-      {notice === "member_add_payment_required" && (
+      {awaitsMembers && (
         <Banner variant="warning" className="billingNotice">
           <strong>Добавление участников ожидает оплаты</strong>
           Выбранные участники будут добавлены в пространство только после оплаты. Можно скачать счет или оплатить картой
           прямо здесь.
         </Banner>
       )}
-      {notice === "tariff_user_limit_exceeded" && (
-        <Banner
-          variant="danger"
-          className="billingNotice"
-          action={
-            <Button disabled={busy} onClick={chooseTariff}>
-              Сменить тариф
-            </Button>
-          }
-        >
-          <strong>Текущий тариф не позволяет добавить столько участников</strong>
-          Выберите тариф с большим лимитом пользователей, затем вернитесь к добавлению участников.
-        </Banner>
-      )}
+      {notice === "tariff_user_limit_exceeded" && <TariffLimitNotice {...facts} onChange={chooseTariff} />}
       <BalanceFigures {...facts} />
-      <OptionRows {...facts} awaitsMembers={notice === "member_add_payment_required"} />
+      <OptionRows {...facts} awaitsMembers={awaitsMembers} />
       <TariffCard
         {...facts}
         onChange={choices.upgrades.length + choices.downgrades.length > 0 ? chooseTariff : undefined}
@@ -106,5 +97,26 @@ function BillingSection({ spaceId, busy }: SpaceFacts) {
         />
       )}
     </div>
+  );
+}
+
+/** Of the tariff that was too small: another one may have more room. */
+function TariffLimitNotice({ account, busy, onChange }: AccountFacts & { onChange: () => void }) {
+  const planId = account.period.tariff_plan_id;
+  const [refusingPlanId] = useState(planId);
+  if (planId !== refusingPlanId) return null;
+  return (
+    <Banner
+      variant="danger"
+      className="billingNotice"
+      action={
+        <Button disabled={busy} onClick={onChange}>
+          Сменить тариф
+        </Button>
+      }
+    >
+      <strong>Текущий тариф не позволяет добавить столько участников</strong>
+      Выберите тариф с большим лимитом пользователей, затем вернитесь к добавлению участников.
+    </Banner>
   );
 }

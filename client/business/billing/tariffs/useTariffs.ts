@@ -1,23 +1,14 @@
-import { useEffect, useState } from "react";
 import { apiListTariffs } from "../../../core/endpoints/billing.ts";
 import type { TariffPlan } from "../../../records/billing.ts";
-import { useApp } from "../../../runtime/context.ts";
-import { currentLogin } from "../../../session/login.ts";
+import { useServerData } from "../../../session/useServerData.ts";
 
-/** Read whenever the section comes on screen. Without them, nothing is offered. */
-export function useTariffs(): readonly TariffPlan[] {
-  const app = useApp();
-  const [tariffs, setTariffs] = useState<readonly TariffPlan[]>([]);
-  useEffect(() => {
-    let wanted = true;
-    const login = currentLogin(app);
-    if (login) {
-      apiListTariffs(login.accessToken).then(
-        (answer) => wanted && setTariffs(answer.tariffs ?? []),
-        (error: unknown) => console.warn("[billing] the tariffs were not read", error),
-      );
-    }
-    return () => void (wanted = false);
-  }, [app]);
-  return tariffs;
+const NONE: readonly TariffPlan[] = [];
+
+/** Read whenever the section comes on screen, and anew once the account can be read again. Without them, nothing is offered. */
+export function useTariffs(isCutOff: boolean): readonly TariffPlan[] {
+  return useServerData(readTariffs, "Не удалось загрузить тарифы", Number(isCutOff)).data ?? NONE;
+}
+
+async function readTariffs(token: string): Promise<readonly TariffPlan[]> {
+  return (await apiListTariffs(token)).tariffs ?? NONE;
 }
