@@ -76,4 +76,6 @@ test("a group's event opens from the header, is cancelled, and is deleted only a
   expect(server.requests("DELETE /v1/event-runs/:run")).toEqual([]);
   await answer("Удалить");
   await page.getByText("Пока нет статистики.").waitFor();
+  await button(page, "Создать новое").click();
+  await page.getByText("Загрузите участников").waitFor();
 });

@@ -46,6 +46,8 @@ test("the panel follows its tickets, and begins anew in another queue", async ()
   await button("Следующий тикет").click();
   await expect.element(page.getByText("Тикет 2 из 2")).toBeVisible();
   await expect.element(page.getByText("Срочный · Карты")).toBeVisible();
+  const { scrollWidth, clientWidth } = page.getByRole("region").element();
+  expect(scrollWidth, "its buttons stay in sight").toBe(clientWidth);
   await button("Развернуть").click();
   await expect.element(button("Свернуть")).toBeVisible();
 

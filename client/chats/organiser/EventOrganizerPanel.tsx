@@ -98,6 +98,11 @@ function RunHead({ desk, state }: DeskProps) {
             {error}
           </Banner>
         )}
+        {!run && !loading && !error && (
+          <Banner action={<TextButton onClick={() => void desk.open()}>Создать новое</TextButton>}>
+            Мероприятие удалено.
+          </Banner>
+        )}
       </div>
       {reasons.length > 0 && (
         <div className="organiserReasons">

@@ -5,6 +5,7 @@ import { ChannelGlyph, KeyGlyph, MoreGlyph, PhoneGlyph, TrashGlyph } from "../..
 import { VideoCameraGlyph } from "../../../look/icons/firstGlyphs.ts";
 import { Menu, MenuItem } from "../../../look/overlays/Menu.tsx";
 import { useApp } from "../../../runtime/context.ts";
+import { hasConference } from "../../menu/commands/conferenceSettings.ts";
 import { useAddedChatItems } from "../../menu/addedItems.ts";
 import type { GroupExit } from "../groupActions.ts";
 import type { GroupFacts } from "./GroupFacts.ts";
@@ -23,12 +24,13 @@ export function GroupMenu({ group: { chat, rights, busy }, onAsk, onTransfer }: 
   const [anchor, setAnchor] = useState<Element | null>(null);
   const isChannel = chat.type === "channel";
   const label = isChannel ? "Действия канала" : "Действия группы";
-  const hasConference = Boolean(chat.space_id) && !chat.discussion;
-  const managesSpaceChat = rights.manageSettings && hasConference;
+  const offersConference = hasConference(chat);
+  const managesSpaceChat = rights.manageSettings && Boolean(chat.space_id) && !chat.discussion;
   const callsEnabled = chat.calls_enabled !== false;
   const place = { chat, conversationId: chat.id, place: "page" } as const;
   const added = useAddedChatItems()?.filter((items) => items.isOffered(place)) ?? [];
-  if (!hasConference && !rights.transferOwnership && !rights.deleteForAll && added.length === 0) return null;
+  const isEmpty = !offersConference && !managesSpaceChat && added.length === 0;
+  if (isEmpty && !rights.transferOwnership && !rights.deleteForAll) return null;
 
   return (
     <>
@@ -47,7 +49,7 @@ export function GroupMenu({ group: { chat, rights, busy }, onAsk, onTransfer }: 
               Преобразовать в канал
             </MenuItem>
           )}
-          {hasConference && (
+          {offersConference && (
             <MenuItem
               icon={VideoCameraGlyph}
               onSelect={() => void conferenceManagement.openChatConferenceSettings(chat.id)}

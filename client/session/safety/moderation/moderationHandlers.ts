@@ -14,6 +14,8 @@ import type { QueueAction } from "./queueRules.ts";
 
 export interface ModerationHandlers {
   loadModerationQueue(): Promise<void>;
+  /** No event tells of new reports, nor of what other moderators do. A failure is not worth a word. */
+  followModerationQueue(): Promise<void>;
   actOnReport(report: ModerationReport, action: QueueAction): Promise<void>;
 }
 
@@ -33,10 +35,11 @@ export function createModerationHandlers(app: AppRuntime): ModerationHandlers {
   }
 
   /** The error stays: another action may have failed meanwhile. */
-  async function readQueue() {
+  async function readQueue(isQuiet = false) {
     const login = currentLogin(app);
     if (!login) return;
-    const load = ++lastLoad;
+    // What the user has asked for is not given up for a look.
+    const load = isQuiet ? lastLoad : ++lastLoad;
     const isCurrent = () => load === lastLoad && login.isCurrent();
     const { status, reason, targetIsAI } = queue.get().filters;
     try {
@@ -48,7 +51,7 @@ export function createModerationHandlers(app: AppRuntime): ModerationHandlers {
       const { reports } = await apiListModerationReports(login.accessToken, filter);
       if (isCurrent()) queue.set({ reports: reports ?? [] });
     } catch (error) {
-      if (isCurrent()) queue.set({ error: describeFailure(error, "Не удалось загрузить очередь.") });
+      if (isCurrent() && !isQuiet) queue.set({ error: describeFailure(error, "Не удалось загрузить очередь.") });
     }
   }
 
@@ -73,7 +76,7 @@ export function createModerationHandlers(app: AppRuntime): ModerationHandlers {
     }
   }
 
-  return { loadModerationQueue, actOnReport };
+  return { loadModerationQueue, followModerationQueue: () => readQueue(true), actOnReport };
 }
 
 function sendAction(token: string, { id, target_user_id = "" }: ModerationReport, action: QueueAction) {
