@@ -85,7 +85,7 @@ function AboutConference({ conference, entry }: { conference: Conference; entry:
   const { title, space_id, space_title, planned_start_at = "", planning, join_policy } = conference;
   const space = useSlice(spaceList, ({ spaces }) => spaces.find(({ id }) => id === space_id));
   const viewer = useViewer();
-  const { variant, label } = statusBadge(conference, entry);
+  const badge = statusBadge(conference, entry);
   const description = conference.description?.trim();
   const schedule = conferenceScheduleLabel(conference);
   const organiser = personName(conference.creator);
@@ -98,10 +98,12 @@ function AboutConference({ conference, entry }: { conference: Conference; entry:
           {space?.title || space_title || "Конференция"}
         </p>
         <h2>{title || "Конференция"}</h2>
-        <Chip variant={variant}>
-          {conference.status === "ongoing" && !entry.awaitsStart && <i className="doorLive" />}
-          {label}
-        </Chip>
+        {badge && (
+          <Chip variant={badge.variant}>
+            {conference.status === "ongoing" && !entry.awaitsStart && <i className="doorLive" />}
+            {badge.label}
+          </Chip>
+        )}
       </header>
       {description && <p className="doorDescription">{description}</p>}
       <dl className="facts">

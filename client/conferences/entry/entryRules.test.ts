@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { Conference } from "../../records/conference.ts";
 import type { ConferenceWaitPhase } from "../../calls/state/conferences/conferenceView.ts";
-import { entryNotice, readEntry } from "./entryRules.ts";
+import { entryNotice, readEntry, statusBadge } from "./entryRules.ts";
 
 const SERIES: Partial<Conference> = { status: "planned", planning: { revision: 1, schedule_version: 1 } };
 const OLDER_PLAN: Partial<Conference> = { status: "planned", planning: { revision: 1 } };
@@ -14,7 +14,7 @@ function enter(
 ) {
   const conference: Conference = { id: "c", status: "ongoing", ...fields };
   const entry = readEntry(conference, { busy: false, isDue, waitPhase });
-  return { ...entry, notice: entryNotice(conference, entry) };
+  return { ...entry, notice: entryNotice(conference, entry), badge: statusBadge(conference, entry)?.label };
 }
 
 test("what the page offers follows from the plan, the rights and the wait", () => {
@@ -30,7 +30,7 @@ test("what the page offers follows from the plan, the rights and the wait", () =
     ["ready", enter({ status: "finished", reusable: true, ...MANAGED })],
   ];
   expect(stages.map(([, { stage }]) => stage)).toEqual(stages.map(([stage]) => stage));
-  expect(enter({ status: "finished", reusable: true, ...MANAGED }).manages).toBe(true);
+  expect(enter({ status: "finished", reusable: true, ...MANAGED })).toMatchObject({ manages: true, badge: undefined });
   expect(enter(OLDER_PLAN, { waitPhase: "failed" }).notice.text).toMatch(/^Ожидание остановлено/);
 });
 

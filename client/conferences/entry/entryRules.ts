@@ -51,9 +51,12 @@ export function readEntry(
   };
 }
 
-export function statusBadge(conference: Conference, { awaitsStart }: Entry) {
+export function statusBadge(conference: Conference, { awaitsStart, isOver, isEnding }: Entry) {
   if (awaitsStart) return { variant: "warning", label: "Ожидает начала" } as const;
-  switch (conference.status) {
+  // The permanent conference of a chat is neither planned nor finished between its calls.
+  const { reusable, planning, status } = conference;
+  if (reusable && !planning && !isOver && !isEnding && status !== "ongoing") return undefined;
+  switch (status) {
     case "ongoing":
       return { variant: "accent", label: "Идёт сейчас" } as const;
     case "cancelled":

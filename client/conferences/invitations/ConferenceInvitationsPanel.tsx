@@ -133,7 +133,9 @@ export function ConferenceInvitationsPanel({ conference, onUpdated }: Conference
     );
   }
 
-  const mayChange = capabilities.enabled && (status === "planned" || planning.can_manage_series === true);
+  const isPlanned = status === "planned";
+  const mayChange =
+    capabilities.enabled && status !== "cancelled" && (isPlanned || planning.can_manage_series === true);
   return (
     <section className="card meetingCard" aria-label="Приглашения на встречу">
       <h3 className="invitationsHead">
@@ -150,7 +152,9 @@ export function ConferenceInvitationsPanel({ conference, onUpdated }: Conference
       <p>Доставка приглашений. Участие в звонке показывается отдельно.</p>
       {error && <Banner variant="danger">{error}</Banner>}
       {loading && !error && <p role="status">Загружаем…</p>}
-      {invitations?.length === 0 && <p>Участники пока не приглашены.</p>}
+      {invitations?.length === 0 && (
+        <p>{planning.in_chat ? "Участникам чата поступит вызов." : "Участники пока не приглашены."}</p>
+      )}
       {invitations && invitations.length > 0 && (
         <ul className="invitationList">
           {invitations.map((invitation) => (
@@ -177,9 +181,12 @@ export function ConferenceInvitationsPanel({ conference, onUpdated }: Conference
             <Button size="small" icon={PencilGlyph} disabled={busy || loading || !invitations} onClick={openEditor}>
               {repeats(planning.recurrence) ? "Настройки серии" : "Изменить встречу и участников"}
             </Button>
-            <Button size="small" variant="danger" disabled={busy} onClick={() => setAsked(planning)}>
-              Отменить встречу
-            </Button>
+            {/* What is held now is ended, not cancelled. */}
+            {(isPlanned || planning.next_occurrence) && (
+              <Button size="small" variant="danger" disabled={busy} onClick={() => setAsked(planning)}>
+                Отменить встречу
+              </Button>
+            )}
           </div>
         ))}
     </section>

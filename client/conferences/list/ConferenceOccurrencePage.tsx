@@ -15,7 +15,7 @@ import { CalendarGlyph, ClockGlyph } from "../../look/icons/glyphs.ts";
 import { Banner } from "../../look/status/Banner.tsx";
 import { EmptyState } from "../../look/status/EmptyState.tsx";
 import type { Conference } from "../../records/conference.ts";
-import type { ConferenceOccurrence } from "../../records/conferencePlan.ts";
+import type { ConferenceOccurrence, ConferenceOccurrenceStatus } from "../../records/conferencePlan.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { PlanningControls } from "../invitations/PlanningControls.tsx";
 import { usePlanEditor } from "../invitations/usePlanEditor.ts";
@@ -24,6 +24,8 @@ import { openCallChat } from "./openHistoryItem.ts";
 import { clockTimeOf, plannedZoneText } from "./sessionTexts.ts";
 
 const PAGE_LABEL = "Информация о встрече";
+/** There was a call, or it goes on. */
+const HELD: readonly ConferenceOccurrenceStatus[] = ["ringing", "ongoing", "completed"];
 const REASONS: Readonly<Record<string, string>> = {
   start_timeout: "Встреча не началась в течение часа после запланированного времени.",
   room_busy: "В чате уже шёл другой звонок.",
@@ -100,7 +102,7 @@ function ConferenceOccurrenceDetails({ occurrence, conference }: OccurrenceProps
         {isAhead ? (
           <PlanFacts occurrence={occurrence} conference={conference} />
         ) : (
-          <p>Длительность и посещения не зафиксированы: звонок не начинался.</p>
+          !HELD.includes(status) && <p>Длительность и посещения не зафиксированы: звонок не начинался.</p>
         )}
       </section>
       {conference && (

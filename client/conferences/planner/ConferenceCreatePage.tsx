@@ -1,8 +1,10 @@
-import { useMemo } from "react";
+import { useEffect, useMemo } from "react";
 import { conferences } from "../../calls/state/conferences/conferenceState.ts";
+import { loadPlanningCapabilities } from "../../calls/state/conferences/planningCapabilities.ts";
 import { groupRights } from "../../chats/group/groupRights.ts";
 import { conversationList, findConversation, spaceList } from "../../conversations/list/conversationList.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
+import { realtimeLink } from "../../frame/realtime/realtimeLink.ts";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { CloseGlyph } from "../../look/icons/glyphs.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
@@ -16,6 +18,9 @@ export function ConferenceCreatePage({ panel }: { panel: DetailsPanel<"conferenc
   const { closeDetailsPanel } = app.do.navigation;
   const { displayName, photoSrc } = useOwnIdentity();
   const setup = usePlannerSetup(panel);
+  // Opened without a connection, it would offer to invite nobody for as long as it is open.
+  const link = useSlice(realtimeLink, (state) => state.realtimeState);
+  useEffect(() => void loadPlanningCapabilities(app), [app, link]);
   return (
     <ConferencePlannerForm
       setup={setup}

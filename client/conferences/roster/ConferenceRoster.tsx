@@ -29,7 +29,8 @@ export function ConferenceRoster({ conference, sessionId, attendance, microphone
   const app = useApp();
   const { roster, readError, actionError, busyUserId, invite, cancel } = useConferenceRoster(conference, sessionId);
   const canAdd = roster?.can_add === true;
-  const isSearching = useSlice(conferenceSidePanel, (state) => state.inviteSearchOpen) && canAdd;
+  const isSearchWanted = useSlice(conferenceSidePanel, (state) => state.inviteSearchOpen);
+  const isSearching = isSearchWanted && canAdd;
   const setSearching = (inviteSearchOpen: boolean) => app.slice(conferenceSidePanel).set({ inviteSearchOpen });
   const sections = roster && rosterSections(roster, attendance, conference.endpoints ?? []);
   useSpokenAnswers(sections, attendance.freshness);
@@ -79,6 +80,8 @@ export function ConferenceRoster({ conference, sessionId, attendance, microphone
           onClose={() => setSearching(false)}
         />
       )}
+      {/* The call's own menu leads here without knowing who may invite. */}
+      {isSearchWanted && !canAdd && roster?.add_disabled_reason && <Banner>{roster.add_disabled_reason}</Banner>}
       {(actionError || readError) && <Banner variant="danger">{actionError || readError}</Banner>}
       {!roster && !readError && (
         <p className="rosterWaiting" role="status">

@@ -25,7 +25,9 @@ export function ModerationTab({ conference }: { conference: Conference }) {
     <div className="conferenceSideBody conferenceModeration scrolls">
       <AccessCard conference={conference} />
       <LinkCard linkToken={conference.join_link_token ?? ""} />
-      {conference.status !== "finished" && <EndCard conferenceId={conference.id} />}
+      {conference.status !== "finished" && conference.can_end_call !== false && (
+        <EndCard conferenceId={conference.id} />
+      )}
     </div>
   );
 }
@@ -58,9 +60,12 @@ function AccessCard({ conference }: { conference: Conference }) {
         </strong>
         <p>{requestsLine(waiting, isGuarded)}</p>
       </div>
-      <Button ref={steady} busy={isChanging} onClick={() => void toggle()}>
-        {isGuarded ? "Открыть вход для всех" : "Включить подтверждение"}
-      </Button>
+      {/* Any participant may open the door to somebody, but not to everybody. */}
+      {conference.can_manage_settings !== false && (
+        <Button ref={steady} busy={isChanging} onClick={() => void toggle()}>
+          {isGuarded ? "Открыть вход для всех" : "Включить подтверждение"}
+        </Button>
+      )}
     </Card>
   );
 }

@@ -93,18 +93,23 @@ const access = (platform: string, screen: "granted" | "denied"): Partial<Desktop
 });
 
 test.each([
-  [undefined, "Разрешите доступ и выберите экран или окно."],
-  [access("win32", "granted"), "Показ экрана не начат. Выберите экран или окно"],
-  [access("darwin", "granted"), "доступ к записи экрана уже выдан"],
-  [access("darwin", "denied"), "Нет доступа к записи экрана"],
-])("a refused capture says what to do (%#)", async (desktop, text) => {
-  const call = await connectedCall(desktop);
-  call.devices.failNext("NotAllowedError");
-  await share(call);
-  expect(sharing(call)).toEqual(["failed", 0, 0]);
-  expect(call.handle.mediaError).toContain(text);
-  expect(sentEvents()).toEqual(["summary failed"]);
-});
+  [undefined, "Разрешите доступ и выберите экран или окно.", false],
+  [access("win32", "granted"), "Показ экрана не начат. Выберите экран или окно", false],
+  [access("darwin", "granted"), "доступ к записи экрана уже выдан", true],
+  [access("darwin", "denied"), "Нет доступа к записи экрана", true],
+])(
+  "a refused capture says what to do, and for how long there is something to do (%#)",
+  async (desktop, text, stays) => {
+    const call = await connectedCall(desktop);
+    call.devices.failNext("NotAllowedError");
+    await share(call);
+    expect(sharing(call)).toEqual(["failed", 0, 0]);
+    expect(call.handle.mediaError).toContain(text);
+    expect(sentEvents()).toEqual(["summary failed"]);
+    await call.pass(15_000);
+    expect(call.handle.mediaError !== "").toBe(stays);
+  },
+);
 
 test("the desktop captures without constraints when the system refuses them", async () => {
   const call = await connectedCall({});

@@ -45,6 +45,8 @@ type CaptureKind = "fresh" | "resume" | "retry";
 
 /** Whoever starts this soon after another could not know of it. */
 const SAME_MOMENT_MS = 5000;
+/** Longer than the offer to resume a share stands, which must not come up when this goes. */
+const CANCELLED_TEXT_MS = 15_000;
 
 /** The wish to share is kept apart from the track that carries it, so that the share survives the loss of either end. */
 export class ScreenShare implements EnginePart {
@@ -61,6 +63,7 @@ export class ScreenShare implements EnginePart {
   #continuity = {};
   #reporter: QualityReporter | null = null;
   #troubleSince = 0;
+  #cancelledTimer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(host: EngineHost) {
     this.#host = host;
@@ -223,8 +226,12 @@ export class ScreenShare implements EnginePart {
   }
 
   #captureFailed(kind: CaptureKind, error: unknown, access: MediaAccessReport | null): void {
-    if (kind === "fresh") this.#failCapture(kind, texts.screenCaptureFailureText(error, access));
-    else if (isDesktop() && !isCaptureCancelled(error)) this.#scheduleCaptureRetry();
+    if (kind === "fresh") {
+      this.#failCapture(kind, texts.screenCaptureFailureText(error, access));
+      // Whoever has closed the picker has nothing left to do. On macOS there may be a permission to give.
+      if (isCaptureCancelled(error) && access?.platform !== "darwin")
+        this.#cancelledTimer = setTimeout(() => this.#host.clearError("screen"), CANCELLED_TEXT_MS);
+    } else if (isDesktop() && !isCaptureCancelled(error)) this.#scheduleCaptureRetry();
     else this.#failCapture(kind);
   }
 
@@ -333,6 +340,7 @@ export class ScreenShare implements EnginePart {
   }
 
   #dropWish(): void {
+    clearTimeout(this.#cancelledTimer);
     this.#wish?.abort();
     this.#wish = null;
     this.#publicationRetries.reset();

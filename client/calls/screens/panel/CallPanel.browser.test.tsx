@@ -202,6 +202,15 @@ test("a microphone that is still opening can be closed again; a screen waits for
     room: { screenShareNeedsUserAction: true, screenShareLifecycleState: "failed", isScreenSharing: true },
   });
   await expect.element(notice).toBeVisible();
+  // The picker was closed without a choice.
+  await panel.change({
+    room: {
+      screenShareNeedsUserAction: true,
+      screenShareLifecycleState: "failed",
+      mediaError: "Показ экрана не начат.",
+    },
+  });
+  await expect.element(notice).not.toBeInTheDocument();
 });
 
 test("controls fade when left alone, but not under the pointer or while the call reconnects; a tap only reveals", async () => {

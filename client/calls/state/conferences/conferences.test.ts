@@ -104,12 +104,29 @@ test("whoever plans before the spaces have been read waits for them", async () =
   expect([page(), errorText()]).toEqual([{ type: "conference-planner" }, ""]);
 });
 
+test("whoever may not end a meeting for all has left it all the same", async () => {
+  const { app, server, errorText } = await withConferences({ person: olga });
+  const { id } = await begin(server, marina);
+  await until(() =>
+    app
+      .slice(conferences)
+      .get()
+      .list.some((each) => each.id === id),
+  );
+  await app.do.conferences.joinConference(id);
+  await app.do.conferences.endConference(id);
+  await until(() => server.requests(LEAVE).length === 1);
+  expect(errorText()).toBe("Недостаточно прав для этого действия.");
+});
+
 test("a password is asked for on the conference's page, where its chat leads", async () => {
   const { app, server, openChat, active, page, errorText } = await withConferences({ person: olga });
   const { id } = await begin(server, marina, { password: "полярный день" });
   await openChat(GROUP);
   await app.do.conferences.startGroupConferenceCall();
-  expect([page(), errorText()]).toEqual([{ type: "conference", conferenceId: id }, "Неверный пароль конференции."]);
+  expect([page(), errorText()]).toEqual([{ type: "conference", conferenceId: id }, expect.stringContaining("Введите")]);
+  await app.do.conferences.joinConference(id, { password: "полярная ночь" });
+  expect(errorText()).toBe("Неверный пароль конференции.");
   await app.do.conferences.joinConference(id, { password: "полярный день" });
   expect([active()?.id, page()]).toEqual([id, null]);
 });

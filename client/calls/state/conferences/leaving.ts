@@ -9,7 +9,7 @@ import { releaseParkedCallRoom } from "../../engine/room/callRoomRegistry.ts";
 import { callInvitations } from "../CallInvitationTracker.ts";
 import { closeCallPanel } from "../callView.ts";
 import { callAudioPlayer } from "../ringing.ts";
-import { conferenceSession, leaveByPress, leaveUntilHeard } from "../unheardLeaves.ts";
+import { conferenceSession, leaveByPress, leaveQuietly, leaveUntilHeard } from "../unheardLeaves.ts";
 import { attempt, attemptBehind } from "./attempt.ts";
 import type { ConferenceHandlers } from "./conferenceHandlers.ts";
 import { invalidateConferencesRefresh, invitationOutcome, storeConference } from "./conferenceIntake.ts";
@@ -75,7 +75,13 @@ export function createExitHandlers(app: AppRuntime): ExitHandlers {
           : leaveUntilHeard(
               app,
               conferenceSession(conferenceId),
-              apiEndConference(login.accessToken, conferenceId, held?.active_session_id ?? ""),
+              apiEndConference(login.accessToken, conferenceId, held?.active_session_id ?? "").catch(
+                (error: unknown) => {
+                  // The meeting goes on, but this device has left it.
+                  if (!isTransientRequestError(error)) leaveQuietly(app, login, conferenceSession(conferenceId));
+                  throw error;
+                },
+              ),
             ));
         if (isPlanned && conference.status !== "cancelled") {
           throw new Error("Сервер не подтвердил отмену конференции. Обновите данные и повторите попытку.");

@@ -16,7 +16,7 @@ import { conferenceJoins } from "./conferenceJoins.ts";
 import { isManagementOnlyConference } from "./conferenceRules.ts";
 import { conferences, findConference } from "./conferenceState.ts";
 import { conferenceView, selectedConference, type ConferenceWaitPhase } from "./conferenceView.ts";
-import { beginConferenceAction, enterConference, requestJoin } from "./joining.ts";
+import { ASK_PASSWORD, beginConferenceAction, enterConference, requestJoin } from "./joining.ts";
 
 const ASK_EVERY_MS = 2000;
 /** For the tab that the user sees, when several wait. */
@@ -151,7 +151,7 @@ function conferenceStartWaitLoop(app: AppRuntime, conference: Conference, login:
       return setPhase(app, id, "waiting");
     if (hasErrorCode(error, "conference_password_invalid")) {
       setPhase(app, id, "complete");
-      return app.do.status.setErrorText("Введите пароль конференции, чтобы продолжить.");
+      return app.do.status.setErrorText(ASK_PASSWORD);
     }
     if (!isRetryableError(error)) {
       const text = "Не удалось получить доступ к конференции. Проверьте приглашение и попробуйте снова.";
