@@ -131,13 +131,13 @@ function KnowledgeBaseBlock({ tools, ...props }: ToolsProps) {
             <TextField label="Record type" placeholder="Опционально" {...field("recordType")} />
             <TextAreaField
               label="Catalog ID"
-              rows={3}
+              rows={4}
               placeholder="Один или несколько catalog_symbol_code, через запятую или с новой строки"
               {...field("catalogIds")}
             />
             <TextAreaField
               label="Tags"
-              rows={3}
+              rows={4}
               placeholder="Один или несколько тегов, через запятую или с новой строки"
               {...field("tags")}
             />
