@@ -125,6 +125,7 @@ test("an owner looks after a group, hands it over and leaves", async ({ server, 
   await button(page, "К настройкам группы").click();
   await button(page, "Действия группы").click();
   await menuItem(page, "Передать владение").click();
+  await page.getByRole("heading", { name: "Передать владение" }).click();
   await page.keyboard.press("Escape");
   await button(page, "Не передавать").waitFor({ state: "detached" });
   await button(page, "Действия группы").click();

@@ -89,12 +89,14 @@ test("the keys go on working through edits, and send once", async () => {
   expect(onSend).toHaveBeenCalledOnce();
 });
 
-test("a text on the photo is typed on after it got another colour", async () => {
+test("a text on the photo is typed on after it got another colour and size", async () => {
   await mount([await photo("a")]);
   await button("Текст").click();
   await button("Цвет: Синий").click();
   await userEvent.keyboard("Hi");
-  await expect.element(page.getByLabelText("Текст на изображении")).toHaveValue("Hi");
+  await page.getByLabelText("Размер").click();
+  await userEvent.keyboard("!");
+  await expect.element(page.getByLabelText("Текст на изображении")).toHaveValue("Hi!");
 });
 
 test("what is drawn but not applied is asked about, and is there again when the dialog was taken away", async () => {

@@ -59,7 +59,7 @@ const DELIVERY_MODES = [
   { value: "photo", label: "Фото", name: "Фотографии" },
   { value: "file", label: "Оригиналы", name: "Оригинальные файлы" },
 ];
-const FIELDS = "input:not([type=radio]), textarea, select, [contenteditable], .menu";
+const FIELDS = "input:not([type=radio], [type=range]), textarea, select, [contenteditable], .menu";
 const CONTROLS = "button, input, textarea, select, summary, a, [contenteditable]";
 const COMPOSING_KEY_CODE = 229;
 

@@ -104,6 +104,9 @@ test("a refused resend takes the server's wait and channels, and keeps the code 
   server.answer("POST /v1/auth/resend-otp", refusal(429, "slow_down", { retry_after_seconds: 75 }));
   await signIn.resendLoginCode("sms");
   expect(secondsUntil(shown().otpRetryAt, performance.now())).toBe(75);
+  server.answer("POST /v1/auth/resend-otp", offline);
+  await signIn.resendLoginCode("sms");
+  expect(shown()).toMatchObject({ errorText: expect.stringContaining("Нет связи"), statusText: "" });
   server.answer(
     "POST /v1/auth/resend-otp",
     refusal(422, "otp_channel_unavailable", { available_channels: ["otp_call"] }),

@@ -140,7 +140,7 @@ function createSignInHandlers(app: AppRuntime): SignInHandlers {
 
   function explainFailedResend(error: unknown, request: OtpChallenge): Texts {
     const errorText = describeFailure(error, "Не удалось повторно отправить код");
-    if (!isDeliveryFailure(error)) return { errorText };
+    if (!isDeliveryFailure(error)) return { errorText, statusText: "" };
     if (error.availableChannels?.length) {
       form.set({ requestState: { ...request, available_channels: error.availableChannels } });
     }

@@ -1,4 +1,4 @@
-import { useMemo, type KeyboardEvent } from "react";
+import { useMemo } from "react";
 import { Button } from "../../../look/controls/Button.tsx";
 import { IconButton } from "../../../look/controls/IconButton.tsx";
 import { CloseGlyph, SignOutGlyph } from "../../../look/icons/glyphs.ts";
@@ -21,16 +21,8 @@ interface GroupCareProps {
 export function GroupCare({ group, transferring, onTransferEnd, onLeave }: GroupCareProps) {
   const isChannel = group.chat.type === "channel";
   if (!group.rights.leave && !transferring) return null;
-
-  /** Otherwise it would leave the whole page. */
-  function endOnEscape(event: KeyboardEvent) {
-    if (event.key !== "Escape" || !transferring) return;
-    event.preventDefault();
-    onTransferEnd();
-  }
-
   return (
-    <Card className="placeCare" onKeyDown={endOnEscape}>
+    <Card className="placeCare">
       <header>
         <h3>{transferring ? "Передать владение" : `Управление ${isChannel ? "каналом" : "группой"}`}</h3>
         {group.rights.leave && (

@@ -27,14 +27,24 @@ export function GroupDetailsPage({ group }: { group: GroupFacts }) {
   const { chat, memberCount, rights } = group;
   const { heroRef, collapsed, showHero } = useCollapsingDetailsHeader();
   const [question, ask] = useState<GroupQuestion | null>(null);
-  const [transferring, setTransferring] = useState(false);
+  const [wantsTransfer, setTransferring] = useState(false);
+  const transferring = wantsTransfer && rights.transferOwnership;
   const openChat = () =>
     void (chat.management_only ? groupActions.joinSpaceChatSelf() : opening.openListConversation(chat.id));
   const entrance = entranceLabel(chat);
   const dismiss = () => ask(null);
 
+  function endTransfer() {
+    setTransferring(false);
+    showHero();
+  }
+
   return (
-    <EditPane title={chat.type === "channel" ? "Данные канала" : "Данные группы"} hideHeader>
+    <EditPane
+      title={chat.type === "channel" ? "Данные канала" : "Данные группы"}
+      hideHeader
+      onBack={transferring ? endTransfer : undefined}
+    >
       <DetailsStickyHeader
         visible={collapsed}
         title={chat.title || "Группа"}
@@ -60,15 +70,7 @@ export function GroupDetailsPage({ group }: { group: GroupFacts }) {
             <ChannelSettingsForm channelId={chat.id} channel={chat.channel} />
           </Card>
         )}
-        <GroupCare
-          group={group}
-          transferring={transferring && rights.transferOwnership}
-          onTransferEnd={() => {
-            setTransferring(false);
-            showHero();
-          }}
-          onLeave={() => ask("leave")}
-        />
+        <GroupCare group={group} transferring={transferring} onTransferEnd={endTransfer} onLeave={() => ask("leave")} />
         {chat.management_only ? (
           <Card list heading="Участники">
             <MembersTab group={group} />
