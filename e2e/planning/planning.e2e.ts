@@ -181,7 +181,7 @@ test("a guest follows the link, signs up, types the password, and is let in; a c
   await guest.getByLabel("Фамилия").fill("Лисин");
   await button(guest, "Без фото").click();
   const password = guest.getByLabel("Пароль конференции", { exact: true });
-  await password.fill("юг");
+  await guest.locator(".doorForm input:focus").fill("юг");
   await button(guest, "Присоединиться").click();
   await guest.getByText("Неверный пароль конференции.").waitFor();
   await password.fill("север");

@@ -153,6 +153,7 @@ function PasswordField({
           <input
             {...control}
             ref={input}
+            data-autofocus={!disabled || undefined}
             type={isShown ? "text" : "password"}
             autoComplete="off"
             placeholder="Введите пароль"

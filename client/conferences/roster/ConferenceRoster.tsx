@@ -81,7 +81,11 @@ export function ConferenceRoster({ conference, sessionId, attendance, microphone
         />
       )}
       {/* The call's own menu leads here without knowing who may invite. */}
-      {isSearchWanted && !canAdd && roster?.add_disabled_reason && <Banner>{roster.add_disabled_reason}</Banner>}
+      {isSearchWanted && !canAdd && roster?.add_disabled_reason && (
+        <Banner action={<TextButton onClick={() => setSearching(false)}>Понятно</TextButton>}>
+          {roster.add_disabled_reason}
+        </Banner>
+      )}
       {(actionError || readError) && <Banner variant="danger">{actionError || readError}</Banner>}
       {!roster && !readError && (
         <p className="rosterWaiting" role="status">

@@ -27,6 +27,7 @@ test("whoever only opens the door is offered neither to leave it open nor to end
       .map(({ textContent }) => textContent);
   const { rerender } = await render(tab(false));
   expect(buttons()).toEqual([]);
+  expect(page.getByText("вы можете снова включить").elements()).toEqual([]);
   await rerender(tab(true));
   expect(buttons()).toEqual(["Включить подтверждение", "Завершить конференцию"]);
 });

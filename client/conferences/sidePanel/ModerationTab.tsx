@@ -37,6 +37,8 @@ function AccessCard({ conference }: { conference: Conference }) {
   const [isChanging, setChanging] = useState(false);
   const isGuarded = conference.join_policy === "approval_required";
   const waiting = conference.pending_join_requests?.length ?? 0;
+  // Any participant may open the door to somebody, but not to everybody.
+  const canChange = conference.can_manage_settings !== false;
 
   async function toggle() {
     setChanging(true);
@@ -58,10 +60,9 @@ function AccessCard({ conference }: { conference: Conference }) {
         <strong>
           {isGuarded ? "Каждый внешний участник ждёт вашего допуска" : "Гости могут присоединяться сразу по ссылке"}
         </strong>
-        <p>{requestsLine(waiting, isGuarded)}</p>
+        {(canChange || isGuarded || waiting > 0) && <p>{requestsLine(waiting, isGuarded)}</p>}
       </div>
-      {/* Any participant may open the door to somebody, but not to everybody. */}
-      {conference.can_manage_settings !== false && (
+      {canChange && (
         <Button ref={steady} busy={isChanging} onClick={() => void toggle()}>
           {isGuarded ? "Открыть вход для всех" : "Включить подтверждение"}
         </Button>
