@@ -1,6 +1,6 @@
 /**
- * For what opens with the caret in it: the second half of a double click would take the caret away again, or press the
- * button, the switch or the name of a field that has come under it.
+ * For what comes under the pointer with a press, often with the caret in it: the second half of a double click would take
+ * the caret away again, or press the button, the switch or the name of a field that now stands there.
  */
 export function holdCaret(): () => void {
   const shown = new AbortController();

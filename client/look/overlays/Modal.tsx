@@ -8,6 +8,7 @@ import {
 } from "react";
 import { createPortal } from "react-dom";
 import { classNames } from "../classNames.ts";
+import { holdCaret } from "../controls/holdCaret.ts";
 import { useOwnEnters } from "../keyboard/useOwnEnters.ts";
 import { rememberCaret } from "./rememberCaret.ts";
 import { repeatFocusEvent } from "./repeatFocusEvent.ts";
@@ -38,6 +39,8 @@ export function Modal({ ref: outerRef, onDismiss, onClick, className, ...dialog 
       element.close();
       restoreCaret();
       repeatFocusEvent();
+      // The second half of the double click that has closed it would press what stood behind.
+      holdCaret();
     };
   }, []);
 

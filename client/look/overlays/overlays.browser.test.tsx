@@ -236,6 +236,32 @@ test("the double click that opens a dialog does not dismiss it; the next press b
   await expect.element(dialog).not.toBeInTheDocument();
 });
 
+test("the double click that closes a dialog presses nothing behind it; the next press there does", async () => {
+  const onPress = vi.fn();
+  function Page() {
+    const [isOpen, setOpen] = useState(true);
+    return (
+      <>
+        <button style={{ position: "fixed", inset: 0 }} onClick={onPress}>
+          Сообщение
+        </button>
+        {isOpen && (
+          <Dialog
+            title="Удалить?"
+            onClose={() => {}}
+            footer={<button onClick={() => setOpen(false)}>Удалить</button>}
+          />
+        )}
+      </>
+    );
+  }
+  await render(<Page />);
+  await button("Удалить").dblClick();
+  expect([page.getByRole("dialog").elements(), onPress.mock.calls]).toEqual([[], []]);
+  await button("Сообщение").click();
+  expect(onPress).toHaveBeenCalledOnce();
+});
+
 test("the second of two quick Enters does not reach the text behind a dialog, but one after a word or Escape does", async () => {
   const sent = vi.fn();
   function Chat() {

@@ -1,5 +1,4 @@
 import { Button } from "../../../look/controls/Button.tsx";
-import { holdCaret } from "../../../look/controls/holdCaret.ts";
 import { Dialog } from "../../../look/overlays/Dialog.tsx";
 import { useApp, useSlice } from "../../../runtime/context.ts";
 import { conferences } from "../../state/conferences/conferenceState.ts";
@@ -13,11 +12,6 @@ export function ConferenceLeaveDialog() {
   if (!conference) return null;
   const { id, title } = conference;
   const { leaveConference, endConference } = app.do.conferences;
-  // The call makes room for the chat at once, where the second half of a double click would press a reaction.
-  const choose = (leave: (conferenceId: string) => Promise<void>) => {
-    holdCaret();
-    void leave(id);
-  };
   return (
     <Dialog
       title="Выйти из конференции?"
@@ -25,10 +19,10 @@ export function ConferenceLeaveDialog() {
       onClose={() => app.slice(conferences).set({ conferenceEndChoice: "" })}
       footer={
         <>
-          <Button variant="danger" onClick={() => choose(endConference)}>
+          <Button variant="danger" onClick={() => void endConference(id)}>
             Завершить для всех
           </Button>
-          <Button data-autofocus onClick={() => choose(leaveConference)}>
+          <Button data-autofocus onClick={() => void leaveConference(id)}>
             Выйти
           </Button>
         </>
