@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from "react";
 import { describeFailure } from "../core/requests/networkErrors.ts";
+import { useOnReconnect } from "../frame/realtime/useOnReconnect.ts";
 import { useApp } from "../runtime/context.ts";
 import { currentLogin } from "./login.ts";
 
@@ -18,8 +19,8 @@ export interface ServerData<Data> {
 }
 
 /**
- * Read whenever the view comes on screen, and again with every other `read` (which is memoised) or `revision`. The
- * signal ends a reading that nobody waits for any more.
+ * Read whenever the view comes on screen, and again with every other `read` (which is memoised) or `revision`, or once
+ * the connection is back after a failure. The signal ends a reading that nobody waits for any more.
  */
 export function useServerData<Data>(
   read: (token: string, signal: AbortSignal) => Promise<Data>,
@@ -50,6 +51,8 @@ export function useServerData<Data>(
     void reload();
     return outdate;
   }, [reload, outdate, revision]);
+
+  useOnReconnect(() => void (state.error && reload()));
 
   return {
     ...state,

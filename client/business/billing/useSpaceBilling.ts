@@ -2,6 +2,7 @@ import { useEffect } from "react";
 import { isOnPremiseMode } from "../../core/config/runtimeConfig.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import type { PaymentMethod, SpaceBilling } from "../../records/billing.ts";
+import { useOnReconnect } from "../../frame/realtime/useOnReconnect.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { buyContactCenterOption } from "./purchases.ts";
@@ -40,6 +41,8 @@ export function useSpaceBilling(spaceId: string): SpaceBillingView {
       app.slice(spaceBilling).set({ isShown: false });
     };
   }, [app, spaceId]);
+
+  useOnReconnect(() => void enterBilling(app, spaceId));
 
   return {
     account,

@@ -13,7 +13,7 @@ import { usePeerStatus } from "../../session/availability/peers/peerStatuses.ts"
 import { StatusMark } from "../../session/availability/StatusMark.tsx";
 import { availabilityKindLabel, formatStatusExpiry } from "../../session/availability/statusTexts.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
-import { realtimeLink } from "../../frame/realtime/realtimeLink.ts";
+import { useOnReconnect } from "../../frame/realtime/useOnReconnect.ts";
 import { SharedContentTabs, type ContentTab } from "../details/SharedContentTabs.tsx";
 import { DetailsStickyHeader } from "../details/DetailsStickyHeader.tsx";
 import { EditPane } from "../details/EditPane.tsx";
@@ -104,10 +104,10 @@ export function ContactDetailsPage({ panel: { userId, ...panel } }: { panel: Det
 function ContactContent({ userId }: { userId: string }) {
   const app = useApp();
   const groups = useSlice(sharedGroups, (state) => state.sharedGroupsByUser[userId]);
-  // A new chat may be a group of both, and what failed without a connection succeeds with the next one.
+  // A new chat may be a group of both.
   const chatCount = useSlice(conversationList, ({ byId }) => byId.size);
-  const linkStatus = useSlice(realtimeLink, ({ realtimeStatus }) => realtimeStatus);
-  useEffect(() => void loadSharedGroups(app, userId), [app, userId, chatCount, linkStatus]);
+  useEffect(() => void loadSharedGroups(app, userId), [app, userId, chatCount]);
+  useOnReconnect(() => void loadSharedGroups(app, userId));
   const tabs = [
     sharedTab("media", "Медиа", "Когда в диалоге появятся фото, видео, GIF или стикеры, они будут показаны здесь."),
     sharedTab("files", "Файлы", "Документы и другие файлы из переписки появятся в этом разделе."),

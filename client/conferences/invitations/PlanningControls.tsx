@@ -1,12 +1,12 @@
-import { useEffect, useState } from "react";
+import { useState } from "react";
 import {
   applyConferenceSnapshot,
   invalidateConferencesRefresh,
 } from "../../calls/state/conferences/conferenceIntake.ts";
-import { loadPlanningCapabilities } from "../../calls/state/conferences/planningCapabilities.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import type { Conference } from "../../records/conference.ts";
 import { useApp } from "../../runtime/context.ts";
+import { usePlanningCapabilities } from "../planner/usePlanningCapabilities.ts";
 import { ConferenceCalendarDownload } from "./ConferenceCalendarDownload.tsx";
 import { ConferenceInvitationsPanel } from "./ConferenceInvitationsPanel.tsx";
 
@@ -20,7 +20,7 @@ interface PlanningControlsProps {
 export function PlanningControls({ conference, manages }: PlanningControlsProps) {
   const app = useApp();
   const [page] = useState(() => app.slice(navigation).get().detailsPanel);
-  useEffect(() => void loadPlanningCapabilities(app), [app]);
+  usePlanningCapabilities();
 
   function takeIn(updated: Conference) {
     invalidateConferencesRefresh(app);

@@ -1,10 +1,8 @@
-import { useEffect, useMemo } from "react";
+import { useMemo } from "react";
 import { conferences } from "../../calls/state/conferences/conferenceState.ts";
-import { loadPlanningCapabilities } from "../../calls/state/conferences/planningCapabilities.ts";
 import { groupRights } from "../../chats/group/groupRights.ts";
 import { conversationList, findConversation, spaceList } from "../../conversations/list/conversationList.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
-import { realtimeLink } from "../../frame/realtime/realtimeLink.ts";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { CloseGlyph } from "../../look/icons/glyphs.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
@@ -12,15 +10,14 @@ import { useApp, useSlice } from "../../runtime/context.ts";
 import { useOwnIdentity } from "../../session/useOwnIdentity.ts";
 import { ConferencePlannerForm } from "./ConferencePlannerForm.tsx";
 import type { PlannerChat, PlannerSetup } from "./PlannerSetup.ts";
+import { usePlanningCapabilities } from "./usePlanningCapabilities.ts";
 
 export function ConferenceCreatePage({ panel }: { panel: DetailsPanel<"conference-planner"> }) {
   const app = useApp();
   const { closeDetailsPanel } = app.do.navigation;
   const { displayName, photoSrc } = useOwnIdentity();
   const setup = usePlannerSetup(panel);
-  // Opened without a connection, it would offer to invite nobody for as long as it is open.
-  const link = useSlice(realtimeLink, (state) => state.realtimeState);
-  useEffect(() => void loadPlanningCapabilities(app), [app, link]);
+  usePlanningCapabilities();
   return (
     <ConferencePlannerForm
       setup={setup}

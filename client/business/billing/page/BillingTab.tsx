@@ -52,7 +52,7 @@ function BillingSection({ spaceId, busy }: SpaceFacts) {
   const notice = useSlice(navigation, ({ detailsPanel }) =>
     detailsPanel?.type === "space-details" ? detailsPanel.billingNotice : undefined,
   );
-  const tariffs = useTariffs(readError !== "");
+  const tariffs = useTariffs();
   const choices = tariffChoices(account, tariffs);
   const [choosingTariff, setChoosingTariff] = useState(false);
   const chooseTariff = () => {

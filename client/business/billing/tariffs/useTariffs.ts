@@ -4,9 +4,9 @@ import { useServerData } from "../../../session/useServerData.ts";
 
 const NONE: readonly TariffPlan[] = [];
 
-/** Read whenever the section comes on screen, and anew once the account can be read again. Without them, nothing is offered. */
-export function useTariffs(isCutOff: boolean): readonly TariffPlan[] {
-  return useServerData(readTariffs, "Не удалось загрузить тарифы", Number(isCutOff)).data ?? NONE;
+/** Read whenever the section comes on screen. Without them, nothing is offered. */
+export function useTariffs(): readonly TariffPlan[] {
+  return useServerData(readTariffs, "Не удалось загрузить тарифы").data ?? NONE;
 }
 
 async function readTariffs(token: string): Promise<readonly TariffPlan[]> {
