@@ -1,4 +1,4 @@
-import { type FormEvent, useEffect, useRef, useState } from "react";
+import { type FormEvent, useState } from "react";
 import { conversationList } from "../../conversations/list/conversationList.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { Field } from "../../look/controls/Field.tsx";
@@ -141,23 +141,18 @@ function PasswordField({
   onChange: (password: string) => void;
 }) {
   const [isShown, setShown] = useState(false);
-  const input = useRef<HTMLInputElement>(null);
-  // Also after a refusal, since the field gives the caret away while it is disabled.
-  useEffect(() => {
-    if (!disabled && document.activeElement?.contains(input.current)) input.current?.focus();
-  }, [disabled]);
   return (
     <Field label="Пароль конференции" hint="Пароль можно узнать у организатора.">
       {(control) => (
         <span className="inputWithAction">
           <input
             {...control}
-            ref={input}
-            data-autofocus={!disabled || undefined}
+            data-autofocus
             type={isShown ? "text" : "password"}
             autoComplete="off"
             placeholder="Введите пароль"
-            disabled={disabled}
+            // Disabled, it would lose the caret, and whoever mistyped could not go on.
+            readOnly={disabled}
             value={value}
             onChange={(event) => onChange(event.target.value)}
           />

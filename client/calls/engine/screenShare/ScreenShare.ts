@@ -45,7 +45,6 @@ type CaptureKind = "fresh" | "resume" | "retry";
 
 /** Whoever starts this soon after another could not know of it. */
 const SAME_MOMENT_MS = 5000;
-/** Longer than the offer to resume a share stands, which must not come up when this goes. */
 const CANCELLED_TEXT_MS = 15_000;
 
 /** The wish to share is kept apart from the track that carries it, so that the share survives the loss of either end. */

@@ -3,7 +3,7 @@ import { apiCancelConference } from "../../../core/endpoints/conferencePlanning.
 import { apiEndConference, apiLeaveConference } from "../../../core/endpoints/conferences.ts";
 import { apiDismissConferenceInvitation } from "../../../core/endpoints/conferenceSessions.ts";
 import type { AppRuntime } from "../../../runtime/runtime.ts";
-import { currentLogin, currentUserId } from "../../../session/login.ts";
+import { currentLogin, currentUserId, type Login } from "../../../session/login.ts";
 import { getDeviceId } from "../../../session/record/deviceId.ts";
 import { releaseParkedCallRoom } from "../../engine/room/callRoomRegistry.ts";
 import { callInvitations } from "../CallInvitationTracker.ts";
@@ -39,6 +39,17 @@ export function createExitHandlers(app: AppRuntime): ExitHandlers {
     if (selectedConference(app)?.id === conferenceId) app.do.navigation.closeDetailsPanel();
   }
 
+  async function endForAll(login: Login, conferenceId: string, sessionId = "") {
+    const session = conferenceSession(conferenceId);
+    try {
+      return await leaveUntilHeard(app, session, apiEndConference(login.accessToken, conferenceId, sessionId));
+    } catch (error) {
+      // Refused: the meeting goes on, but this device has left it.
+      if (!isTransientRequestError(error)) leaveQuietly(app, login, session);
+      throw error;
+    }
+  }
+
   const handlers: ExitHandlers = {
     async leaveConference(conferenceId) {
       const login = currentLogin(app);
@@ -72,17 +83,7 @@ export function createExitHandlers(app: AppRuntime): ExitHandlers {
       await (isPlanned ? attempt : attemptBehind)(app, login, whatFailed, async () => {
         const { conference } = await (isPlanned
           ? apiCancelConference(login.accessToken, conferenceId)
-          : leaveUntilHeard(
-              app,
-              conferenceSession(conferenceId),
-              apiEndConference(login.accessToken, conferenceId, held?.active_session_id ?? "").catch(
-                (error: unknown) => {
-                  // The meeting goes on, but this device has left it.
-                  if (!isTransientRequestError(error)) leaveQuietly(app, login, conferenceSession(conferenceId));
-                  throw error;
-                },
-              ),
-            ));
+          : endForAll(login, conferenceId, held?.active_session_id));
         if (isPlanned && conference.status !== "cancelled") {
           throw new Error("Сервер не подтвердил отмену конференции. Обновите данные и повторите попытку.");
         }

@@ -6,7 +6,7 @@ const NOTICE_MS = 10_000;
 
 /** Whether to say that the own share has stopped: for a while after each way in which it did. */
 export function useStoppedNotice(room: CallRoomHandle): boolean {
-  const { screenShareLifecycleState, screenShareNeedsUserAction, isScreenSharing, mediaError } = room;
+  const { screenShareLifecycleState, screenShareNeedsUserAction, isScreenSharing } = room;
   const [dismissed, dismiss] = useState<ScreenShareLifecycleState | null>(null);
   useEffect(() => {
     if (!screenShareNeedsUserAction) return;
@@ -16,8 +16,8 @@ export function useStoppedNotice(room: CallRoomHandle): boolean {
       dismiss(null);
     };
   }, [screenShareLifecycleState, screenShareNeedsUserAction]);
-  // Nothing has stopped when the picker was closed without a choice, and the error says so.
-  if (screenShareLifecycleState === "failed" && mediaError && !isScreenSharing) return false;
+  // A share that never began, as when the picker was closed without a choice, has not stopped.
+  if (screenShareLifecycleState === "failed" && !isScreenSharing) return false;
   // A screen that is still captured looks shared, though nobody sees it, and the notice is the only way to resume it.
   return screenShareNeedsUserAction && (isScreenSharing || dismissed !== screenShareLifecycleState);
 }
