@@ -11,7 +11,9 @@ export function contentSecurityPolicy(): Plugin {
     apply: "build",
     transformIndexHtml: {
       order: "post",
-      handler(html) {
+      handler(source) {
+        // Vite leaves inline scripts as they are, and their comments would be part of every start.
+        const html = source.replace(/^ *\/\/.*\n/gm, "");
         const tag = `<meta http-equiv="Content-Security-Policy" content="${policyFor(html)}" />`;
         return html.replace(/<meta charset[^>]*>/, `$&\n    ${tag}`);
       },

@@ -19,7 +19,7 @@ export function createPause(): Pause {
   function end() {
     timer = undefined;
     const rest = due - performance.now();
-    if (rest > 0) arm(rest);
+    if (rest >= 1) arm(rest);
     else task();
   }
 
