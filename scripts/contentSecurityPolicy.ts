@@ -12,10 +12,10 @@ export function contentSecurityPolicy(): Plugin {
     transformIndexHtml: {
       order: "post",
       handler(source) {
-        // Vite leaves inline scripts as they are, and their comments would be part of every start.
-        const html = source.replace(/^ *\/\/.*\n/gm, "");
+        // Vite leaves inline scripts as they are, and their comments and indents would be part of every start.
+        const html = source.replace(/^ +(\/\/.*\n)?/gm, "");
         const tag = `<meta http-equiv="Content-Security-Policy" content="${policyFor(html)}" />`;
-        return html.replace(/<meta charset[^>]*>/, `$&\n    ${tag}`);
+        return html.replace(/<meta charset[^>]*>/, `$&\n${tag}`);
       },
     },
   };

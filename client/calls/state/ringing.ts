@@ -27,7 +27,7 @@ export const ringEffect: Effect = {
     if (!sound) return;
     const listening = new AbortController();
     for (const gesture of ["pointerdown", "keydown"]) {
-      window.addEventListener(gesture, () => void player.unlock(), { signal: listening.signal });
+      window.addEventListener(gesture, () => void player.unlock(), { signal: listening.signal, capture: true });
     }
     return () => listening.abort();
   },

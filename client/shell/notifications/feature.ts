@@ -42,6 +42,6 @@ function askAtFirstGesture(): () => void {
     if (!isDesktop() && globalThis.Notification?.permission === "default") void Notification.requestPermission();
   };
   for (const gesture of ["pointerdown", "keydown"])
-    window.addEventListener(gesture, onGesture, { signal: listening.signal });
+    window.addEventListener(gesture, onGesture, { signal: listening.signal, capture: true });
   return () => listening.abort();
 }
