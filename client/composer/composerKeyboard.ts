@@ -24,15 +24,9 @@ const COMPOSITION_KEY_CODE = 229;
 export function handleComposerKey(event: KeyboardEvent, composer: ComposerController): void {
   const composing = event.isComposing || event.keyCode === COMPOSITION_KEY_CODE || composer.editor.isComposing();
   if (composer.props.disabled || composing) return;
-  if (isBareLetter(event)) return event.stopPropagation();
   if (!KEY_RULES.some((rule) => rule(event, composer))) return;
   event.preventDefault();
   event.stopPropagation();
-}
-
-/** Goes straight into the text: no rule waits for it, and all that listens around the field would be asked in vain. */
-function isBareLetter({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean {
-  return /^\p{L}$/u.test(key) && !ctrlKey && !metaKey && !altKey;
 }
 
 function openToolbar(event: KeyboardEvent, composer: ComposerController): boolean {

@@ -91,11 +91,11 @@ function typeOn(app: AppRuntime, covered: Element | null, pauseMs: number): () =
     if (isTaken || key.length > 1 || ctrlKey || metaKey || altKey || !insertInto(app, place(), key)) return;
     event.preventDefault();
   };
-  addEventListener("keydown", onKey, true);
+  addEventListener("keydown", onKey);
   return () => {
     // Only then is the page open to the focus again.
     requestAnimationFrame(() => {
-      removeEventListener("keydown", onKey, true);
+      removeEventListener("keydown", onKey);
       const left = place();
       // An answered call goes on covering it.
       if (!document.activeElement?.matches(`body, ${CHOSEN_CHAT}`) || left?.closest("[inert]")) return;

@@ -93,5 +93,5 @@ function registerShortcuts(editor: LexicalEditor): () => void {
 
 function followsLetter(): boolean {
   const selection = rangeSelection();
-  return selection !== null && /\p{L}$/u.test(textBeforePoint(selection.anchor));
+  return selection !== null && /\p{L}/u.test(textBeforePoint(selection.anchor).slice(-1));
 }
