@@ -256,6 +256,20 @@ test("an undo in another field leaves the text alone", async () => {
   await body().toBe("draft");
 });
 
+test("what is typed after a spelling was corrected stands right behind the word", async () => {
+  const { body } = await mount();
+  await userEvent.keyboard("helo you");
+  await body().toBe("helo you");
+  const startContainer = field.element().querySelector("span")?.firstChild ?? expect.unreachable();
+  const word = new StaticRange({ startContainer, startOffset: 0, endContainer: startContainer, endOffset: 4 });
+  const dataTransfer = new DataTransfer();
+  dataTransfer.setData("text/plain", "hello");
+  const correction = { inputType: "insertReplacementText", dataTransfer, targetRanges: [word] };
+  field.element().dispatchEvent(new InputEvent("beforeinput", { ...correction, bubbles: true, cancelable: true }));
+  await userEvent.keyboard(",");
+  await body().toBe("hello, you");
+});
+
 describe("pasting", () => {
   const wordItem = (level: number, marker: string, text: string) =>
     `<p style="mso-list:l0 level${level} lfo1"><span style="mso-list:Ignore">${marker}</span>${text}</p>`;
