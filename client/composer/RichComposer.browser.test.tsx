@@ -308,6 +308,22 @@ describe("pasting", () => {
       { "text/html": "<ol><li>a<ul><li>b</li></ul></li><li>c</li></ol>" },
       "1. a\n   - b\n2. c",
     ],
+    [
+      "coloured words of an older document",
+      "",
+      { "text/html": "<p>Сдать <font color=red>до пятницы</font> <b>всем</b>" },
+      "Сдать до пятницы **всем**",
+    ],
+    ["a struck price from a message", "", { "text/plain": "500", "text/html": "<del>500</del>" }, "~~500~~"],
+    [
+      "a message's heading and tasks",
+      "",
+      {
+        "text/html":
+          '<p class="markdownHeading markdownHeading-2">План</p><ul><li data-checked="true"><p>a</p><ul><li data-checked="false">b',
+      },
+      "## План\n\n- [x] a\n  - [ ] b",
+    ],
     ["anything into code", "```\nx\n```", { "text/plain": "**a**", "text/html": "<i>a</i>" }, "```\nx**a**\n```"],
     [
       "a word processor's list",

@@ -34,7 +34,7 @@ import { createOpeningHandlers } from "./opening/openingHandlers.ts";
 import { createPrefetchHandlers } from "./opening/prefetchHandlers.ts";
 import { browserRefreshEffect, disconnectedPollEffect } from "./polling.ts";
 import { repeatReadingsEffect } from "./reading/readAcknowledgements.ts";
-import { readAlongEffect } from "./reading/readingAlong.ts";
+import { readAlongEffect, returnToUnreadEffect } from "./reading/readingAlong.ts";
 import { createReadingHandlers } from "./reading/readingHandlers.ts";
 import { storedHistoryEffects } from "./storedHistory/storedHistoryEffects.ts";
 import { withStoredHistory } from "./storedHistory/storedHistory.ts";
@@ -72,6 +72,7 @@ export const conversationsFeature: Feature = {
     disconnectedPollEffect,
     browserRefreshEffect,
     readAlongEffect,
+    returnToUnreadEffect,
     repeatReadingsEffect,
     mentionCandidatesEffect,
     // After it: a group that has just been opened has not changed.
@@ -90,15 +91,16 @@ export const conversationsFeature: Feature = {
     },
   },
 
-  catchUp(app, keys) {
+  async catchUp(app, keys) {
     const all = keys.has("all");
     if (all) dropRunningStreams(app);
     const openId = app.slice(openConversation).get().activeConversationId;
-    return Promise.all([
+    await Promise.all([
       (all || keys.has("list")) && app.do.listLoading.refreshConversationListAnew(),
       all && app.do.history.refreshAfterOutage(),
       !all && keys.has(`history:${openId}`) && app.do.history.refreshConversationMessages(),
     ]);
+    if (all) app.do.history.returnToUnread();
   },
 
   forgetUser: clearLocalMessageCaches,

@@ -69,6 +69,7 @@ export function useMainHistory(): ThreadHistory {
     initialHistoryState: threadInitialHistoryState(open),
     presentationReady: open.presentationReady,
     cachedHistoryUnconfirmed: open.cachedHistoryUnconfirmed,
+    isCatchingUp: open.isCatchingUp,
     loadingMessages: open.loadingMessages,
     showLoadingSkeleton: open.showLoadingSkeleton,
     refreshError: open.refreshError,

@@ -49,6 +49,7 @@ export interface ThreadHistory {
   readonly initialHistoryState: InitialHistoryState;
   readonly presentationReady: boolean;
   readonly cachedHistoryUnconfirmed: boolean;
+  readonly isCatchingUp?: boolean;
   readonly loadingMessages: boolean;
   readonly showLoadingSkeleton: boolean;
   readonly refreshError: string;

@@ -34,7 +34,12 @@ test("a skill and an agent are proposed from their titles, and the agent answers
 
   await button(page, "Создать ИИ-агента").click();
   await page.getByLabel("Название").fill("Юрист");
+  // Whoever has begun to think about a text there is not interrupted.
+  const greeting = textField(page, "Приветственное сообщение").locator("textarea");
+  await greeting.focus();
   await textField(page, "Инструкция").getByText("Спорные случаи передавай юристу.").waitFor();
+  await page.keyboard.type("Добрый день!");
+  expect(await greeting.inputValue()).toBe("Добрый день!");
   await page.getByRole("checkbox", { name: /^Договоры аренды/ }).check();
   await page.getByLabel("Permanent token").fill("perm-typed-secret");
   await saveButton(page).dblclick();
@@ -66,7 +71,7 @@ test("a skill and an agent are proposed from their titles, and the agent answers
   ]);
 
   await button(page, /^Юрист/).click();
-  await bubbles(page, "Здравствуйте! Я Юрист.").waitFor();
+  await bubbles(page, "Добрый день!").waitFor();
   await field(page).click();
   await write(page, "Посмотри договор");
   await bubbles(page, "Спорные случаи передавай юристу").filter({ hasText: "Сверяй срок и штрафы." }).waitFor();

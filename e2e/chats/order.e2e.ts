@@ -32,6 +32,14 @@ test("a direct chat is pinned and muted from its row, cleared and deleted from i
   await item(page, "Отключить уведомления").click();
   await row.getByLabel("Чат без уведомлений").waitFor();
 
+  // Beside a folder without this chat, its pin is still that among all chats.
+  await openChat(page, PEOPLE.sergey.name);
+  await page.locator(".railItem", { hasText: "Розница" }).click();
+  await button(page, "Действия чата").click();
+  await item(page, "Закрепить").press("ArrowRight");
+  await item(page, "Открепить для меня").press("Enter");
+  await page.locator(".railItem", { hasText: "Чаты" }).click();
+
   await openChat(page, PEOPLE.sergey.name);
   await button(page, "Действия чата").click();
   await item(page, "Очистить чат").click();

@@ -32,6 +32,14 @@ async function visitContactPage(page: Page, meanwhile: () => unknown = () => {})
     .click();
 }
 
+/** As when another tab of the browser is chosen. */
+async function turnAway(page: Page, isAway: boolean) {
+  await page.evaluate((hidden) => {
+    Object.defineProperty(document, "hidden", { value: hidden, configurable: true });
+    document.dispatchEvent(new Event("visibilitychange"));
+  }, isAway);
+}
+
 async function unreadOnServer(server: MessengerServer, id: string) {
   const { conversations } = await server.request<{ conversations: { id: string; unread_count?: number }[] }>(
     pavel.id,
@@ -76,6 +84,30 @@ test("the way to the last messages reads all that was unread, and what comes aft
   server.post(marina.id, id, "Следующее");
   await expect.poll(() => unreadOnServer(server, id)).toBe(0);
 });
+
+test.for(["another tab", "an outage"])(
+  "after %s one finds the first missed message, and none is read unseen",
+  async (absence, { server, openPerson }) => {
+    const { id } = server.createGroup({ ...GROUP, history: 30 });
+    const { page } = await openPerson(pavel);
+    await openChat(page, GROUP.title);
+    await expect.poll(() => topOf(page, server.messages(id).at(-1)?.id)).not.toBeNull();
+    const postAll = () => Array.from({ length: 40 }, () => server.post(marina.id, id, "Пока вас не было"));
+    let missed;
+    if (absence === "an outage") {
+      server.goOffline();
+      missed = postAll();
+      server.goOnline();
+    } else {
+      await turnAway(page, true);
+      missed = postAll();
+      await page.locator(`[data-message-id="${missed.at(-1)?.id}"]`).waitFor({ state: "attached" });
+      await turnAway(page, false);
+    }
+    await expect.poll(() => topOf(page, missed[0]?.id), { timeout: 15_000 }).not.toBeNull();
+    expect(await unreadOnServer(server, id)).toBeGreaterThan(20);
+  },
+);
 
 test("Tab reaches a message, and the menu key opens its menu and gives the focus back", async ({
   server,

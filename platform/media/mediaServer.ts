@@ -27,7 +27,8 @@ interface Reply {
 
 export const REMOVE_PARTICIPANT_PATH = "/twirp/livekit.RoomService/RemoveParticipant";
 
-export function createMediaServer(credentials: MediaCredentials, port = 0): MediaServer {
+/** `place` holds the port that it listens on from one run to the next: pages remember the address for a minute. */
+export function createMediaServer(credentials: MediaCredentials, place = { port: 0 }): MediaServer {
   const door: Door = { reachable: true };
   const played = new Map<string, PlayedPart[]>();
   const forwarder = new ForwarderProcess(() => played.forEach((parts, room) => sendParts(room, parts)));
@@ -107,15 +108,17 @@ export function createMediaServer(credentials: MediaCredentials, port = 0): Medi
     });
     http.on("connection", (socket) => sockets.add(socket.on("close", () => sockets.delete(socket))));
     http.on("upgrade", (request: IncomingMessage) => void upgrade(request, request.socket).catch(unlessClosed));
-    await once(http.listen(port, "127.0.0.1"), "listening");
+    const listenOn = (port: number) => once(http.listen(port, "127.0.0.1"), "listening");
+    await listenOn(place.port).catch(() => listenOn(0));
+    place.port = (http.address() as AddressInfo).port;
     return http;
   }
 
   return {
     async url() {
       if (closed) throw new Error("The media server is closed");
-      const http = await (listening ??= listen());
-      return `ws://127.0.0.1:${(http.address() as AddressInfo).port}`;
+      await (listening ??= listen());
+      return `ws://127.0.0.1:${place.port}`;
     },
     play(room, parts) {
       if (parts.length > 0) played.set(room, parts);

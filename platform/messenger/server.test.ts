@@ -5,6 +5,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { text } from "node:stream/consumers";
 import { expect, onTestFinished, test } from "vitest";
+import type { CallConfig } from "../../client/records/call.ts";
 import type { ConversationSummary } from "../../client/records/conversation.ts";
 import { CHATS, PEOPLE } from "./sample/facts.ts";
 import { generatedChat } from "./sample/generated.ts";
@@ -44,16 +45,19 @@ test("the client is served on deep paths, and nothing beside it", async () => {
   }
 });
 
-test("sessions, messages and repeated sends survive a restart", async () => {
+test("sessions, messages, repeated sends and the address for calls survive a restart", async () => {
   const stateFile = join(temporaryFolder(), "state");
   const send = `POST /v1/conversations/${CHATS.saved.id}/messages`;
   const first = await testServer({ stateFile });
   const { accessToken } = first.mintSession(pavel.id);
   const sent = await caller(first, accessToken)(send, { body: "На память", client_request_id: "once" });
+  const { config } = await caller(first, accessToken)("GET /v1/calls/config");
   await first.close();
 
   const second = await testServer({ stateFile });
   expect(await caller(second, accessToken)(send, { body: "На память", client_request_id: "once" })).toEqual(sent);
+  const { livekit_url: mediaAddress = "" } = config as CallConfig;
+  expect(await fetch(`${mediaAddress.replace("ws:", "http:")}/nothing`)).toMatchObject({ status: 404 });
   expect(await caller(await testServer(), accessToken)("GET /v1/spaces")).toMatchObject({ http: 401 });
 });
 

@@ -47,8 +47,9 @@ const FULL_RELIABILITY = {
 };
 
 export async function startMessengerServer(options: MessengerServerOptions = {}): Promise<MessengerServer> {
-  const media = new MediaRooms(options.externalMedia ?? externalMediaFromEnvironment());
   const store = openStateStore(options.stateFile);
+  const mediaPlace = store.keep("mediaPlace", () => ({ port: 0 }));
+  const media = new MediaRooms(options.externalMedia ?? externalMediaFromEnvironment(), mediaPlace);
   const closing = new AbortController();
   const organisation = store.keep("organisation", () => sampleOrganisation(Date.now(), options.generated));
   const messenger = createMessenger(settingsOf(options), store, organisation, media, closing.signal);

@@ -155,14 +155,14 @@ function Embedding({ spaceId }: SpaceFacts) {
               }
             >
               <div className="recordActions">
-                <Button variant="quiet" size="small" disabled={saving && busyId === one.id} onClick={() => toggle(one)}>
+                <Button variant="quiet" size="small" disabled={saving} onClick={() => toggle(one)}>
                   {one.enabled ? "Выключить" : "Включить"}
                 </Button>
                 <Button
                   variant="quiet"
                   size="small"
                   className="button-loses"
-                  disabled={saving && busyId === one.id}
+                  disabled={saving}
                   onClick={() => remove(one)}
                 >
                   Удалить

@@ -1,8 +1,9 @@
 import { Fragment, useState } from "react";
+import { useViewer } from "../../conversations/display/viewer.ts";
 import { useRailArrangement } from "../../conversations/folders/railArrangement.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { useConversation } from "../../conversations/list/listViews.ts";
-import { currentPinScope } from "../../conversations/list/sidebarFilterRules.ts";
+import { currentPinScope, matchesSidebarFilter } from "../../conversations/list/sidebarFilterRules.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import type { Anchor } from "../../look/overlays/floating.ts";
 import { Menu, MenuItem, MenuSeparator, SubmenuTrigger } from "../../look/overlays/Menu.tsx";
@@ -30,7 +31,10 @@ export function ConversationActionsMenu({ chat: given, place, anchor, onClose }:
     place === "header" && selectedListEntry?.open_conversation_id === given.id ? selectedListEntry : given,
   );
   const spaceFolders = foldersOf(chat.space_id ?? "");
-  const pinScope = currentPinScope(useSlice(navigation, (state) => state.sidebarScope));
+  const scope = useSlice(navigation, (state) => state.sidebarScope);
+  // An open chat may be missing from the folder beside it, where nobody would see its pin.
+  const isListed = matchesSidebarFilter(chat, { filter: "all", scope }, useViewer());
+  const pinScope = currentPinScope(isListed ? scope : null);
   const organiserPage = useSlice(organiserInMenu, (state) => state.page);
   const facts = {
     chat,

@@ -3,6 +3,7 @@ import { $generateNodesFromDOM } from "@lexical/html";
 import { $isListItemNode, $isListNode } from "@lexical/list";
 import { $getEditor, $isElementNode, type LexicalNode } from "lexical";
 import { rangeSelection } from "../nodes/blocks.ts";
+import { INLINE_ELEMENTS } from "./analyseClipboardHtml.ts";
 
 /** A paragraph that a word processor drew as a list item: indented, with its bullet or number as text. */
 interface ListParagraph {
@@ -33,9 +34,23 @@ export function insertDocument(html: string): void {
   for (const element of document.querySelectorAll<HTMLElement>('[style*="break-spaces"]')) {
     element.style.whiteSpace = "pre-wrap";
   }
+  for (const element of document.querySelectorAll<HTMLElement>(INLINE_ELEMENTS)) element.style.display = "inline";
+  for (const element of document.querySelectorAll("del, strike")) rename(element, "s");
+  for (const element of document.querySelectorAll("p.markdownHeading")) {
+    rename(element, `h${/markdownHeading-(\d)/.exec(element.className)?.[1] ?? 1}`);
+  }
+  for (const item of document.querySelectorAll<HTMLElement>("li[data-checked]")) {
+    item.ariaChecked = item.dataset.checked ?? null;
+  }
   const nodes = $generateNodesFromDOM($getEditor(), document);
   liftNestedListItems(nodes);
   $insertGeneratedNodes($getEditor(), nodes, selection);
+}
+
+function rename(element: Element, name: string): void {
+  const renamed = element.ownerDocument.createElement(name);
+  renamed.append(...element.childNodes);
+  element.replaceWith(renamed);
 }
 
 /** Many letters and pages are laid out with tables, whose cells hold whole texts. */

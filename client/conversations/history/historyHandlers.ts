@@ -13,7 +13,7 @@ import {
   type ThreadViewport,
 } from "./openConversation.ts";
 import { threadCache } from "./threadCache.ts";
-import { coveredViewport } from "./threadViewport.ts";
+import { coveredViewport, getViewport } from "./threadViewport.ts";
 import { loadOpenWindow, settledScrollTarget } from "./windowRefresh.ts";
 
 export interface ActivationOptions {
@@ -36,6 +36,8 @@ export interface HistoryHandlers {
   acknowledgeFocusMessage(): void;
   /** Loads the newest messages when the window doesn't end with them. */
   jumpToBottom(): void;
+  /** From the end of the open chat to the first unread message, unless that is on screen. */
+  returnToUnread(): void;
   /** After the history was cleared: an empty thread that waits for nothing. */
   showEmptyHistory(): void;
 }
@@ -198,6 +200,7 @@ export function createHistoryHandlers(app: AppRuntime): HistoryHandlers {
 
     refreshAfterOutage() {
       loads().hasMissedEvents = true;
+      open.set({ isCatchingUp: true });
       return app.do.history.refreshConversationMessages();
     },
 
@@ -236,6 +239,18 @@ export function createHistoryHandlers(app: AppRuntime): HistoryHandlers {
       open.set({ scrollTarget: beginScrollTarget(activeConversationId) });
       if (VIRTUALIZED_HISTORY_ENABLED) loads().stored = showStoredEnd();
       void loadOpenWindow(app);
+    },
+
+    returnToUnread() {
+      open.set({ isCatchingUp: false });
+      const { activeConversationId, activeListEntryId: listEntryId, openWindow } = open.get();
+      const unreadId = unreadBoundaryOf(findConversation(app, activeConversationId));
+      const viewport = unreadId ? getViewport(app, unreadId) : null;
+      if (!viewport?.followedMessageId || viewport.messageId === unreadId) return;
+      // A view that stays goes on playing what one listens to.
+      if (holdsMessage(openWindow.messages, unreadId))
+        open.set({ scrollTarget: settledScrollTarget(beginScrollTarget(activeConversationId), unreadId) });
+      else app.do.history.setActiveConversation(activeConversationId, { listEntryId });
     },
 
     showEmptyHistory() {

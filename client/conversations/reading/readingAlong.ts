@@ -50,6 +50,20 @@ export const readAlongEffect: Effect = {
   },
 };
 
+/**
+ * The thread follows new messages while its page is hidden, too. Whoever comes back finds the first of them, as in a chat
+ * that is opened: the end would be read at once, and with it all that nobody has seen.
+ */
+export const returnToUnreadEffect: Effect = {
+  id: "conversations.returnToUnread",
+  inputs: () => [],
+  run(app) {
+    const onVisibility = () => !document.hidden && app.do.history.returnToUnread();
+    globalThis.document?.addEventListener("visibilitychange", onVisibility);
+    return () => globalThis.document?.removeEventListener("visibilitychange", onVisibility);
+  },
+};
+
 function giveBackCount(app: AppRuntime): void {
   const { withheld } = app.slice(withheldCount).get();
   if (!withheld) return;

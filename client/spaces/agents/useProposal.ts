@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from "react";
+import { useEffect, useEffectEvent, useState, type FocusEvent } from "react";
 
 type Texts<Name extends string> = Readonly<Record<Name, string>>;
 
@@ -20,7 +20,9 @@ export function useProposal<Name extends string>({ own, enabled, draft, propose,
   const [proposed, setProposed] = useState<Partial<Record<Name, string>>>({});
   const [proposedFor, setProposedFor] = useState("");
   const [running, setRunning] = useState(false);
-  const open = (Object.keys(own) as Name[]).filter((name) => !own[name].trim());
+  // A blank text with the caret in it: whoever thinks for a moment there writes the next word.
+  const [begun, setBegun] = useState<Name | null>(null);
+  const open = (Object.keys(own) as Name[]).filter((name) => name !== begun && !own[name].trim());
   const isDue = enabled && title !== "" && title !== proposedFor && !running && open.length > 0;
 
   const start = useEffectEvent(() => {
@@ -42,13 +44,29 @@ export function useProposal<Name extends string>({ own, enabled, draft, propose,
     return () => clearTimeout(pause);
   }, [isDue, title, open.length]);
 
+  const texts: Texts<Name> = {
+    ...own,
+    ...Object.fromEntries(open.map((name) => [name, proposed[name] ?? own[name]])),
+  };
   return {
-    texts: { ...own, ...Object.fromEntries(open.map((name) => [name, proposed[name] ?? own[name]])) },
+    texts,
     isAwaited: (name: Name) => running && open.includes(name),
-    /** To be told of every edit: a text that was emptied is proposed anew. */
+    /** To be told of every edit. */
     noteEdit(name: Name, text: string) {
       setProposed((held) => ({ ...held, [name]: undefined }));
-      if (!text.trim()) setProposedFor("");
+      if (!text.trim()) setBegun(name);
     },
+    /** For the field of a text. One that is left blank, or was emptied, is proposed anew. */
+    caretIn: (name: Name) => ({
+      onFocus() {
+        if (!texts[name].trim()) setBegun(name);
+      },
+      onBlur({ target }: FocusEvent) {
+        // Another window has the focus, perhaps for something to paste here.
+        if (target === document.activeElement) return;
+        setBegun(null);
+        if (!texts[name].trim()) setProposedFor("");
+      },
+    }),
   };
 }

@@ -47,7 +47,7 @@ function SkillEditor({ facts, agents, edited: skill, onBack }: EditorProps<Agent
   const { title: typedTitle, status, requiredToolIds, ...own } = { ...stored, ...draft.typed };
   const title = typedTitle.trim();
 
-  const { texts, noteEdit } = useProposal({
+  const { texts, noteEdit, caretIn } = useProposal({
     title,
     own,
     enabled: !saving,
@@ -62,6 +62,7 @@ function SkillEditor({ facts, agents, edited: skill, onBack }: EditorProps<Agent
   const text = (name: keyof SkillSuggestion) => ({
     value: texts[name],
     disabled: saving,
+    ...caretIn(name),
     onChange({ target: { value } }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) {
       draft.type({ [name]: value });
       noteEdit(name, value);

@@ -92,7 +92,7 @@ export class ReadReporter {
   }
 
   #mayRead({ history }: ReportInputs): boolean {
-    return !history.cachedHistoryUnconfirmed && performance.now() >= this.#readQuietUntil;
+    return !history.cachedHistoryUnconfirmed && !history.isCatchingUp && performance.now() >= this.#readQuietUntil;
   }
 
   #cancelChecks(): void {

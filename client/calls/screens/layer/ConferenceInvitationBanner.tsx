@@ -5,14 +5,15 @@ import type { Conference } from "../../../records/conference.ts";
 import { useApp, useSlice } from "../../../runtime/context.ts";
 import { calls } from "../../state/callState.ts";
 import { conferenceTitle } from "../../state/callTexts.ts";
-import { conversationInPanel } from "../../state/callView.ts";
 import { conferences } from "../../state/conferences/conferenceState.ts";
 import { isBusyTalking } from "../../state/conferences/ringingConference.ts";
 import { InvitationBanner } from "./InvitationBanner.tsx";
+import { useIsTalkingHere } from "./useIsTalkingHere.ts";
 
 export function ConferenceInvitationBanner({ conference }: { conference: Conference }) {
   const app = useApp();
   const isJoining = useSlice(conferences, (state) => state.joiningConferenceId !== "");
+  const isTalking = useIsTalkingHere();
   // Both are asked about below.
   useSlice(calls, (state) => state.callsById);
   useSlice(conferences, (state) => state.list);
@@ -26,7 +27,7 @@ export function ConferenceInvitationBanner({ conference }: { conference: Confere
       isMeeting
       title="Вас приглашают в конференцию"
       text={conferenceTitle(conference) + (isBusyTalking(app) ? " · без звука, пока вы заняты" : "")}
-      accept={{ label: conversationInPanel(app) ? "Выйти и войти" : "Войти", disabled: isJoining, run: join }}
+      accept={{ label: isTalking ? "Выйти и войти" : "Войти", disabled: isJoining, run: join }}
       onDecline={() => handlers.dismissConferenceInvite(conference)}
     />
   );

@@ -32,6 +32,7 @@ interface FramedPanelProps extends Pick<
   | "onResumeMediaApplied"
   | "inviteCandidates"
   | "side"
+  | "answerLabel"
   | "onAnswer"
   | "onDecline"
   | "onLeave"

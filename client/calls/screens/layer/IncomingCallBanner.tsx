@@ -3,12 +3,12 @@ import type { Call } from "../../../records/call.ts";
 import { useApp } from "../../../runtime/context.ts";
 import { currentUserId } from "../../../session/login.ts";
 import { callTitleWithKind } from "../../state/callTexts.ts";
-import { conversationInPanel } from "../../state/callView.ts";
 import { InvitationBanner } from "./InvitationBanner.tsx";
+import { useIsTalkingHere } from "./useIsTalkingHere.ts";
 
 export function IncomingCallBanner({ call }: { call: Call }) {
   const app = useApp();
-  const label = conversationInPanel(app) ? "Выйти и ответить" : "Ответить";
+  const label = useIsTalkingHere() ? "Выйти и ответить" : "Ответить";
   return (
     <InvitationBanner
       icon={PhoneFillGlyph}

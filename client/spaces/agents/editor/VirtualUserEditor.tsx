@@ -152,6 +152,7 @@ function AgentEditor({ facts, agents, edited: agent, onBack }: EditorProps<Virtu
       {...{ canManage, saving }}
       value={form[name]}
       loading={proposal.isAwaited(name)}
+      caret={proposal.caretIn(name)}
       expanded={expanded === name}
       onOpenExpanded={() => setExpanded(name)}
       onChange={(text) => {

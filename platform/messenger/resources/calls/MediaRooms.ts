@@ -25,10 +25,12 @@ export class MediaRooms {
   readonly #external: ExternalMedia | undefined;
   readonly #embedded: MediaServer;
 
-  constructor(external: ExternalMedia | undefined) {
+  constructor(external: ExternalMedia | undefined, place: { port: number }) {
     this.#external = external;
     this.#credentials = external ?? { key: "velmo", secret: randomBytes(32).toString("base64url") };
-    this.#embedded = createMediaServer(this.#credentials);
+    this.#embedded = createMediaServer(this.#credentials, place);
+    // A page that stayed open over a restart comes without asking for the address.
+    if (place.port && !external) void this.#embedded.url();
   }
 
   /** Only the embedded server can be controlled, and can play people. */
