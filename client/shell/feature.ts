@@ -9,9 +9,9 @@ import { onDemand } from "../frame/onDemand.ts";
 import { createStatusHandlers } from "../frame/status/statusHandlers.ts";
 import { statusLine } from "../frame/status/statusLine.ts";
 
-export const phoneStepsFeature = onDemand("phoneSteps", {
+export const phoneFeature = onDemand("phone", {
   when: (app) => app.slice(layout).get().layoutMode === "phone",
-  load: async () => (await import("./navigation/phoneSteps.ts")).phoneSteps,
+  load: async () => (await import("./layout/phoneLayout.ts")).phoneLayout,
 });
 
 export const shellFeature: Feature = {

@@ -3,7 +3,6 @@ import { isDesktop } from "../../core/desktop/bridge.ts";
 import { writeStored } from "../../core/storage/webStorage.ts";
 import { afterPaint } from "../../runtime/afterPaint.ts";
 import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
-import { isSignedIn } from "../../session/sessionState.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import { settlePhonePane } from "../navigation/phonePane.ts";
 import {
@@ -13,8 +12,6 @@ import {
   SIDEBAR_WIDTH_KEY,
   SPACES_NAV_EXPANDED_KEY,
 } from "../../frame/layout/layoutState.ts";
-
-const SCROLL_LOCK_CLASS = "phone-shell-scroll-locked";
 
 export const layoutEffects: readonly Effect[] = [
   { id: "followWindow", inputs: () => [], run: followWindow },
@@ -33,11 +30,6 @@ export const layoutEffects: readonly Effect[] = [
     run(app) {
       if (isPhone(app)) app.slice(navigation).set((place) => ({ phonePane: settlePhonePane(place, hasOpenChat(app)) }));
     },
-  },
-  {
-    id: "pinToPhoneViewport",
-    inputs: (app) => [isPhone(app) && isSignedIn(app)],
-    run: (app) => (isPhone(app) && isSignedIn(app) ? pinToVisualViewport() : undefined),
   },
 ];
 
@@ -76,30 +68,4 @@ function followWindow(app: AppRuntime): () => void {
     document.addEventListener("visibilitychange", onFocusChange, { signal });
   }
   return () => listening.abort();
-}
-
-/** Keeps the page inside what the on-screen keyboard leaves of the window. */
-function pinToVisualViewport(): () => void {
-  const { documentElement: page, body } = document;
-  const listening = new AbortController();
-  const { signal } = listening;
-  let frame = 0;
-  const measure = () => {
-    frame = 0;
-    page.style.setProperty("--phone-viewport-height", `${Math.round(visualViewport?.height ?? innerHeight)}px`);
-    page.style.setProperty("--phone-viewport-offset-top", `${Math.round(visualViewport?.offsetTop ?? 0)}px`);
-  };
-  const measureSoon = () => void (frame ||= requestAnimationFrame(measure));
-  window.addEventListener("resize", measureSoon, { signal });
-  window.addEventListener("orientationchange", measureSoon, { signal });
-  visualViewport?.addEventListener("resize", measureSoon, { signal });
-  for (const element of [page, body]) element.classList.add(SCROLL_LOCK_CLASS);
-  measure();
-  return () => {
-    listening.abort();
-    cancelAnimationFrame(frame);
-    for (const element of [page, body]) element.classList.remove(SCROLL_LOCK_CLASS);
-    page.style.removeProperty("--phone-viewport-height");
-    page.style.removeProperty("--phone-viewport-offset-top");
-  };
 }

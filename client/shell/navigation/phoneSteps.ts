@@ -7,7 +7,7 @@ import { findConversation } from "../../conversations/list/conversationList.ts";
 import { contextBackLabel, returnContext } from "../../conversations/opening/returnContext.ts";
 import { layout } from "../../frame/layout/layoutState.ts";
 import { navigation, type DetailsPanel } from "../../frame/navigation/navigationState.ts";
-import { defineResource, type AppRuntime, type Feature } from "../../runtime/runtime.ts";
+import { defineResource, type AppRuntime, type Effect } from "../../runtime/runtime.ts";
 
 // On a phone whatever covers something else is a step in the browser's history, so that the system's Back uncovers it.
 
@@ -24,20 +24,18 @@ interface HistoryEntry {
 /** What the chat list, a page or a chat is covered by for a moment. */
 const OVERLAYS = "dialog:modal, .popover";
 
-export const phoneSteps: Pick<Feature, "effects"> = {
-  effects: [
-    {
-      id: "phoneSteps.listen",
-      inputs: (app) => [isPhone(app)],
-      run: (app) => (isPhone(app) ? app.resource(steps).listen() : undefined),
-    },
-    {
-      id: "phoneSteps.follow",
-      inputs: (app) => [isPhone(app), app.slice(navigation).get(), openChatId(app), isCalling(app), discussion(app)],
-      run: (app) => void (isPhone(app) && app.resource(steps).follow()),
-    },
-  ],
-};
+export const phoneSteps: readonly Effect[] = [
+  {
+    id: "phoneSteps.listen",
+    inputs: (app) => [isPhone(app)],
+    run: (app) => (isPhone(app) ? app.resource(steps).listen() : undefined),
+  },
+  {
+    id: "phoneSteps.follow",
+    inputs: (app) => [isPhone(app), app.slice(navigation).get(), openChatId(app), isCalling(app), discussion(app)],
+    run: (app) => void (isPhone(app) && app.resource(steps).follow()),
+  },
+];
 
 const steps = defineResource("phoneSteps", "device", (app) => {
   /** From the chat list to what is shown, each once: whoever comes back to one has left those after it. */

@@ -1,0 +1,48 @@
+import { layout } from "../../frame/layout/layoutState.ts";
+import type { AppRuntime, Feature } from "../../runtime/runtime.ts";
+import { isSignedIn } from "../../session/sessionState.ts";
+import { phoneSteps } from "../navigation/phoneSteps.ts";
+
+const SCROLL_LOCK_CLASS = "phone-shell-scroll-locked";
+
+/** What only a narrow window needs. */
+export const phoneLayout: Pick<Feature, "effects"> = {
+  effects: [
+    {
+      id: "pinToPhoneViewport",
+      inputs: (app) => [isPinned(app)],
+      run: (app) => (isPinned(app) ? pinToVisualViewport() : undefined),
+    },
+    ...phoneSteps,
+  ],
+};
+
+function isPinned(app: AppRuntime): boolean {
+  return app.slice(layout).get().layoutMode === "phone" && isSignedIn(app);
+}
+
+/** Keeps the page inside what the on-screen keyboard leaves of the window. */
+function pinToVisualViewport(): () => void {
+  const { documentElement: page, body } = document;
+  const listening = new AbortController();
+  const { signal } = listening;
+  let frame = 0;
+  const measure = () => {
+    frame = 0;
+    page.style.setProperty("--phone-viewport-height", `${Math.round(visualViewport?.height ?? innerHeight)}px`);
+    page.style.setProperty("--phone-viewport-offset-top", `${Math.round(visualViewport?.offsetTop ?? 0)}px`);
+  };
+  const measureSoon = () => void (frame ||= requestAnimationFrame(measure));
+  window.addEventListener("resize", measureSoon, { signal });
+  window.addEventListener("orientationchange", measureSoon, { signal });
+  visualViewport?.addEventListener("resize", measureSoon, { signal });
+  for (const element of [page, body]) element.classList.add(SCROLL_LOCK_CLASS);
+  measure();
+  return () => {
+    listening.abort();
+    cancelAnimationFrame(frame);
+    for (const element of [page, body]) element.classList.remove(SCROLL_LOCK_CLASS);
+    page.style.removeProperty("--phone-viewport-height");
+    page.style.removeProperty("--phone-viewport-offset-top");
+  };
+}
