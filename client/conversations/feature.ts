@@ -91,16 +91,16 @@ export const conversationsFeature: Feature = {
     },
   },
 
-  async catchUp(app, keys) {
-    const all = keys.has("all");
-    if (all) dropRunningStreams(app);
+  catchUp(app, keys) {
+    if (keys.has("all")) {
+      dropRunningStreams(app);
+      return app.do.history.refreshAfterOutage();
+    }
     const openId = app.slice(openConversation).get().activeConversationId;
-    await Promise.all([
-      (all || keys.has("list")) && app.do.listLoading.refreshConversationListAnew(),
-      all && app.do.history.refreshAfterOutage(),
-      !all && keys.has(`history:${openId}`) && app.do.history.refreshConversationMessages(),
+    return Promise.all([
+      keys.has("list") && app.do.listLoading.refreshConversationListAnew(),
+      keys.has(`history:${openId}`) && app.do.history.refreshConversationMessages(),
     ]);
-    if (all) app.do.history.returnToUnread();
   },
 
   forgetUser: clearLocalMessageCaches,

@@ -17,14 +17,8 @@ export const disconnectedPollEffect: Effect = {
     if (!isAdmitted(app) || isConnected(app)) return;
     const { listLoading, history } = app.do;
     const polls = [
-      () =>
-        Promise.all([
-          listLoading.refreshConversationList(),
-          listLoading.refreshSpaces(),
-          refreshFoldersAndChannels(app),
-          refreshAllSpaceFolders(app),
-        ]),
-      () => history.refreshConversationMessages(),
+      () => Promise.all([listLoading.refreshSpaces(), refreshFoldersAndChannels(app), refreshAllSpaceFolders(app)]),
+      () => history.refreshAfterOutage(false),
     ].map((poll) => startPeriodicTask(poll, pollPauseMs, { immediate: false }));
     return () => polls.forEach((poll) => poll.stop());
   },

@@ -69,7 +69,7 @@ export function useMainHistory(): ThreadHistory {
     initialHistoryState: threadInitialHistoryState(open),
     presentationReady: open.presentationReady,
     cachedHistoryUnconfirmed: open.cachedHistoryUnconfirmed,
-    isCatchingUp: open.isCatchingUp,
+    isCatchingUp: open.missedAt > 0,
     loadingMessages: open.loadingMessages,
     showLoadingSkeleton: open.showLoadingSkeleton,
     refreshError: open.refreshError,

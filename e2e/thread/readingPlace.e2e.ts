@@ -85,7 +85,7 @@ test("the way to the last messages reads all that was unread, and what comes aft
   await expect.poll(() => unreadOnServer(server, id)).toBe(0);
 });
 
-test.for(["another tab", "an outage"])(
+test.for(["another tab", "an outage", "a time without events"])(
   "after %s one finds the first missed message, and none is read unseen",
   async (absence, { server, openPerson }) => {
     const { id } = server.createGroup({ ...GROUP, history: 30 });
@@ -94,7 +94,11 @@ test.for(["another tab", "an outage"])(
     await expect.poll(() => topOf(page, server.messages(id).at(-1)?.id)).not.toBeNull();
     const postAll = () => Array.from({ length: 40 }, () => server.post(marina.id, id, "Пока вас не было"));
     let missed;
-    if (absence === "an outage") {
+    if (absence === "a time without events") {
+      server.sockets.refuse();
+      server.sockets.cut();
+      missed = postAll();
+    } else if (absence === "an outage") {
       server.goOffline();
       missed = postAll();
       server.goOnline();

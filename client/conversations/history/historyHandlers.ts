@@ -27,8 +27,11 @@ export interface HistoryHandlers {
   setActiveConversation(conversationId: string, options?: ActivationOptions): void;
   /** Brings the open window up to date without moving the reader. Never fails: see `refreshError`. */
   refreshConversationMessages(options?: { fresh?: boolean }): Promise<void>;
-  /** After a time without events: the same, and then every other page that is loaded is read again. */
-  refreshAfterOutage(): Promise<void>;
+  /**
+   * After a time without events: the same with the chat list. Meanwhile nothing counts as seen, and a reader at the end
+   * is led to where the missed messages begin. Once the outage is over, every other page that is loaded is read again.
+   */
+  refreshAfterOutage(isOver?: boolean): Promise<void>;
   /** The retry button of a failed load. */
   reloadConversationHistory(): Promise<void>;
   /** Brings a message of the open chat into view, loading the history around it when it isn't there. */
@@ -36,7 +39,7 @@ export interface HistoryHandlers {
   acknowledgeFocusMessage(): void;
   /** Loads the newest messages when the window doesn't end with them. */
   jumpToBottom(): void;
-  /** From the end of the open chat to the first unread message, unless that is on screen. */
+  /** From the end of the open chat to the first unread message. */
   returnToUnread(): void;
   /** After the history was cleared: an empty thread that waits for nothing. */
   showEmptyHistory(): void;
@@ -198,10 +201,18 @@ export function createHistoryHandlers(app: AppRuntime): HistoryHandlers {
       if (open.get().openWindow.generation === generation) await (loads().window?.done ?? loadAgain(fresh));
     },
 
-    refreshAfterOutage() {
-      loads().hasMissedEvents = true;
-      open.set({ isCatchingUp: true });
-      return app.do.history.refreshConversationMessages();
+    async refreshAfterOutage(isOver = true) {
+      const missedAt = performance.now();
+      open.set({ missedAt });
+      loads().hasMissedEvents ||= isOver;
+      await Promise.all([
+        app.do.listLoading.refreshConversationListAnew(),
+        app.do.history.refreshConversationMessages(),
+      ]);
+      // Else more was missed meanwhile, and another refresh follows.
+      if (open.get().missedAt > missedAt) return;
+      app.do.history.returnToUnread();
+      open.set({ missedAt: 0 });
     },
 
     reloadConversationHistory() {
@@ -242,11 +253,10 @@ export function createHistoryHandlers(app: AppRuntime): HistoryHandlers {
     },
 
     returnToUnread() {
-      open.set({ isCatchingUp: false });
       const { activeConversationId, activeListEntryId: listEntryId, openWindow } = open.get();
       const unreadId = unreadBoundaryOf(findConversation(app, activeConversationId));
-      const viewport = unreadId ? getViewport(app, unreadId) : null;
-      if (!viewport?.followedMessageId || viewport.messageId === unreadId) return;
+      // What has just come may not be drawn yet. If all of it fits on the screen, the thread stays at its end.
+      if (!unreadId || !getViewport(app)?.followedMessageId) return;
       // A view that stays goes on playing what one listens to.
       if (holdsMessage(openWindow.messages, unreadId))
         open.set({ scrollTarget: settledScrollTarget(beginScrollTarget(activeConversationId), unreadId) });

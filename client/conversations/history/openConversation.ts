@@ -55,8 +55,8 @@ export const openConversation = defineSlice("openConversation", "account", () =>
   refreshError: "",
   /** A cached window is shown that is known to be behind: nothing may be marked read until it is confirmed. */
   cachedHistoryUnconfirmed: false,
-  /** What was missed during an outage is being loaded: whoever sees the end of it has not seen its beginning. */
-  isCatchingUp: false,
+  /** When events were missed that are still being loaded, or 0: whoever sees their end has not seen their beginning. */
+  missedAt: 0,
 
   loadingOlderMessages: false,
   historyLoadError: "",

@@ -1,3 +1,4 @@
+import { openConversation } from "../../conversations/history/openConversation.ts";
 import { CHANNELS_ENABLED } from "../../core/config/buildSettings.ts";
 import { announceServerReturn } from "../../core/requests/serverReturn.ts";
 import { MAX_TIMER_DELAY_MS } from "../../core/scheduling/abortableDelay.ts";
@@ -62,7 +63,11 @@ function keepConnected(app: AppRuntime, session: AuthSession): () => void {
       // The clean-up comes a task after a sign-out; a frame in between must not reach the next person's stores.
       if (app.resource(link) === held) handleRealtimeEvent(app, event, session);
     },
-    onGap: () => app.do.realtime.scheduleRefresh("all"),
+    onGap() {
+      // What is replayed comes before the refresh begins.
+      app.slice(openConversation).set({ missedAt: performance.now() });
+      app.do.realtime.scheduleRefresh("all");
+    },
     onSessionEnded: () => app.do.session.forceSignOut("Этот сеанс завершён. Войдите снова."),
   });
   held.hasConnected = true;
