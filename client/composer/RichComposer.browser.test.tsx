@@ -314,6 +314,12 @@ describe("pasting", () => {
       { "text/html": "<p>Сдать <font color=red>до пятницы</font> <b>всем</b>" },
       "Сдать до пятницы **всем**",
     ],
+    [
+      "words that must not part, and emoji drawn as pictures",
+      "",
+      { "text/html": '<b>Сдать</b> <nobr>в 5</nobr> <dfn>часов</dfn> <img alt="🎉"> всем' },
+      "**Сдать** в 5 часов 🎉 всем",
+    ],
     ["a struck price from a message", "", { "text/plain": "500", "text/html": "<del>500</del>" }, "~~500~~"],
     [
       "a message's heading and tasks",

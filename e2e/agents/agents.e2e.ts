@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import { expect } from "vitest";
 import type { AgentCapabilities, AgentSkill, VirtualUser } from "../../client/records/agent.ts";
 import { RISK_ANALYST } from "../../platform/messenger/resources/agents/sampleAgents.ts";
@@ -40,6 +41,15 @@ test("a skill and an agent are proposed from their titles, and the agent answers
   await textField(page, "Инструкция").getByText("Спорные случаи передавай юристу.").waitFor();
   await page.keyboard.type("Добрый день!");
   expect(await greeting.inputValue()).toBe("Добрый день!");
+  // Nor is whoever is about to change a proposed one, with the other left blank.
+  const prompt = textField(page, "Инструкция");
+  await prompt.getByText("Редактировать").click();
+  await greeting.fill("");
+  await prompt.locator("textarea").focus();
+  await sleep(1000);
+  await page.keyboard.type("!");
+  await greeting.fill("Добрый день!");
+  expect(await prompt.locator("textarea").inputValue()).toContain("!");
   await page.getByRole("checkbox", { name: /^Договоры аренды/ }).check();
   await page.getByLabel("Permanent token").fill("perm-typed-secret");
   await saveButton(page).dblclick();

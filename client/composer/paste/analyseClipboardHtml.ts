@@ -1,9 +1,11 @@
+import { isBlockDomNode, isInlineDomNode } from "lexical";
+
 export interface ClipboardHtml {
   hasText: boolean;
   hasFormatting: boolean;
   /**
-   * The editor misreads tables, lined-up blanks, those beside some elements, a word processor's list items, which are
-   * indented paragraphs, and what messages are drawn with.
+   * The editor misreads tables, lined-up blanks, those beside unknown elements, a word processor's list items, which
+   * are indented paragraphs, and what messages are drawn with.
    */
   needsRebuilding: boolean;
 }
@@ -11,9 +13,12 @@ export interface ClipboardHtml {
 const FORMATTING_ELEMENTS =
   "b, strong, em, i, s, strike, del, a[href], code, pre, blockquote, ol, ul, h1, h2, h3, h4, h5, h6, .markdownHeading, span[style]";
 
-/** The editor takes them for paragraphs and drops the blanks beside them, which joins the words. */
-export const INLINE_ELEMENTS = "font, small, big, strike, img, button";
-const MISREAD_ELEMENTS = `td, th, del, [data-checked], .markdownHeading, [style*="break-spaces"], ${INLINE_ELEMENTS}`;
+const MISREAD_ELEMENTS = 'del, [data-checked], .markdownHeading, [style*="break-spaces"]';
+
+/** Such as `font`, `nobr` or `img`: the editor drops the blanks beside them, which joins the words. */
+export function isUnknown(element: Element): boolean {
+  return !isInlineDomNode(element) && !isBlockDomNode(element) && element.tagName !== "BR";
+}
 
 export function analyseClipboardHtml(html: string): ClipboardHtml {
   // A parsed document is inert: it runs no script and loads no picture.
@@ -22,15 +27,17 @@ export function analyseClipboardHtml(html: string): ClipboardHtml {
   for (const element of document.querySelectorAll("script, style, template")) element.remove();
 
   const hasText = document.body.textContent.trim() !== "";
-  const hasFormatting = hasText && [...document.querySelectorAll<HTMLElement>(FORMATTING_ELEMENTS)].some(formatsText);
-  const needsRebuilding = hasWordLists || (hasFormatting && document.querySelector(MISREAD_ELEMENTS) !== null);
+  const hasFormatting = [...document.querySelectorAll<HTMLElement>(FORMATTING_ELEMENTS)].some(formatsText);
+  const isMisread =
+    document.querySelector(MISREAD_ELEMENTS) !== null || [...document.body.querySelectorAll("*")].some(isUnknown);
+  const needsRebuilding = hasWordLists || (hasFormatting && isMisread);
   return { hasText, hasFormatting, needsRebuilding };
 }
 
 function formatsText({ textContent, tagName, style }: HTMLElement): boolean {
-  if (textContent.trim() === "") return false;
   const bold = style.fontWeight === "bold" || style.fontWeight === "700";
-  if (bold || style.fontStyle === "italic" || style.textDecoration.includes("line-through")) return true;
+  const styled = bold || style.fontStyle === "italic" || style.textDecoration.includes("line-through");
   // Online editors wrap a whole copy in a <b> of normal weight.
-  return tagName !== "SPAN" && !(tagName === "B" && style.fontWeight === "normal");
+  const named = tagName !== "SPAN" && !(tagName === "B" && style.fontWeight === "normal");
+  return textContent.trim() !== "" && (styled || named);
 }

@@ -3,7 +3,7 @@ import { $generateNodesFromDOM } from "@lexical/html";
 import { $isListItemNode, $isListNode } from "@lexical/list";
 import { $getEditor, $isElementNode, type LexicalNode } from "lexical";
 import { rangeSelection } from "../nodes/blocks.ts";
-import { INLINE_ELEMENTS } from "./analyseClipboardHtml.ts";
+import { isUnknown } from "./analyseClipboardHtml.ts";
 
 /** A paragraph that a word processor drew as a list item: indented, with its bullet or number as text. */
 interface ListParagraph {
@@ -29,12 +29,18 @@ export function insertDocument(html: string): void {
   const document = new DOMParser().parseFromString(html, "text/html");
   rebuildWordLists(document.body, numberFormats(document));
   for (const element of document.querySelectorAll("script, style, template")) element.remove();
+  // Many sites and mail programs draw emoji as pictures.
+  for (const picture of document.querySelectorAll("img")) {
+    if (/^\p{RGI_Emoji}+$/v.test(picture.alt)) picture.replaceWith(picture.alt);
+  }
   for (const table of document.querySelectorAll("table")) if (holdsData(table)) table.replaceWith(linesOf(table));
   // As messages are drawn. The editor knows only the older word for blanks that count.
   for (const element of document.querySelectorAll<HTMLElement>('[style*="break-spaces"]')) {
     element.style.whiteSpace = "pre-wrap";
   }
-  for (const element of document.querySelectorAll<HTMLElement>(INLINE_ELEMENTS)) element.style.display = "inline";
+  for (const element of document.body.querySelectorAll<HTMLElement>(":not(caption, thead, tbody, tr, th)")) {
+    if (isUnknown(element)) element.style.display = "inline";
+  }
   for (const element of document.querySelectorAll("del, strike")) rename(element, "s");
   for (const element of document.querySelectorAll("p.markdownHeading")) {
     rename(element, `h${/markdownHeading-(\d)/.exec(element.className)?.[1] ?? 1}`);

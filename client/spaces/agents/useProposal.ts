@@ -22,8 +22,10 @@ export function useProposal<Name extends string>({ own, enabled, draft, propose,
   const [running, setRunning] = useState(false);
   // A blank text with the caret in it: whoever thinks for a moment there writes the next word.
   const [begun, setBegun] = useState<Name | null>(null);
+  // A proposed text with the caret in it is about to be changed, so nothing new is asked for meanwhile.
+  const [amending, setAmending] = useState(false);
   const open = (Object.keys(own) as Name[]).filter((name) => name !== begun && !own[name].trim());
-  const isDue = enabled && title !== "" && title !== proposedFor && !running && open.length > 0;
+  const isDue = enabled && !amending && title !== "" && title !== proposedFor && !running && open.length > 0;
 
   const start = useEffectEvent(() => {
     function fill(texts: Partial<Texts<Name>>) {
@@ -55,16 +57,19 @@ export function useProposal<Name extends string>({ own, enabled, draft, propose,
     noteEdit(name: Name, text: string) {
       setProposed((held) => ({ ...held, [name]: undefined }));
       if (!text.trim()) setBegun(name);
+      setAmending(false);
     },
     /** For the field of a text. One that is left blank, or was emptied, is proposed anew. */
     caretIn: (name: Name) => ({
       onFocus() {
         if (!texts[name].trim()) setBegun(name);
+        else setAmending(!own[name].trim());
       },
       onBlur({ target }: FocusEvent) {
         // Another window has the focus, perhaps for something to paste here.
         if (target === document.activeElement) return;
         setBegun(null);
+        setAmending(false);
         if (!texts[name].trim()) setProposedFor("");
       },
     }),
