@@ -19,8 +19,11 @@ const reads = defineResource("callConfigurationReads", "account", () => ({
   settled: null as ((retry: boolean, elapsedMs: number) => void) | null,
 }));
 
-/** Never fails. A failure that may pass keeps what is known, and shows nothing. */
-export async function refreshCallConfig(app: AppRuntime, signal?: AbortSignal, afresh = false): Promise<void> {
+/**
+ * Never fails. A failure that may pass keeps what is known, and shows nothing. Whoever presses for a call is in a hurry,
+ * so unless told otherwise this asks again even just after a failure.
+ */
+export async function refreshCallConfig(app: AppRuntime, signal?: AbortSignal, afresh = true): Promise<void> {
   const login = currentLogin(app);
   if (!login) return;
   const held = app.resource(reads);

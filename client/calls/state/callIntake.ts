@@ -91,6 +91,8 @@ function storeCall(app: AppRuntime, call: Call): void {
     closeCallPanel(app, call.id);
     withdrawFailure(app, call.id);
   }
+  // The answer did arrive, and only the reply to it was lost.
+  if (call.current_device_state === "joined") withdrawFailure(app, call.id);
   const news = stored && (missedCallText(stored, call, userId) || (isIn && refusalText(stored, call)));
   if (news) app.do.status.setNotice(news);
   else if (isIn) app.slice(callView).set({ endText: callEndText(stored, call, userId) });

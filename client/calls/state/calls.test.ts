@@ -6,7 +6,7 @@ import { statusLine } from "../../frame/status/statusLine.ts";
 import { currentLogin, isConnected } from "../../session/login.ts";
 import { getDeviceId } from "../../session/record/deviceId.ts";
 import { callKeyOf, openCallRooms } from "../engine/room/callRoomRegistry.ts";
-import { callConfiguration } from "./callConfiguration.ts";
+import { callConfiguration, refreshCallConfig } from "./callConfiguration.ts";
 import { readCall } from "./callIntake.ts";
 import { calls, callSigns } from "./callState.ts";
 import { activeCallOf, callView, updateCallUiState } from "./callView.ts";
@@ -159,6 +159,14 @@ test("the sentence about an answer that failed goes with its call, which was mis
   expect([errorText(), notice()]).toEqual(["", `Пропущенный звонок: ${marina.name}`]);
 });
 
+test("an answer of which only the reply is lost is no failure", async () => {
+  const { app, server, ring, active, errorText } = await withCalls();
+  const id = await ring();
+  server.faults.drop("POST /v1/calls/:id/answer", { times: 1, lose: "answer" });
+  await app.do.calls.answerCall(id, false);
+  await until(() => active()?.current_device_state === "joined" && errorText() === "");
+});
+
 test("a hang-up whose answer was lost does not decline the next ring", async () => {
   const { app, server, ring, state } = await withCalls();
   const id = await ring();
@@ -309,14 +317,17 @@ test.each([
 ])(
   "a configuration refused with %i shows «%s»",
   async (status, error) => {
-    const { app, server, ring } = await withCalls((before) =>
-      before.faults.refuse("GET /v1/calls/config", { status, times: 1 }),
-    );
+    const settings = "GET /v1/calls/config";
+    const { app, server, ring } = await withCalls((before) => before.faults.refuse(settings, { status }));
     await app.do.calls.answerCall(await ring(), false);
     expect(app.slice(callConfiguration).get()).toEqual({ config: null, error });
-    // Only a failure that may pass is tried again.
-    if (!error) await until(() => app.slice(callConfiguration).get().config);
-    expect(server.requests("GET /v1/calls/config")).toHaveLength(error ? 1 : 2);
+    const asked = server.requests(settings).length;
+    server.faults.clear();
+    // Only a failure that may pass is tried again by itself. Whoever presses does not wait for a moment to pass.
+    if (error) await refreshCallConfig(app);
+    else await until(() => app.slice(callConfiguration).get().config);
+    expect(app.slice(callConfiguration).get()).toMatchObject({ config: {}, error: "" });
+    expect(server.requests(settings)).toHaveLength(asked + 1);
   },
   30_000,
 );
