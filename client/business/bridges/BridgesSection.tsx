@@ -3,7 +3,7 @@ import { apiDeleteBridge } from "../../core/endpoints/serviceBridges.ts";
 import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
 import { useTellFailure } from "../../frame/forms/useTellFailure.ts";
-import { useTyped } from "../../frame/forms/useTyped.ts";
+import { useOldTyped } from "../../frame/forms/oldTyped.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { RecordRow, RowMenu, StatusPill } from "../../look/administration/RecordRow.tsx";
 import { SectionStatus } from "../../look/administration/SectionStatus.tsx";
@@ -34,7 +34,7 @@ const STATES = { active: "active", error: "error" } as const;
 export function BridgesSection({ centre, bridges }: { centre: Centre; bridges: ServerData<ServiceBridge[]> }) {
   const app = useApp();
   const { facts, folders } = centre;
-  const editor = useEditor<ServiceBridge>(useTyped(`page:bridges:${facts.spaceId}`));
+  const editor = useEditor<ServiceBridge>(useOldTyped(`page:bridges:${facts.spaceId}`));
   const deletion = useFormRequest("Не удалось удалить подключение", useTellFailure());
   const telephony = useLazySectionLoad(
     loadSpaceTelephonySection,

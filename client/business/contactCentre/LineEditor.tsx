@@ -4,7 +4,7 @@ import { useFormRequest } from "../../core/requests/useFormRequest.ts";
 import { RivalEdit } from "../../frame/forms/RivalEdit.tsx";
 import { UnsavedMark } from "../../frame/forms/UnsavedMark.tsx";
 import { savedMeanwhile } from "../../frame/forms/savedMeanwhileRules.ts";
-import { useTyped } from "../../frame/forms/useTyped.ts";
+import { useOldTyped } from "../../frame/forms/oldTyped.ts";
 import { InputRow, OptionsRow } from "../../look/administration/FormRow.tsx";
 import { bringIntoView } from "../../look/administration/useEditor.ts";
 import { Button } from "../../look/controls/Button.tsx";
@@ -48,7 +48,7 @@ export function LineEditor({ centre, line, onClose }: { centre: Centre; line?: Q
   const held = queues.find(({ folder }) => folder.folder.id === lineId) ?? line;
   const isWithdrawn = line !== undefined && held?.settings.public_enabled !== true;
   const stored = storedLine(held);
-  const draft = useTyped<LineForm>(`line:${spaceId}:${lineId}`, stored);
+  const draft = useOldTyped<LineForm>(`line:${spaceId}:${lineId}`, stored);
   const { type } = draft;
   const form = { ...stored, ...draft.typed };
   const { queueId, title, description, hasChat } = form;

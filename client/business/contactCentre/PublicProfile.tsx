@@ -4,7 +4,7 @@ import { useFormRequest } from "../../core/requests/useFormRequest.ts";
 import { RivalEdit } from "../../frame/forms/RivalEdit.tsx";
 import { savedMeanwhile } from "../../frame/forms/savedMeanwhileRules.ts";
 import { UnsavedMark } from "../../frame/forms/UnsavedMark.tsx";
-import { useTyped } from "../../frame/forms/useTyped.ts";
+import { useOldTyped } from "../../frame/forms/oldTyped.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { FormRow } from "../../look/administration/FormRow.tsx";
 import { Button } from "../../look/controls/Button.tsx";
@@ -32,7 +32,7 @@ export function PublicProfile({ facts, onOpen, children }: PublicProfileProps) {
   const { spaceId, space, busy } = facts;
   const app = useApp();
   const stored = storedProfile(space);
-  const draft = useTyped(`publicProfile:${spaceId}`, stored);
+  const draft = useOldTyped(`publicProfile:${spaceId}`, stored);
   const { saving, error, run } = useFormRequest("Не удалось сохранить публичный профиль", draft);
   const { isPublic, description } = { ...stored, ...draft.typed };
 

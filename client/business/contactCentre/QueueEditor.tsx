@@ -6,7 +6,7 @@ import { useFormRequest } from "../../core/requests/useFormRequest.ts";
 import { RivalEdit } from "../../frame/forms/RivalEdit.tsx";
 import { UnsavedMark } from "../../frame/forms/UnsavedMark.tsx";
 import { savedMeanwhile } from "../../frame/forms/savedMeanwhileRules.ts";
-import { useTyped } from "../../frame/forms/useTyped.ts";
+import { useOldTyped } from "../../frame/forms/oldTyped.ts";
 import { InputRow, OptionsRow } from "../../look/administration/FormRow.tsx";
 import { bringIntoView } from "../../look/administration/useEditor.ts";
 import { Button, TextButton } from "../../look/controls/Button.tsx";
@@ -47,7 +47,7 @@ export function QueueEditor({ centre, queue, onClose }: { centre: Centre; queue?
   const app = useApp();
   const formOf = (id = "") => storedForm(queues.find(({ folder }) => folder.folder.id === id) ?? queue);
   const storedId = queue?.folder.folder.id;
-  const draft = useTyped<QueueForm & { folderId: string }>(
+  const draft = useOldTyped<QueueForm & { folderId: string }>(
     `queue:${spaceId}:${storedId ?? ""}`,
     queue && formOf(storedId),
   );

@@ -10,7 +10,7 @@ import {
 import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
 import { useTellFailure } from "../../frame/forms/useTellFailure.ts";
-import { useTyped } from "../../frame/forms/useTyped.ts";
+import { useOldTyped } from "../../frame/forms/oldTyped.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { RecordRow, StatusPill } from "../../look/administration/RecordRow.tsx";
 import { SectionStatus } from "../../look/administration/SectionStatus.tsx";
@@ -45,7 +45,7 @@ function Embedding({ spaceId }: SpaceFacts) {
   const { saving, error, run } = useFormRequest("Не удалось обновить origin", useTellFailure());
   // "new", or the id of the one that is being changed.
   const [busyId, setBusyId] = useState("");
-  const { typed, type, forget } = useTyped<{ origin: string; label: string }>(`embedOrigin:${spaceId}`);
+  const { typed, type, forget } = useOldTyped<{ origin: string; label: string }>(`embedOrigin:${spaceId}`);
   const { origin = "", label = "" } = typed;
   const address = embedPageUrl(desktopBridgePublicAppUrl() || location.origin, spaceId);
   const isAdding = saving && busyId === "new";

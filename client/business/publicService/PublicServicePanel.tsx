@@ -2,7 +2,7 @@ import { useState, type SubmitEvent } from "react";
 import { EditPane } from "../../chats/details/EditPane.tsx";
 import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
-import { useTyped } from "../../frame/forms/useTyped.ts";
+import { useOldTyped } from "../../frame/forms/oldTyped.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { TextAreaField } from "../../look/controls/Field.tsx";
@@ -52,7 +52,7 @@ export function PublicServicePanel({ panel }: { panel: DetailsPanel<"public-serv
 
 function Lines({ profile: { space_id, entries = [] } }: { profile: PublicServiceProfile }) {
   // Whoever comes back to their message would send it to another line.
-  const choice = useTyped<{ lineId: string }>(`choice:serviceLine:${space_id}`);
+  const choice = useOldTyped<{ lineId: string }>(`choice:serviceLine:${space_id}`);
   const { lineId } = choice.typed;
   // If that has closed meanwhile, they choose anew: what was meant for it goes to no other by itself.
   const selected = lineId ? entries.find((line) => line.space_folder_id === lineId) : entries[0];
@@ -86,7 +86,7 @@ interface RequestFormProps {
 /** What was typed stays when another line is chosen. */
 function RequestForm({ spaceId, line, onWrite, onSent }: RequestFormProps) {
   const app = useApp();
-  const { typed, type, forget } = useTyped<{ text: string }>(`serviceRequest:${spaceId}`);
+  const { typed, type, forget } = useOldTyped<{ text: string }>(`serviceRequest:${spaceId}`);
   const { text = "" } = typed;
   const isBusy = useSlice(publicService, ({ busyLineIds }) => busyLineIds.includes(line.space_folder_id));
   const [action, setAction] = useState<"message" | "call">("message");

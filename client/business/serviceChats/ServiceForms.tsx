@@ -1,7 +1,7 @@
 import { useState, type SubmitEvent } from "react";
 import type { SpaceChatFolder } from "../../conversations/spaceFolders/spaceFolders.ts";
 import type { ExternalCase } from "../../core/endpoints/serviceChats.ts";
-import { useTyped } from "../../frame/forms/useTyped.ts";
+import { useOldTyped } from "../../frame/forms/oldTyped.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { SelectField, TextField } from "../../look/controls/Field.tsx";
@@ -58,7 +58,7 @@ export function QueueForm({
 export function NewRequestForm({ chatId, anchor, onClose }: FormProps) {
   const app = useApp();
   const busy = useSlice(statusLine, (line) => line.busy);
-  const { typed, type, forget } = useTyped<{ title: string }>(`ticket:${chatId}`);
+  const { typed, type, forget } = useOldTyped<{ title: string }>(`ticket:${chatId}`);
   const { title = "" } = typed;
   async function create(event: SubmitEvent) {
     event.preventDefault();
@@ -90,7 +90,7 @@ const NO_CASE = { provider: "", external_case_id: "", url: "" };
 export function CaseForm({ chatId, anchor, requestId, onClose }: FormProps & { requestId: string }) {
   const app = useApp();
   const busy = useSlice(statusLine, (line) => line.busy);
-  const { typed, type, forget } = useTyped<typeof NO_CASE>(`case:${requestId}`);
+  const { typed, type, forget } = useOldTyped<typeof NO_CASE>(`case:${requestId}`);
   const draft = { ...NO_CASE, ...typed };
   const linked: ExternalCase = {
     provider: draft.provider.trim(),

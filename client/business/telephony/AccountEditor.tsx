@@ -1,7 +1,7 @@
 import type { ChangeEvent, FormEvent } from "react";
 import { RivalEdit } from "../../frame/forms/RivalEdit.tsx";
 import { UnsavedMark } from "../../frame/forms/UnsavedMark.tsx";
-import { useTyped } from "../../frame/forms/useTyped.ts";
+import { useOldTyped } from "../../frame/forms/oldTyped.ts";
 import { SecretInput } from "../../look/administration/FormRow.tsx";
 import { bringIntoView } from "../../look/administration/useEditor.ts";
 import { Button } from "../../look/controls/Button.tsx";
@@ -34,7 +34,7 @@ export function AccountEditor({ facts, account, onClose }: AccountEditorProps) {
   const { spaceId, userId, busy, telephony } = facts;
   const formName = `sipAccount:${spaceId}:${account?.id ?? ""}`;
   const stored = accountFormOf(account);
-  const { typed, type: edit, forget, rival } = useTyped<AccountForm>(formName, stored, "password");
+  const { typed, type: edit, forget, rival } = useOldTyped<AccountForm>(formName, stored, "password");
   const form = { ...stored, ...typed };
   const title = account ? "Изменить SIP-аккаунт" : "Новый SIP-аккаунт";
 

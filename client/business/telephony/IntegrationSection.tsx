@@ -1,7 +1,7 @@
 import type { ChangeEvent, FormEvent } from "react";
 import { RivalEdit } from "../../frame/forms/RivalEdit.tsx";
 import { UnsavedMark } from "../../frame/forms/UnsavedMark.tsx";
-import { useTyped } from "../../frame/forms/useTyped.ts";
+import { useOldTyped } from "../../frame/forms/oldTyped.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { StatusPill } from "../../look/administration/RecordRow.tsx";
 import { Button } from "../../look/controls/Button.tsx";
@@ -19,7 +19,7 @@ export function IntegrationSection({ facts, isLeading }: { facts: TelephonyFacts
   const app = useApp();
   const { settings } = facts.telephony;
   const stored = settingsFormOf(settings);
-  const { typed, type: edit, forget, rival } = useTyped(`telephony:${facts.spaceId}`, stored);
+  const { typed, type: edit, forget, rival } = useOldTyped(`telephony:${facts.spaceId}`, stored);
   const form = { ...stored, ...typed };
 
   const field = (name: Exclude<keyof SettingsForm, "enabled">) => ({

@@ -1,5 +1,5 @@
 import { useState, type FormEvent } from "react";
-import { useTyped } from "../../frame/forms/useTyped.ts";
+import { useOldTyped } from "../../frame/forms/oldTyped.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { Button } from "../../look/controls/Button.tsx";
 import { SelectField, TextField } from "../../look/controls/Field.tsx";
@@ -16,7 +16,7 @@ export function NewCallSection({ facts, now }: { facts: TelephonyFacts; now: num
   const app = useApp();
   const { telephony, isManager, userId, spaceId, busy } = facts;
   const offered = (telephony.sip_accounts ?? []).filter(({ user_id }) => isManager || user_id === userId);
-  const { typed, type, forget } = useTyped<{ number: string; accountId: string }>(`phoneCall:${spaceId}`);
+  const { typed, type, forget } = useOldTyped<{ number: string; accountId: string }>(`phoneCall:${spaceId}`);
   const { number = "", accountId = "" } = typed;
   // Holds once made: nobody is to call by another number because a registration has lapsed.
   const [chosenId, setChosenId] = useState("");

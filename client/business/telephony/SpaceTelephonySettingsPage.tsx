@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { useTyped } from "../../frame/forms/useTyped.ts";
+import { useOldTyped } from "../../frame/forms/oldTyped.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import { AdminPage, PageHead } from "../../look/administration/AdminPage.tsx";
 import { StatusPill } from "../../look/administration/RecordRow.tsx";
@@ -77,7 +77,7 @@ function Telephony(facts: SpaceFacts) {
 
 function Sections(facts: TelephonyFacts) {
   const registrations = useRegistrations(facts.spaceId);
-  const { typed: shown, type: show } = useTyped<{ editedId: string }>(`choice:sipAccounts:${facts.spaceId}`);
+  const { typed: shown, type: show } = useOldTyped<{ editedId: string }>(`choice:sipAccounts:${facts.spaceId}`);
   const listed = facts.telephony.sip_accounts?.find(({ id }) => id === shown.editedId);
   const [latest, setLatest] = useState(listed);
   if (listed && listed !== latest) setLatest(listed);

@@ -1,5 +1,5 @@
 import type { FormEvent, ReactNode } from "react";
-import { useTyped } from "../../frame/forms/useTyped.ts";
+import { useOldTyped } from "../../frame/forms/oldTyped.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { RecordRow } from "../../look/administration/RecordRow.tsx";
 import { Button } from "../../look/controls/Button.tsx";
@@ -111,7 +111,7 @@ export function BindingsSection(facts: TelephonyFacts) {
  * to the first that there is.
  */
 function useRoute({ telephony, members, userId }: TelephonyFacts, formName: string) {
-  const { typed: chosen, type: choose } = useTyped<{ source: string; user: string }>(`choice:${formName}`);
+  const { typed: chosen, type: choose } = useOldTyped<{ source: string; user: string }>(`choice:${formName}`);
   const { sip_accounts: [firstAccount] = [], sip_trunks: [firstTrunk] = [] } = telephony;
   const sources = inboundSourceOptions(telephony);
   const source =

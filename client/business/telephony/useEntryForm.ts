@@ -1,5 +1,5 @@
 import type { ChangeEvent, FormEvent } from "react";
-import { useTyped } from "../../frame/forms/useTyped.ts";
+import { useOldTyped } from "../../frame/forms/oldTyped.ts";
 import { useApp } from "../../runtime/context.ts";
 import { unansweredOf, type Unanswered } from "../../core/requests/createOnce.ts";
 
@@ -8,7 +8,7 @@ type Texts = Readonly<Record<string, string>>;
 /** The texts of a small form that adds something. They go once it is added, unless they have changed meanwhile. */
 export function useEntryForm<Form extends Texts>(name: string, empty: Form) {
   const app = useApp();
-  const { typed, type, forget } = useTyped<Texts>(name);
+  const { typed, type, forget } = useOldTyped<Texts>(name);
   const texts = { ...empty, ...typed };
   const trimmed = Object.fromEntries(Object.entries(texts).map(([field, text]) => [field, text.trim()])) as Form;
   return {

@@ -2,7 +2,7 @@ import { useState, type FormEvent } from "react";
 import { useConversation } from "../../conversations/list/listViews.ts";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
 import { UnsavedMark } from "../../frame/forms/UnsavedMark.tsx";
-import { useTyped } from "../../frame/forms/useTyped.ts";
+import { useOldTyped } from "../../frame/forms/oldTyped.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { Checkbox } from "../../look/controls/Choice.tsx";
@@ -44,7 +44,7 @@ interface ChannelSettingsFormProps {
 export function ChannelSettingsForm({ channelId, channel }: ChannelSettingsFormProps) {
   const app = useApp();
   const held = settingsOf(channel);
-  const draft = useTyped<ChannelSettings>(`channelSettings:${channelId}`, held);
+  const draft = useOldTyped<ChannelSettings>(`channelSettings:${channelId}`, held);
   const { typed, type, forget } = draft;
   const [saved, setSaved] = useState(false);
   const { saving, error, run } = useFormRequest("Не удалось сохранить настройки", draft);

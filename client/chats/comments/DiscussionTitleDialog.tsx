@@ -3,7 +3,7 @@ import type { NewThread } from "../../conversations/discussions/discussionHandle
 import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import { newClientRequestId } from "../../core/requests/clientRequestId.ts";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
-import { useTyped } from "../../frame/forms/useTyped.ts";
+import { useOldTyped } from "../../frame/forms/oldTyped.ts";
 import { TextField } from "../../look/controls/Field.tsx";
 import { FormDialog } from "../../look/overlays/FormDialog.tsx";
 
@@ -36,7 +36,7 @@ const RENAMING = {
 export function DiscussionTitleDialog(props: DiscussionTitleDialogProps) {
   const { aboutId, rename, held, onSave, onClose } = props;
   const texts = rename ? RENAMING : CREATING;
-  const draft = useTyped<NewThread & { revision?: number }>(`discussion:${aboutId}`);
+  const draft = useOldTyped<NewThread & { revision?: number }>(`discussion:${aboutId}`);
   const [newRequestId] = useState(newClientRequestId);
   const { title = held?.title ?? "", requestId = newRequestId, tried = [] } = draft.typed;
   // What an earlier try has made of it is no colleague's.

@@ -1,6 +1,6 @@
 import { useState, type FormEvent, type ReactNode } from "react";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
-import { useTyped } from "../../frame/forms/useTyped.ts";
+import { useOldTyped } from "../../frame/forms/oldTyped.ts";
 import { Button, TextButton } from "../../look/controls/Button.tsx";
 import { TextField } from "../../look/controls/Field.tsx";
 import { PencilGlyph, PersonGlyph, PhoneGlyph } from "../../look/icons/glyphs.ts";
@@ -23,7 +23,7 @@ interface ContactInfoDialogProps {
 export function ContactInfoDialog({ userId, person, onClose }: ContactInfoDialogProps) {
   const app = useApp();
   const stored = privateNameOf(useSlice(contactBook, (book) => book.contactsByUserId[userId]));
-  const draft = useTyped<PrivateName>(`contact:${userId}`);
+  const draft = useOldTyped<PrivateName>(`contact:${userId}`);
   const { typed, type, forget } = draft;
   const [editing, setEditing] = useState(Object.keys(typed).length > 0);
   const { saving: busy, error, run } = useFormRequest("Не удалось сохранить имя контакта", draft);

@@ -1,6 +1,6 @@
 import { useState, useTransition } from "react";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
-import { useTyped } from "../../frame/forms/useTyped.ts";
+import { useOldTyped } from "../../frame/forms/oldTyped.ts";
 import { TextField } from "../../look/controls/Field.tsx";
 import { FormDialog } from "../../look/overlays/FormDialog.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
@@ -9,7 +9,7 @@ import { newMemoSection } from "./newMemoSection.ts";
 export function NewMemoSectionDialog() {
   const app = useApp();
   const chatId = useSlice(newMemoSection, ({ source }) => source?.conversationId);
-  const draft = useTyped<{ title: string }>(`memoSection:${chatId}`);
+  const draft = useOldTyped<{ title: string }>(`memoSection:${chatId}`);
   const { title = "" } = draft.typed;
   const [error, setError] = useState("");
   const [adding, startAdding] = useTransition();

@@ -1,4 +1,4 @@
-import { keptForms } from "../../frame/forms/useTyped.ts";
+import { keptForms } from "../../frame/forms/oldTyped.ts";
 import { defineResource } from "../../runtime/runtime.ts";
 import { contactDiscovery } from "../../session/contacts/contactDiscovery.ts";
 import { memberSelection, type PickedMember } from "./memberSelection.ts";

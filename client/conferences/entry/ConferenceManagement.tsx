@@ -3,7 +3,7 @@ import { recordingStatus } from "../../calls/state/callTexts.ts";
 import { conferences } from "../../calls/state/conferences/conferenceState.ts";
 import { groupRights } from "../../chats/group/groupRights.ts";
 import { conversationList } from "../../conversations/list/conversationList.ts";
-import { useTyped } from "../../frame/forms/useTyped.ts";
+import { useOldTyped } from "../../frame/forms/oldTyped.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { Checkbox } from "../../look/controls/Choice.tsx";
 import { TextField } from "../../look/controls/Field.tsx";
@@ -107,7 +107,7 @@ function PasswordSetting({ conference, busy }: { conference: Conference; busy: b
   const app = useApp();
   const isSet = conference.password_required === true;
   const form = `page:conferencePassword:${conference.id}`;
-  const { typed, type, forget } = useTyped<{ enabled: boolean; password: string }>(
+  const { typed, type, forget } = useOldTyped<{ enabled: boolean; password: string }>(
     form,
     { enabled: isSet },
     "password",

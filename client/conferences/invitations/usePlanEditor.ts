@@ -1,6 +1,6 @@
-import { useTyped } from "../../frame/forms/useTyped.ts";
+import { useOldTyped } from "../../frame/forms/oldTyped.ts";
 
 /** Open for whoever changes this conference's plan, and still open when they come back to it. */
 export function usePlanEditor(conferenceId: string) {
-  return useTyped<{ isOpen: boolean }>(`page:planEditor:${conferenceId}`);
+  return useOldTyped<{ isOpen: boolean }>(`page:planEditor:${conferenceId}`);
 }

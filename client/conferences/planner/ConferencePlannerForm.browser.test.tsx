@@ -4,7 +4,7 @@ import { page, userEvent } from "vitest/browser";
 import { keepPlanChanges, planFormName } from "../../calls/state/conferences/keepPlanChanges.ts";
 import type { Entry } from "../../calls/state/interruption.ts";
 import { stubServer } from "../../core/testing/stubServer.ts";
-import { keptForms } from "../../frame/forms/useTyped.ts";
+import { keptForms } from "../../frame/forms/oldTyped.ts";
 import { createStatusHandlers } from "../../frame/status/statusHandlers.ts";
 import type { Conference } from "../../records/conference.ts";
 import type { PlanningCapabilities } from "../../records/conferencePlan.ts";

@@ -5,7 +5,7 @@ import { beginEntry, type Entry } from "../../calls/state/interruption.ts";
 import { apiSetConferencePassword } from "../../core/endpoints/conferences.ts";
 import { ApiRequestError } from "../../core/requests/ApiRequestError.ts";
 import { secureUuid } from "../../core/requests/secureUuid.ts";
-import { keptForms, useTyped } from "../../frame/forms/useTyped.ts";
+import { keptForms, useOldTyped } from "../../frame/forms/oldTyped.ts";
 import { countOf } from "../../look/plural.ts";
 import type { Conference } from "../../records/conference.ts";
 import type { FoundUser } from "../../records/search.ts";
@@ -43,10 +43,10 @@ export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference
   const app = useApp();
   const name = setup.chat ? `chatPlan:${setup.chat.id}` : planFormName(setup.edited?.id);
   const [initial] = useState(() => initialPlanFields(setup));
-  const plan = useTyped<TypedPlan>(name, {}, "password");
+  const plan = useOldTyped<TypedPlan>(name, {}, "password");
   const { inviteeText = "", idempotencyKey = "", ...fields } = { ...initial, ...plan.typed };
   // A request with a password goes with the view, as the password does.
-  const sending = useTyped<PlanSending>(
+  const sending = useOldTyped<PlanSending>(
     `page:${name}:sending`,
     {},
     ...(fields.password ? (["unconfirmed"] as const) : []),

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent } from "react";
 import { secureUuid } from "../../core/requests/secureUuid.ts";
-import type { Typed } from "../../frame/forms/useTyped.ts";
+import type { Typed } from "../../frame/forms/oldTyped.ts";
 import { useApp } from "../../runtime/context.ts";
 import { currentUserId } from "../../session/login.ts";
 import { draftRepository } from "./draftStore.ts";

@@ -1,5 +1,5 @@
 import { useState, useTransition } from "react";
-import { useTyped } from "../../frame/forms/useTyped.ts";
+import { useOldTyped } from "../../frame/forms/oldTyped.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { TextField } from "../../look/controls/Field.tsx";
 import { ActionDialog } from "../../look/overlays/ActionDialog.tsx";
@@ -44,7 +44,7 @@ interface FolderTitleDialogProps {
 }
 
 function FolderTitleDialog({ folder, onSave, onClose }: FolderTitleDialogProps) {
-  const draft = useTyped<{ title: string }>(`folder:${folder?.id ?? ""}`);
+  const draft = useOldTyped<{ title: string }>(`folder:${folder?.id ?? ""}`);
   const { title = folder?.title ?? "" } = draft.typed;
   const [error, setError] = useState("");
   const [saving, startSaving] = useTransition();

@@ -1,7 +1,7 @@
 import { TextButton } from "../../look/controls/Button.tsx";
 import { holdPresses } from "../../look/controls/steady.ts";
 import { Banner } from "../../look/status/Banner.tsx";
-import type { Rival } from "./useTyped.ts";
+import type { Rival } from "./oldTyped.ts";
 
 /** Stands in a form that edits something which others may change meanwhile: a save must not replace theirs unseen. */
 export function RivalEdit({ rival }: { rival: Rival | undefined }) {

@@ -1,7 +1,7 @@
 import { useRef, useState, type KeyboardEvent, type MouseEvent } from "react";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
 import { useApp } from "../../runtime/context.ts";
-import { useTyped } from "./useTyped.ts";
+import { useOldTyped } from "./oldTyped.ts";
 
 /**
  * A title that is edited where it stands. `rename` tells whether it has worked. A refused title stays in its field, and
@@ -13,7 +13,7 @@ export function useTitleEditing(
   rename: (title: string, shown: string) => Promise<boolean>,
 ) {
   const { status } = useApp().do;
-  const kept = useTyped(form, { title: stored });
+  const kept = useOldTyped(form, { title: stored });
   const { typed, rival } = kept;
   const { saving, error, run } = useFormRequest("Не удалось сохранить название", kept);
   const [isOpened, setOpened] = useState(false);

@@ -1,13 +1,13 @@
 import { expect, test } from "vitest";
 import { render } from "vitest-browser-react";
 import { page } from "vitest/browser";
-import { useTyped } from "../../frame/forms/useTyped.ts";
+import { useOldTyped } from "../../frame/forms/oldTyped.ts";
 import { AppContext } from "../../runtime/context.ts";
 import { createAppRuntime } from "../../runtime/runtime.ts";
 import { useEditor } from "./useEditor.ts";
 
 function ListWithEditor() {
-  const { opened, createButton, open, close } = useEditor<string>(useTyped("list"));
+  const { opened, createButton, open, close } = useEditor<string>(useOldTyped("list"));
   return (
     <>
       {!opened && (

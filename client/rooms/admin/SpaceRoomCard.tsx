@@ -1,7 +1,7 @@
 import { type FormEvent, useId, useRef, useState } from "react";
 import { useStore } from "zustand";
 import { RivalEdit } from "../../frame/forms/RivalEdit.tsx";
-import { useTyped } from "../../frame/forms/useTyped.ts";
+import { useOldTyped } from "../../frame/forms/oldTyped.ts";
 import { StatusPill } from "../../look/administration/RecordRow.tsx";
 import { Button } from "../../look/controls/Button.tsx";
 import { SelectField, TextField } from "../../look/controls/Field.tsx";
@@ -115,7 +115,7 @@ export function SpaceRoomCard({ room, list }: SpaceRoomCardProps) {
 
 function RenameForm({ room: { id, name }, list }: SpaceRoomCardProps) {
   const busy = useStore(list.store, (state) => state.busy);
-  const { typed, type, forget, rival } = useTyped(`roomName:${id}`, { name });
+  const { typed, type, forget, rival } = useOldTyped(`roomName:${id}`, { name });
   const draft = typed.name ?? name;
   const wanted = draft.trim();
   // Saving the name that is shown is also the way to give up the one that waits.

@@ -4,7 +4,7 @@ import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { startPeriodicTask } from "../../core/scheduling/periodicTask.ts";
 import { savedMeanwhile } from "../../frame/forms/savedMeanwhileRules.ts";
 import type { FailurePage } from "../../frame/forms/useTellFailure.ts";
-import { keptForms } from "../../frame/forms/useTyped.ts";
+import { keptForms } from "../../frame/forms/oldTyped.ts";
 import type { SpaceRoom } from "../../records/meetingRoom.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin, type Login } from "../../session/login.ts";

@@ -1,6 +1,6 @@
 import { type FormEvent, type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { useStore } from "zustand";
-import { useTyped } from "../../frame/forms/useTyped.ts";
+import { useOldTyped } from "../../frame/forms/oldTyped.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { Button } from "../../look/controls/Button.tsx";
 import { TextField } from "../../look/controls/Field.tsx";
@@ -85,7 +85,7 @@ export function SpaceRoomsSection({ spaceId, onBack }: SpaceSectionProps) {
 
 function NewRoomForm({ spaceId, list, onClose }: { spaceId: string; list: SpaceRooms; onClose: () => void }) {
   const busy = useStore(list.store, (state) => state.busy);
-  const { typed, type, forget } = useTyped<{ name: string }>(`room:${spaceId}`);
+  const { typed, type, forget } = useOldTyped<{ name: string }>(`room:${spaceId}`);
   const { name = "" } = typed;
 
   function close() {

@@ -1,5 +1,5 @@
 import { usePreview } from "../../core/media/usePreview.ts";
-import { useTyped } from "../../frame/forms/useTyped.ts";
+import { useOldTyped } from "../../frame/forms/oldTyped.ts";
 import { useSlice } from "../../runtime/context.ts";
 import { sessionState } from "../sessionState.ts";
 
@@ -13,7 +13,7 @@ export interface ProfileForm {
 export function useProfileForm() {
   const user = useSlice(sessionState, ({ session }) => session?.user);
   const stored = { firstName: user?.first_name ?? "", lastName: user?.last_name ?? "" };
-  const draft = useTyped<ProfileForm>("profile", stored);
+  const draft = useOldTyped<ProfileForm>("profile", stored);
   const form: ProfileForm = { ...stored, ...draft.typed };
   return { draft, form, preview: usePreview(form.photo ?? null) };
 }

@@ -1,5 +1,5 @@
 import { useId } from "react";
-import { useTyped } from "../../frame/forms/useTyped.ts";
+import { useOldTyped } from "../../frame/forms/oldTyped.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { Radio } from "../../look/controls/Choice.tsx";
 import { Dialog } from "../../look/overlays/Dialog.tsx";
@@ -16,7 +16,7 @@ export function ReportDialog() {
   const target = useSlice(safetyState, (state) => state.reportTarget);
   const targetIsAI = target?.targetIsAI ?? false;
   const busy = useSlice(safetyState, (state) => state.reportSubmitting);
-  const { typed, type, forget } = useTyped<{ reason: ReportReason; details: string }>(`report:${target?.targetId}`);
+  const { typed, type, forget } = useOldTyped<{ reason: ReportReason; details: string }>(`report:${target?.targetId}`);
   const { reason = targetIsAI ? "unsafe_ai_output" : "harassment", details = "" } = typed;
   const group = useId();
 

@@ -3,7 +3,7 @@ import { prepareRingtoneFile } from "../../calls/engine/sounds/prepareRingtoneFi
 import { usePreview } from "../../core/media/usePreview.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { useAskBeforeUnload } from "../../frame/forms/useAskBeforeUnload.ts";
-import { useTyped } from "../../frame/forms/useTyped.ts";
+import { useOldTyped } from "../../frame/forms/oldTyped.ts";
 
 interface Preparation {
   preparing?: boolean;
@@ -16,7 +16,7 @@ interface Preparation {
  */
 export function useRingtoneChoice() {
   /** Converted and ready to be heard, but not saved yet. */
-  const { typed, type, forget } = useTyped<{ file: File }>("page:ringtone");
+  const { typed, type, forget } = useOldTyped<{ file: File }>("page:ringtone");
   const { file } = typed;
   useAskBeforeUnload(file !== undefined);
   const url = usePreview(file ?? null);

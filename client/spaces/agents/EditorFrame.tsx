@@ -1,7 +1,7 @@
 import { useEffect, type ReactNode } from "react";
 import { RivalEdit } from "../../frame/forms/RivalEdit.tsx";
 import { UnsavedMark } from "../../frame/forms/UnsavedMark.tsx";
-import type { Rival } from "../../frame/forms/useTyped.ts";
+import type { Rival } from "../../frame/forms/oldTyped.ts";
 import { navigation, type DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import { AdminPage, PageHead } from "../../look/administration/AdminPage.tsx";
 import { SectionStatus } from "../../look/administration/SectionStatus.tsx";

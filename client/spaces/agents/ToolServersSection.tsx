@@ -2,7 +2,7 @@ import type { ChangeEvent, FormEvent } from "react";
 import { apiGetAgentCapabilities, apiUpdateAgentMcpServer } from "../../core/endpoints/agentCapabilities.ts";
 import { RivalEdit } from "../../frame/forms/RivalEdit.tsx";
 import { UnsavedMark } from "../../frame/forms/UnsavedMark.tsx";
-import { useTyped } from "../../frame/forms/useTyped.ts";
+import { useOldTyped } from "../../frame/forms/oldTyped.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { RecordRow, StatusPill } from "../../look/administration/RecordRow.tsx";
 import { bringIntoView, useEditor } from "../../look/administration/useEditor.ts";
@@ -30,7 +30,7 @@ interface ToolServerFormProps {
 }
 
 export function ToolServersSection({ spaceId, servers, busy }: ToolServersSectionProps) {
-  const editor = useEditor<McpServer>(useTyped(`page:toolServers:${spaceId}`));
+  const editor = useEditor<McpServer>(useOldTyped(`page:toolServers:${spaceId}`));
   const { opened } = editor;
 
   return (
@@ -92,7 +92,7 @@ function ToolServerForm({ spaceId, servers, server, onClose }: ToolServerFormPro
   const app = useApp();
   const formName = `toolServer:${spaceId}:${server?.id ?? ""}`;
   const stored = formOf(server);
-  const draft = useTyped(formName, stored);
+  const draft = useOldTyped(formName, stored);
   const { saving, error, refusalAt, save } = useSave(spaceId, draft);
   const form = { ...stored, ...draft.typed };
   const input = inputOf(form);

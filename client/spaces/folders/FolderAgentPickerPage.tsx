@@ -3,7 +3,7 @@ import { conversationList } from "../../conversations/list/conversationList.ts";
 import { addAgentToSpaceFolder } from "../../conversations/spaceFolders/spaceFolderHandlers.ts";
 import { spaceFolders } from "../../conversations/spaceFolders/spaceFolders.ts";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
-import { useTyped } from "../../frame/forms/useTyped.ts";
+import { useOldTyped } from "../../frame/forms/oldTyped.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import { SectionStatus } from "../../look/administration/SectionStatus.tsx";
 import { Button } from "../../look/controls/Button.tsx";
@@ -32,7 +32,7 @@ export function FolderAgentPickerPage({ panel }: { panel: DetailsPanel<"space-fo
   );
   const load = useSpaceAgents(panel.spaceId, "Не удалось загрузить AI-агентов пространства");
   const { agents } = load;
-  const draft = useTyped<{ query: string; selectedId: string }>(`choice:folderAgent:${panel.folderId}`);
+  const draft = useOldTyped<{ query: string; selectedId: string }>(`choice:folderAgent:${panel.folderId}`);
   const { query = "", selectedId = "" } = draft.typed;
   const { saving, error, run } = useFormRequest("Не удалось добавить AI-агента в папку", draft);
   const options = folderAgentCandidates(agents?.virtualUsers ?? [], chats, query);

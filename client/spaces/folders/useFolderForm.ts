@@ -10,7 +10,7 @@ import { newClientRequestId } from "../../core/requests/clientRequestId.ts";
 import { retryTransientRequest } from "../../core/requests/retryTransientRequest.ts";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
 import { savedMeanwhile } from "../../frame/forms/savedMeanwhileRules.ts";
-import { useTyped } from "../../frame/forms/useTyped.ts";
+import { useOldTyped } from "../../frame/forms/oldTyped.ts";
 import type { SpaceFolder, SpaceFolderVisibility } from "../../records/folder.ts";
 import { useApp } from "../../runtime/context.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
@@ -41,7 +41,7 @@ function storedValues(entry?: SpaceFolder): FolderValues {
 export function useFolderForm(spaceId: string, entry: SpaceFolder | undefined, failureText: string) {
   const app = useApp();
   const stored = storedValues(entry);
-  const draft = useTyped<TypedFolder>(`spaceFolder:${spaceId}:${entry?.folder.id ?? ""}`, stored);
+  const draft = useOldTyped<TypedFolder>(`spaceFolder:${spaceId}:${entry?.folder.id ?? ""}`, stored);
   const request = useFormRequest(failureText, draft);
   const { typed, type, forget } = draft;
   const { pendingRequestId = "", ...touched } = typed;

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { useFormRequest } from "../../core/requests/useFormRequest.ts";
-import { useTyped } from "../../frame/forms/useTyped.ts";
+import { useOldTyped } from "../../frame/forms/oldTyped.ts";
 import { TextField } from "../../look/controls/Field.tsx";
 import { FormDialog } from "../../look/overlays/FormDialog.tsx";
 import { useApp } from "../../runtime/context.ts";
@@ -9,7 +9,7 @@ import { handleCreateSpace } from "./spaceLifecycle.ts";
 
 export function CreateSpaceDialog() {
   const app = useApp();
-  const draft = useTyped<{ title: string }>("space");
+  const draft = useOldTyped<{ title: string }>("space");
   const { title = "" } = draft.typed;
   const { saving, error, run } = useFormRequest("Не удалось создать пространство", draft);
   const [sentTitle, setSentTitle] = useState("");

@@ -5,7 +5,7 @@ import {
   apiUpdateAgentSkill,
   type AgentSkillInput,
 } from "../../core/endpoints/agentCapabilities.ts";
-import { useTyped } from "../../frame/forms/useTyped.ts";
+import { useOldTyped } from "../../frame/forms/oldTyped.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import { AdminPage, PageHead } from "../../look/administration/AdminPage.tsx";
 import { FormGroup, FormRow, InputRow } from "../../look/administration/FormRow.tsx";
@@ -42,7 +42,7 @@ function SkillEditor({ facts, agents, edited: skill, onBack }: EditorProps<Agent
   const { tools, skills } = agents.capabilities;
   const formName = `skill:${spaceId}:${skill?.id ?? ""}`;
   const stored = formOf(skill);
-  const draft = useTyped(formName, stored);
+  const draft = useOldTyped(formName, stored);
   const { saving, error, refusalAt, save } = useSave(spaceId, draft);
   const { title: typedTitle, status, requiredToolIds, ...own } = { ...stored, ...draft.typed };
   const title = typedTitle.trim();

@@ -1,6 +1,6 @@
 import { useState, type ChangeEvent } from "react";
 import { RivalEdit } from "../../../frame/forms/RivalEdit.tsx";
-import { useTyped } from "../../../frame/forms/useTyped.ts";
+import { useOldTyped } from "../../../frame/forms/oldTyped.ts";
 import { RecordRow } from "../../../look/administration/RecordRow.tsx";
 import { Button } from "../../../look/controls/Button.tsx";
 import { TextAreaField, TextField } from "../../../look/controls/Field.tsx";
@@ -63,7 +63,7 @@ function PayerDialog({
   onClose,
 }: PayerRowProps & { payer: PayerDetails; onClose: () => void }) {
   const app = useApp();
-  const { typed, type, forget, rival } = useTyped(`payer:${spaceId}`, payer);
+  const { typed, type, forget, rival } = useOldTyped(`payer:${spaceId}`, payer);
   const details = { ...payer, ...typed };
   const [failed, setFailed] = useState(false);
   const field = (name: keyof PayerDetails) => ({

@@ -1,5 +1,5 @@
 import { apiCreateTokenTopupCheckout, apiCreateTokenTopupWireInvoice } from "../../../core/endpoints/billing.ts";
-import { useTyped } from "../../../frame/forms/useTyped.ts";
+import { useOldTyped } from "../../../frame/forms/oldTyped.ts";
 import { Slider } from "../../../look/controls/Slider.tsx";
 import { useApp } from "../../../runtime/context.ts";
 import {
@@ -16,7 +16,7 @@ import { PaymentButtons } from "./PaymentButtons.tsx";
 export function TokenTopUp({ spaceId, account: { period, usage }, busy }: AccountFacts) {
   const app = useApp();
   // Whoever comes back to pay would buy another amount.
-  const { typed, type, forget } = useTyped<{ millions: number }>(`choice:tokens:${spaceId}`);
+  const { typed, type, forget } = useOldTyped<{ millions: number }>(`choice:tokens:${spaceId}`);
   const { millions = TOKEN_TOPUP_STEP_MILLIONS } = typed;
   const price = period.extra_token_price_per_million_kopecks ?? 0;
   return (

@@ -1,4 +1,4 @@
-import { keptForms } from "../../../frame/forms/useTyped.ts";
+import { keptForms } from "../../../frame/forms/oldTyped.ts";
 import type { Conference } from "../../../records/conference.ts";
 import type { FoundUser } from "../../../records/search.ts";
 import type { AppRuntime } from "../../../runtime/runtime.ts";

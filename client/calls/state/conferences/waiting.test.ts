@@ -4,7 +4,7 @@ import { BANK_SPACE_ID } from "../../../../platform/messenger/sample/groupScript
 import { until } from "../../../conversations/testing/runningClient.ts";
 import { apiJoinConference } from "../../../core/endpoints/conferences.ts";
 import { typedKey } from "../../../core/storage/webStorage.ts";
-import { keptForms } from "../../../frame/forms/useTyped.ts";
+import { keptForms } from "../../../frame/forms/oldTyped.ts";
 import type { Conference } from "../../../records/conference.ts";
 import { currentLogin } from "../../../session/login.ts";
 import { calls } from "../callState.ts";

@@ -1,5 +1,5 @@
 import { spaceList } from "../../../conversations/list/conversationList.ts";
-import { useTyped } from "../../../frame/forms/useTyped.ts";
+import { useOldTyped } from "../../../frame/forms/oldTyped.ts";
 import type { DetailsPanel } from "../../../frame/navigation/navigationState.ts";
 import { ChevronRightGlyph, GlobeGlyph, LockGlyph } from "../../../look/icons/glyphs.ts";
 import { Card } from "../../../look/surfaces/Card.tsx";
@@ -95,7 +95,7 @@ interface MembersStepProps {
 }
 
 function MembersStep({ spaceId, ...page }: MembersStepProps) {
-  const { request } = useTyped(useSlice(newGroupForm, newGroupName));
+  const { request } = useOldTyped(useSlice(newGroupForm, newGroupName));
   return (
     <MemberPickerPage
       {...usePickerCandidates(spaceId)}

@@ -6,7 +6,7 @@ import { Avatar } from "../../../core/avatars/Avatar.tsx";
 import { normalizeProfilePhoto } from "../../../core/media/profilePhoto.ts";
 import { usePreview } from "../../../core/media/usePreview.ts";
 import { useFormRequest } from "../../../core/requests/useFormRequest.ts";
-import { useTyped } from "../../../frame/forms/useTyped.ts";
+import { useOldTyped } from "../../../frame/forms/oldTyped.ts";
 import { statusLine } from "../../../frame/status/statusLine.ts";
 import { Button } from "../../../look/controls/Button.tsx";
 import { TextField } from "../../../look/controls/Field.tsx";
@@ -50,7 +50,7 @@ export function GroupSetupPage({ heading, space, onBack }: { heading: string; sp
   const formId = useId();
   const form = useSlice(newGroupForm, (state) => state);
   const members = useSlice(memberSelection, pickedMembers);
-  const draft = useTyped<NewGroup>(newGroupName(form));
+  const draft = useOldTyped<NewGroup>(newGroupName(form));
   const { title = "", photo } = draft.typed;
   const keptPhoto = useKeptPhoto(draft);
   const busy = useSlice(statusLine, (line) => line.busy);

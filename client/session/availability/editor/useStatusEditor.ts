@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import { hasErrorStatus } from "../../../core/requests/ApiRequestError.ts";
 import { rateLimitPauseMs } from "../../../core/requests/retryAfter.ts";
-import { useTyped } from "../../../frame/forms/useTyped.ts";
+import { useOldTyped } from "../../../frame/forms/oldTyped.ts";
 import { askToConfirm } from "../../../look/overlays/questions.tsx";
 import type { AvailabilityStatus } from "../../../records/status.ts";
 import { useApp } from "../../../runtime/context.ts";
@@ -24,7 +24,7 @@ export function useStatusEditor(status: AvailabilityStatus) {
   const [now, setNow] = useState(Date.now);
   const [deviceZone] = useState(browserTimeZone);
   const [origin] = useState(() => statusOrigin(status, deviceZone, now));
-  const { typed, type, forget } = useTyped<StatusDraft>("status", origin.draft);
+  const { typed, type, forget } = useOldTyped<StatusDraft>("status", origin.draft);
   const draft = { ...origin.draft, ...typed };
   const [busy, setBusy] = useState(false);
   const [failure, setFailure] = useState("");

@@ -1,7 +1,7 @@
 import { type SyntheticEvent, useEffect, useMemo } from "react";
 import { useStore } from "zustand";
 import { deadlineOf } from "../../../core/requests/serverClock.ts";
-import { useTyped } from "../../../frame/forms/useTyped.ts";
+import { useOldTyped } from "../../../frame/forms/oldTyped.ts";
 import { Button } from "../../../look/controls/Button.tsx";
 import { TextField } from "../../../look/controls/Field.tsx";
 import { CheckGlyph, MobileGlyph } from "../../../look/icons/glyphs.ts";
@@ -34,7 +34,7 @@ export function SsoPhoneAttachment({ client, userId, disabled, onOpenChange }: S
   );
   useEffect(() => flow.start(), [flow]);
   const { step, account, error, busy } = useStore(flow.store);
-  const { typed, type, forget } = useTyped<{ phone: string }>("attachedPhone");
+  const { typed, type, forget } = useOldTyped<{ phone: string }>("attachedPhone");
   const { phone = "+7" } = typed;
   const hadPhone = useSlice(sessionState, (state) => state.session?.user.has_phone);
   if (step === "closed" && (account?.has_phone ?? hadPhone)) return null;

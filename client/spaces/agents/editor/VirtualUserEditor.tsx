@@ -1,6 +1,6 @@
 import { Activity, useEffect, useRef, useState } from "react";
 import { apiListVirtualUsers, apiUpdateVirtualUser } from "../../../core/endpoints/agents.ts";
-import { useTyped } from "../../../frame/forms/useTyped.ts";
+import { useOldTyped } from "../../../frame/forms/oldTyped.ts";
 import type { DetailsPanel } from "../../../frame/navigation/navigationState.ts";
 import { AdminPage, PageHead } from "../../../look/administration/AdminPage.tsx";
 import { Switch } from "../../../look/controls/Choice.tsx";
@@ -68,7 +68,7 @@ function AgentEditor({ facts, agents, edited: agent, onBack }: EditorProps<Virtu
   const { capabilities } = agents;
   const formName = `agent:${spaceId}:${agent?.virtual_user.user_id ?? ""}`;
   const stored = loadVirtualUserIntoForm(agent, capabilities);
-  const draft = useTyped<TypedAgent>(formName, stored, "bitrixClientSecret", "toolTokens");
+  const draft = useOldTyped<TypedAgent>(formName, stored, "bitrixClientSecret", "toolTokens");
   const { typed, type } = draft;
   const { saving, error, refusalAt, save, isShown } = useSave(spaceId, draft);
   const { toolEdits = {}, toolTokens = {} } = typed;

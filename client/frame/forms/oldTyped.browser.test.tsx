@@ -9,7 +9,7 @@ import { statusLine } from "../status/statusLine.ts";
 import { createStatusHandlers } from "../status/statusHandlers.ts";
 import { RivalEdit } from "./RivalEdit.tsx";
 import { useTellFailure } from "./useTellFailure.ts";
-import { useTyped } from "./useTyped.ts";
+import { useOldTyped } from "./oldTyped.ts";
 
 const text = page.getByLabelText("Инструкция");
 const token = page.getByLabelText("Токен");
@@ -17,7 +17,7 @@ const press = (name: string) => page.getByRole("button", { name }).click();
 
 /** A form that its save may outlive. */
 function Editor({ agent, save, stored = "" }: { agent: string; save?: Promise<void>; stored?: string }) {
-  const { typed, type, forget, rival } = useTyped(`agent:${agent}`, { text: stored, token: "" }, "token");
+  const { typed, type, forget, rival } = useOldTyped(`agent:${agent}`, { text: stored, token: "" }, "token");
   return (
     <>
       <input
@@ -284,7 +284,7 @@ function openSavedForm(useTeller: () => FailureTeller & { forget?: () => void })
 }
 
 test.each([
-  ["a form", () => useTyped("settings")],
+  ["a form", () => useOldTyped("settings")],
   ["a page", useTellFailure],
 ])("whoever leaves %s before they can read there that a save has failed hears of it, once", async (_, useTeller) => {
   const { now, open, save, refuse, errorText, dismiss } = openSavedForm(useTeller);
@@ -313,7 +313,7 @@ test.each([
 });
 
 test("a refusal is no news to whoever has given the form up, or opened it again before it came", async () => {
-  const { open, shows, save, refuse, errorText } = openSavedForm(() => useTyped("settings"));
+  const { open, shows, save, refuse, errorText } = openSavedForm(() => useOldTyped("settings"));
   const givenUp = await open();
   await refuse();
   await press("Отмена");
