@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { ConversationSummary } from "./conversation.ts";
-import { sound, soundMessages } from "./soundRecords.ts";
+import { soundConversation, soundMessages, soundStatuses } from "./soundRecords.ts";
 
 const SOUND = { id: "m1", conversation_id: "c1", created_at: "2026-01-01T10:00:00Z", sender_id: "u1", body: "а" };
 const LIKE = { emoji: "👍", count: 1, from_the_future: [null] };
@@ -24,23 +24,6 @@ test.each([
   expect(soundMessages([null, { ...SOUND, new_field: 1, ...broken }])).toEqual([{ ...SOUND, new_field: 1, ...mended }]);
 });
 
-test.each([
-  [
-    { statuses: [null, {}, { user_id: "u1", kind: "away", message: 5 }] },
-    { statuses: [{ user_id: "u1", kind: "away" }] },
-  ],
-  [{ status: { kind: "away", message: {} } }, { status: { kind: "away" } }],
-  [
-    { folders: [{}, { folder: { title: "Без ключа" } }, { folder: { id: "f1", title: "Срочное" }, conversations: 5 }] },
-    { folders: [{ folder: { id: "f1", title: "Срочное" } }] },
-  ],
-  [{ conference: { id: "c1", endpoints: [null] } }, { conference: { id: "c1", endpoints: [] } }],
-  [{ skills: [5, "sql", { title: [] }] }, { skills: ["sql", {}] }],
-  [{ user: { has_phone: true, avatar_url: [] } }, { user: { has_phone: true } }],
-])("of a reply with %j only %j is taken", (reply, taken) => {
-  expect(sound<object>(reply)).toEqual(taken);
-});
-
 test("a sound record stays the same object, and a null that clears something stays", () => {
   const message = { ...SOUND, edited_at: null, reactions: [LIKE] };
   expect(soundMessages([message])[0]).toBe(message);
@@ -52,5 +35,10 @@ test("a sound record stays the same object, and a null that clears something sta
     peer_user_id: 5,
     pinned_messages: [null],
   } as unknown as ConversationSummary;
-  expect(sound(broken)).toEqual({ ...chat, pinned_messages: [] });
+  expect(soundConversation(broken)).toEqual({ ...chat, pinned_messages: [] });
+});
+
+test("a status keeps what can be used", () => {
+  const status = { user_id: "u1", kind: "away", status_revision: 3 };
+  expect(soundStatuses([status, { ...status, message: {}, expires_at: 5 }, null])).toEqual([status, status]);
 });

@@ -1,83 +1,85 @@
 import { isRecord } from "../../shared/untrusted.ts";
+import type { ConversationSummary } from "./conversation.ts";
 import type { JsonRecord } from "./json.ts";
 import { isMessage, type Message, type MessageStream } from "./message.ts";
+import type { Poll, PollVoter } from "./poll.ts";
+import type { AvailabilityStatus, PeerStatus } from "./status.ts";
 
 /** Gives the value itself, a mended copy of it, or undefined when nothing of it can be used. */
 type Check = (value: unknown) => unknown;
+type Fields = Record<string, Check>;
 
-export const text: Check = (value) => (typeof value === "string" ? value : undefined);
-export const number: Check = (value) => (Number.isFinite(value) ? value : undefined);
-const asItCame: Check = (value) => value;
-const textOrRecord: Check = (value) => text(value) ?? record(value);
-export const record = recordOf();
-export const records = listOf(record);
-const people = listOf(recordOf("user_id"));
-const message = recordOf("", { body: "", sender_id: "" });
-const stream = recordOf("", { sender_user_id: "" });
-const availability = recordOf("kind");
+const text: Check = (value) => (typeof value === "string" ? value : undefined);
+const texts = (names: string) => all(names, text);
+const numbers = (names: string) => all(names, (value) => (Number.isFinite(value) ? value : undefined));
+const labelled = "message_id content_kind body sticker_title gif_title voice_label";
 
-// The name of a field tells what it holds, in whatever record it stands: the whole name, or else its last word.
-const byLastWord = new Map([
-  ...all(
-    "id at by url title name username label hint mode type kind code token key reason provider until error host text " +
-      "cursor priority description markdown deadline uri email details role body emoji filename question explanation " +
-      "subtitle snippet platform summary content last4 status state message scope zone visibility format badge",
-    text,
+const parts = listOf(recordOf({ ...texts("type text"), data: recordOf({}) }, "type"));
+const preview = recordOf(texts(`${labelled} sender_id sender_label`));
+const person = recordOf(texts("user_id display_name avatar_url"), "user_id");
+const poll = recordOf(
+  {
+    ...texts("question explanation"),
+    ...numbers("total_voters"),
+    options: listOf(recordOf({ ...texts("id text"), ...numbers("voter_count") }, "id", "text")),
+    selected_option_ids: listOf(text),
+  },
+  "options",
+  "question",
+);
+
+const message = recordOf(
+  {
+    ...texts(
+      "client_request_id edited_at sender_id sender_label sender_avatar_url sender_external_provider content_kind " +
+        "body transcript_text transcript_error_message reply_to_message_id delivery_status",
+    ),
+    ...numbers("read_by_count read_recipient_count view_count"),
+    ...all("read_by_user_ids read_recipient_user_ids", listOf(text)),
+    ...all("reply_preview forward_preview", preview),
+    ...all("discussion capabilities metadata", recordOf({})),
+    poll,
+    parts,
+    display_author: recordOf(texts("label")),
+    mentions: listOf(recordOf({ ...texts("user_id label"), ...numbers("start end") }, "user_id start end", "label")),
+    reactions: listOf(recordOf({ emoji: text, ...numbers("count"), users: listOf(person) }, "emoji count")),
+    attachments: listOf(
+      recordOf(
+        {
+          ...texts("id kind filename mime_type url thumbnail_url playback_url"),
+          ...numbers("size_bytes width height"),
+          preview: recordOf({}),
+        },
+        "id",
+        "filename mime_type url",
+      ),
+    ),
+    sticker: recordOf(texts("id title emoji asset_url preview_url format")),
+    gif: recordOf({ ...texts("title url preview_url mime_type"), ...numbers("width height") }, "url"),
+    voice: recordOf({ ...texts("url mime_type"), ...numbers("duration_ms") }),
+  },
+  "",
+  "body sender_id",
+);
+
+const stream = recordOf({ parts, ...texts("accumulated_content sender_user_id") }, "", "sender_user_id");
+
+const conversation = recordOf({
+  ...texts(
+    "title subtitle avatar_url space_title peer_display_name peer_phone_hint last_activity_at read_at last_message_id " +
+      "peer_user_id owner_user_id space_id space_avatar_url open_conversation_id external_provider role status " +
+      "last_message_at last_message_preview last_message_sender_label last_message_sender_avatar_url",
   ),
-  ...all("count ms bytes kopecks seconds minutes tokens voters revision generation limit percent", number),
-  ...all("ids emails errors warnings tags scopes", listOf(text)),
-]);
-const byName = new Map([
-  ["revision", asItCame],
-  // The words of an availability, or a message; a word, or an availability.
-  ["message", (value) => text(value) ?? (isMessage(value) ? message(value) : undefined)],
-  ["status", (value) => text(value) ?? availability(value)],
-  ["availabilityStatus", availability],
-  ...all("state next_cursor", textOrRecord),
-  ...all("skills participants pending_join_requests", listOf(textOrRecord)),
-  ...all("last_message_preview phone presence_generation livekit_identity", text),
-  ...all("width height start end media files links unique_links", number),
-  // In an update, null clears them.
-  ...all(
-    "edited_at read_at last_activity_at last_message_at last_message_id join_token current_device_state",
-    orNull(text),
-  ),
-  ["latest_unseen_reaction", orNull(recordOf("emoji"))],
-  ...all(
-    "payload conversation chat_conversation discussion service_state display_author gif voice sticker reply_preview " +
-      "forward_preview preview call_activity user space call conference recording recurrence planning " +
-      "current_occurrence next_occurrence session participant attendance request bridge pack",
-    record,
-  ),
-  ...all(
-    "conversations calls conferences stickers devices invitations blocks channels groups items results entries " +
-      "origins operations reports requests queues rooms bridges connections invites video_backgrounds " +
-      "external_identities occurrences sessions unseen_reactions claimed_notifications room_participants commands",
-    records,
-  ),
-  ...all("users matched_users members statuses voters readers endpoints recent_commenters", people),
-  ...all("spaces packs", listOf(recordOf("id", { title: "" }))),
-  ["messages", listOf(message)],
-  ["poll", recordOf("options", { question: "" })],
-  ["folder", recordOf("id", { title: "" })],
-  ["folders", listOf(recordOf("folder"))],
-  ["contacts", listOf(recordOf("contact_user_id"))],
-  ["parts", listOf(recordOf("type"))],
-  ["mentions", listOf(recordOf("user_id start end", { label: "" }))],
-  ["reactions", listOf(recordOf("emoji count"))],
-  ["attachments", listOf(recordOf("id", { filename: "", mime_type: "", url: "", size_bytes: 0 }))],
-  ["options", listOf(recordOf("id", { text: "" }))],
-  ["pinned_messages", listOf(recordOf("message_id"))],
-  ["pin_state", listOf(recordOf("scope_type"))],
-]);
+  ...numbers("member_count unread_count unread_mentions_count unseen_reaction_count"),
+  latest_unseen_reaction: recordOf(texts("emoji actor_display_name")),
+  pinned_messages: listOf(recordOf(texts(`${labelled} image_thumbnail_url`), "message_id")),
+  pin_state: listOf(recordOf(texts("scope_type pinned_at"), "scope_type")),
+});
+
+const status = recordOf(texts("kind message starts_at expires_at time_zone"));
 
 // Records that others wrote are mended where they enter, so that the types can be trusted inside. A field of the
 // wrong kind is left out; unknown fields stay, and a sound record is given back as the same object.
-
-/** For whatever the server sends. */
-export function sound<Reply>(reply: Reply): Reply {
-  return (record(reply) ?? records(reply) ?? reply) as Reply;
-}
 
 export function soundMessage(value: Message): Message {
   return isMessage(value) ? (message(value) as Message) : value;
@@ -88,30 +90,35 @@ export function soundMessages(list: unknown): Message[] {
   return Array.isArray(list) ? list.filter(isMessage).map(soundMessage) : [];
 }
 
+export function soundPoll(value: unknown): Poll | undefined {
+  return poll(value) as Poll | undefined;
+}
+
+export function soundVoters(list: unknown): PollVoter[] {
+  return (listOf(person)(list) ?? []) as PollVoter[];
+}
+
 export function soundStream(value: MessageStream): MessageStream {
   return stream(value) as MessageStream;
 }
 
-/** Tells of further names. For a subject whose code loads later, and whose records come only then. */
-export function knowFields(names: string, check: Check): void {
-  for (const [name] of all(names, check)) byName.set(name, check);
+export function soundConversation(value: ConversationSummary): ConversationSummary {
+  return (conversation(value) ?? value) as ConversationSummary;
 }
 
-function all(names: string, check: Check): [string, Check][] {
-  return names.split(" ").map((name) => [name, check]);
+export function soundStatus<Status extends Partial<AvailabilityStatus> | undefined>(value: Status): Status {
+  return status(value) as Status;
 }
 
-function checkOf(name: string): Check {
-  let check = byName.get(name);
-  if (!check) byName.set(name, (check = byLastWord.get(name.slice(name.lastIndexOf("_") + 1)) ?? asItCame));
-  return check;
+export function soundStatuses(list: unknown): PeerStatus[] {
+  return (listOf(status)(list) ?? []) as PeerStatus[];
 }
 
-function orNull(check: Check): Check {
-  return (value) => (value === null ? value : check(value));
+function all(names: string, check: Check): Fields {
+  return Object.fromEntries(names.split(" ").map((name) => [name, check]));
 }
 
-export function listOf(check: Check): Check {
+function listOf(check: Check): Check {
   return (value) => {
     if (!Array.isArray(value)) return undefined;
     const items = value.map(check);
@@ -120,25 +127,21 @@ export function listOf(check: Check): Check {
   };
 }
 
-/** Without a `required` field the record is of no use; what it `lacks` otherwise is put in its place. */
-export function recordOf(required = "", lacking: JsonRecord = {}): Check {
-  const needed = required ? required.split(" ") : [];
-  const fallbacks = Object.entries(lacking);
+/** Without a `required` field the record is of no use; an `emptied` one that is missing becomes the empty text. */
+function recordOf(fields: Fields, required = "", emptied = ""): Check {
+  const checks = Object.entries(fields).map(([name, check]) => {
+    const isAmong = (names: string) => names.split(" ").includes(name);
+    return { name, check, isRequired: isAmong(required), fallback: isAmong(emptied) ? "" : undefined };
+  });
   return (value) => {
     if (!isRecord(value)) return undefined;
-    let mended = value;
-    const mend = (name: string, sound: unknown) => {
-      if (mended === value) mended = { ...value };
-      mended[name] = sound;
-    };
-    for (const name in value) {
-      const field = value[name];
-      const sound = checkOf(name)(field);
-      if (sound !== field) mend(name, sound);
+    let mended: JsonRecord = value;
+    for (const { name, check, isRequired, fallback } of checks) {
+      const sound = check(value[name]) ?? fallback;
+      if (sound === undefined && isRequired) return undefined;
+      // In an update, null clears what is held.
+      if (sound !== (value[name] ?? undefined)) mended = { ...mended, [name]: sound };
     }
-    const isMissing = (name: string) => (mended[name] ?? undefined) === undefined;
-    if (needed.some(isMissing)) return undefined;
-    for (const [name, fallback] of fallbacks) if (isMissing(name)) mend(name, fallback);
     return mended;
   };
 }

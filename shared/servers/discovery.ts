@@ -1,7 +1,7 @@
 import type { ServerRecord } from "../desktop/bridge.ts";
 import { asRecord, isLowerCaseUuid, isOneOf } from "../untrusted.ts";
 
-export { DISCOVERY_PATH } from "./discoveryPath.ts";
+export const DISCOVERY_PATH = "/.well-known/velmo";
 
 export type ServerConnectionErrorCode = "server_incompatible" | "server_unavailable" | "server_timeout" | "server_tls";
 

@@ -5,6 +5,7 @@ import type {
   ConversationReadState,
   ConversationSummary,
 } from "../../records/conversation.ts";
+import { soundConversation } from "../../records/soundRecords.ts";
 import type { RealtimeEventHandler } from "../../frame/contributions.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { findConversation } from "../list/conversationList.ts";
@@ -15,7 +16,7 @@ import { withStoredHistory } from "../storedHistory/storedHistory.ts";
 import { conversationIdOf, payloadOf } from "../../frame/realtime/payloads.ts";
 
 const takeSnapshot: RealtimeEventHandler = (app, event) => {
-  const chat = payloadOf<ConversationSummary>(event, "id", "type");
+  const chat = soundConversation(payloadOf<ConversationSummary>(event, "id", "type"));
   const held = findConversation(app, chat.id);
   // The address book's copy of the peer's name would hide the new one.
   if (held?.type === "dm" && chat.title && chat.title !== held.title) app.do.contacts.reloadContactsOnce();

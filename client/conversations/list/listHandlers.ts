@@ -2,6 +2,7 @@ import { viewerOf } from "../display/viewer.ts";
 import { authorName } from "../display/conversationTexts.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import { isUnsentMessage, type Message } from "../../records/message.ts";
+import { soundConversation } from "../../records/soundRecords.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { clearUnreadAnchor, unreadAnchorOf } from "../localChatState.ts";
 import { currentUserId } from "../../session/login.ts";
@@ -84,7 +85,8 @@ export function createListHandlers(app: AppRuntime): ListHandlers {
     for (const link of linksTo(conversationId)) put(link.id, chat ? mirror(link, chat) : update(link), replay);
   }
 
-  function upsertConversation(snapshot: Entry) {
+  function upsertConversation(answered: Entry) {
+    const snapshot = soundConversation(answered);
     // An acknowledgement still on its way must not take the mark off again.
     if (snapshot.manually_unread) app.resource(readAcknowledgements).invalidate(snapshot.id);
     if (!isListableConversation(snapshot) && !snapshot.discussion) return;

@@ -16,6 +16,7 @@ import { clearUnreadAnchor, unreadAnchors } from "../localChatState.ts";
 import { currentLogin, isConnected, type Login } from "../../session/login.ts";
 import { readAcknowledgements } from "../reading/readAcknowledgements.ts";
 import { keepIfSame } from "../../records/sameRecord.ts";
+import { soundConversation } from "../../records/soundRecords.ts";
 import { conversationList, spaceList } from "./conversationList.ts";
 import { listJournal, mergeFetchedList, type ListChange } from "./listJournal.ts";
 import { queuedChatIds, spaceFolders } from "../spaceFolders/spaceFolders.ts";
@@ -66,7 +67,7 @@ export function createListLoadingHandlers(app: AppRuntime): ListLoadingHandlers 
 
   async function requestList(accessToken: string, fresh: boolean): Promise<ConversationSummary[]> {
     const reply = await apiListConversations(accessToken, { includeThreads: CHANNELS_ENABLED, fresh });
-    const fetched = (reply.conversations ?? []).filter(isConversationSummary);
+    const fetched = (reply.conversations ?? []).filter(isConversationSummary).map(soundConversation);
     const { byId } = list.get();
     const cameFromCache = !fresh && fetched.some((entry) => hasNewerReadState(byId.get(entry.id), entry));
     return cameFromCache ? requestList(accessToken, true) : fetched;

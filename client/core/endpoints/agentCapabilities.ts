@@ -1,16 +1,6 @@
 import type { AgentCapabilities, AgentSkill, McpServer } from "../../records/agent.ts";
-import { knowFields, listOf, recordOf, text } from "../../records/soundRecords.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
 import { route } from "./wire.ts";
-
-knowFields("when_to_use", text);
-const resource = recordOf("id", { key: "", title: "" });
-knowFields("tools mcp_servers", listOf(resource));
-// Those of a service queue are words.
-knowFields(
-  "skills",
-  listOf((value) => text(value) ?? resource(value)),
-);
 
 export interface AgentSkillInput {
   key?: string;

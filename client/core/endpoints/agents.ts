@@ -11,15 +11,8 @@ import type {
   VirtualUser,
 } from "../../records/agent.ts";
 import type { JsonRecord } from "../../records/json.ts";
-import { knowFields, listOf, record, recordOf, records, text } from "../../records/soundRecords.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
 import { route } from "./wire.ts";
-
-knowFields("prompt model_tier research_profile research_budget portal", text);
-knowFields("virtual_user", record);
-knowFields("virtual_users", listOf(recordOf("virtual_user")));
-knowFields("controllers", listOf(recordOf("key", { title: "" })));
-knowFields("bots tool_attachments mcp_server_attachments", records);
 
 export interface AgentCredential {
   /** Names a stored secret that is to stay. */

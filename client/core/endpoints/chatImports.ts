@@ -1,19 +1,7 @@
-import { asRecord, isRecord } from "../../../shared/untrusted.ts";
 import type { ImportAuthorMapping, ImportTopicMapping, TelegramImportJob } from "../../records/chatImport.ts";
-import { knowFields, listOf, number, recordOf } from "../../records/soundRecords.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
 import { postForm } from "./postForm.ts";
 import { formOf, formQuery, route } from "./wire.ts";
-import { withFields } from "./withFields.ts";
-
-const COUNTS =
-  "chats topics authors messages media imported_messages duplicate_messages restored_messages backfilled_media " +
-  "skipped_messages failed_messages rolled_back_messages rolled_back_media";
-knowFields("imports", listOf(recordOf("id counts")));
-knowFields("counts", (value) => {
-  const numbers = COUNTS.split(" ").map((name) => [name, number(asRecord(value)[name]) ?? 0]);
-  return isRecord(value) ? { ...value, ...Object.fromEntries(numbers) } : undefined;
-});
 
 /** The target is a conversation, or for a forum a folder of a space. */
 export interface ChatImportUpload {
@@ -39,11 +27,11 @@ export function apiUploadChatImportPreview(token: string, upload: ChatImportUplo
     }),
     signal,
     timeoutMs: CHAT_IMPORT_UPLOAD_TIMEOUT_MS,
-  }).then(withFields("counts"));
+  });
 }
 
 export function apiGetChatImport(token: string, importId: string) {
-  return apiRequest<TelegramImportJob>(route`/v1/imports/telegram/${importId}`, { token }).then(withFields("counts"));
+  return apiRequest<TelegramImportJob>(route`/v1/imports/telegram/${importId}`, { token });
 }
 
 export function apiListChatImports(token: string, conversationId: string) {
@@ -56,7 +44,7 @@ export function apiConfirmChatImport(
   importId: string,
   mappings: { authors?: readonly ImportAuthorMapping[]; topics?: readonly ImportTopicMapping[] } = {},
 ) {
-  return runStep<TelegramImportJob>(token, importId, "confirm", mappings).then(withFields("counts"));
+  return runStep<TelegramImportJob>(token, importId, "confirm", mappings);
 }
 
 export function apiCancelChatImport(token: string, importId: string) {
@@ -69,7 +57,7 @@ export function apiRollbackChatImport(
   options: { cleanupEmptyImportChats?: boolean } = {},
 ) {
   const body = { cleanup_empty_import_chats: Boolean(options.cleanupEmptyImportChats) };
-  return runStep<TelegramImportJob>(token, importId, "rollback", body).then(withFields("counts"));
+  return runStep<TelegramImportJob>(token, importId, "rollback", body);
 }
 
 function runStep<Reply>(token: string, importId: string, step: "confirm" | "cancel" | "rollback", body?: object) {

@@ -3,9 +3,7 @@ import type { Message } from "../../records/message.ts";
 import { importedPreviewGuard } from "../importedPreviews/ImportedMediaPreviewGuard.ts";
 import { withFileEditMeta } from "../media/editHistory.ts";
 import { beginRecovery, stubServer } from "../testing/stubServer.ts";
-import { apiListVirtualUsers } from "./agents.ts";
 import { apiGetSecurePreviewDocument, apiGetSecurePreviewImage } from "./attachments.ts";
-import { apiGetSpaceBilling, apiListTariffs } from "./billing.ts";
 import { apiLeaveCall } from "./calls.ts";
 import { apiJoinConference, apiLeaveConference } from "./conferences.ts";
 import { apiPauseEventRun } from "./eventRuns.ts";
@@ -72,20 +70,6 @@ test.each<[string, string | undefined, () => Promise<unknown>]>([
   ],
 ])("empty and odd values travel as the server expects: %s", async (line, body, call) => {
   expect(await sentBy(call())).toEqual({ line, body });
-});
-
-test.each<[object, object | string, () => Promise<unknown>]>([
-  [{ tariffs: {} }, {}, () => apiListTariffs("t")],
-  [
-    { virtual_users: [{}, { virtual_user: { user_id: "a", lifecycle_status: {} }, tool_attachments: [null] }] },
-    { virtual_users: [{ virtual_user: { user_id: "a" }, tool_attachments: [] }] },
-    () => apiListVirtualUsers("t", "s"),
-  ],
-  [{ usage: {} }, "Error: The answer has no period", () => apiGetSpaceBilling("t", "s")],
-])("of the answer %j the caller gets %j", async (answer, expected, call) => {
-  const outcome = outcomeOf(call());
-  (await server.next()).answer(answer);
-  expect(typeof expected === "string" ? String(await outcome) : await outcome).toEqual(expected);
 });
 
 test("a picture or a sound has time to pass a slow line", async () => {

@@ -1,4 +1,3 @@
-import { isFiniteNumber, isRecord } from "../../../shared/untrusted.ts";
 import type {
   CompiledWorkflow,
   EventRecipient,
@@ -7,17 +6,9 @@ import type {
   WorkflowGraph,
 } from "../../records/eventRun.ts";
 import type { JsonRecord } from "../../records/json.ts";
-import { knowFields, record, records, text } from "../../records/soundRecords.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
 import { postForm } from "./postForm.ts";
 import { FILE_UPLOAD_TIMEOUT_MS, formOf, query, route } from "./wire.ts";
-
-knowFields("stats", (value) =>
-  isRecord(value) ? Object.fromEntries(Object.entries(value).filter(([, count]) => isFiniteNumber(count))) : undefined,
-);
-knowFields("phone_masked current_notes", text);
-knowFields("event_run validation graph", record);
-knowFields("recipients nodes", records);
 
 const WORKFLOW_TIMEOUT_MS = 90_000;
 

@@ -1,6 +1,6 @@
 import type { Message } from "../../records/message.ts";
 import type { Poll, PollVoter } from "../../records/poll.ts";
-import { sound, soundMessages } from "../../records/soundRecords.ts";
+import { soundMessages, soundPoll, soundVoters } from "../../records/soundRecords.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
 import { messagePath, query, route } from "./wire.ts";
 
@@ -26,7 +26,7 @@ export function apiClosePoll(token: string, conversationId: string, messageId: s
   );
 }
 
-export function apiListPollVoters(
+export async function apiListPollVoters(
   token: string,
   conversationId: string,
   messageId: string,
@@ -34,7 +34,8 @@ export function apiListPollVoters(
   cursor = "",
 ) {
   const path = `${messagePath(conversationId, messageId)}/poll/voters${query({ option_id: optionId, cursor })}`;
-  return apiRequest<{ voters?: PollVoter[]; next_cursor?: string }>(path, { token });
+  const page = await apiRequest<{ voters?: PollVoter[]; next_cursor?: string }>(path, { token });
+  return { ...page, voters: soundVoters(page?.voters) };
 }
 
 export async function apiListPolls(token: string, conversationId: string, status = "", cursor = "", limit = 50) {
@@ -44,7 +45,7 @@ export async function apiListPolls(token: string, conversationId: string, status
 }
 
 function usablePoll(answer: Poll): Poll {
-  const { poll } = sound({ poll: answer });
+  const poll = soundPoll(answer);
   if (!poll) throw new Error("Не удалось прочитать опрос. Попробуйте ещё раз.");
   return poll;
 }

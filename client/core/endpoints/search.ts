@@ -1,15 +1,7 @@
 import type { HistoryCursor } from "../../records/message.ts";
 import type { FoundServiceSpace, FoundUser, ThreadSearchHit } from "../../records/search.ts";
-import { knowFields, listOf, record, recordOf } from "../../records/soundRecords.ts";
 import { apiRequest, type ApiRequestOptions } from "../requests/apiRequest.ts";
 import { formQuery } from "./wire.ts";
-
-const messageHit = recordOf("message_id conversation_id", { snippet: "", created_at: "" });
-// Or a person, or a space.
-knowFields(
-  "results",
-  listOf((value) => messageHit(value) ?? record(value)),
-);
 
 export interface MessageSearchOptions {
   limit?: number;

@@ -9,29 +9,8 @@ import type {
 } from "../../records/clientService.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { Message } from "../../records/message.ts";
-import { knowFields, listOf, number, recordOf, records } from "../../records/soundRecords.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
 import { route } from "./wire.ts";
-import { withFields } from "./withFields.ts";
-
-knowFields(
-  "open_conversations unassigned_conversations open_assigned_conversations sla_at_risk_conversations " +
-    "sla_breached_conversations resolved_requests new_requests",
-  number,
-);
-knowFields(
-  "live",
-  recordOf("", {
-    open_conversations: 0,
-    unassigned_conversations: 0,
-    sla_at_risk_conversations: 0,
-    sla_breached_conversations: 0,
-  }),
-);
-knowFields("period_metrics", recordOf("", { new_requests: 0, resolved_requests: 0 }));
-knowFields("sla_health", recordOf("", { ok: 0, at_risk: 0, breached: 0, none: 0 }));
-knowFields("volume_trend", listOf(recordOf("", { label: "", new: 0, resolved: 0 })));
-knowFields("attention agents", records);
 
 export interface OpenedServiceChat extends ServiceChatUpdate {
   conversation: ConversationSummary;
@@ -43,8 +22,7 @@ export function apiListServiceQueues(token: string, spaceId: string) {
 
 export function apiGetServiceQueueAnalytics(token: string, spaceId: string, period: DashboardPeriod) {
   const path = route`/v1/client-service/spaces/${spaceId}/queues/analytics?period=${period}`;
-  const parts = withFields<ServiceQueueAnalytics>("live", "period_metrics", "sla_health");
-  return apiRequest<ServiceQueueAnalytics>(path, { token }).then(parts);
+  return apiRequest<ServiceQueueAnalytics>(path, { token });
 }
 
 export function apiUpdateServiceQueue(token: string, spaceId: string, queueId: string, settings: ServiceQueueSettings) {

@@ -2,18 +2,8 @@ import type { Call } from "../../records/call.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { SpaceSnapshot } from "../../records/space.ts";
 import type { SpaceTelephony } from "../../records/telephony.ts";
-import { knowFields, listOf, number, record, records, text } from "../../records/soundRecords.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
 import { route } from "./wire.ts";
-
-knowFields(
-  "sip_domain sip_realm sip_transport sip_uri_override from_uri_override velmo_extension_prefix inbound_identifier did_or_extension extension",
-  text,
-);
-knowFields("enabled_codecs", listOf(text));
-knowFields("sip_proxy_port", number);
-knowFields("telephony settings", record);
-knowFields("sip_accounts sip_trunks bindings velmo_extensions", records);
 
 export interface TelephonySettingsInput {
   enabled?: boolean;

@@ -1,9 +1,9 @@
-import { DISCOVERY_PATH } from "../../../shared/servers/discoveryPath.ts";
-import { sound } from "../../records/soundRecords.ts";
+import { DISCOVERY_PATH } from "../../../shared/servers/discovery.ts";
 import { recoveryGuard } from "../recovery/sessionRecovery.ts";
 import { abortReason, untilAborted } from "../scheduling/abortableDelay.ts";
 import { belongToDifferentUsers } from "../tokens/accessToken.ts";
 import { requestsGoThroughHost, getApiBaseUrl } from "./apiBaseUrl.ts";
+import { isAppIndexPage, LegacyLoginDiscoveryUnavailable } from "./appIndexPage.ts";
 import { ApiRequestError, hasErrorStatus, isRetryableError } from "./ApiRequestError.ts";
 import { authRuntime, refreshAccessTokenOnce } from "./authRuntime.ts";
 import { type ApiErrorBody, readErrorBody } from "./errorBody.ts";
@@ -136,9 +136,9 @@ async function readReply(response: Response, path: string, options: ApiRequestOp
   const content = await (options.responseType === "blob" ? response.blob() : responseText(response));
   assertWanted();
   if (typeof content !== "string") return content;
-  if (path === DISCOVERY_PATH) (await import("./appIndexPage.ts")).refuseAppIndexPage(response, content);
+  if (path === DISCOVERY_PATH && isAppIndexPage(response, content)) throw new LegacyLoginDiscoveryUnavailable();
   try {
-    return sound(JSON.parse(content || "{}") as unknown);
+    return JSON.parse(content || "{}") as unknown;
   } catch {
     throw new Error(nonJsonResponseMessage(path, content));
   }

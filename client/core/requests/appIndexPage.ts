@@ -9,12 +9,8 @@ export class LegacyLoginDiscoveryUnavailable extends Error {
 
 const MAX_PAGE_LENGTH = 65_536;
 
-export function refuseAppIndexPage(response: Response, text: string): void {
-  if (isAppIndexPage(response, text)) throw new LegacyLoginDiscoveryUnavailable();
-}
-
 /** Strict on purpose: the page of a proxy or a captive portal must not pass for an older server. */
-function isAppIndexPage(response: Response, text: string): boolean {
+export function isAppIndexPage(response: Response, text: string): boolean {
   if (response.status !== 200 || response.redirected || text.length > MAX_PAGE_LENGTH) return false;
   return (
     mediaTypeOf(response) === "text/html" &&

@@ -3,7 +3,7 @@ import { isDesktop } from "../desktop/bridge.ts";
 import { readStored, readStoredJson, writeStored } from "./webStorage.ts";
 import { isConversationSummary, type ConversationSummary } from "../../records/conversation.ts";
 import type { TermsPolicy } from "../../records/session.ts";
-import { sound } from "../../records/soundRecords.ts";
+import { soundConversation } from "../../records/soundRecords.ts";
 
 /** What the desktop app needs to start without a network. A browser keeps none of it. */
 export interface OfflineConversationCache {
@@ -26,7 +26,7 @@ export function readOfflineCache(userId: string): OfflineConversationCache {
   const { conversations, policy } = stored;
   return {
     conversations: Array.isArray(conversations)
-      ? conversations.filter(isConversationSummary).map(sound).slice(0, OFFLINE_CACHE_MAX_CONVERSATIONS)
+      ? conversations.filter(isConversationSummary).map(soundConversation).slice(0, OFFLINE_CACHE_MAX_CONVERSATIONS)
       : undefined,
     policy: isAcceptedPolicy(policy) && !offlineCacheDisabledUsers.has(userId) ? policy : undefined,
   };

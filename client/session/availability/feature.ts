@@ -1,5 +1,6 @@
 import { payloadOf } from "../../frame/realtime/payloads.ts";
 import type { RealtimeEvent } from "../../records/realtimeEvent.ts";
+import { soundStatus } from "../../records/soundRecords.ts";
 import type { Feature } from "../../runtime/runtime.ts";
 import { lazyDialog } from "../../frame/layout/lazyDialog.tsx";
 import { currentSession } from "../sessionState.ts";
@@ -22,7 +23,7 @@ export const availabilityFeature: Feature = {
   dialogs: [statusDialog],
   events: {
     "user.status.updated"(app, frame, session) {
-      const event = userEvent<StatusEvent>(frame);
+      const event = soundStatus(userEvent<StatusEvent>(frame));
       if (event.user_id === session.user.id) applyOwnStatusEvent(app, event, session.accessToken);
       else app.resource(peerWatch).store.applyPeerStatusEvent(event);
     },

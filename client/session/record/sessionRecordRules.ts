@@ -3,6 +3,7 @@ import { isSameSession } from "../../core/tokens/accessToken.ts";
 import type { AuthReply, AuthSession, OwnProfile, SessionSettings, VideoEffect } from "../../records/session.ts";
 import type { AvailabilityStatus } from "../../records/status.ts";
 import type { UserProfile } from "../../records/user.ts";
+import { soundStatus } from "../../records/soundRecords.ts";
 import { mergeCurrentDevice } from "./deviceLookRules.ts";
 
 export function sessionFromAuthReply(reply: AuthReply, corporateByDefault = false): AuthSession {
@@ -92,7 +93,7 @@ export function settingsOfProfile(heldUser: UserProfile, profile: OwnProfile): S
     hideThreadsFromChatLists: profile.hide_threads_from_chat_lists ?? false,
     videoEffect: profile.video_effect,
     videoBackgrounds: profile.video_backgrounds,
-    availabilityStatus: profile.status,
+    availabilityStatus: soundStatus(profile.status),
     availabilityServerTime: profile.server_time,
   };
 }

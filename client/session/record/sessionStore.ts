@@ -9,7 +9,6 @@ import {
 import { readStored, writeStored } from "../../core/storage/webStorage.ts";
 import { isSameSession } from "../../core/tokens/accessToken.ts";
 import type { AuthSession } from "../../records/session.ts";
-import { sound } from "../../records/soundRecords.ts";
 import { isSameUserSession, mergeSessionRecord } from "./sessionRecordRules.ts";
 
 // The stored copy of the session: in the host's encrypted store on the desktop, in local storage in a browser.
@@ -30,7 +29,7 @@ export function readStoredSession(strict = false): AuthSession | null {
   if (error) throw new Error(error);
   if (isSession(value)) {
     writeStored(SESSION_KEY, null);
-    return sound(value);
+    return value;
   }
   const text = strict ? localStorage.getItem(SESSION_KEY) : readStored(SESSION_KEY);
   if (text === null) return null;
@@ -169,7 +168,7 @@ function tell(session: AuthSession | null): void {
 function parseSession(text: string): AuthSession | null {
   try {
     const value: unknown = JSON.parse(text);
-    return isSession(value) ? sound(value) : null;
+    return isSession(value) ? value : null;
   } catch {
     return null;
   }

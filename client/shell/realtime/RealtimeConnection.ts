@@ -1,7 +1,6 @@
 import { isRecord } from "../../../shared/untrusted.ts";
 import { backoffWithJitter } from "../../core/scheduling/backoff.ts";
 import type { RealtimeEvent } from "../../records/realtimeEvent.ts";
-import { sound } from "../../records/soundRecords.ts";
 import type { RealtimeState } from "../../frame/realtime/realtimeLink.ts";
 import type { RecentIds } from "./RecentIds.ts";
 
@@ -112,5 +111,5 @@ export class RealtimeConnection {
 function parseEvent(frame: unknown): RealtimeEvent {
   const event: unknown = JSON.parse(String(frame));
   if (!isRecord(event) || typeof event.type !== "string") throw new TypeError("The frame is no event");
-  return sound(event) as unknown as RealtimeEvent;
+  return event as unknown as RealtimeEvent;
 }
