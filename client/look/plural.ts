@@ -10,7 +10,7 @@ export function plural(count: number, [one, few, many]: PluralForms): string {
   return last >= 2 && last <= 4 ? few : many;
 }
 
-/** "12 участников", which no line end parts. */
+/** "12 участников" */
 export function countOf(count: number, forms: PluralForms): string {
-  return `${count}\u00a0${plural(count, forms)}`;
+  return `${count} ${plural(count, forms)}`;
 }

@@ -13,8 +13,8 @@ afterEach(() => vi.unstubAllGlobals());
 test.for([
   [{ status: "revoked", usage_count: 3 }, "Отключено"],
   [{}, "Не используется"],
-  [{ usage_count: 21 }, "21\u00a0агент"],
-  [{ usage_count: 12 }, "12\u00a0агентов"],
+  [{ usage_count: 21 }, "21 агент"],
+  [{ usage_count: 12 }, "12 агентов"],
 ] as const)("a connection with %o reads %s", ([fields, text]) => {
   expect(describeOAuthConnectionUsage({ id: "1", provider: "", ...fields })).toBe(text);
 });

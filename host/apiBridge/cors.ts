@@ -5,6 +5,7 @@ import { isLoopbackHost } from "../servers/serverAddress.ts";
 import type { HeaderRecord } from "./headers.ts";
 
 const ALLOWED_HEADERS = "authorization,cache-control,content-type,x-requested-with,x-velmo-bridge-timeout-ms";
+const EXPOSED_HEADERS = "accept-ranges,content-disposition,content-length,content-range,content-type,retry-after";
 
 /** Any web page can send to this address. Other programs, and pictures, bring no origin. */
 export function isFromForeignPage(host: HostState, { headers }: IncomingMessage, onlyReads: boolean): boolean {
@@ -29,7 +30,9 @@ export function addLocalBridgeCorsHeaders(
     "access-control-allow-headers": /\bx-request-id\b/i.test(asked)
       ? `${ALLOWED_HEADERS},x-request-id`
       : ALLOWED_HEADERS,
-    "access-control-expose-headers":
-      "accept-ranges,content-disposition,content-length,content-range,content-type,date,retry-after",
+    // A sign-in by QR code or by the company reckons with the server's clock.
+    "access-control-expose-headers": request.url?.startsWith("/api/v1/auth/")
+      ? `${EXPOSED_HEADERS},date`
+      : EXPOSED_HEADERS,
   };
 }

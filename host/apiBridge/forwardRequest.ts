@@ -36,7 +36,7 @@ export async function handleLocalApiBridgeRequest(
 
   const { method = "GET" } = request;
   if (!request.url) return refuse({ status: 400, code: "bad_request", message: "Missing request URL." });
-  if (isFromForeignPage(host, request, !mayHaveBody(method))) {
+  if (isFromForeignPage(host, request, method === "OPTIONS" || !mayHaveBody(method))) {
     return refuse({ status: 403, code: "forbidden", message: "The desktop API bridge serves its own pages only." });
   }
   if (method === "OPTIONS") {
@@ -114,9 +114,6 @@ async function streamBridgeResponse(
   try {
     for await (const chunk of body) {
       timer.progress();
-      if (bytes === 0) holdForThisTurn(reply);
-      // What is held is sent after the reply's end, and would be lost.
-      else if (reply.writableCorked) reply.uncork();
       bytes += chunk.byteLength;
       reply.write(chunk);
       if (reply.writableLength > MOST_WAITING_BYTES) await once(reply, "drain", { signal: timer.signal });
@@ -125,10 +122,4 @@ async function streamBridgeResponse(
   } finally {
     bridgeActivity.activeResponses -= 1;
   }
-}
-
-/** Most replies are one chunk. Its end then leaves in the same packet, and the page is woken once. */
-function holdForThisTurn(reply: ServerResponse): void {
-  reply.cork();
-  setImmediate(() => reply.writableCorked && reply.uncork());
 }

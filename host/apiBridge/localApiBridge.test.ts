@@ -183,7 +183,6 @@ test("a foreign site can neither send through the bridge nor read with a name th
     [asset("https://intranet.example/"), { headers: { host: "rebound.example:80" } }],
     ["/api/v1/auth/request-otp", { method: "POST", headers: { origin: "https://other.example" }, body: "{}" }],
     ["/api/v1/auth/request-otp", { method: "POST", headers: { origin: "null" }, body: "{}" }],
-    ["/api/v1/me", { method: "OPTIONS", headers: { origin: "http://127.0.0.1:1" } }],
   ];
   for (const [path, options] of cases) expect((await call(path, options)).status, JSON.stringify(options)).toBe(403);
   expect(network).not.toHaveBeenCalled();

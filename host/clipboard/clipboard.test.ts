@@ -73,7 +73,7 @@ test("one file beyond a limit, or one that cannot be read, rejects them all", as
     [Array<string>(21).fill(small), { code: "too_many_files", maxFileCount: 20 }],
     [[small, fileOfSize(64 * MIB + 1, "big")], { code: "file_too_large", name: "big", maxBytes: 64 * MIB }],
     [[largest, largest, small], { code: "total_too_large", maxBytes: 128 * MIB }],
-    [[largest, largest, folder], { code: "folder", name: "Папка" }],
+    [[largest, largest, folder], { code: "unreadable_file", name: "Папка" }],
     [[small, join(folder, "gone")], { code: "unreadable_file", name: "gone" }],
   ] as const) {
     expect(await readClipboardFiles([...paths])).toEqual({ files: [], rejection });

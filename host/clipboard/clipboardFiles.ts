@@ -53,7 +53,6 @@ async function measure(paths: string[]): Promise<MeasuredFile[] | ClipboardRejec
   for (const path of paths) {
     const name = basename(path);
     const info = await stat(path).catch(() => null);
-    if (info?.isDirectory()) return { code: "folder", name };
     if (!info?.isFile()) return { code: "unreadable_file", name };
     if (info.size > MAX_CLIPBOARD_FILE_BYTES) {
       return { code: "file_too_large", name, maxBytes: MAX_CLIPBOARD_FILE_BYTES };

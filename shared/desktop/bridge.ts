@@ -287,7 +287,7 @@ export interface ClipboardFile {
 }
 
 export interface ClipboardRejection {
-  code: "too_many_files" | "folder" | "unreadable_file" | "file_too_large" | "total_too_large" | "file_changed";
+  code: "too_many_files" | "unreadable_file" | "file_too_large" | "total_too_large" | "file_changed";
   name?: string;
   maxBytes?: number;
   maxFileCount?: number;

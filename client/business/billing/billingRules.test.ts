@@ -9,7 +9,13 @@ import {
   tokenUsageUsedText,
 } from "./billingRules.ts";
 import { isPaymentNews, splitCheckoutUrl } from "./checkout/checkoutUrlRules.ts";
-import { tariffChoices, tariffComparisonText, tariffTokenGainLabel } from "./tariffs/tariffRules.ts";
+import {
+  findPreviousTariffTier,
+  tariffMonthlyTotalText,
+  tariffChoices,
+  tariffComparisonText,
+  tariffTokenGainLabel,
+} from "./tariffs/tariffRules.ts";
 
 const BLANKS = /\s/g;
 
@@ -70,6 +76,13 @@ test("a tariff is dearer or cheaper with the contact centre that the space has",
   };
   expect(ids(true)).toEqual([["high"], ["low"]]);
   expect(ids(false)).toEqual([["same", "low", "high"], []]);
+});
+
+test("a tariff that costs nothing may come without a price", () => {
+  const { price_per_user_month_kopecks: _price, ...rest } = plan("free", 0, null, 10);
+  const free = rest as TariffPlan;
+  expect(tariffMonthlyTotalText(free, 5)).toMatch(/^0\s₽ в месяц$/);
+  expect(findPreviousTariffTier(plan("paid", 100, null, 10), [free])).toBe(free);
 });
 
 test("a tariff's tokens are compared with the tier below it, else with the current limit", () => {

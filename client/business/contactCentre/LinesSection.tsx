@@ -174,7 +174,7 @@ function LineFacts({ line, centre }: { line: Queue; centre: Centre }) {
       <small>{public_description || "Описание не задано"}</small>
       <small>
         Очередь: <b>{folder.title}</b> ·{" "}
-        {folder.visibility === "strict_members" ? `строгий список:\u00a0${member_ids.length}` : "видна всем участникам"}
+        {folder.visibility === "strict_members" ? `строгий список: ${member_ids.length}` : "видна всем участникам"}
       </small>
       <small>
         {public_chat_enabled === false ? "чат выключен" : "чат"} · Звонки настраиваются в мостах · Архив:{" "}

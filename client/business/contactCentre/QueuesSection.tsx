@@ -138,7 +138,7 @@ function QueueRow({ row, folders, bridges, isOpened, busy, onEdit, onDelete }: Q
         <>
           <small>
             {folder.visibility === "strict_members"
-              ? `Строгий список:\u00a0${member_ids.length}`
+              ? `Строгий список: ${member_ids.length}`
               : "Видна всем участникам пространства"}
           </small>
           <small>

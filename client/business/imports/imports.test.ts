@@ -45,7 +45,7 @@ test("an import whose start got no answer is found running, and is not started a
   server.faults.drop(CONFIRM, { lose: "answer" });
   await Promise.all([app.do.imports.confirmTelegramImport(), app.do.imports.confirmTelegramImport()]);
   expect(server.requests(CONFIRM)).toHaveLength(1);
-  expect(notice()).toBe("Импорт Telegram завершен: 8\u00a0новых, 0\u00a0дублей.");
+  expect(notice()).toBe("Импорт Telegram завершен: 8 новых, 0 дублей.");
   expect(staged()?.job?.status).toBe("completed");
 });
 
@@ -63,7 +63,7 @@ test("a running import is never called finished: its window closes, polls may fa
   running.remove();
   server.faults.drop(POLL, { times: 1 });
   await importing;
-  expect(notice()).toContain("завершен: 8\u00a0новых");
+  expect(notice()).toContain("завершен: 8 новых");
 });
 
 test("whoever comes back hears the end of an import once, in one tab; another account does not", async () => {
@@ -84,7 +84,7 @@ test("whoever comes back hears the end of an import once, in one tab; another ac
   const restarted = await open(importsFeature);
   running.remove();
   await until(restarted.heard);
-  expect(restarted.heard()).toContain("завершен: 8\u00a0новых");
+  expect(restarted.heard()).toContain("завершен: 8 новых");
   await otherTab.imports.followEarlierImports();
   expect([notice(), otherTab.heard(), stranger.heard()]).toEqual([undefined, undefined, undefined]);
 });

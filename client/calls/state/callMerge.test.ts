@@ -87,9 +87,9 @@ test("whoever calls rings, also beside a newer conversation; an own call rings o
 });
 
 test.each([
-  [0, 42, "1\u00a0участник · 00:42"],
-  [3, 3725, "3\u00a0участника · 01:02:05"],
-  [21, -5, "21\u00a0участник · 00:00"],
+  [0, 42, "1 участник · 00:42"],
+  [3, 3725, "3 участника · 01:02:05"],
+  [21, -5, "21 участник · 00:00"],
 ])("%i devices after %i s read «%s», without the compact window", (count, seconds, subtitle) => {
   const identities = [...Array.from({ length: count }, String), "me:laptop:desktop-mini"];
   const endpoints = identities.map((livekit_identity) => ({

@@ -53,6 +53,6 @@ test("a customer sees the service, an operator sees the people", () => {
   ]);
   expect([formatMessageSender(answer, service, operator), headerSubtitle(service, operator, 21)]).toEqual([
     "Анна",
-    "21\u00a0участник",
+    "21 участник",
   ]);
 });

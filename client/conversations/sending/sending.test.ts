@@ -106,7 +106,7 @@ describe("an unsent message", () => {
     for (const [key, text] of texts) stored.set(key, text);
     stored.set(typedKey(pavel.id, "form:choice:x"), "Поиск");
     stored.set(pollDraftKey(pavel.id, "looked-at"), '{"draft":{"question":"","options":["",""]}}');
-    expect(await countUnsent(app)).toEqual(["2\u00a0черновика"]);
+    expect(await countUnsent(app)).toEqual(["2 черновика"]);
     server.faults.drop(SEND);
     await send("Дождусь");
     type(app, "Недописанное");

@@ -5,13 +5,12 @@ import { Modal } from "../../look/overlays/Modal.tsx";
 import { AppBanners } from "./AppBanners.tsx";
 
 const dismissed = vi.fn();
-const banners = (id: number, error = "", isUnseen = false) => (
+const banners = (id: number, error = "") => (
   <AppBanners
     error={error}
     onDismissError={() => dismissed("error")}
     notice={{ id, text: "Скопировано" }}
     onDismissNotice={(id) => dismissed(id)}
-    isUnseen={isUnseen}
   />
 );
 const toast = () => page.getByText("Скопировано").element();
@@ -54,13 +53,6 @@ test.each([
   release();
   await rerender(banners(1));
   expectDismissalAfter(3000, 1);
-});
-
-test("a notice that nobody was there to see waits for the user to come back", async () => {
-  const { rerender } = await render(banners(1, "", true));
-  vi.advanceTimersByTime(60_000);
-  await rerender(banners(1));
-  expectDismissalAfter(5000, 1);
 });
 
 test("a new notice has its full time and no hold, a touch holds nothing, and the error stays until closed", async () => {

@@ -20,14 +20,12 @@ interface AppBannersProps {
   onDismissError: () => void;
   notice: Notice | null | undefined;
   onDismissNotice: (id: number) => void;
-  /** The user is in another window. */
-  isUnseen?: boolean;
 }
 
 const NOTICE_DISMISS_MS = 5000;
 
-/** An error stays until it is closed; a notice goes by itself, but waits until it is seen, and while someone reads it. */
-export function AppBanners({ error, onDismissError, notice, onDismissNotice, isUnseen = false }: AppBannersProps) {
+/** An error stays until it is closed; a notice goes by itself, but waits while someone is reading it. */
+export function AppBanners({ error, onDismissError, notice, onDismissNotice }: AppBannersProps) {
   const fullScreen = useFullScreenElement();
   const target = useFrontDialog() ?? fullScreen ?? document.body;
   // Kept up here: a new target mounts the banner anew, which ends a hold but must not grant new time.
@@ -57,15 +55,7 @@ export function AppBanners({ error, onDismissError, notice, onDismissNotice, isU
           {error}
         </Banner>
       )}
-      {notice && (
-        <NoticeToast
-          key={notice.id}
-          notice={notice}
-          isUnseen={isUnseen}
-          timeLeftRef={timeLeft}
-          onDismiss={onDismissNotice}
-        />
-      )}
+      {notice && <NoticeToast key={notice.id} notice={notice} timeLeftRef={timeLeft} onDismiss={onDismissNotice} />}
     </div>,
     target,
   );
@@ -73,15 +63,14 @@ export function AppBanners({ error, onDismissError, notice, onDismissNotice, isU
 
 interface NoticeToastProps {
   notice: Notice;
-  isUnseen: boolean;
   timeLeftRef: RefObject<{ id: number; ms: number } | null>;
   onDismiss: (id: number) => void;
 }
 
-function NoticeToast({ notice: { id, text }, isUnseen, timeLeftRef, onDismiss }: NoticeToastProps) {
+function NoticeToast({ notice: { id, text }, timeLeftRef, onDismiss }: NoticeToastProps) {
   const [hovered, setHovered] = useState(false);
   const [focused, setFocused] = useState(false);
-  const held = hovered || focused || isUnseen;
+  const held = hovered || focused;
   const expire = useEffectEvent(() => onDismiss(id));
 
   useEffect(() => {

@@ -25,8 +25,6 @@ export function clipboardRejectionMessage({ code, name, maxBytes, maxFileCount }
   switch (code) {
     case "too_many_files":
       return `За один раз можно вставить не более ${countOf(maxFileCount ?? 20, ["файла", "файлов", "файлов"])}. ${ADD_THEM}`;
-    case "folder":
-      return `${file} — папка, а вставить можно только файлы. Скопируйте файлы из неё.`;
     case "file_too_large":
       return `Файл ${file} слишком большой для вставки из буфера (максимум ${size}). ${ADD_IT}`;
     case "total_too_large":

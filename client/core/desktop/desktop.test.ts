@@ -88,7 +88,6 @@ test("pasted files are asked for within the gesture, and unusable entries are le
 
 test.each([
   [{ rejection: { code: "file_too_large", name: "", maxBytes: 64.9 * 1024 ** 2 } }, /«без названия».*максимум 64 МБ/],
-  [{ rejection: { code: "folder", name: "Отчёты" } }, /^«Отчёты» — папка(?!.*Вложения)/],
   [{ rejection: { code: "total_too_large" } }, /превышает допустимый размер/],
   [[], /^Не удалось вставить файлы/],
 ])("a paste answered with %j says why it failed", async (reply, text) => {

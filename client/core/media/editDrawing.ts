@@ -17,8 +17,6 @@ type Canvas = HTMLCanvasElement | OffscreenCanvas;
 type Context = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
 
 const EDIT_EXPORT_JPEG_QUALITY = 0.9;
-/** Whoever draws has loaded it before. */
-export const PHOTO_FONT = { family: "IBM Plex Sans", weight: "600" };
 
 /** Gives the canvas the size of the edited picture, and draws that. */
 export function drawMediaImage(canvas: Canvas, picture: Picture, recipe: ImageEditRecipe, maxEdge?: number): Context {
@@ -85,7 +83,7 @@ function drawText(context: Context, layer: TextLayer, { width, height }: Size): 
   context.save();
   context.translate(layer.x * width, layer.y * height);
   context.rotate(((layer.rotation ?? 0) * Math.PI) / 180);
-  context.font = `${PHOTO_FONT.weight} ${size}px "${PHOTO_FONT.family}", sans-serif`;
+  context.font = `600 ${size}px Arial, sans-serif`;
   context.textBaseline = "top";
   context.fillStyle = layer.color;
   layer.text.split("\n").forEach((line, index) => context.fillText(line, 0, index * size * TEXT_LINE_HEIGHT));

@@ -1,5 +1,4 @@
 // From an attached file to pixels, and back to the file that is uploaded.
-import photoFont from "../../look/fonts/IBMPlexSans-SemiBold.woff2";
 import { isAnimatedImage } from "./animatedImage.ts";
 import { cloneFileAsAttachmentMode } from "./attachedFiles.ts";
 import { encodeMediaImage, type EncodingOrder, type Picture } from "./editDrawing.ts";
@@ -109,8 +108,7 @@ function once<T>(cache: WeakMap<File, Promise<T>>, file: File, make: () => Promi
 
 /** The page takes over where the worker fails: it also opens an SVG or a photo cut short, and can say what is wrong. */
 async function encode(source: File, order: EncodingOrder, failure: string): Promise<Blob> {
-  const fontUrl = new URL(photoFont, location.href).href;
-  const encoded = await encodeInWorker({ ...order, source: await displayableImageBlob(source), fontUrl });
+  const encoded = await encodeInWorker({ ...order, source: await displayableImageBlob(source) });
   if (encoded) return encoded;
   const picture = await decodeMediaImage(source);
   try {

@@ -94,8 +94,8 @@ test.each<[PreviewedMessage, string, string?]>([
   [{ content_kind: "deleted", body: "тайна" }, "Сообщение удалено"],
   [{ body: ONLY_MARKS }, ""],
   [{ body: ONLY_MARKS, attachments: files("video") }, "Видео"],
-  [{ attachments: files("image", "file") }, "2\u00a0вложения"],
-  [{ attachments: files(...Array(12).fill("image")) }, "12\u00a0вложений"],
+  [{ attachments: files("image", "file") }, "2 вложения"],
+  [{ attachments: files(...Array(12).fill("image")) }, "12 вложений"],
 ])("preview of %j", (message, preview, plain = preview) => {
   expect([messagePreviewText(message), messagePlainText(message)]).toEqual([preview, plain]);
 });

@@ -23,8 +23,7 @@ export function markdownPlainText(body: string): string {
   const needsParser = bare === text ? changesWords(text) : hasMarkdownSigns(bare);
   const tree = needsParser && readMarkdown(escapeMarkdownForPreview(text), PREVIEW_BUDGET);
   const flat = tree ? markdownAstToText(tree) : unescapeMarkdown(bare);
-  // A non-breaking space stays: it holds a number and its word together.
-  return flat.replace(/[^\S\u00a0]+/g, " ").trim();
+  return flat.replace(/\s+/g, " ").trim();
 }
 
 /** The browser lays out all that it is given, shown or not. */

@@ -1,7 +1,6 @@
 import { AppBanners } from "../../core/banners/AppBanners.tsx";
 import { isNetworkErrorMessage } from "../../core/requests/networkErrors.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
-import { layout } from "../../frame/layout/layoutState.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 
 /** A lost connection is no error to dismiss: the sidebar's mark tells of it. */
@@ -9,14 +8,12 @@ export function StatusBanners() {
   const { status } = useApp().do;
   const errorText = useSlice(statusLine, (line) => line.errorText);
   const notice = useSlice(statusLine, (line) => line.notice);
-  const isBackground = useSlice(layout, (state) => state.isBackground);
   return (
     <AppBanners
       error={isNetworkErrorMessage(errorText) ? "" : errorText}
       onDismissError={() => status.setErrorText("")}
       notice={notice}
       onDismissNotice={status.dismissNotice}
-      isUnseen={isBackground}
     />
   );
 }

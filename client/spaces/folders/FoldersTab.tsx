@@ -100,7 +100,7 @@ function FolderRow({ entry, isManager, busy, onEdit, onDelete }: FolderRowProps)
   const mayManage = capabilities?.can_manage_settings ?? isManager;
   const visibility =
     folder.visibility === "strict_members"
-      ? `Строгий список:\u00a0${member_ids.length}`
+      ? `Строгий список: ${member_ids.length}`
       : "Видна всем участникам пространства";
   return (
     <RecordRow

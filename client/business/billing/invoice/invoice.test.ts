@@ -40,8 +40,8 @@ test("the document shows each reduction once, the same sum in figures and words,
 
 test("the item says what is paid for, also without a tariff's name", () => {
   const upgrade = { ...invoice, kind: "tariff_upgrade", billable_user_count: 5 } as const;
-  expect(invoiceItemText(upgrade, "Банк")).toBe("Переход пространства «Банк» на тариф, 5\u00a0пользователей");
+  expect(invoiceItemText(upgrade, "Банк")).toBe("Переход пространства «Банк» на тариф, 5 пользователей");
   expect(invoiceItemText({ ...invoice, tariff_name: "Минимальный", billable_user_count: 21 }, " ")).toBe(
-    "Подписка на пространство «Пространство Velmo», тариф «Минимальный», 21\u00a0пользователь",
+    "Подписка на пространство «Пространство Velmo», тариф «Минимальный», 21 пользователь",
   );
 });

@@ -27,7 +27,7 @@ export function monthlyPricePerUser(record: BillingPeriod | TariffPlan, hasConta
 }
 
 export function tariffMonthlyTotalText(plan: TariffPlan, users: number): string {
-  return `${formatRubles(Math.max(plan.min_users, users) * plan.price_per_user_month_kopecks)} в месяц`;
+  return `${formatRubles(Math.max(plan.min_users, users) * monthlyPricePerUser(plan))} в месяц`;
 }
 
 export function tariffUserRangeText({ min_users, max_users }: TariffPlan): string {
@@ -50,13 +50,12 @@ export function findPreviousTariffTier(plan: TariffPlan, plans: readonly TariffP
     .filter(
       (other) =>
         other.id !== plan.id &&
-        (other.price_per_user_month_kopecks < plan.price_per_user_month_kopecks ||
+        (monthlyPricePerUser(other) < monthlyPricePerUser(plan) ||
           other.per_user_token_limit < plan.per_user_token_limit),
     )
     .toSorted(
       (one, other) =>
-        other.price_per_user_month_kopecks - one.price_per_user_month_kopecks ||
-        other.per_user_token_limit - one.per_user_token_limit,
+        monthlyPricePerUser(other) - monthlyPricePerUser(one) || other.per_user_token_limit - one.per_user_token_limit,
     )[0];
 }
 

@@ -22,7 +22,7 @@ test("a clock follows its call, outlives another one, and leaves no timer behind
   await second.rerender(view(call));
   await first.unmount();
   vi.advanceTimersByTime(2000);
-  expect(second.container.textContent).toBe("2\u00a0участника · 00:02");
+  expect(second.container.textContent).toBe("2 участника · 00:02");
   await second.unmount();
   expect(vi.getTimerCount()).toBe(0);
 });
