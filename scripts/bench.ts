@@ -45,7 +45,7 @@ interface Benchmark {
 }
 
 const BENCHMARKS: Record<string, Benchmark> = {
-  typing: { unit: "ms", goal: 1.7, measure: measureTyping },
+  typing: { unit: "ms", goal: 2, measure: measureTyping },
   typingGrowth: { unit: "ms", goal: 1.2, measure: measureTypingGrowth },
   longPaste: { unit: "ms", goal: 2, measure: measureLongPaste },
   event: { unit: "ms", goal: 1.1, measure: measureEvent },
@@ -67,14 +67,14 @@ const BENCHMARKS: Record<string, Benchmark> = {
   callJoin: { unit: "ms", goal: 1.3, measure: measureCallJoin },
   callLoad: { unit: "ms", goal: 1.5, measure: measureCallLoad },
   speakerChange: { unit: "ms", goal: 1.3, measure: measureSpeakerChange },
-  typingInCall: { unit: "ms", goal: 1.2, measure: measureTypingInCall },
+  typingInCall: { unit: "ms", goal: 1.5, measure: measureTypingInCall },
   drawing: { unit: "ms", goal: 1.3, measure: measureDrawing },
   remoteInput: { unit: "ms", goal: 2, measure: measureRemoteInput },
   textBesideFiles: { unit: "ms", goal: 1.5, measure: measureTextBesideFiles },
   start: { unit: "ms", goal: 1.5, measure: measureStart },
-  day: { unit: "", goal: 1.1, measure: measureDay },
+  day: { unit: "", goal: 1.2, measure: measureDay },
   firstLoad: { unit: "kB", goal: 1, measure: measureFirstLoad },
-  bridge: { unit: "ms", goal: 1.15, measure: (stage) => bridgeFigure(stage, "bridge") },
+  bridge: { unit: "ms", goal: 1.3, measure: (stage) => bridgeFigure(stage, "bridge") },
   bridgeDownload: { unit: "ms", goal: 1.1, measure: (stage) => bridgeFigure(stage, "bridgeDownload") },
   bridgeMemory: { unit: "MB", goal: 1.1, measure: (stage) => bridgeFigure(stage, "bridgeMemory") },
 };

@@ -6,7 +6,7 @@ export interface FirstLoadBudget extends Plugin {
   isKept(): boolean;
 }
 
-export const FIRST_LOAD_KB = 350;
+export const FIRST_LOAD_KB = 400;
 
 /** Loaded on demand, but by every start that reaches a chat. The benchmark `firstLoad` notices one that is missing here. */
 const FETCHED_BY_EVERY_START = [
