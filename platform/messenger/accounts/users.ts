@@ -40,13 +40,15 @@ export function phoneHint(user: User): string {
   return user.phone ? `***${user.phone.slice(-4)}` : "";
 }
 
-/** Whether two people have a direct chat, a space or a group in common. */
+/** Whether two people have a direct chat, a space or a group in common. Clients don't get to know their operators. */
 export function areAcquainted(organisation: Organisation, one: User, other: User): boolean {
   return (
     one === other ||
     one.directChatIds.has(other.id) ||
     organisation.spaces.values().some(({ roles }) => roles.has(one.id) && roles.has(other.id)) ||
-    !one.conversationIds.isDisjointFrom(other.conversationIds)
+    [...one.conversationIds.intersection(other.conversationIds)].some(
+      (id) => !organisation.conversations.get(id)?.service,
+    )
   );
 }
 

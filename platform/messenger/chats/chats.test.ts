@@ -113,6 +113,21 @@ test("a text is found and quoted as it was typed", async () => {
   expect(found).toMatchObject({ results: [{ snippet: "Пароль a_b*c" }] });
 });
 
+test("a document is found by its name, and a word in another ending", async () => {
+  const server = await testServer();
+  const form = new FormData();
+  form.append("attachments", new File(["x"], "Регламент_выдачи.docx"));
+  const sent = await callerAs(server, pavel)<Message>(`POST ${DIRECT}/messages`, form);
+  const other = server.post(marina.id, CHATS.pavelMarina.id, "Сравни тарифы");
+  for (const [text, id] of [
+    ["регламент", sent.id],
+    ["тарифам", other.id],
+  ]) {
+    const found = await server.request(pavel.id, `GET /v1/search/messages?q=${text}`);
+    expect(found).toMatchObject({ results: expect.arrayContaining([expect.objectContaining({ message_id: id })]) });
+  }
+});
+
 test("forms keep mention offsets, and attachments reach members only", async () => {
   const server = await testServer();
   const form = new FormData();

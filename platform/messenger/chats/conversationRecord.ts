@@ -148,6 +148,7 @@ function spaceFields(organisation: Organisation, { conversation }: Seat): Fields
       space_title: space.title,
       space_avatar_url: photoAddress("spaces", space),
       space_avatar_version: space.photoVersion,
+      has_external_members: conversation.members.keys().some((userId) => !space.roles.has(userId)),
       hidden_from_space: Boolean(conversation.hiddenFromSpace),
       space_group_visibility: conversation.isPublic ? "public" : "private",
     }

@@ -81,11 +81,15 @@ export function messageRights(seat: Seat, message: StoredMessage) {
   };
 }
 
-/** The people who were there to receive a message. */
+/** The people who were there to receive a message. What a service answers is for its client alone. */
 export function recipientsOf(conversation: Conversation, message: StoredMessage): Member[] {
+  const clientId = conversation.service?.clientId ?? message.senderId;
   return [...conversation.members.values()].filter(
     ({ user, joinedAt }) =>
-      user.id !== message.senderId && joinedAt < message.createdAt && !(user.isVirtual && isGroup(conversation)),
+      user.id !== message.senderId &&
+      (message.senderId === clientId || user.id === clientId) &&
+      joinedAt < message.createdAt &&
+      !(user.isVirtual && isGroup(conversation)),
   );
 }
 

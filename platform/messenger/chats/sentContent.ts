@@ -21,7 +21,7 @@ export function sentContent({ organisation, files }: Messenger, seat: Seat, requ
   if (replyToId && !findMessage(organisation, seat, replyToId)) throw messageNotFound();
   if (request.has("poll")) return { ...newPollContent(seat, request.record("poll")), replyToId };
   const source = forwardSource(organisation, seat, request);
-  const forwardedFrom = source && forwardOrigin(organisation, source);
+  const forwardedFrom = source && forwardOrigin(organisation, source, seat.member.user);
   if (source?.poll) return { body: source.body, poll: sharePoll(seat, source.poll), forwardedFrom };
   const attachments = uploadedAttachments(files, request);
   const voiceDurationMs = (attachments.length > 0 && request.number("voice_duration_ms")) || undefined;

@@ -42,7 +42,9 @@ export function conversations(messenger: Messenger): void {
     if (seat?.member.listed) return conversationRecord(organisation, seat);
     if (!seat) {
       requireRight(canFindAgent(organisation, user, peer) || isLinkedFor(organisation, peer, user));
-      const conversation = addConversation(organisation, { type: peer === user ? "saved" : "dm" }, [user, peer]);
+      // The client opens an organiser's page only in a chat of its space.
+      const details = { type: peer === user ? "saved" : "dm", spaceId: peer.agent?.spaceId } as const;
+      const conversation = addConversation(organisation, details, [user, peer]);
       for (const member of conversation.members.values()) member.listed = false;
       seat = seatIn(organisation, conversation.id, user.id);
       messenger.happenings.emit("joined", conversation, [user, peer]);

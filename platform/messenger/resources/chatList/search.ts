@@ -18,6 +18,8 @@ import { canFindAgent } from "../agents/storedAgent.ts";
 
 const SNIPPET_LEAD = 16;
 const SNIPPET_LENGTH = 160;
+/** Of a word with at least four letters before it: "тарифы" is also meant for "тарифам". */
+const ENDING = /(?<=\p{L}{4})(?:[аеиоуыэюя]?[аеиоуыэюяйь]|[аеиоуыэюя][вмх]|[аеиоыя]ми|[оеи]го|[ое]му)$/u;
 
 export function search(messenger: Messenger): void {
   const { organisation } = messenger;
@@ -45,7 +47,7 @@ export function search(messenger: Messenger): void {
   });
 
   messenger.route("GET /v1/search/messages", ({ user, query }) => {
-    const words = wordsOf(query);
+    const words = wordsOf(query).map((word) => word.replace(ENDING, ""));
     const limit = pageLimit(query, 20);
     const before = Date.parse(query.get("before") ?? "") || undefined;
     const onlyId = query.get("conversation_id");
@@ -53,7 +55,7 @@ export function search(messenger: Messenger): void {
     const seats = onlyId ? [seatIn(organisation, onlyId, user.id)] : allSeats(organisation, user);
     const hits = seats.flatMap((seat) =>
       messagesBefore(seat, before)
-        .filter((message) => holdsAll(unescapeMarkdown(message.body), words))
+        .filter((message) => holdsAll(searchedText(message), words))
         .take(limit)
         .map((message) => ({ seat, message }))
         .toArray(),
@@ -61,6 +63,15 @@ export function search(messenger: Messenger): void {
     hits.sort((one, other) => other.message.createdAt - one.message.createdAt);
     return { results: hits.slice(0, limit).map(({ seat, message }) => hitRecord(organisation, seat, message, words)) };
   });
+}
+
+/** A document is remembered by its name. */
+function searchedText(message: StoredMessage): string {
+  return [unescapeMarkdown(message.body), ...fileNames(message)].join(" ");
+}
+
+function fileNames({ attachments }: StoredMessage): string[] {
+  return attachments.filter(({ kind }) => kind === "file").map(({ name }) => name);
 }
 
 function wordsOf(query: URLSearchParams): string[] {
@@ -75,7 +86,7 @@ function holdsAll(text: string, words: string[]): boolean {
 function hitRecord(organisation: Organisation, seat: Seat, message: StoredMessage, [firstWord = ""]: string[]) {
   const sender = userById(organisation, message.senderId);
   const unmarked = stripCitations(bodyWithoutSpoilers(message)).replace(/^[-:| ]+$|(?<!\\)[*`~|]/gm, "");
-  const text = typedText(unmarked).replace(/\s+/g, " ");
+  const text = [typedText(unmarked), ...fileNames(message)].join(" ").trim().replace(/\s+/g, " ");
   const start = text.lastIndexOf(" ", searchForm(text).indexOf(firstWord) - SNIPPET_LEAD) + 1;
   return {
     message_id: message.id,

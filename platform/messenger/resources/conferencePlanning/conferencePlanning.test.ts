@@ -144,6 +144,18 @@ test("changes name the revision that they start from, and one meeting is cancell
   expect((await call<Answer>(`POST ${path}/cancel`, all)).conference.status).toBe("cancelled");
 });
 
+test("who is removed from a space is no longer invited to its meetings; who manages it needs no invitation", async () => {
+  const server = await testServer({ answerPace: 0 });
+  const invited = await listen(server, server.mintSession(timur.id).accessToken);
+  const plan = weekly({ user_ids: [timur.id], emails: [] });
+  const { conference } = await callerAs(server, marina)<Answer>("POST /v1/conferences", plan);
+  expect(await invitationsOf(server, conference.id)).toMatchObject({ http: 200 });
+
+  await callerAs(server, pavel)(`DELETE /v1/spaces/${BANK_SPACE_ID}/members/${timur.id}`);
+  await invited.waitFor({ type: "conference.planned.cancelled" });
+  expect(await callerAs(server, timur)(`GET /v1/conferences/${conference.id}`)).toMatchObject({ http: 404 });
+});
+
 test("a meeting begins by itself, calls everybody and waits while it was to last; the next one comes a week later", async () => {
   const server = await testServer({ answerPace: 0 });
   const { conference } = await callerAs(server, pavel)<Answer>("POST /v1/conferences", weekly());

@@ -55,9 +55,10 @@ export function conferencePlanning(messenger: Messenger): void {
   }
 
   function managedConference(request: SignedRequest): StoredConference {
-    const conference = conferenceFor(messenger, request);
-    requireRight(canManageConference(messenger, conference, request.user));
-    return conference;
+    const held = storedConferences(messenger).get(request.param("id"));
+    if (held && canManageConference(messenger, held, request.user)) return held;
+    conferenceFor(messenger, request);
+    throw new Refusal(403, "forbidden", "Недостаточно прав для этого действия.");
   }
 
   function answer(conference: StoredConference, request: SignedRequest) {

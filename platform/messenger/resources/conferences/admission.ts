@@ -29,13 +29,14 @@ export function requireEntry(
   // Nobody is asked twice in one meeting.
   const hasShownPassword = known?.admission !== undefined || (belongs && known?.firstJoinedAt !== undefined);
   const { password } = conference;
-  const isAsked = password && !hasShownPassword && !canManageConference(messenger, conference, user);
+  const isManager = canManageConference(messenger, conference, user);
+  const isAsked = password && !hasShownPassword && !isManager;
   if (isAsked && !matchesPassword(password, body.text("password"))) {
     throw new Refusal(403, "conference_password_invalid", "Неверный пароль конференции.");
   }
   if (belongs) return;
   const person = personIn(session, user);
-  if (conference.joinPolicy === "approval_required") person.admission = "pending_approval";
+  if (conference.joinPolicy === "approval_required" && !isManager) person.admission = "pending_approval";
   else welcome(messenger, conference, person);
 }
 

@@ -27,7 +27,7 @@ export function forwarding(messenger: Messenger): void {
       if (source.attachments.some(isSuspicious) && !body.flag("warning_acknowledged")) {
         throw new Refusal(428, "forward_confirmation_required", "Подтвердите пересылку подозрительного файла.");
       }
-      return { ...contentOf(source), forwardedFrom: forwardOrigin(organisation, source) };
+      return { ...contentOf(source), forwardedFrom: forwardOrigin(organisation, source, user) };
     });
     return messageRecord(organisation, seat, message);
   });
@@ -37,7 +37,7 @@ function isSuspicious({ name, preview }: StoredAttachment): boolean {
   return SUSPICIOUS_NAME.test(name) || preview?.status === "blocked";
 }
 
-/** Mentions and the reply stay behind: they mean nothing in another chat. */
+/** Mentions and the reply stay behind: they mean nothing in another chat. So does what an assistant thought. */
 function contentOf({
   body,
   parts,
@@ -49,7 +49,7 @@ function contentOf({
 }: StoredMessage): MessageContent {
   return {
     body,
-    parts,
+    parts: parts?.filter(({ type }) => type !== "thinking"),
     gif,
     sticker,
     voiceDurationMs,

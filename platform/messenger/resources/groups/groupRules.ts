@@ -87,5 +87,10 @@ export function addMembers(
   requireRight(users.every((user) => canFindAgent(organisation, adder, user)));
   const newcomers = users.filter(({ id }) => !conversation.members.has(id));
   for (const user of users) addMember(conversation, user);
+  for (const { id } of newcomers) {
+    const member = conversation.members.get(id);
+    // Else the group would stand among their old ones without a sign.
+    if (member) member.markedUnread = {};
+  }
   messenger.happenings.emit("joined", conversation, newcomers);
 }

@@ -4,7 +4,7 @@ import { requireRight } from "../../chats/membership.ts";
 import { Refusal } from "../../http/replies.ts";
 import type { SignedRequest } from "../../http/router.ts";
 import type { Messenger } from "../../messenger.ts";
-import { canManageRooms } from "../conferences/conferenceRights.ts";
+import { canManageConference, canManageRooms } from "../conferences/conferenceRights.ts";
 import { belongsTo, findSession } from "../conferences/storedConference.ts";
 import { bringRoom, changePart, dismissRoom, expectPart } from "./roomCourse.ts";
 import { availabilityOf, roomRefusal, storedRooms, type StoredRoom } from "./storedRoom.ts";
@@ -13,7 +13,9 @@ import { availabilityOf, roomRefusal, storedRooms, type StoredRoom } from "./sto
 export function conferenceRooms(messenger: Messenger): void {
   function managedSession({ user, param }: SignedRequest) {
     const found = findSession(messenger, param("id"));
-    if (!found || found.session.endedAt !== undefined || !belongsTo(messenger, found.conference, user)) {
+    const isKnown =
+      found && (belongsTo(messenger, found.conference, user) || canManageConference(messenger, found.conference, user));
+    if (!isKnown || found.session.endedAt !== undefined) {
       throw new Refusal(404, "conference_session_not_found", "Встреча не найдена.");
     }
     requireRight(canManageRooms(messenger, found.conference, user));

@@ -44,7 +44,7 @@ export function addServiceChat(organisation: Organisation, details: NewServiceCh
   const conversation = addConversation(organisation, { id, type: "group", spaceId: space.id, createdAt }, [client]);
   // What operators note down is not for the client.
   const chat = Object.assign(conversation, { service, memoForSpaceOnly: true });
-  for (const operatorId of operatorsOf(space, service)) {
+  for (const operatorId of operatorsOf(organisation, space, service)) {
     const operator = organisation.users.get(operatorId);
     if (operator) addMember(chat, operator);
   }
@@ -138,7 +138,7 @@ export function followSpace(messenger: Messenger, space: StoredSpace): void {
 
 function seatOperators(messenger: Messenger, space: StoredSpace | undefined, chat: ServiceChat): void {
   const { service, members } = chat;
-  const wanted = new Set(space && operatorsOf(space, service));
+  const wanted = new Set(space && operatorsOf(messenger.organisation, space, service));
   for (const member of [...members.values()]) {
     if (member.user.id === service.clientId || wanted.has(member.user.id)) continue;
     dismissMember(messenger, { conversation: chat, member });
@@ -155,8 +155,12 @@ function seatOperators(messenger: Messenger, space: StoredSpace | undefined, cha
   }
 }
 
-function operatorsOf(space: StoredSpace, service: StoredService): string[] {
-  return [...space.roles.keys().filter((id) => isOperator(space, service, id))];
+/** An AI agent only where it was chosen. */
+function operatorsOf({ users }: Organisation, space: StoredSpace, service: StoredService): string[] {
+  const team = queueOf(space, service)?.queue.team_member_ids ?? [];
+  const isChosen = (id: string) => id === service.responsibleId || team.includes(id);
+  const mayAnswer = (id: string) => !users.get(id)?.isVirtual || isChosen(id);
+  return [...space.roles.keys().filter((id) => isOperator(space, service, id) && mayAnswer(id))];
 }
 
 /** A resolved chat stands in the archive of its queue; without one, nowhere. */

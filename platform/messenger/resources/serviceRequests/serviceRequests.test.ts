@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
 import type { ClientServiceRequest, PublicServiceProfile } from "../../../../client/records/clientService.ts";
-import type { ConversationSummary, ServiceState } from "../../../../client/records/conversation.ts";
+import type { ConversationSummary, MemberPage, ServiceState } from "../../../../client/records/conversation.ts";
 import type { SpaceFolder } from "../../../../client/records/folder.ts";
+import type { Message } from "../../../../client/records/message.ts";
 import { PEOPLE } from "../../sample/facts.ts";
 import { BANK_SPACE_ID } from "../../sample/groupScripts.ts";
 import { caller, callerAs, listen, testServer } from "../../testClient.ts";
@@ -116,6 +117,22 @@ test("a client knows the service by its line, and nothing of the work on their c
   expect(record).toMatchObject({ title: "Поддержка", space_title: "Северный банк" });
   expect(record?.service_state?.responsible_name).toBeUndefined();
   expect((await client(`GET ${path}/requests`)).http).toBe(404);
+
+  const operator = callerAs(server, anna);
+  const chat = `/v1/conversations/${sent.conversation.id}`;
+  const answer = await operator<Message>(`POST ${chat}/messages`, { body: "Здравствуйте" });
+  expect(answer.read_recipient_user_ids).toEqual([PRINTER.id]);
+  const { members } = await operator<MemberPage>(`GET ${chat}/members`);
+  expect(members?.some(({ is_virtual }) => is_virtual)).toBe(false);
+
+  const saved = await client<ConversationSummary>("PUT /v1/conversations/saved");
+  const copy = await client<Message>(`POST /v1/conversations/${saved.id}/forwards`, {
+    source_conversation_id: sent.conversation.id,
+    source_message_id: answer.id,
+    client_request_id: "copy",
+  });
+  expect(copy.forward_preview).toMatchObject({ sender_label: "Поддержка" });
+  expect(copy.forward_preview?.sender_id).toBeUndefined();
 });
 
 test("who works on a chat follows its queue, and a request of somebody who is gone is free again", async () => {

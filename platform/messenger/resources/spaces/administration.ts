@@ -9,6 +9,9 @@ import type { SignedRequest } from "../../http/router.ts";
 import type { Messenger } from "../../messenger.ts";
 import type { StoredSpace } from "../../organisation.ts";
 import { requireSeats } from "../billing/seats.ts";
+import { storedPlans } from "../conferencePlanning/storedPlan.ts";
+import { announceConference } from "../conferences/conferenceNews.ts";
+import { storedConferences } from "../conferences/storedConference.ts";
 import { dismissMember, titleOf } from "../groups/groupRules.ts";
 import { telephonyRecord } from "../telephony/storedTelephony.ts";
 import { admitToSpace } from "./admission.ts";
@@ -54,7 +57,22 @@ export function spaceAdministration(messenger: Messenger): void {
       }
       announceGroupDetails(messenger, conversation);
     }
+    withdrawFromMeetings(space, userId);
     announceSpace(space, [userId]);
+  }
+
+  /** Or the leaver would be called to each of them, and come in without being let in. */
+  function withdrawFromMeetings({ id }: StoredSpace, userId: string) {
+    for (const conference of storedConferences(messenger).values()) {
+      if (conference.spaceId !== id || !conference.invitedIds.delete(userId)) continue;
+      const plan = storedPlans(messenger).get(conference.id);
+      for (const invitation of plan?.invitations ?? []) {
+        if (invitation.userId === userId) invitation.status = "revoked";
+      }
+      const payload = { conference_id: conference.id, title: conference.title, revision: plan?.revision };
+      messenger.realtime.publish(userId, { type: "conference.planned.cancelled", payload });
+      announceConference(messenger, conference);
+    }
   }
 
   function otherMember(space: StoredSpace, { user, param }: SignedRequest): string {
