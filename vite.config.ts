@@ -19,7 +19,8 @@ export default defineConfig({
   publicDir: "../resources/public",
   cacheDir: process.env.VELMO_CACHE_DIR,
   plugins: [
-    react(),
+    // Run a second time it would make a second messenger in the page; without this a save reloads it.
+    react({ exclude: [/node_modules/, /entry\/main\.tsx$/] }),
     emojiTable(),
     segmenterFiles(),
     withoutEditorExtensions(),

@@ -1,17 +1,19 @@
-// The client with reload on save, in a browser, against the sample organisation.
+// npm run dev -- [--port N] [--no-open]
+//
+// The client in a browser, reloading on save, with the sample organisation. Messages stay in .local/dev.
 import { join } from "node:path";
 import { parseArgs } from "node:util";
 import { createServer } from "vite";
 import { startMessengerServer } from "../platform/messenger/server.ts";
 import { ROOT } from "./buildClient.ts";
-import { hasDisplay, interrupted, printHowToSignIn } from "./sampleServer.ts";
+import { hasDisplay, interrupted, localFolder, printHowToSignIn } from "./sampleServer.ts";
 
 const { values: options } = parseArgs({
   options: { port: { type: "string", default: "5173" }, open: { type: "boolean", default: true } },
   allowNegative: true,
 });
 
-const messenger = await startMessengerServer({ answers: true });
+const messenger = await startMessengerServer({ answers: true, stateFile: `${localFolder("dev")}/messenger.state` });
 const forward = { target: messenger.origin, ws: true };
 const vite = await createServer({
   configFile: join(ROOT, "vite.config.ts"),

@@ -10,6 +10,7 @@ const root = dirname(dirname(fileURLToPath(import.meta.url)));
 const modules = join(root, "node_modules");
 const [command, ...commandArguments] = process.argv.slice(2);
 
+if (commandArguments.includes("--help")) help();
 installPackages();
 const node = findNode();
 const child = spawn(node, [join(root, "scripts", `${command}.ts`), ...commandArguments], {
@@ -20,6 +21,13 @@ const child = spawn(node, [join(root, "scripts", `${command}.ts`), ...commandArg
 // Stay until the script has ended everything it started.
 for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => child.kill(signal));
 child.on("exit", (code) => process.exit(code ?? 1));
+
+/** The comment at the head of each script. */
+function help() {
+  const [head] = /^(\/\/.*\n)+/.exec(readFileSync(join(root, "scripts", `${command}.ts`), "utf8"));
+  console.log(head.replace(/^\/\/ ?/gm, ""));
+  process.exit();
+}
 
 function installPackages() {
   const stamp = join(modules, ".installed");

@@ -1,4 +1,13 @@
-// The built messenger with the sample organisation. `--people 2` opens a window for a second person.
+// npm start -- [options]
+//
+// Builds the messenger, starts a local server with a sample organisation, and opens a window.
+//
+//   --people N   a window for each of N people, side by side (1)
+//   --port N     the local server's port (4870)
+//
+// VELMO_SHELL=stand-in does without Electron; VELMO_CHROMIUM names the browser that then shows the windows.
+// VELMO_MEDIA_URL, VELMO_MEDIA_KEY and VELMO_MEDIA_SECRET name a LiveKit server that carries the calls.
+// Sessions and messages stay in .local/. Delete that folder to start afresh.
 import { parseArgs } from "node:util";
 import { startMessengerServer, type MessengerServer } from "../platform/messenger/server.ts";
 import { messageOf } from "../shared/untrusted.ts";
@@ -8,18 +17,6 @@ import { hasDisplay, interrupted, localFolder, printHowToSignIn } from "./sample
 
 // The port is part of the origin that a session is stored under, so it is the same at every start.
 const USUAL_PORT = "4870";
-
-const HELP = `npm start -- [options]
-
-Builds the messenger, starts a local server with a sample organisation, and opens a window.
-
-  --people N   a window for each of N people, side by side (1)
-  --port N     the local server's port (${USUAL_PORT})
-  --help       this text
-
-VELMO_SHELL=stand-in does without Electron; VELMO_CHROMIUM names the browser that then shows the windows.
-VELMO_MEDIA_URL, VELMO_MEDIA_KEY and VELMO_MEDIA_SECRET name a LiveKit server that carries the calls.
-Sessions and messages stay in .local/. Delete that folder to start afresh.`;
 
 const options = readOptions();
 console.log("Building…");
@@ -47,17 +44,14 @@ function readOptions(): { port: number; people: number } {
       options: {
         port: { type: "string", default: USUAL_PORT },
         people: { type: "string", default: "1" },
-        help: { type: "boolean", short: "h" },
       },
     });
     const [port, people] = [Number(values.port), Number(values.people)];
     if (!Number.isInteger(port) || port < 0 || port > 65_535) throw new Error(`${values.port} is no port.`);
     if (!Number.isInteger(people) || people < 1) throw new Error(`${values.people} is no number of people.`);
-    if (!values.help) return { port, people };
-    console.log(HELP);
-    process.exit(0);
+    return { port, people };
   } catch (error) {
-    console.error(`${messageOf(error)}\n\n${HELP}`);
+    console.error(messageOf(error), "`npm start -- --help` lists the options.");
     process.exit(1);
   }
 }
