@@ -36,7 +36,7 @@ declare module "../runtime/runtime.ts" {
 
 function openSpaceSettings(app: AppRuntime, spaceId: string, tab?: SpaceSettingsTab) {
   app.do.navigation.beginNavigationIntent();
-  app.do.status.clearReadError();
+  app.do.status.setErrorText("");
   app.slice(navigation).set({ sidebarFilter: "all", sidebarScope: { kind: "space", id: spaceId }, sidePage: null });
   app.do.navigation.openDetailsPanel({ type: "space-details", spaceId, tab });
 }

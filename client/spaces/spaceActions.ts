@@ -1,4 +1,4 @@
-import { endPicking, memberSelection, pickedMembers } from "../chats/picker/memberSelection.ts";
+import { memberSelection } from "../chats/picker/memberSelection.ts";
 import { openConversation } from "../conversations/history/openConversation.ts";
 import { returnContext } from "../conversations/opening/returnContext.ts";
 import { writeAhead } from "../conversations/opening/writeAhead.ts";
@@ -7,7 +7,6 @@ import {
   apiAddSpaceMembers,
   apiBecomeSpaceGroupAdmin,
   apiDeleteSpacePhoto,
-  apiGetSpace,
   apiRemoveSpaceMember,
   apiSetSpaceGroupMemberRole,
   apiSetSpaceMemberRole,
@@ -17,10 +16,8 @@ import {
 } from "../core/endpoints/spaces.ts";
 import { isOnPremiseMode } from "../core/config/runtimeConfig.ts";
 import { hasErrorCode, hasErrorStatus } from "../core/requests/ApiRequestError.ts";
-import { savedMeanwhile } from "../frame/forms/savedMeanwhileRules.ts";
 import { navigation } from "../frame/navigation/navigationState.ts";
 import { statusLine } from "../frame/status/statusLine.ts";
-import { untilIdle } from "../frame/status/untilIdle.ts";
 import type { SpaceSettingsTab, SpaceSnapshot } from "../records/space.ts";
 import type { AppRuntime } from "../runtime/runtime.ts";
 import { currentLogin, currentUserId } from "../session/login.ts";
@@ -34,8 +31,7 @@ type GivenRole = "admin" | "member";
 
 /** What can be done to the space whose page is open. Each tells whether it was done; a failure is in the error line. */
 export interface SpaceActions {
-  /** When a colleague has changed the one that was `shown`, theirs is only shown. */
-  handleSaveSpaceTitle(title: string, shown: string): Promise<boolean>;
+  handleSaveSpaceTitle(title: string): Promise<boolean>;
   /** Also of a photo that is still being made ready. */
   handleUpdateSpacePhoto(photo: Promise<File>): Promise<boolean>;
   handleDeleteSpacePhoto(): Promise<boolean>;
@@ -64,16 +60,11 @@ export function createSpaceActions(app: AppRuntime): SpaceActions {
   const { status } = app.do;
   const shownPanel = () => app.slice(navigation).get().detailsPanel;
 
-  async function changeSpace(
-    failureText: string,
-    change: SpaceChange,
-    { groupId = "", waits = false } = {},
-  ): Promise<boolean> {
+  async function changeSpace(failureText: string, change: SpaceChange, groupId?: string): Promise<boolean> {
     const [login, spaceId] = [currentLogin(app), shownSpaceId(app)];
     // A second press may come before the buttons have been disabled.
-    if (!login || !spaceId || (!waits && app.slice(statusLine).get().busy)) return false;
+    if (!login || !spaceId || app.slice(statusLine).get().busy) return false;
     status.setErrorText("");
-    if (waits) await untilIdle(app);
     const listGroup = groupId ? expectSpaceGroup(app, groupId) : undefined;
     try {
       const snapshot = await status.whileBusy(() =>
@@ -105,16 +96,8 @@ export function createSpaceActions(app: AppRuntime): SpaceActions {
   return {
     changeSpace: (failureText, change) => changeSpace(failureText, change),
 
-    async handleSaveSpaceTitle(title, shown) {
-      let isSaved = false;
-      const save: SpaceChange = async (token, id) => {
-        const now = await apiGetSpace(token, id);
-        isSaved = savedMeanwhile({ title: shown }, { title }, { title: now.space.title }) !== null;
-        return isSaved ? apiUpdateSpace(token, id, { title }) : now;
-      };
-      const isAnswered = await changeSpace("Не удалось обновить пространство", save, { waits: true });
-      return isAnswered && isSaved;
-    },
+    handleSaveSpaceTitle: (title) =>
+      changeSpace("Не удалось обновить пространство", (token, id) => apiUpdateSpace(token, id, { title })),
 
     handleUpdateSpacePhoto: (photo) =>
       changeSpace("Не удалось обновить фото пространства", async (token, id) =>
@@ -124,8 +107,8 @@ export function createSpaceActions(app: AppRuntime): SpaceActions {
     handleDeleteSpacePhoto: () => changeSpace("Не удалось удалить фото пространства", apiDeleteSpacePhoto),
 
     async addPickedMembers() {
-      const selection = app.slice(memberSelection).get();
-      const ids = pickedMembers(selection).map(({ id }) => id);
+      const selection = app.slice(memberSelection);
+      const ids = selection.get().selectedGroupMembers.map(({ id }) => id);
       const picker = shownPanel();
       if (ids.length === 0 || (picker?.type !== "space-add-members" && picker?.type !== "space-group-add-members"))
         return false;
@@ -134,13 +117,13 @@ export function createSpaceActions(app: AppRuntime): SpaceActions {
         ? changeSpace(
             "Не удалось добавить участников в группу пространства",
             (token, id) => apiAddSpaceGroupMembers(token, id, groupId, ids),
-            { groupId },
+            groupId,
           )
         : changeSpace("Не удалось добавить участников в пространство", (token, id) =>
             apiAddSpaceMembers(token, id, ids),
           ));
-      if (added) endPicking(app, selection.pickedFor);
       if (added && shownPanel() === picker) {
+        selection.set(memberSelection.initial());
         app.do.spaces.openSpaceSettings(picker.spaceId, groupId ? "groups" : "members");
       }
       return added;
@@ -157,20 +140,24 @@ export function createSpaceActions(app: AppRuntime): SpaceActions {
       ),
 
     handleTakeSpaceGroupOwnership: (groupId) =>
-      changeSpace("Не удалось взять ownership группы", (token, id) => apiTakeSpaceGroupOwnership(token, id, groupId), {
+      changeSpace(
+        "Не удалось взять ownership группы",
+        (token, id) => apiTakeSpaceGroupOwnership(token, id, groupId),
         groupId,
-      }),
+      ),
 
     handleBecomeSpaceGroupAdmin: (groupId) =>
-      changeSpace("Не удалось присоединиться к чату", (token, id) => apiBecomeSpaceGroupAdmin(token, id, groupId), {
+      changeSpace(
+        "Не удалось присоединиться к чату",
+        (token, id) => apiBecomeSpaceGroupAdmin(token, id, groupId),
         groupId,
-      }),
+      ),
 
     handleSetSpaceGroupMemberRole: (groupId, userId, role) =>
       changeSpace(
         "Не удалось обновить роль участника группы пространства",
         (token, id) => apiSetSpaceGroupMemberRole(token, id, groupId, userId, role),
-        { groupId },
+        groupId,
       ),
 
     async openChatFromSpace(userId, tab) {

@@ -38,7 +38,7 @@ export function createSpaceFollowing(app: AppRuntime): SpaceFollowing {
       else await app.do.listLoading.refreshSpaces();
     } catch (error) {
       if (!login.isCurrent()) return;
-      if (hasErrorStatus(error, 404)) await app.do.listLoading.refreshSpaces();
+      if (hasErrorStatus(error, 403, 404)) await app.do.listLoading.refreshSpaces();
       // The pages keep what they have; the next event or reconnect reads again.
       else console.warn("[spaces] the space was not read again", error);
     }
@@ -64,7 +64,7 @@ export function createSpaceFollowing(app: AppRuntime): SpaceFollowing {
           () => null,
           (error: unknown) => error,
         );
-        if (!hasErrorStatus(failure, 404) || !login.isCurrent()) continue;
+        if (!hasErrorStatus(failure, 403, 404) || !login.isCurrent()) continue;
         hasLost = true;
         // Told already, or left by the user.
         if (!findSpace(app, space.id)) continue;

@@ -11,11 +11,7 @@ export type SpaceLoader = (app: AppRuntime, spaceId: string, signal: AbortSignal
 
 export const loadWholeSpace = loaderOf(apiGetSpace);
 
-/** With the code for what one presses there: it would act on whatever is shown by the time that it has come. */
-export const loadSpaceRoster = loaderOf(async (...request) => {
-  const [roster] = await Promise.all([apiListSpaceMembers(...request), import("./spaceActions.ts")]);
-  return roster;
-});
+export const loadSpaceRoster = loaderOf(apiListSpaceMembers);
 
 export const loadSpaceGroupsSection = loaderOf(async (token, spaceId, signal) => {
   const { space, groups = [], channels = [] } = await apiListSpaceGroups(token, spaceId, signal);

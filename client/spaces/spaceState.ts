@@ -6,7 +6,11 @@ import { defineSlice } from "../runtime/slice.ts";
 /** The space whose pages are open. Its groups are missing until their tab, or a change, has brought them. */
 export const openSpace = defineSlice("openSpace", "account", () => ({ spaceSnapshot: null as SpaceSnapshot | null }));
 
-export const createSpaceDialog = defineSlice("createSpaceDialog", "account", () => ({ open: false }));
+export const createSpaceDialog = defineSlice("createSpaceDialog", "account", () => ({
+  open: false,
+  /** Outlives a cancel. */
+  title: "",
+}));
 
 /** The space of the page in the details pane: every such panel is named "space-…". */
 export function shownSpaceId(app: AppRuntime): string | undefined {

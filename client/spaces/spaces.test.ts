@@ -78,7 +78,7 @@ describe("the open space", () => {
 
     const { space } = await server.request<SpaceSnapshot>(pavel.id, "POST /v1/spaces", { title: "Филиал" });
     const rename = server.faults.hold("PATCH /v1/spaces/:id");
-    const saving = app.do.spaceActions.handleSaveSpaceTitle("Банк", findSpace(app, BANK_SPACE_ID)?.title ?? "");
+    const saving = app.do.spaceActions.handleSaveSpaceTitle("Банк");
     await rename.next();
     app.do.spaces.openSpaceSettings(space.id);
     await loadSpaceRoster(app, space.id, signal);
@@ -87,28 +87,15 @@ describe("the open space", () => {
     expect([snapshot()?.space.title, findSpace(app, BANK_SPACE_ID)?.title]).toEqual(["Филиал", "Банк"]);
   });
 
-  test("a new title waits when a colleague's, not heard of yet, would go with it", async () => {
-    const { app, server, snapshot } = await withSpacePage();
-    const shown = findSpace(app, BANK_SPACE_ID)?.title ?? "";
-    await server.request(marina.id, `PATCH ${BANK}`, { title: "Банк Марины" });
-    expect(await app.do.spaceActions.handleSaveSpaceTitle("Банк Павла", shown)).toBe(false);
-    expect(snapshot()?.space.title).toBe("Банк Марины");
-    expect(await app.do.spaceActions.handleSaveSpaceTitle("Банк Павла", "Банк Марины")).toBe(true);
-    expect(snapshot()?.space.title).toBe("Банк Павла");
-  });
-
-  test("a photo that is still being made ready, and a title after it, reach their space from another page", async () => {
+  test("a photo that is still being made ready reaches its space from another page", async () => {
     const { app, server } = await withSpacePage();
-    const shown = findSpace(app, BANK_SPACE_ID)?.title ?? "";
     const ready = Promise.withResolvers<File>();
     const uploading = app.do.spaceActions.handleUpdateSpacePhoto(ready.promise);
-    const saving = app.do.spaceActions.handleSaveSpaceTitle("Банк Павла", shown);
     await until(() => app.slice(statusLine).get().busy);
     app.do.navigation.closeDetailsPanel();
     ready.resolve(new File(["x"], "a.png", { type: "image/png" }));
-    expect(await Promise.all([uploading, saving])).toEqual([true, true]);
+    expect(await uploading).toBe(true);
     expect(server.requests("PUT /v1/spaces/:id/photo")).toHaveLength(1);
-    expect(findSpace(app, BANK_SPACE_ID)?.title).toBe("Банк Павла");
   });
 
   test("a lost connection keeps the picked people and says so; a double press sends once", async () => {
@@ -160,6 +147,14 @@ describe("the open space", () => {
     expect(notices).toEqual(by === "the user" ? [] : [`Вы больше не состоите в пространстве «${title}».`]);
     const [draft] = app.resource(draftStore).draftsUnder("");
     expect(draft?.body).toBe(by === "the user" ? undefined : "Недописано");
+  });
+
+  test.each([403, 404])("a space that is missing and answers %i is parted with", async (status) => {
+    const { app, server } = await withSpacePage();
+    server.faults.prepare("GET /v1/spaces", { spaces: [] });
+    server.faults.refuse("GET /v1/spaces/:id", { status });
+    await app.do.listLoading.refreshSpaces();
+    await until(() => !findSpace(app, BANK_SPACE_ID));
   });
 
   test("a group that is only managed is followed, and stays out of the chat list until it is joined", async () => {

@@ -1,6 +1,5 @@
-import { setTimeout as sleep } from "node:timers/promises";
 import { expect } from "vitest";
-import type { AgentCapabilities, AgentSkill, VirtualUser } from "../../client/records/agent.ts";
+import type { VirtualUser } from "../../client/records/agent.ts";
 import { RISK_ANALYST } from "../../platform/messenger/resources/agents/sampleAgents.ts";
 import { PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { BANK_SPACE_ID } from "../../platform/messenger/sample/groupScripts.ts";
@@ -35,21 +34,7 @@ test("a skill and an agent are proposed from their titles, and the agent answers
 
   await button(page, "Создать ИИ-агента").click();
   await page.getByLabel("Название").fill("Юрист");
-  // Whoever has begun to think about a text there is not interrupted.
-  const greeting = textField(page, "Приветственное сообщение").locator("textarea");
-  await greeting.focus();
   await textField(page, "Инструкция").getByText("Спорные случаи передавай юристу.").waitFor();
-  await page.keyboard.type("Добрый день!");
-  expect(await greeting.inputValue()).toBe("Добрый день!");
-  // Nor is whoever is about to change a proposed one, with the other left blank.
-  const prompt = textField(page, "Инструкция");
-  await prompt.getByText("Редактировать").click();
-  await greeting.fill("");
-  await prompt.locator("textarea").focus();
-  await sleep(1000);
-  await page.keyboard.type("!");
-  await greeting.fill("Добрый день!");
-  expect(await prompt.locator("textarea").inputValue()).toContain("!");
   await page.getByRole("checkbox", { name: /^Договоры аренды/ }).check();
   await page.getByLabel("Permanent token").fill("perm-typed-secret");
   await saveButton(page).dblclick();
@@ -81,7 +66,7 @@ test("a skill and an agent are proposed from their titles, and the agent answers
   ]);
 
   await button(page, /^Юрист/).click();
-  await bubbles(page, "Добрый день!").waitFor();
+  await bubbles(page, "Здравствуйте! Я Юрист.").waitFor();
   await field(page).click();
   await write(page, "Посмотри договор");
   await bubbles(page, "Спорные случаи передавай юристу").filter({ hasText: "Сверяй срок и штрафы." }).waitFor();
@@ -99,21 +84,11 @@ test("a form outlives a colleague's save, a cut network and a failed reload", as
   await page.getByLabel("Поиск по имени").fill("гусева");
   await button(page, "Выбрать найденных").click();
 
-  // One that the page has not heard of is kept as well.
-  const unheard = server.faults.refuse("GET /v1/agent-controllers");
-  const skill = await server.request<AgentSkill>(marina.id, `POST /v1/spaces/${BANK_SPACE_ID}/agent-skills`, {
-    title: "Оценка залога",
-  });
-  const theirs = { prompt: "Отвечай кратко.", skill_ids: [skill.id] };
-  await server.request(marina.id, `PATCH /v1/virtual-users/${RISK_ANALYST.id}`, theirs);
   server.faults.drop("PATCH /v1/virtual-users/:id", { times: 1 });
   await saveButton(page).click();
   await editor(page).getByRole("alert").waitFor();
-  unheard.remove();
   await saveButton(page).click();
   await button(page, /^Риск-менеджер.*Доступ: 4/).waitFor();
-  const { virtual_users: saved } = await server.request<Listed>(pavel.id, `GET ${AGENTS}`);
-  expect(saved).toContainEqual(expect.objectContaining(theirs));
 
   // Without the server's proposal the template is used; without the new list the agent is made all the same.
   server.faults.refuse("POST /v1/virtual-users/suggestions");
@@ -166,51 +141,6 @@ test("a bot's token is shown once and can be replaced; tool servers are edited i
   await page.getByLabel("Статус", { exact: true }).selectOption("disabled");
   await page.getByRole("form", { name: "MCP-сервер" }).getByRole("button", { name: "Сохранить" }).click();
   await page.getByRole("listitem").filter({ hasText: "Курсы валют" }).getByText("Выключен").waitFor();
-});
-
-test("what was made without an answer is found and finished, not made again", async ({ server, openPerson }) => {
-  const { page } = await openPerson(pavel);
-  const title = page.getByLabel("Название", { exact: true });
-  const submit = button(page, /^Создать$/);
-  await showAgentsTab(page);
-
-  async function createAfterLoss(route: string, listRoute: string) {
-    server.faults.drop(route, { lose: "answer" });
-    server.faults.drop(listRoute);
-    await title.fill("Черновик");
-    await submit.click();
-    await page.getByRole("alert").getByText("Нет связи с сервером").waitFor();
-    server.faults.clear();
-    await title.fill("Чистовик");
-    await submit.click();
-    await title.waitFor({ state: "detached" });
-  }
-
-  await button(page, "Добавить MCP").click();
-  await page.getByLabel("Server URL").fill("https://rates.example");
-  await createAfterLoss("POST /v1/spaces/:id/agent-mcp-servers", "GET /v1/agent-capabilities");
-  await button(page, "Добавить навык").click();
-  await createAfterLoss("POST /v1/spaces/:id/agent-skills", "GET /v1/agent-capabilities");
-  await button(page, "Создать ИИ-агента").click();
-  await page.getByLabel("Тип агента").selectOption("telegram_bot");
-  await page.getByLabel("Имя бота").fill("sever_desk_bot");
-  await createAfterLoss("POST /v1/virtual-users", "GET /v1/virtual-users");
-
-  await page.getByText("Бот создан, но его токен не дошёл").waitFor();
-  await button(page, "Заменить токен").click();
-  await page.getByRole("alertdialog").getByRole("button", { name: "Заменить" }).click();
-  await page.getByLabel("Токен · сохраните до закрытия").waitFor();
-
-  const { virtual_users } = await server.request<Listed>(pavel.id, `GET ${AGENTS}`);
-  const { skills = [], mcp_servers = [] } = await server.request<AgentCapabilities>(
-    pavel.id,
-    `GET /v1/agent-capabilities?space_id=${BANK_SPACE_ID}`,
-  );
-  const titles = [
-    ...virtual_users.map(({ virtual_user }) => virtual_user.user?.display_name),
-    ...[...skills, ...mcp_servers].map((one) => one.title),
-  ];
-  expect(titles.filter((one) => one?.endsWith("овик"))).toEqual(["Чистовик", "Чистовик", "Чистовик"]);
 });
 
 test("a plain member makes an agent from the create menu, and may change only that one", async ({ openPerson }) => {

@@ -18,8 +18,6 @@ test("a private name outlives a refusal, names the person everywhere, and is res
   await dialog.getByLabel("Фамилия").fill("я".repeat(65));
   await page.keyboard.press("Enter");
   await dialog.getByRole("alert").getByText("Сократите имя").waitFor();
-  await page.keyboard.press("Escape");
-  await button(page, "О контакте").click();
   await dialog.getByLabel("Фамилия").clear();
   await button(page, "Сохранить контакт").click();
   await page.locator(".threadHeader").getByText("Маришка").waitFor();

@@ -95,25 +95,17 @@ test("a thread is started, renamed, and can be kept to its own section", async (
   await item(page, "Создать ветку обсуждения").click();
   server.faults.drop("POST /v1/conversations/:id/messages/:message/discussion", { lose: "answer", times: 1 });
   const dialog = page.getByRole("dialog");
-  await titleField(page).fill("Банкамат");
+  await titleField(page).fill("  Банкоматы ");
   await page.keyboard.press("Enter");
   await dialog.getByText("Нет связи с сервером").waitFor();
-  await titleField(page).fill("  Банкоматы ");
   // Keys pressed while a form saves are held until the next frame.
   await page.evaluate(() => new Promise(requestAnimationFrame));
   await page.keyboard.press("Enter");
-  await bubbles(page, "Заголовок: Банкамат").waitFor();
-  await page.getByRole("heading", { name: "Банкоматы" }).waitFor();
+  await bubbles(page, "Заголовок: Банкоматы").waitFor();
 
   await button(page, "Действия чата").click();
   await item(page, "Изменить название ветки").click();
   await titleField(page).fill("Банкоматы Пскова");
-  const threadId = server.messages(BRANCHES_GROUP.id).at(-1)?.comments?.id;
-  await server.request(aliya.id, `PATCH /v1/conversations/${threadId}/discussion`, { title: "Псков", revision: 2 });
-  await page.locator("h1, h2", { hasText: "Псков" }).waitFor();
-  await page.keyboard.press("Enter");
-  await dialog.getByText("Ветку уже переименовали в «Псков»").waitFor();
-  await page.evaluate(() => new Promise(requestAnimationFrame));
   await page.keyboard.press("Enter");
   await page.getByRole("heading", { name: "Банкоматы Пскова" }).waitFor();
   expect(await chatRow(page, "Банкоматы").count()).toBe(0);
@@ -162,10 +154,6 @@ test("talk in a channel that was a group is moved under its post", async ({ serv
   await button(page, "Перенести").click();
   await page.getByText("Нет связи с сервером").waitFor();
   const posts = page.getByLabel("Публикация для обсуждения");
-  await posts.selectOption({ index: 1 });
-  await button(page, "Перенести").click();
-  await page.getByText("Этих сообщений в канале уже нет.").waitFor();
-  await posts.selectOption({ index: 0 });
   await button(page, "Перенести").click();
   await posts.waitFor({ state: "detached" });
   await bubbles(page, "Наконец-то").waitFor({ state: "detached" });

@@ -16,8 +16,6 @@ import { entries, section, showTelephony } from "../telephony/telephonyPages.ts"
 
 interface Form {
   show(page: Page): Promise<unknown>;
-  /** For one that is still open on its page for whoever comes back. */
-  begin?(page: Page): Promise<unknown>;
   field(page: Page): Locator;
 }
 
@@ -29,8 +27,7 @@ const FORMS: Record<string, Form> = {
     field: (page) => page.getByLabel("Название", { exact: true }),
   },
   queue: {
-    show: showContactCentre,
-    begin: press("Создать очередь"),
+    show: (page) => showContactCentre(page).then(() => press("Создать очередь")(page)),
     field: (page) =>
       page.getByRole("form", { name: "Новая клиентская очередь" }).getByLabel("Название", { exact: true }),
   },
@@ -39,9 +36,8 @@ const FORMS: Record<string, Form> = {
 
 test("a form waits for whoever looks into a chat, and is a fresh one after “Отмена”", async ({ openPerson }) => {
   const { page } = await openPerson(PEOPLE.pavel);
-  for (const [name, { show, begin, field }] of Object.entries(FORMS)) {
+  for (const [name, { show, field }] of Object.entries(FORMS)) {
     await show(page);
-    await begin?.(page);
     await field(page).fill("Не дописано");
     await page.locator(".railItem", { hasText: "Чаты" }).click();
     await openChat(page, CHATS.pavelMarina.title);
@@ -50,7 +46,6 @@ test("a form waits for whoever looks into a chat, and is a fresh one after “О
     expect(await field(page).inputValue(), name).toBe("Не дописано");
     await press("Отмена")(page);
     await show(page);
-    await begin?.(page);
     expect(await field(page).inputValue(), name).toBe("");
   }
 });

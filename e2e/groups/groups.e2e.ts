@@ -65,13 +65,6 @@ test("a group is made of a found person and a list of numbers, with a photo, and
   await page.locator(".photoPicker img").waitFor();
   await page.getByLabel("Название группы").fill("Выдача карт");
 
-  // The page can go as soon as the photo is on the device.
-  await page.waitForFunction(() => dispatchEvent(new Event("beforeunload", { cancelable: true })));
-  await page.reload();
-  await create(page, "Группа");
-  await button(page, "Далее").click();
-  await page.getByText("В группе будет 3 человека вместе с вами.").waitFor();
-  await page.locator(".photoPicker img").waitFor();
   await page.getByLabel("Название группы").press("Enter");
   await header(page).getByText("3 участника").waitFor();
   await header(page).locator("img").waitFor();
@@ -83,26 +76,6 @@ test("a group is made of a found person and a list of numbers, with a photo, and
   await button(page, "Удалить группу для всех").click();
   await row(page, "Выдача карт").waitFor({ state: "detached" });
   await page.getByRole("alertdialog").waitFor({ state: "detached" });
-});
-
-test("the next group begins once the last one is made, and keeps what is typed for it", async ({
-  server,
-  openPerson,
-}) => {
-  const { page } = await openPerson(pavel);
-  await create(page, "Группа");
-  await button(page, "Далее").dblclick();
-  await page.keyboard.type("Первая смена");
-  const making = server.faults.hold("POST /v1/conversations/group");
-  await page.getByLabel("Название группы").press("Enter");
-  await making.next();
-  await row(page, CHATS.launch.title).click();
-  await create(page, "Группа");
-  expect(await button(page, "Далее").isDisabled()).toBe(true);
-  making.remove();
-  await row(page, "Первая смена").waitFor();
-  await button(page, "Далее").click();
-  expect(await page.getByLabel("Название группы").inputValue()).toBe("");
 });
 
 test("an owner looks after a group, hands it over and leaves", async ({ server, openPerson }) => {
@@ -160,16 +133,13 @@ test("a group becomes a channel, whose settings are then changed", async ({ serv
   await menuItem(page, "Публикации и комментарии").click();
   const comments = page.getByRole("checkbox", { name: "Разрешить комментарии" });
   await comments.uncheck();
-  const unsaved = page.getByText("Изменения не сохранены");
-  await unsaved.waitFor();
   await button(page, "Сохранить настройки канала").click();
   await page.getByText("Настройки сохранены").waitFor();
-  expect(await unsaved.count()).toBe(0);
   const author = page.getByLabel("Автор новых публикаций");
-  await author.selectOption("Отправитель");
+  await author.selectOption("Канал");
   await server.request(marina.id, `PATCH /v1/conversations/${id}/channel`, { revision: 2, comments_enabled: true });
   await expect.poll(() => comments.isChecked()).toBe(true);
-  expect(await author.inputValue()).toBe("sender");
+  expect(await author.inputValue(), "the form starts over").toBe("sender");
 });
 
 describe("with a crowd", () => {

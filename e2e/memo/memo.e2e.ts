@@ -3,7 +3,7 @@ import { expect } from "vitest";
 import type { ConversationMemo } from "../../client/records/memo.ts";
 import { DIGEST_CHANNEL } from "../../platform/messenger/resources/discussions/sampleDiscussions.ts";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
-import { bubbles, chatRow, openChat, signOut } from "../harness/chatPage.ts";
+import { bubbles, chatRow, openChat } from "../harness/chatPage.ts";
 import { test as flowTest } from "../harness/fixtures.ts";
 
 const { pavel, marina, olga } = PEOPLE;
@@ -76,11 +76,7 @@ test("of two who edit one memo, the later is told and loses nothing", async ({ s
   server.faults.delay(`GET ${MEMO}`, 1000);
   await button(page, /^Сохранить/).click();
   await button(page, "Назад к чату").click();
-  await expect.poll(() => page.evaluate(() => Object.keys(localStorage).join())).not.toContain(":memo:");
-  await button(page, /^Открыть заметки чата/).click();
-  await page.getByRole("radio", { name: "Редактировать" }).click();
-  await text.fill("Не сохранено");
-  await signOut(page, "Не отправлено: 1 черновик. Выйти и удалить?");
+  await expect.poll(() => page.evaluate(() => Object.keys(sessionStorage).join())).not.toContain(":memo:");
 });
 
 test("a channel's subscriber reads its memo and is offered no change", async ({ server, openPerson }) => {

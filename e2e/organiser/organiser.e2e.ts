@@ -17,13 +17,13 @@ test("the assistant opens the page, and an event goes from notes to answers", as
 
   await button(page, "Собрать").click();
   await pane.getByText("Исправьте ошибки workflow: 2").waitFor();
-  await page.getByLabel("Что изменить в заметках").fill("Название: Чаепитие\nДата: завтра");
   // A look elsewhere closes nothing for good.
   for (const place of ["Звонки", "Чаты"]) await page.locator(".railItem", { hasText: place }).click();
   await showChat(page, CHATS.pavelMarina.title);
   await showChat(page, ORGANISER_CHAT.title);
   await field(page).click();
   await write(page, "Продолжим");
+  await page.getByLabel("Что изменить в заметках").fill("Название: Чаепитие\nДата: завтра");
   await button(page, "Применить").click();
   await pane.getByText("Workflow не собран.").waitFor();
   await button(page, "Собрать").click();

@@ -18,6 +18,13 @@ test("the tab manages folders that its user doesn't see, and a colleague's chang
   await page.locator(".sidebarPlace").click();
   await page.getByRole("tab", { name: /^Папки/ }).click();
   await button(page, "Создать папку").click();
+  await page.getByLabel("Название").fill("Комиссия");
+  const lost = server.faults.drop("POST /v1/spaces/:id/folders");
+  await button(page, "Создать папку").click();
+  await page.getByText("Результат создания ещё не подтверждён.").waitFor();
+  await button(page, "Отмена").click();
+  lost.remove();
+  await button(page, "Создать папку").click();
   await page.getByLabel("Название").fill("Комитет");
   await page.getByLabel("Видимость").selectOption("Строгий список");
   await page.getByRole("checkbox", { name: PEOPLE.anna.name }).check();

@@ -1,7 +1,5 @@
 import { expect } from "vitest";
-import type { SpaceFolder } from "../../client/records/folder.ts";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
-import { BANK_SPACE_ID } from "../../platform/messenger/sample/groupScripts.ts";
 import { chatRow, field, fieldText } from "../harness/chatPage.ts";
 import { test } from "../harness/fixtures.ts";
 import { button, create, item, railFolder, showRetailFolder } from "./folderPages.ts";
@@ -43,13 +41,6 @@ test("a folder whose answer is lost is made once, gets a group, reaches a collea
 
   await railFolder(page, "Кредиты").click({ button: "right" });
   await item(page, "Настройки папки").click();
-  // A save would write the whole folder, so the form follows a colleague's.
-  await page.getByLabel("Видимость").selectOption("Строгий список");
-  const folders = `/v1/spaces/${BANK_SPACE_ID}/folders`;
-  const listed = await server.request<{ folders: SpaceFolder[] }>(PEOPLE.marina.id, `GET ${folders}`);
-  const made = listed.folders.find(({ folder }) => folder.title === "Кредиты");
-  await server.request(PEOPLE.marina.id, `PATCH ${folders}/${made?.folder.id}`, { title: "Займы" });
-  await expect.poll(() => title.inputValue()).toBe("Займы");
   await button(page, "Удалить").click();
   await button(page, "Удалить папку").click();
   await anna.getByRole("heading", { name: "Северный банк", exact: true }).waitFor();

@@ -53,12 +53,8 @@ test("a space is founded, gets a person, a group, a photo and a new title, and i
   server.faults.refuse("PATCH /v1/spaces/:id", { status: 400, message: "Название занято.", times: 1 });
   await button(page, "Сохранить").click();
   await page.getByText("Название занято.").waitFor();
-  server.faults.drop("PATCH /v1/spaces/:id", { lose: "answer", times: 1 });
   await title.press("Enter");
   await page.locator(".rail").getByText("Бренд").waitFor();
-  await page.getByText("Не удалось обновить пространство").waitFor();
-  await title.press("Enter");
-  await page.getByText("Не удалось обновить пространство").waitFor({ state: "detached" });
   await space.getByRole("heading", { name: "Бренд" }).waitFor();
 
   await chooseFromMenu(page, "Дополнительные действия", "Удалить пространство");

@@ -1,4 +1,4 @@
-import { useFormRequest } from "../../core/requests/useFormRequest.ts";
+import { useFormRequest } from "../../frame/forms/useFormRequest.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { ActionDialog } from "../../look/overlays/ActionDialog.tsx";
 import { Banner } from "../../look/status/Banner.tsx";

@@ -1,8 +1,6 @@
 import { useState, type FormEvent } from "react";
 import { useConversation } from "../../conversations/list/listViews.ts";
-import { useFormRequest } from "../../core/requests/useFormRequest.ts";
-import { UnsavedMark } from "../../frame/forms/UnsavedMark.tsx";
-import { useOldTyped } from "../../frame/forms/oldTyped.ts";
+import { useFormRequest } from "../../frame/forms/useFormRequest.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { Checkbox } from "../../look/controls/Choice.tsx";
@@ -40,30 +38,24 @@ interface ChannelSettingsFormProps {
   channel: NonNullable<ConversationSummary["channel"]>;
 }
 
-/** What was not chosen here follows the server's values, also when a colleague saves meanwhile. */
+/** Starts over from the server's values whenever their revision changes. */
 export function ChannelSettingsForm({ channelId, channel }: ChannelSettingsFormProps) {
   const app = useApp();
   const held = settingsOf(channel);
-  const draft = useOldTyped<ChannelSettings>(`channelSettings:${channelId}`, held);
-  const { typed, type, forget } = draft;
+  const [edited, setEdited] = useState(held);
   const [saved, setSaved] = useState(false);
-  const { saving, error, run } = useFormRequest("Не удалось сохранить настройки", draft);
-  const settings = { ...held, ...typed, revision: held.revision };
-  const isUnsaved = settings.comments_enabled !== held.comments_enabled || settings.author_mode !== held.author_mode;
+  const { saving, error, run } = useFormRequest("Не удалось сохранить настройки");
+  const settings = edited.revision === held.revision ? edited : held;
 
   function change(fields: Partial<ChannelSettings>) {
-    type(fields);
+    setEdited({ ...settings, ...fields });
     setSaved(false);
   }
 
   function submit(event: FormEvent) {
     event.preventDefault();
     setSaved(false);
-    void run(async () => {
-      await saveChannelSettings(app, channelId, settings);
-      forget();
-      setSaved(true);
-    });
+    void run(() => saveChannelSettings(app, channelId, settings).then(() => setSaved(true)));
   }
 
   return (
@@ -89,7 +81,6 @@ export function ChannelSettingsForm({ channelId, channel }: ChannelSettingsFormP
         <Button type="submit" variant="primary" busy={saving}>
           {saving ? "Сохраняем…" : "Сохранить настройки канала"}
         </Button>
-        <UnsavedMark isUnsaved={isUnsaved} />
         <span role="status">
           {saved && (
             <>

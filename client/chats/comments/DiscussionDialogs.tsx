@@ -1,5 +1,4 @@
 import { useEffect } from "react";
-import type { NewThread } from "../../conversations/discussions/discussionHandlers.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { useConversation } from "../../conversations/list/listViews.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
@@ -23,15 +22,12 @@ export function DiscussionDialogs() {
   switch (question.kind) {
     case "create": {
       const target = { parentChannelId: question.conversationId, sourcePostId: question.messageId };
-      const create = (thread: NewThread) => discussions.createDiscussion(target, thread);
-      return <DiscussionTitleDialog aboutId={question.messageId} onSave={create} onClose={close} />;
+      const create = (title: string, requestId: string) => discussions.createDiscussion(target, { title, requestId });
+      return <DiscussionTitleDialog onCreate={create} onClose={close} />;
     }
     case "rename": {
-      const rename = ({ title }: NewThread, revision?: number) => discussions.renameOpenDiscussion(title, revision);
-      const held = { title: chat?.title ?? "", revision: chat?.discussion?.title_revision };
-      return (
-        <DiscussionTitleDialog rename aboutId={question.conversationId} held={held} onSave={rename} onClose={close} />
-      );
+      const rename = (title: string) => discussions.renameOpenDiscussion(title, chat?.discussion?.title_revision);
+      return <DiscussionTitleDialog rename initialTitle={chat?.title} onCreate={rename} onClose={close} />;
     }
     case "move":
       return (

@@ -2,9 +2,8 @@ import { useCallback, useState } from "react";
 import { formatDateTime } from "../../core/dates/dateTimeTexts.ts";
 import { apiListDiscussionMoveTargets } from "../../core/endpoints/discussions.ts";
 import { messagePlainText } from "../../core/messageText/messagePreviewRules.ts";
-import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import { newClientRequestId } from "../../core/requests/clientRequestId.ts";
-import { useFormRequest } from "../../core/requests/useFormRequest.ts";
+import { useFormRequest } from "../../frame/forms/useFormRequest.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { SelectField } from "../../look/controls/Field.tsx";
 import { ActionDialog } from "../../look/overlays/ActionDialog.tsx";
@@ -21,12 +20,10 @@ interface MoveToDiscussionDialogProps {
 }
 
 const EXCERPT_LENGTH = 160;
-const MOVED_BEFORE = "Этих сообщений в канале уже нет. Проверьте комментарии к публикации, которую вы выбрали раньше.";
 
 export function MoveToDiscussionDialog({ conversationId, messageIds, onClose }: MoveToDiscussionDialogProps) {
   const app = useApp();
-  /** By post, of every try: one that got no answer may have arrived. */
-  const [requestIds] = useState(() => new Map<string, string>());
+  const [requestId] = useState(newClientRequestId);
   const read = useCallback(
     (token: string) => apiListDiscussionMoveTargets(token, conversationId, messageIds),
     [conversationId, messageIds],
@@ -37,14 +34,9 @@ export function MoveToDiscussionDialog({ conversationId, messageIds, onClose }: 
   const postId = chosenId || posts?.[0]?.id;
   const failure = error || readingError;
 
-  async function move(postId: string) {
-    const requestId = requestIds.get(postId) ?? newClientRequestId();
-    requestIds.set(postId, requestId);
-    await moveMessagesToDiscussion(app, { conversationId, messageIds, postId, requestId }).catch((error: unknown) => {
-      const isElsewhere = requestIds.size > 1 && hasErrorStatus(error, 404);
-      throw isElsewhere ? new Error(MOVED_BEFORE) : error;
-    });
-    onClose();
+  function confirm() {
+    if (!postId) return;
+    void run(() => moveMessagesToDiscussion(app, { conversationId, messageIds, postId, requestId }).then(onClose));
   }
 
   return (
@@ -53,12 +45,7 @@ export function MoveToDiscussionDialog({ conversationId, messageIds, onClose }: 
       busy={saving}
       onClose={onClose}
       actions={
-        <Button
-          variant="primary"
-          busy={saving}
-          disabled={!postId}
-          onClick={() => postId && void run(() => move(postId))}
-        >
+        <Button variant="primary" busy={saving} disabled={!postId} onClick={confirm}>
           {saving ? "Сохранение…" : "Перенести"}
         </Button>
       }

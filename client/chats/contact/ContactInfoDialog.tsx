@@ -1,6 +1,5 @@
 import { useState, type FormEvent, type ReactNode } from "react";
-import { useFormRequest } from "../../core/requests/useFormRequest.ts";
-import { useOldTyped } from "../../frame/forms/oldTyped.ts";
+import { useFormRequest } from "../../frame/forms/useFormRequest.ts";
 import { Button, TextButton } from "../../look/controls/Button.tsx";
 import { TextField } from "../../look/controls/Field.tsx";
 import { PencilGlyph, PersonGlyph, PhoneGlyph } from "../../look/icons/glyphs.ts";
@@ -23,20 +22,19 @@ interface ContactInfoDialogProps {
 export function ContactInfoDialog({ userId, person, onClose }: ContactInfoDialogProps) {
   const app = useApp();
   const stored = privateNameOf(useSlice(contactBook, (book) => book.contactsByUserId[userId]));
-  const draft = useOldTyped<PrivateName>(`contact:${userId}`);
-  const { typed, type, forget } = draft;
-  const [editing, setEditing] = useState(Object.keys(typed).length > 0);
-  const { saving: busy, error, run } = useFormRequest("Не удалось сохранить имя контакта", draft);
-  const name = { ...stored, ...typed };
+  const [typed, setTyped] = useState<PrivateName>();
+  const [editing, setEditing] = useState(false);
+  const { saving: busy, error, run } = useFormRequest("Не удалось сохранить имя контакта");
+  const name = typed ?? stored;
   const storedName = joinedName(stored);
 
   function save(event: FormEvent) {
     event.preventDefault();
-    if (joinedName(name)) void run(() => saveContactName(app, userId, name).then(() => forget()));
+    if (joinedName(name)) void run(() => saveContactName(app, userId, name));
   }
 
   function reset() {
-    void run(() => resetContactName(app, userId).then(() => forget()), "Не удалось сбросить имя контакта");
+    void run(() => resetContactName(app, userId).then(() => setTyped(undefined)), "Не удалось сбросить имя контакта");
   }
 
   return (
@@ -66,7 +64,7 @@ export function ContactInfoDialog({ userId, person, onClose }: ContactInfoDialog
               autoFocus
               readOnly={busy}
               value={name.firstName}
-              onChange={({ target }) => type({ firstName: target.value })}
+              onChange={({ target }) => setTyped({ ...name, firstName: target.value })}
             />
             <TextField
               label="Фамилия"
@@ -74,7 +72,7 @@ export function ContactInfoDialog({ userId, person, onClose }: ContactInfoDialog
               autoComplete="off"
               readOnly={busy}
               value={name.lastName}
-              onChange={({ target }) => type({ lastName: target.value })}
+              onChange={({ target }) => setTyped({ ...name, lastName: target.value })}
             />
             <footer>
               {storedName && (

@@ -1,5 +1,4 @@
 import { useEffect, useRef, type KeyboardEvent, type ReactNode } from "react";
-import { holdCaret } from "../../look/controls/holdCaret.ts";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { ArrowLeftGlyph } from "../../look/icons/glyphs.ts";
 import { useApp } from "../../runtime/context.ts";
@@ -30,16 +29,12 @@ export function EditPane({ title, subtitle, meta, hideHeader, backLabel, onBack,
   useEffect(() => {
     const first = pane.current?.querySelector<HTMLElement>("[data-autofocus]") ?? pane.current?.querySelector("h2");
     first?.focus({ preventScroll: true });
-    return holdCaret();
   }, []);
 
-  function backOnEscape(event: KeyboardEvent) {
-    const { key, defaultPrevented, nativeEvent, target, currentTarget } = event;
+  function backOnEscape({ key, defaultPrevented, nativeEvent, target, currentTarget }: KeyboardEvent) {
     if (key !== "Escape" || defaultPrevented || nativeEvent.isComposing) return;
     // React also brings the keys of menus and dialogs, which stand elsewhere in the document.
-    if (!currentTarget.contains(target as Node) || holdsText(target)) return;
-    event.preventDefault();
-    back();
+    if (currentTarget.contains(target as Node) && !holdsText(target)) back();
   }
 
   return (

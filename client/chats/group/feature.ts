@@ -36,7 +36,7 @@ export const groupsFeature: Feature = {
     "group-details": groupPage,
     "group-add-members": groupPage,
     "comment-settings": {
-      Page: lazyPage(async () => (await import("./page/GroupPage.tsx")).ChannelSettingsPage),
+      Page: lazyPage(async () => (await import("../channel/ChannelSettingsPage.tsx")).ChannelSettingsPage),
     },
     "group-create-space-type": creationStep,
     "group-create-members": creationStep,

@@ -15,15 +15,13 @@ import { apiGetGroup } from "../../core/endpoints/startReads.ts";
 import { apiAddSpaceGroupMembers, apiBecomeSpaceGroupAdmin } from "../../core/endpoints/spaces.ts";
 import { hasErrorCode, hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
-import { savedMeanwhile } from "../../frame/forms/savedMeanwhileRules.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
-import { untilIdle } from "../../frame/status/untilIdle.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { GroupDetails } from "../../records/conversationDetails.ts";
 import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin, isConnected } from "../../session/login.ts";
-import { endPicking, memberSelection, pickedMembers } from "../picker/memberSelection.ts";
+import { memberSelection } from "../picker/memberSelection.ts";
 import { isPublicSpaceGroup } from "./groupRights.ts";
 import { groupDetailsState, shownGroupId } from "./groupState.ts";
 
@@ -31,8 +29,7 @@ export type GroupExit = "leave" | "delete_for_all";
 
 /** What can be done to the group whose page is open. Each tells whether it was done; a failure is in the error line. */
 export interface GroupActions {
-  /** When a colleague has changed the title that was `shown`, theirs is only shown. */
-  renameGroup(title: string, shown: string): Promise<boolean>;
+  renameGroup(title: string): Promise<boolean>;
   updateGroupPhoto(file: File): Promise<boolean>;
   setGroupCallsEnabled(enabled: boolean): Promise<boolean>;
   /** Adds those who are picked, and returns to the group's page. */
@@ -99,12 +96,11 @@ export function createGroupActions(app: AppRuntime): GroupActions {
     runCoalesced(app, "group", reloadGroup);
   }
 
-  async function changeGroup(failureText: string, change: Change, { waits = false } = {}): Promise<boolean> {
+  async function changeGroup(failureText: string, change: Change): Promise<boolean> {
     const [login, group] = [currentLogin(app), shownGroup()];
     // A second press may come before the buttons have been disabled.
-    if (!login || !group || (!waits && app.slice(statusLine).get().busy)) return false;
+    if (!login || !group || app.slice(statusLine).get().busy) return false;
     status.setErrorText("");
-    if (waits) await untilIdle(app);
     const upsertAnswer = conversations.expectConversation();
     try {
       const details = await status.whileBusy(() => change(login.accessToken, group));
@@ -122,16 +118,8 @@ export function createGroupActions(app: AppRuntime): GroupActions {
   }
 
   return {
-    async renameGroup(title, shown) {
-      let isSaved = false;
-      const save: Change = async (token, { id }) => {
-        const now = await apiGetGroup(token, id);
-        isSaved = savedMeanwhile({ title: shown }, { title }, { title: now.conversation.title ?? "" }) !== null;
-        return isSaved ? apiUpdateGroup(token, id, { title }) : now;
-      };
-      const isAnswered = await changeGroup("Не удалось обновить название группы", save, { waits: true });
-      return isAnswered && isSaved;
-    },
+    renameGroup: (title) =>
+      changeGroup("Не удалось обновить название группы", (token, { id }) => apiUpdateGroup(token, id, { title })),
 
     updateGroupPhoto: (file) =>
       changeGroup("Не удалось обновить фото группы", (token, { id }) => apiUploadGroupPhoto(token, id, file)),
@@ -142,8 +130,8 @@ export function createGroupActions(app: AppRuntime): GroupActions {
       ),
 
     async addGroupMembers() {
-      const selection = app.slice(memberSelection).get();
-      const ids = pickedMembers(selection).map(({ id }) => id);
+      const selection = app.slice(memberSelection);
+      const ids = selection.get().selectedGroupMembers.map(({ id }) => id);
       const picker = app.slice(navigation).get().detailsPanel;
       if (picker?.type !== "group-add-members" || ids.length === 0) return false;
       const added = await changeGroup("Не удалось добавить участников", async (token, group) => {
@@ -152,8 +140,8 @@ export function createGroupActions(app: AppRuntime): GroupActions {
         await apiAddSpaceGroupMembers(token, group.space_id, group.id, ids);
         return apiGetGroup(token, group.id);
       });
-      if (added) endPicking(app, selection.pickedFor);
       if (added && app.slice(navigation).get().detailsPanel === picker) {
+        selection.set(memberSelection.initial());
         app.do.navigation.openDetailsPanel({ type: "group-details", conversationId: picker.conversationId });
       }
       return added;

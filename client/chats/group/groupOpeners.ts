@@ -6,8 +6,8 @@ import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
-import { pickFor } from "../picker/memberSelection.ts";
-import { groupDetailsState, newGroupForm, newGroupName } from "./groupState.ts";
+import { memberSelection } from "../picker/memberSelection.ts";
+import { groupDetailsState, newGroupForm } from "./groupState.ts";
 
 declare module "../../runtime/runtime.ts" {
   interface Handlers {
@@ -23,6 +23,7 @@ declare module "../../runtime/runtime.ts" {
 }
 
 export function resetGroupPages(app: AppRuntime): void {
+  app.slice(memberSelection).set(memberSelection.initial());
   app.slice(newGroupForm).set(newGroupForm.initial());
   app.slice(groupDetailsState).set(groupDetailsState.initial());
 }
@@ -37,7 +38,6 @@ export function startGroupCreation(app: AppRuntime, channel = false): void {
     newGroupFolder: folder,
     newGroupIsChannel: channel && CHANNELS_ENABLED && !!spaceId,
   });
-  pickFor(app, newGroupName(app.slice(newGroupForm).get()));
   app.do.navigation.openDetailsPanel({ type: spaceId ? "group-create-space-type" : "group-create-members" });
 }
 

@@ -11,7 +11,7 @@ export const groupDetailsState = defineSlice("groupDetails", "account", () => ({
   groupDetails: null as GroupDetails | null,
 }));
 
-/** Where the group or channel that is being made belongs. Its members are in `memberSelection`. */
+/** The group or channel that is being made. Its members are in `memberSelection`. */
 export const newGroupForm = defineSlice("newGroupForm", "account", () => ({
   /** Fixed at the start, so that the group goes where its pages said it would. */
   newGroupSpaceId: undefined as string | undefined,
@@ -20,12 +20,9 @@ export const newGroupForm = defineSlice("newGroupForm", "account", () => ({
   returnToSpaceDetails: null as SpacePagePlace | null,
   newGroupIsChannel: false,
   newGroupVisibility: "private" as SpaceVisibility,
+  newGroupTitle: "",
+  newGroupAvatarDraft: null as File | null,
 }));
-
-/** By which what was begun for the same place goes on. */
-export function newGroupName(form: ReturnType<typeof newGroupForm.initial>): string {
-  return `group:${form.newGroupSpaceId}:${form.newGroupFolder?.id}:${form.newGroupIsChannel}`;
-}
 
 /** Asks the pane: the details outlive a page that another has replaced. */
 export function shownGroupId(app: AppRuntime): string | undefined {

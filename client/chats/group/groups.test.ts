@@ -11,11 +11,11 @@ import { statusLine } from "../../frame/status/statusLine.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import { saveChannelSettings } from "../channel/saveChannelSettings.ts";
 import { contactPageFeature } from "../contact/feature.ts";
-import { memberSelection, pickedMembers } from "../picker/memberSelection.ts";
+import { memberSelection } from "../picker/memberSelection.ts";
 import { toggleGroupMemberCandidate } from "../picker/toggleGroupMemberCandidate.ts";
 import { handleCreateGroup, selectGroupSpaceType } from "./creation/groupCreation.ts";
 import { groupsFeature } from "./feature.ts";
-import { groupDetailsState } from "./groupState.ts";
+import { groupDetailsState, newGroupForm } from "./groupState.ts";
 
 const { pavel, marina, olga, anna, vera } = PEOPLE;
 const CREATE = "POST /v1/conversations/group";
@@ -43,22 +43,34 @@ async function withGroupPages() {
 }
 
 describe("making a group", () => {
-  test("a refused title leaves the members picked, a double press makes one group, and a refused photo loses none", async () => {
+  test("a refused title stays in the form, a double press makes one group, and a refused photo loses none", async () => {
     const { app, server, page, errorText, openEntry } = await withGroupPages();
+    const form = app.slice(newGroupForm);
     app.do.groupCreation.startGroupCreation(true);
     toggleGroupMemberCandidate(app, { id: olga.id, label: olga.name });
-    expect(await handleCreateGroup(app, { title: "я".repeat(201) })).toBe(false);
+    form.set({ newGroupTitle: "я".repeat(201) });
+    await handleCreateGroup(app);
     expect(errorText()).toBe("Введите название не длиннее 200 символов.");
+    expect(form.get().newGroupTitle).toHaveLength(201);
 
     server.faults.refuse("PUT /v1/conversations/:id/photo", { status: 500 });
-    const group = { title: "Смена", photo: new File(["x"], "a.png", { type: "image/png" }) };
-    expect(await Promise.all([handleCreateGroup(app, group), handleCreateGroup(app, group)])).toEqual([true, false]);
+    form.set({ newGroupTitle: "Смена", newGroupAvatarDraft: new File(["x"], "a.png", { type: "image/png" }) });
+    await Promise.all([handleCreateGroup(app), handleCreateGroup(app)]);
     expect(server.requests(CREATE)).toHaveLength(2);
     expect(openEntry()).toMatchObject({ type: "group", title: "Смена", member_count: 2 });
     expect(errorText()).toContain("Группа создана, но фото не удалось загрузить: ");
     expect(page()).toBeUndefined();
+  });
+
+  test("nothing that was given up is part of the next group", async () => {
+    const { app, openChat, id } = await withGroupPages();
     app.do.groupCreation.startGroupCreation();
-    expect(pickedMembers(app.slice(memberSelection).get())).toEqual([]);
+    toggleGroupMemberCandidate(app, { id: olga.id, label: olga.name });
+    app.slice(newGroupForm).set({ newGroupTitle: "Смена" });
+    await openChat(id);
+    app.do.groupCreation.startGroupCreation();
+    expect(app.slice(memberSelection).get().selectedGroupMembers).toEqual([]);
+    expect(app.slice(newGroupForm).get().newGroupTitle).toBe("");
   });
 
   test("a group whose answer was lost is found, not made again", async () => {
@@ -75,17 +87,19 @@ describe("making a group", () => {
     server.sockets.cut();
     server.faults.drop(CREATE, { lose: "answer" });
     server.faults.drop("GET /v1/conversations");
-    expect(await handleCreateGroup(app, { title: "Смена" })).toBe(false);
+    app.slice(newGroupForm).set({ newGroupTitle: "Смена" });
+    await handleCreateGroup(app);
     server.faults.clear();
-    expect(await handleCreateGroup(app, { title: "Смена" })).toBe(true);
+    await handleCreateGroup(app);
     expect(await made()).toEqual([openEntry()?.id]);
   });
 
   test("a late answer lists the group, but leaves the user where they have gone", async () => {
     const { app, server, id, list, open, openChat } = await withGroupPages();
     app.do.groupCreation.startGroupCreation();
+    app.slice(newGroupForm).set({ newGroupTitle: "Смена" });
     const held = server.faults.hold(CREATE);
-    const creating = handleCreateGroup(app, { title: "Смена" });
+    const creating = handleCreateGroup(app);
     await openChat(id);
     held.remove();
     await creating;
@@ -96,8 +110,9 @@ describe("making a group", () => {
   test("whoever has gone elsewhere is told that the group was not made", async () => {
     const { app, server, id, errorText, openChat } = await withGroupPages();
     app.do.groupCreation.startGroupCreation();
+    app.slice(newGroupForm).set({ newGroupTitle: "я".repeat(201) });
     const held = server.faults.hold(CREATE);
-    const creating = handleCreateGroup(app, { title: "я".repeat(201) });
+    const creating = handleCreateGroup(app);
     await openChat(id);
     held.remove();
     await creating;
@@ -109,7 +124,8 @@ describe("making a group", () => {
     app.do.navigation.selectSidebarScope({ kind: "space", id: BANK_SPACE_ID });
     app.do.groupCreation.startGroupCreation(true);
     selectGroupSpaceType(app, "public");
-    await handleCreateGroup(app, { title: "Объявления" });
+    app.slice(newGroupForm).set({ newGroupTitle: "Объявления" });
+    await handleCreateGroup(app);
     expect(openEntry()).toMatchObject({ type: "channel", space_group_visibility: "public", member_count: 10 });
 
     const conversationId = openEntry()?.id ?? "";
@@ -149,39 +165,12 @@ describe("a group that changes", () => {
     expect(entry()).toMatchObject({ role: "admin", owner_user_id: marina.id });
 
     await server.request(marina.id, `PATCH /v1/conversations/${id}/members/${pavel.id}`, { role: "member" });
-    expect(await groupActions.renameGroup("Другое", entry()?.title ?? "")).toBe(false);
+    expect(await groupActions.renameGroup("Другое")).toBe(false);
     expect(errorText()).toContain("Это могут только администраторы.");
 
     await server.request(marina.id, `DELETE /v1/conversations/${id}/members/${pavel.id}`);
     await until(() => !entry());
     expect([page(), members()]).toEqual([undefined, undefined]);
-  });
-
-  test("a new title waits when another, not heard of yet, would go with it", async () => {
-    const { app, server, id, entry, openPage } = await withGroupPages();
-    await openPage(id);
-    const shown = entry()?.title ?? "";
-    await server.request(pavel.id, `PATCH /v1/conversations/${id}/group`, { title: "Дежурство" });
-    expect(await app.do.groupActions.renameGroup("Смена", shown)).toBe(false);
-    await until(() => entry()?.title === "Дежурство");
-    expect(await app.do.groupActions.renameGroup("Смена", "Дежурство")).toBe(true);
-    await until(() => entry()?.title === "Смена");
-  });
-
-  test("a title that is sent while a photo is on its way follows it, also from another page", async () => {
-    const { app, server, id, entry, openPage } = await withGroupPages();
-    await openPage(id);
-    const upload = server.faults.hold("PUT /v1/conversations/:id/photo");
-    const { updateGroupPhoto, renameGroup } = app.do.groupActions;
-    const changes = [
-      updateGroupPhoto(new File(["x"], "a.png", { type: "image/png" })),
-      renameGroup("Смена", entry()?.title ?? ""),
-    ];
-    await upload.next();
-    app.do.navigation.closeDetailsPanel();
-    upload.remove();
-    expect(await Promise.all(changes)).toEqual([true, true]);
-    expect(entry()?.title).toBe("Смена");
   });
 
   test("whoever leaves by themselves is told nothing, and leaves no words behind", async () => {

@@ -4,6 +4,7 @@ import { useViewer } from "../../conversations/display/viewer.ts";
 import { spaceList } from "../../conversations/list/conversationList.ts";
 import { useConversation } from "../../conversations/list/listViews.ts";
 import { formatDateTime } from "../../core/dates/dateTimeTexts.ts";
+import { useTyped } from "../../frame/forms/useTyped.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import { Button, TextButton } from "../../look/controls/Button.tsx";
 import { Segments } from "../../look/controls/Segments.tsx";
@@ -18,8 +19,16 @@ import { EditPane } from "../details/EditPane.tsx";
 import { MEMO_NOT_UPDATED } from "./memoOperations.ts";
 import { canChangeMemo, isSameMemoText } from "./memoRules.ts";
 import { MemoSheet } from "./MemoSheet.tsx";
-import { changeMemo, chatMemo, isMemoAvailable, isUnfinished, memos, type ChatMemo } from "./memoState.ts";
-import { useStoredEdit } from "./useStoredEdit.ts";
+import {
+  changeMemo,
+  isMemoAvailable,
+  isUnfinished,
+  memoEdit,
+  memoForm,
+  memos,
+  type ChatMemo,
+  type MemoEdit,
+} from "./memoState.ts";
 import "./ConversationMemoPanel.css";
 
 const MODES = [
@@ -37,14 +46,10 @@ export function ConversationMemoPanel({ panel: { conversationId } }: { panel: De
   const { memo, error } = state;
   const updatedAt = formatDateTime(memo?.updated_at);
   const load = () => void app.do.memo.loadConversationMemo(conversationId);
-  useStoredEdit(conversationId, state.edit);
   useEffect(() => {
     void app.do.memo.loadConversationMemo(conversationId);
     // Only an unsaved text is a reason to come back to the editor.
-    return () => {
-      const { mode, edit } = chatMemo(app, conversationId);
-      if (mode === "edit" && !edit) changeMemo(app, conversationId, { mode: "view" });
-    };
+    changeMemo(app, conversationId, { mode: memoEdit(app, conversationId) ? "edit" : "view" });
   }, [app, conversationId]);
 
   return (
@@ -70,7 +75,6 @@ export function ConversationMemoPanel({ panel: { conversationId } }: { panel: De
 function Memo({
   chat,
   memo,
-  edit,
   mode: chosenMode = "view",
   saving,
   error,
@@ -78,19 +82,24 @@ function Memo({
 }: ChatMemo & { chat: ConversationSummary; memo: ConversationMemo }) {
   const app = useApp();
   const change = (fields: ChatMemo) => changeMemo(app, chat.id, fields);
+  const { typed, type, forget } = useTyped<MemoEdit>(memoForm(chat.id));
+  const { text = memo.markdown, base = memo } = typed;
   // An edit outlives the right to it, so that the typed text is not lost without a word.
-  const isEditable = canChangeMemo(chat) || edit !== undefined;
+  const isEditable = canChangeMemo(chat) || typed.text !== undefined;
   const mode = isEditable ? chosenMode : "view";
-  const text = edit?.text ?? memo.markdown;
   const isUnsaved = !isSameMemoText(text, memo.markdown);
-  const isOutdated = edit && isUnsaved && !saving && !isSameMemoText(edit.base.markdown, memo.markdown);
-  const base = edit && isUnsaved ? edit.base : memo;
+  const isOutdated = isUnsaved && !saving && !isSameMemoText(base.markdown, memo.markdown);
   const bar = useRef<HTMLDivElement>(null);
   // The buttons of an edit go with it; the focus must not be left outside the page.
   useEffect(() => {
     if (document.activeElement === document.body)
       bar.current?.querySelector<HTMLElement>('[aria-checked="true"]')?.focus({ preventScroll: true });
   }, [mode, isUnsaved]);
+
+  function dropEdit() {
+    forget();
+    change({ error: "" });
+  }
 
   return (
     <>
@@ -133,9 +142,10 @@ function Memo({
           aria-label="Заметки чата"
           spellCheck={false}
           value={text}
-          onChange={({ target: { value } }) =>
-            change({ edit: value === memo.markdown ? undefined : { text: value, base } })
-          }
+          onChange={({ target: { value } }) => {
+            if (value === memo.markdown) forget();
+            else type({ text: value, base: isUnsaved ? base : memo });
+          }}
         />
       ) : text.trim() ? (
         <MemoSheet
@@ -145,7 +155,7 @@ function Memo({
             isUnsaved || !canChangeMemo(chat)
               ? undefined
               : (line, checked) => {
-                  change({ edit: undefined });
+                  forget();
                   void app.do.memo.toggleMemoChecklistLine(chat.id, line, checked);
                 }
           }
@@ -156,7 +166,7 @@ function Memo({
       {(mode === "edit" || isUnsaved) && (
         <div className="memoActions">
           {isUnsaved && (
-            <Button variant="quiet" disabled={saving} onClick={() => change({ edit: undefined, error: "" })}>
+            <Button variant="quiet" disabled={saving} onClick={dropEdit}>
               Отменить изменения
             </Button>
           )}

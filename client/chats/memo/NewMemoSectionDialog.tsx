@@ -1,16 +1,13 @@
 import { useState, useTransition } from "react";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
-import { useOldTyped } from "../../frame/forms/oldTyped.ts";
 import { TextField } from "../../look/controls/Field.tsx";
 import { FormDialog } from "../../look/overlays/FormDialog.tsx";
-import { useApp, useSlice } from "../../runtime/context.ts";
+import { useApp } from "../../runtime/context.ts";
 import { newMemoSection } from "./newMemoSection.ts";
 
 export function NewMemoSectionDialog() {
   const app = useApp();
-  const chatId = useSlice(newMemoSection, ({ source }) => source?.conversationId);
-  const draft = useOldTyped<{ title: string }>(`memoSection:${chatId}`);
-  const { title = "" } = draft.typed;
+  const [title, setTitle] = useState("");
   const [error, setError] = useState("");
   const [adding, startAdding] = useTransition();
   const close = () => app.slice(newMemoSection).set({ source: null });
@@ -21,9 +18,8 @@ export function NewMemoSectionDialog() {
     const failure = await app.do.memo
       .appendMessagesToMemo(source, "useful", title.trim())
       .catch((reason: unknown) => describeFailure(reason, "Не удалось добавить в заметки."));
-    if (failure) return setError(failure);
-    draft.forget();
-    close();
+    if (failure) setError(failure);
+    else close();
   }
 
   return (
@@ -34,7 +30,6 @@ export function NewMemoSectionDialog() {
       incomplete={!title.trim()}
       busy={adding}
       onSubmit={() => startAdding(add)}
-      onCancel={draft.forget}
       onClose={close}
     >
       <TextField
@@ -43,7 +38,7 @@ export function NewMemoSectionDialog() {
         readOnly={adding}
         value={title}
         error={error}
-        onChange={(event) => draft.type({ title: event.target.value })}
+        onChange={(event) => setTitle(event.target.value)}
       />
     </FormDialog>
   );

@@ -51,10 +51,8 @@ export const memoFeature: Feature = {
     if (openId) await reload(app, openId);
   },
   hears: {
-    conversationRemoved: (app, { conversationId, isGivenUp }) =>
-      isGivenUp
-        ? app.slice(memos).set(({ byChat }) => ({ byChat: { ...byChat, [conversationId]: undefined } }))
-        : changeMemo(app, conversationId, { memo: undefined, operations: undefined }),
+    conversationRemoved: (app, { conversationId }) =>
+      app.slice(memos).set(({ byChat }) => ({ byChat: { ...byChat, [conversationId]: undefined } })),
   },
   detailsPages: {
     "conversation-memo": {

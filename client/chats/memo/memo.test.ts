@@ -2,7 +2,8 @@ import { expect, test } from "vitest";
 import { PEOPLE } from "../../../platform/messenger/sample/facts.ts";
 import { until, withGroup } from "../../conversations/testing/runningClient.ts";
 import { memoFeature } from "./feature.ts";
-import { changeMemo, chatMemo } from "./memoState.ts";
+import { typedForms } from "../../frame/forms/useTyped.ts";
+import { changeMemo, chatMemo, memoEdit, memoForm } from "./memoState.ts";
 
 async function withMemo() {
   const client = await withGroup(1);
@@ -11,13 +12,14 @@ async function withMemo() {
   server.settings.answerPace = 0.2;
   await client.openChat(id);
   await app.do.memo.loadConversationMemo(id);
-  const state = () => chatMemo(app, id);
+  const state = () => ({ ...chatMemo(app, id), edit: memoEdit(app, id) });
   return {
     ...client,
     state,
     type(text: string) {
       const { memo } = state();
-      if (memo) changeMemo(app, id, { mode: "edit", edit: { text, base: memo } });
+      changeMemo(app, id, { mode: "edit" });
+      app.resource(typedForms).type(memoForm(id), { text, base: memo });
     },
   };
 }
@@ -70,20 +72,6 @@ test("an addition from the thread that fails in the queue says so in the thread"
   const source = { conversationId: id, messageIds: [post("Конверты #сбой").id], mode: "ai" } as const;
   expect(await app.do.memo.appendMessagesToMemo(source, "plan")).toBe("");
   await until(() => errorText().startsWith("Не удалось обновить заметки"));
-});
-
-test("an addition whose answer was lost stands in the memo once, and again when it is wanted again", async () => {
-  const { app, server, id, post, state } = await withMemo();
-  const source = { conversationId: id, messageIds: [post("Конверты").id], mode: "direct" } as const;
-  const add = () => app.do.memo.appendMessagesToMemo(source, "useful", "Важное");
-  const lines = () => state().memo?.markdown.match(/Конверты/g)?.length;
-  server.faults.drop("POST /v1/conversations/:id/memo/append", { lose: "answer", times: 1 });
-  expect(await add()).not.toBe("");
-  expect(await add()).toBe("");
-  await until(() => state().operations?.length === 0 && lines());
-  expect(lines()).toBe(1);
-  await add();
-  await until(() => lines() === 2);
 });
 
 test("a save that is refused after its page was left says so, and keeps the text", async () => {

@@ -9,6 +9,7 @@ import {
 import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import { newClientRequestId } from "../../core/requests/clientRequestId.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
+import { typedForms } from "../../frame/forms/useTyped.ts";
 import type { MemoAccessScope, MemoEnrichTarget, MemoOperation } from "../../records/memo.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
@@ -21,7 +22,7 @@ import {
   pollMemoOperations,
 } from "./memoOperations.ts";
 import { isSameMemoText } from "./memoRules.ts";
-import { changeMemo, chatMemo, reloadMemo } from "./memoState.ts";
+import { changeMemo, chatMemo, forgetMemoEdit, memoEdit, memoForm, reloadMemo } from "./memoState.ts";
 import type { MemoSource } from "./newMemoSection.ts";
 
 /** Nothing changes a memo in place: the server queues every change, and the memo is read again when it is done. */
@@ -46,9 +47,6 @@ declare module "../../runtime/runtime.ts" {
 type MemoRequest = (accessToken: string, requestId: string) => Promise<MemoOperation>;
 
 export function createMemoHandlers(app: AppRuntime): MemoHandlers {
-  /** Of additions without an answer: the same once more must not stand in the memo twice. */
-  const additionIds = new Map<string, string>();
-
   async function enqueue(request: MemoRequest): Promise<MemoOperation | undefined> {
     const login = currentLogin(app);
     const operation = login && (await request(login.accessToken, newClientRequestId()));
@@ -93,11 +91,17 @@ export function createMemoHandlers(app: AppRuntime): MemoHandlers {
     await pollMemoOperations(app, conversationId);
     if (operationsOf(app, conversationId).some(({ id }) => id === operation.id)) return;
     await reloadMemo(app, conversationId);
-    const { edit, memo } = chatMemo(app, conversationId);
+    const { memo } = chatMemo(app, conversationId);
+    const edit = memoEdit(app, conversationId);
     if (!edit || !memo) return;
-    if (edit.text === text) changeMemo(app, conversationId, { edit: undefined, mode: "view" });
+    if (edit.text === text) {
+      forgetMemoEdit(app, conversationId);
+      changeMemo(app, conversationId, { mode: "view" });
+    }
     // Typed on while it was being saved: the next save starts from this one.
-    else if (isSameMemoText(memo.markdown, text)) changeMemo(app, conversationId, { edit: { ...edit, base: memo } });
+    else if (isSameMemoText(memo.markdown, text)) {
+      app.resource(typedForms).type(memoForm(conversationId), { base: memo });
+    }
   }
 
   return {
@@ -109,7 +113,8 @@ export function createMemoHandlers(app: AppRuntime): MemoHandlers {
 
     async saveMemo(id, overwrite = false) {
       const { account } = app;
-      const { edit, memo, saving } = chatMemo(app, id);
+      const { memo, saving } = chatMemo(app, id);
+      const edit = memoEdit(app, id);
       if (saving || !memo) return;
       if (!edit) return changeMemo(app, id, { mode: "view" });
       const base = overwrite || isSameMemoText(edit.base.markdown, memo.markdown) ? memo : edit.base;
@@ -139,18 +144,13 @@ export function createMemoHandlers(app: AppRuntime): MemoHandlers {
         }),
       ),
 
-    async appendMessagesToMemo(source, target, sectionTitle = "") {
-      const { conversationId, messageIds, selectedText, mode } = source;
-      const addition = JSON.stringify([source, target, sectionTitle]);
-      const requestId = additionIds.get(addition) ?? newClientRequestId();
-      additionIds.set(addition, requestId);
+    async appendMessagesToMemo({ conversationId, messageIds, selectedText, mode }, target, sectionTitle = "") {
       try {
-        await enqueue((token) =>
+        await enqueue((token, requestId) =>
           mode === "ai"
             ? apiEnrichMemo(token, conversationId, target, messageIds, selectedText, sectionTitle, requestId)
             : apiAppendToMemo(token, conversationId, sectionTitle, messageIds, selectedText, requestId),
         );
-        additionIds.delete(addition);
         return "";
       } catch (error) {
         return describeFailure(error, MEMO_NOT_UPDATED);

@@ -1,12 +1,14 @@
 import { spaceList } from "../../conversations/list/conversationList.ts";
 import { apiGetMemo } from "../../core/endpoints/startReads.ts";
+import { typedForms } from "../../frame/forms/useTyped.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { ConversationMemo, MemoOperation } from "../../records/memo.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
 import { currentLogin } from "../../session/login.ts";
+import { isSameMemoText } from "./memoRules.ts";
 
-/** An unsaved text. It outlives the page, which any click in the list closes. */
+/** An unsaved text. It waits among the typed forms for its author, since any click in the list closes the page. */
 export interface MemoEdit {
   readonly text: string;
   /** The memo that the text was made from; a save names its revision, however new the stored one is by then. */
@@ -19,7 +21,6 @@ export interface ChatMemo {
   readonly operations?: readonly MemoOperation[];
   /** Grows with every change that arrives. */
   readonly feedbackTick?: number;
-  readonly edit?: MemoEdit;
   readonly mode?: "view" | "edit";
   readonly saving?: boolean;
   readonly error?: string;
@@ -37,6 +38,18 @@ export function changeMemo(app: AppRuntime, conversationId: string, change: Chat
   app
     .slice(memos)
     .set(({ byChat }) => ({ byChat: { ...byChat, [conversationId]: { ...byChat[conversationId], ...change } } }));
+}
+
+export function memoForm(conversationId: string): string {
+  return `memo:${conversationId}`;
+}
+
+export function memoEdit(app: AppRuntime, conversationId: string): MemoEdit | undefined {
+  return app.resource(typedForms).forms.getState()[memoForm(conversationId)] as MemoEdit | undefined;
+}
+
+export function forgetMemoEdit(app: AppRuntime, conversationId: string): void {
+  app.resource(typedForms).forget(memoForm(conversationId));
 }
 
 export function isUnfinished({ status }: MemoOperation): boolean {
@@ -61,15 +74,17 @@ export async function reloadMemo(app: AppRuntime, conversationId: string): Promi
   if (!login) return;
   const memo = await apiGetMemo(login.accessToken, conversationId);
   if (typeof memo.markdown !== "string") throw new Error("The memo has no text");
-  const { memo: held = memo, feedbackTick = 0, edit } = chatMemo(app, conversationId);
+  const { memo: held = memo, feedbackTick = 0 } = chatMemo(app, conversationId);
   if (!login.isCurrent() || memo.revision < held.revision) return;
   const isNews = memo.revision > held.revision;
-  changeMemo(app, conversationId, {
-    memo,
-    feedbackTick: feedbackTick + (isNews ? 1 : 0),
-    // Blanks at the end are no edit, and must not hide what a colleague has written.
-    ...(isNews && edit && edit.text.trimEnd() === held.markdown.trimEnd() && { edit: undefined }),
-    // A text that has been stored is no longer an edit, even if the answer to its save was lost.
-    ...(edit?.text === memo.markdown && { edit: undefined, mode: "view", error: "" }),
-  });
+  changeMemo(app, conversationId, { memo, feedbackTick: feedbackTick + (isNews ? 1 : 0) });
+  const text = memoEdit(app, conversationId)?.text;
+  if (text === undefined) return;
+  // Blanks at the end are no edit, and must not hide what a colleague has written.
+  if (isNews && isSameMemoText(text, held.markdown)) forgetMemoEdit(app, conversationId);
+  // A text that has been stored is no longer an edit, even if the answer to its save was lost.
+  if (text === memo.markdown) {
+    forgetMemoEdit(app, conversationId);
+    changeMemo(app, conversationId, { mode: "view", error: "" });
+  }
 }

@@ -1,4 +1,4 @@
-import { Fragment, useState } from "react";
+import { Fragment } from "react";
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { useRailArrangement } from "../../conversations/folders/railArrangement.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
@@ -26,10 +26,7 @@ export function ConversationActionsMenu({ chat: given, place, anchor, onClose }:
   const { folders, foldersOf } = useRailArrangement();
   // The header's menu is that of the row through which the chat was opened.
   const selectedListEntry = useConversation(useSlice(openConversation, (open) => open.activeListEntryId));
-  // As at the opening: an item asks for what it says also when a colleague, or another tab, was quicker.
-  const [chat] = useState(
-    place === "header" && selectedListEntry?.open_conversation_id === given.id ? selectedListEntry : given,
-  );
+  const chat = place === "header" && selectedListEntry?.open_conversation_id === given.id ? selectedListEntry : given;
   const spaceFolders = foldersOf(chat.space_id ?? "");
   const scope = useSlice(navigation, (state) => state.sidebarScope);
   // An open chat may be missing from the folder beside it, where nobody would see its pin.

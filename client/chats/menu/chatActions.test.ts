@@ -16,7 +16,6 @@ import { sharedGroups } from "../contact/sharedGroups.ts";
 import { defaultPinScope } from "../marks/pins.ts";
 import { CHAT_COMMANDS } from "./chatCommands.ts";
 import type { ChatFacts, ChatMenuGroups } from "./ChatFacts.ts";
-import { hasConference } from "./commands/conferenceSettings.ts";
 import { chatQuestion } from "./chatQuestion.ts";
 import { chatMenuFeature } from "./feature.ts";
 
@@ -198,13 +197,4 @@ test("a link keeps the chosen space; a search hit keeps the filter too", async (
   app.do.navigation.selectSidebarFilter("channel");
   app.do.opening.openChatOrDiscussion({ conversationId: CHATS.news.id });
   expect([open().activeConversationId, app.slice(navigation).get().sidebarFilter]).toEqual([CHATS.news.id, "channel"]);
-});
-
-// The header's menu and the page of the group both offer it.
-test.each<[Partial<ConversationSummary>, boolean]>([
-  [{ type: "channel" }, true],
-  [{ calls_enabled: false }, false],
-  [{ service_state: { queue_folder_id: "q" } }, false],
-])("whether a space's chat with %j can meet in a conference", (fields, expected) => {
-  expect(hasConference(chat({ space_id: "s", ...fields }))).toBe(expected);
 });

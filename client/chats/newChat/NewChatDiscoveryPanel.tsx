@@ -4,7 +4,7 @@ import { ArrowLeftGlyph, PhoneGlyph, SearchGlyph } from "../../look/icons/glyphs
 import { Dialog } from "../../look/overlays/Dialog.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { MemberChips } from "../picker/MemberChips.tsx";
-import { memberSelection, pickedMembers } from "../picker/memberSelection.ts";
+import { memberSelection } from "../picker/memberSelection.ts";
 import { openPicker, type PickedFor } from "../picker/openPicker.ts";
 import { DiscoveredUsers, PhoneNumberForm } from "./PhoneDiscovery.tsx";
 import { UserSearchPanel } from "./UserSearchPanel.tsx";
@@ -46,7 +46,7 @@ const PLACES: Record<PickedFor, { name: string; confirmed: string }> = {
 };
 
 function PickedList({ pickedFor, onDone }: { pickedFor: PickedFor; onDone: () => void }) {
-  const members = useSlice(memberSelection, pickedMembers);
+  const members = useSlice(memberSelection, (state) => state.selectedGroupMembers);
   const { name, confirmed } = PLACES[pickedFor];
   return (
     <section className="newChatGroupList">

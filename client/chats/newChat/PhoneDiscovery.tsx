@@ -4,7 +4,6 @@ import { contactDisplayName } from "../../conversations/display/conversationText
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { writeAhead } from "../../conversations/opening/writeAhead.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
-import { useAskBeforeUnload } from "../../frame/forms/useAskBeforeUnload.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { TextAreaField, TextField } from "../../look/controls/Field.tsx";
@@ -12,7 +11,7 @@ import { ListRow } from "../../look/surfaces/ListRow.tsx";
 import type { FoundUser } from "../../records/search.ts";
 import { shownPhoneHint } from "../../records/user.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
-import { memberSelection, pickedMembers } from "../picker/memberSelection.ts";
+import { memberSelection } from "../picker/memberSelection.ts";
 import { SOME_CONTACT } from "../picker/pickerCandidates.ts";
 import { toggleGroupMemberCandidate } from "../picker/toggleGroupMemberCandidate.ts";
 import { contactDiscovery } from "../../session/contacts/contactDiscovery.ts";
@@ -21,7 +20,6 @@ export function PhoneNumberForm({ takesList }: { takesList: boolean }) {
   const app = useApp();
   const { contactsInput, contactsErrors } = useSlice(contactDiscovery, (state) => state);
   const busy = useSlice(statusLine, (line) => line.busy);
-  useAskBeforeUnload(contactsInput.includes("\n"));
   // A field of one line would run the numbers of an earlier list together.
   const [holdsList] = useState(() => contactsInput.trim().includes("\n"));
   const field = {
@@ -78,7 +76,7 @@ function DiscoveredUser({ user, forGroup }: { user: FoundUser; forGroup: boolean
   const id = user.user_id;
   const label = contactDisplayName(viewer, id, user.display_name, user.phone_hint, SOME_CONTACT);
   const avatarSrc = userAvatarSrc(user, viewer);
-  const isListed = useSlice(memberSelection, (state) => pickedMembers(state).some((member) => member.id === id));
+  const isListed = useSlice(memberSelection, (state) => state.selectedGroupMembers.some((member) => member.id === id));
   const busy = useSlice(statusLine, (line) => line.busy);
   return (
     <ListRow

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { useStore } from "zustand";
 import { startPeriodicTask } from "../../core/scheduling/periodicTask.ts";
-import { RivalEdit } from "../../frame/forms/RivalEdit.tsx";
+import { useTyped } from "../../frame/forms/useTyped.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import { TextButton } from "../../look/controls/Button.tsx";
 import { FieldError } from "../../look/controls/Field.tsx";
@@ -9,9 +9,8 @@ import { SparkleGlyph } from "../../look/icons/glyphs.ts";
 import { Banner } from "../../look/status/Banner.tsx";
 import { Chip } from "../../look/status/Chip.tsx";
 import { useApp } from "../../runtime/context.ts";
-import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
 import { EditPane } from "../details/EditPane.tsx";
-import { EventRunDesk, hasRivalNotes } from "./EventRunDesk.ts";
+import { EventRunDesk } from "./EventRunDesk.ts";
 import { organizerRunStatus, reasonsAgainstStart } from "./eventRunRules.ts";
 import { GraphSection } from "./GraphSection.tsx";
 import { ActionButton, type DeskProps, OrganiserSection } from "./OrganiserSection.tsx";
@@ -19,15 +18,12 @@ import { ProgressSection } from "./ProgressSection.tsx";
 import { RecipientsSection } from "./RecipientsSection.tsx";
 import "./EventOrganizerPanel.css";
 
-/** By chat and organiser: whoever looks elsewhere, or is signed out by the server, has typed notes there. */
-const eventDesks = defineResource("eventDesks", "account", () => new Map<string, EventRunDesk>());
-
 /** No event tells of a run's progress. */
 const FOLLOW_MS = 3000;
 
 export function EventOrganizerPanel({ panel }: { panel: DetailsPanel<"event-organizer"> }) {
   const app = useApp();
-  const [desk] = useState(() => deskOf(app, panel));
+  const [desk] = useState(() => new EventRunDesk(app, panel));
   const state = useStore(desk.store);
   const isUnderWay = state.run?.status === "running" && !state.run.paused;
 
@@ -58,14 +54,6 @@ export function EventOrganizerPanel({ panel }: { panel: DetailsPanel<"event-orga
       </div>
     </EditPane>
   );
-}
-
-function deskOf(app: AppRuntime, panel: DetailsPanel<"event-organizer">): EventRunDesk {
-  const desks = app.resource(eventDesks);
-  const key = `${panel.conversationId}:${panel.virtualUserId}`;
-  const desk = desks.get(key) ?? new EventRunDesk(app, panel);
-  desks.set(key, desk);
-  return desk;
 }
 
 /** Its first part stays in view, so that a failure is seen from wherever its button was. */
@@ -116,8 +104,8 @@ function RunHead({ desk, state }: DeskProps) {
 }
 
 function NotesSections({ desk, state }: DeskProps) {
-  const { run, notes, notesAside, instructions, busyAction } = state;
-  const isAside = notesAside !== "";
+  const { run, instructions, busyAction } = state;
+  const { typed, type } = useTyped<{ notes: string }>(desk.form);
   return (
     <>
       <OrganiserSection
@@ -135,10 +123,9 @@ function NotesSections({ desk, state }: DeskProps) {
           spellCheck={false}
           disabled={!run}
           readOnly={busyAction === "patch"}
-          value={notes}
-          onChange={({ target }) => desk.store.setState({ notes: target.value })}
+          value={typed.notes ?? run?.current_notes ?? ""}
+          onChange={({ target }) => type({ notes: target.value })}
         />
-        {(isAside || hasRivalNotes(state)) && <RivalEdit rival={{ isAside, exchange: () => desk.exchangeNotes() }} />}
       </OrganiserSection>
       <OrganiserSection
         title="Правка через ИИ"

@@ -2,9 +2,8 @@ import { createStore } from "zustand/vanilla";
 import { downloadBlob } from "../../content/downloads/downloads.ts";
 import * as api from "../../core/endpoints/eventRuns.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
-import { StoredText } from "../../core/storage/StoredText.ts";
-import { typedKey } from "../../core/storage/webStorage.ts";
-import { type DetailsPanel, navigation } from "../../frame/navigation/navigationState.ts";
+import { typedForms } from "../../frame/forms/useTyped.ts";
+import { navigation, type DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import type { CompiledWorkflow, EventRecipient, EventRun, RecipientImportResult } from "../../records/eventRun.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin, currentUserId } from "../../session/login.ts";
@@ -17,11 +16,6 @@ type RunAction = "recipients-refresh" | `recipient:${string}` | "start" | "expor
 
 export interface DeskState {
   readonly run: EventRun | null;
-  readonly notes: string;
-  /** The stored notes that they began with. */
-  readonly notesBase: string;
-  /** Typed too, and waiting while those of somebody else are shown. */
-  readonly notesAside: string;
   readonly workflow: CompiledWorkflow | null;
   readonly instructions: string;
   readonly recipientsText: string;
@@ -38,13 +32,9 @@ export interface DeskState {
 const ORGANIZER_IMPORT_TEMPLATE = "first_name,last_name,phone,channel\nИван,Петров,+79990000001,velmo\n";
 const ACTION_FAILED = "Не удалось выполнить действие";
 const SAVE_FAILED = "Не удалось сохранить заметки";
-const CHANGED_MEANWHILE = "Их изменили, пока вы редактировали. Посмотрите сохранённые или сохраните ещё раз.";
 
 const NO_RUN = {
   run: null,
-  notes: "",
-  notesBase: "",
-  notesAside: "",
   workflow: null,
   instructions: "",
   chosenFile: null,
@@ -55,7 +45,10 @@ const NO_RUN = {
 
 const LIFE_REQUESTS = { pause: api.apiPauseEventRun, resume: api.apiResumeEventRun, cancel: api.apiCancelEventRun };
 
-/** One event as its organiser works on it, one action at a time. It outlives its view, and what is typed the page. */
+/**
+ * One event as its organiser works on it, one action at a time. It lives as long as its page, but the typed notes wait
+ * for their author.
+ */
 export class EventRunDesk {
   readonly store = createStore<DeskState>(() => ({
     ...NO_RUN,
@@ -64,30 +57,22 @@ export class EventRunDesk {
     busyAction: "",
     error: "",
   }));
+  /** Of the typed notes. */
+  readonly form: string;
   readonly #app: AppRuntime;
   readonly #panel: DetailsPanel<"event-organizer">;
-  readonly #stored: StoredText;
   readonly #get = this.store.getState;
   readonly #set = this.store.setState;
   /** Rises with every action and quiet read: the answer of an earlier quiet read would undo what they bring. */
   #turn = 0;
-  #imported: File | string | null = null;
-  #recipientActions: Promise<void> | undefined;
 
   constructor(app: AppRuntime, panel: DetailsPanel<"event-organizer">) {
     this.#app = app;
     this.#panel = panel;
-    const key = typedKey(currentUserId(app), `event:${panel.conversationId}:${panel.virtualUserId}`);
-    this.#stored = new StoredText(key, app.account?.signal, () => this.#forgetTyped());
-    this.#set((this.#stored.json ?? {}) as Partial<DeskState>);
-    this.store.subscribe(() => currentLogin(this.#app) && this.#stored.write(this.#typedTexts()));
+    this.form = `event:${panel.conversationId}:${panel.virtualUserId}`;
   }
 
-  /** What was typed before stays as it is, but for a list that has been imported. */
   async open(): Promise<void> {
-    const { recipientsText, chosenFile } = this.#get();
-    if (recipientsText === this.#imported) this.#set({ recipientsText: ORGANIZER_IMPORT_TEMPLATE });
-    if (chosenFile === this.#imported) this.#set({ chosenFile: null });
     this.#set({ loading: true, error: "" });
     try {
       const run = await this.#readRun();
@@ -98,7 +83,7 @@ export class EventRunDesk {
           return null;
         }),
       ]);
-      this.#take({ run, recipients, workflow });
+      this.#set({ run, recipients, workflow });
     } catch (error) {
       this.#set({ error: failureText(error, "Не удалось открыть мероприятие") });
     } finally {
@@ -114,14 +99,11 @@ export class EventRunDesk {
     const progress = await this.#readProgress(run).catch((error: unknown) =>
       console.warn("[organiser] not read again", error),
     );
-    if (progress && turn === this.#turn) this.#take(progress);
+    if (progress && turn === this.#turn) this.#set(progress);
   }
 
   saveNotes() {
-    return this.#act("save", SAVE_FAILED, async (run) => {
-      await this.#save(run);
-      this.#set({ notesAside: "" });
-    });
+    return this.#act("save", SAVE_FAILED, (run) => this.#save(run));
   }
 
   compile() {
@@ -136,9 +118,10 @@ export class EventRunDesk {
     return this.#act("patch", "Не удалось изменить заметки", async (run) => {
       const { instructions } = this.#get();
       // The assistant edits the stored notes, and its answer replaces the typed ones.
-      await this.#save(run);
+      if (this.#typedNotes !== undefined) await this.#save(run);
       const { event_run, notes } = await api.apiPatchEventRunWorkflowNotes(this.#token, run.id, { instructions });
-      this.#set({ run: event_run, notes, notesBase: notes, workflow: null, instructions: "" });
+      this.#forgetNotes();
+      this.#set({ run: { ...event_run, current_notes: notes }, workflow: null, instructions: "" });
     });
   }
 
@@ -148,7 +131,6 @@ export class EventRunDesk {
       const importResult = await (isText
         ? api.apiUploadEventRunRecipientsCsv(this.#token, id, source)
         : api.apiUploadEventRunRecipientsFile(this.#token, id, source));
-      this.#imported = source;
       const recipients = importResult.recipients ?? this.#get().recipients;
       this.#set({ importResult, recipients });
       this.#countRecipients(Math.max(importResult.created_count, recipients.length));
@@ -158,15 +140,13 @@ export class EventRunDesk {
   refreshRecipients() {
     return this.#act("recipients-refresh", "Не удалось обновить участников", async (run) => {
       const progress = await this.#readProgress(run);
-      this.#take(progress);
+      this.#set(progress);
       this.#countRecipients(progress.recipients.length);
     });
   }
 
   toggleAttendance({ id, attended }: EventRecipient) {
-    return this.#inTurn(id, "Не удалось обновить участника", async (run) => {
-      // Pressed again while it waited for its turn.
-      if (this.#get().recipients.some((held) => held.id === id && Boolean(held.attended) !== Boolean(attended))) return;
+    return this.#act(`recipient:${id}`, "Не удалось обновить участника", async (run) => {
       const before = run.stats?.attended ?? this.#get().recipients.filter((recipient) => recipient.attended).length;
       await this.#changeRecipient(run, id, { attended: !attended });
       this.#setStats({ attended: Math.max(0, before + (attended ? -1 : 1)) });
@@ -174,7 +154,7 @@ export class EventRunDesk {
   }
 
   assignToMe({ id }: EventRecipient) {
-    return this.#inTurn(id, "Не удалось привязать участника", (run) =>
+    return this.#act(`recipient:${id}`, "Не удалось привязать участника", (run) =>
       this.#changeRecipient(run, id, {
         provider_user_id: currentUserId(this.#app),
         state: "imported",
@@ -185,7 +165,7 @@ export class EventRunDesk {
   }
 
   removeRecipient({ id }: EventRecipient) {
-    return this.#inTurn(id, "Не удалось удалить участника", async (run) => {
+    return this.#act(`recipient:${id}`, "Не удалось удалить участника", async (run) => {
       await api.apiDeleteEventRunRecipient(this.#token, run.id, id);
       const recipients = await this.#readRecipients(run);
       this.#set({ recipients });
@@ -195,13 +175,13 @@ export class EventRunDesk {
 
   start() {
     return this.#act("start", ACTION_FAILED, async ({ id }) => {
-      this.#take({ run: (await api.apiStartEventRun(this.#token, id, currentUserId(this.#app))).event_run });
+      this.#set({ run: (await api.apiStartEventRun(this.#token, id, currentUserId(this.#app))).event_run });
     });
   }
 
   changeCourse(action: LifeAction) {
     return this.#act(action, ACTION_FAILED, async ({ id }) => {
-      this.#take({ run: await LIFE_REQUESTS[action](this.#token, id) });
+      this.#set({ run: await LIFE_REQUESTS[action](this.#token, id) });
     });
   }
 
@@ -214,86 +194,40 @@ export class EventRunDesk {
   delete() {
     return this.#act("delete", "Не удалось удалить мероприятие", async ({ id }) => {
       await api.apiDeleteEventRun(this.#token, id, currentUserId(this.#app));
+      this.#forgetNotes();
       this.#set(NO_RUN);
     });
-  }
-
-  /** Between the stored notes and those that were typed while somebody else changed them. */
-  exchangeNotes(): void {
-    this.#set(({ run, notes, notesAside }) => {
-      const stored = run?.current_notes ?? "";
-      return { notes: notesAside || stored, notesBase: stored, notesAside: notes === stored ? "" : notes };
-    });
-  }
-
-  /** Notes that nobody has typed here follow the stored ones. */
-  #take(news: Partial<DeskState> & { run: EventRun }): void {
-    const stored = news.run.current_notes ?? "";
-    this.#set((state) => {
-      const isTyped = hasTypedNotes(state) && state.notes !== stored;
-      return isTyped ? news : { ...news, notes: stored, notesBase: stored };
-    });
-  }
-
-  /** Another tab is done with the same texts. */
-  #forgetTyped(): void {
-    const notes = this.#get().run?.current_notes ?? "";
-    const recipientsText = ORGANIZER_IMPORT_TEMPLATE;
-    this.#set({ notes, notesBase: notes, notesAside: "", instructions: "", recipientsText });
-    void this.follow();
-  }
-
-  #typedTexts(): string | null {
-    const state = this.#get();
-    const { notes, notesBase, notesAside, instructions, recipientsText } = state;
-    const hasList = recipientsText !== ORGANIZER_IMPORT_TEMPLATE && recipientsText !== this.#imported;
-    const typed = {
-      ...(hasTypedNotes(state) && { notes, notesBase }),
-      notesAside: notesAside || undefined,
-      instructions: instructions || undefined,
-      recipientsText: hasList ? recipientsText : undefined,
-    };
-    return Object.values(typed).some(Boolean) ? JSON.stringify(typed) : null;
   }
 
   get #token(): string {
     return currentLogin(this.#app)?.accessToken ?? "";
   }
 
-  get #isShown(): boolean {
+  get #typedNotes(): string | undefined {
+    return this.#app.resource(typedForms).forms.getState()[this.form]?.notes as string | undefined;
+  }
+
+  #forgetNotes(): void {
+    this.#app.resource(typedForms).forget(this.form);
+  }
+
+  get #isPageOpen(): boolean {
     const { detailsPanel: page } = this.#app.slice(navigation).get();
     return page?.type === "event-organizer" && page.conversationId === this.#panel.conversationId;
   }
 
-  /** Whoever ticks people off at the door is quicker than the answers. A failure stays until the last of them. */
-  #inTurn(recipientId: string, whatFailed: string, work: (run: EventRun) => Promise<void>): Promise<void> {
-    const { account } = this.#app;
-    const act = (earlierError?: string) => this.#act(`recipient:${recipientId}`, whatFailed, work, earlierError);
-    const earlier = this.#get().busyAction && this.#recipientActions;
-    this.#recipientActions = earlier
-      ? earlier.then(() => (this.#app.account === account ? act(this.#get().error) : undefined))
-      : act();
-    return this.#recipientActions;
-  }
-
-  async #act(
-    busyAction: DeskState["busyAction"],
-    whatFailed: string,
-    work: (run: EventRun) => Promise<void>,
-    earlierError = "",
-  ) {
+  async #act(busyAction: DeskState["busyAction"], whatFailed: string, work: (run: EventRun) => Promise<void>) {
     const { run, busyAction: running } = this.#get();
     if (!run || running) return;
     const { account } = this.#app;
     this.#turn++;
-    this.#set({ busyAction, error: earlierError });
+    this.#set({ busyAction, error: "" });
     try {
       await work(run);
     } catch (failure) {
       const error = failureText(failure, whatFailed);
       this.#set({ error });
-      // The next visit reads everything anew, and would not show it.
-      if (!this.#isShown && this.#app.account === account) this.#app.do.status.setErrorText(error);
+      if (!this.#isPageOpen && this.#app.account === account) this.#app.do.status.setErrorText(error);
     } finally {
       this.#set({ busyAction: "" });
     }
@@ -315,16 +249,12 @@ export class EventRunDesk {
     return { recipients, run: await this.#readRun() };
   }
 
-  /** The server takes any notes, so it is looked first whether others have changed theirs. */
-  async #save(known: EventRun): Promise<void> {
-    const progress = await this.#readProgress(known);
-    this.#take(progress);
-    const { notes: sent } = this.#get();
-    if (!hasTypedNotes(this.#get())) return;
-    if ((progress.run.current_notes ?? "") !== (known.current_notes ?? "")) throw new Error(CHANGED_MEANWHILE);
-    const run = await api.apiSetEventRunNotes(this.#token, known.id, sent);
-    const stored = run.current_notes ?? sent;
-    this.#set(({ notes }) => ({ run, notes: notes === sent ? stored : notes, notesBase: stored }));
+  async #save({ id, current_notes = "" }: EventRun): Promise<void> {
+    const sent = this.#typedNotes ?? current_notes;
+    const run = await api.apiSetEventRunNotes(this.#token, id, sent);
+    this.#set({ run: { ...run, current_notes: run.current_notes ?? sent } });
+    // Whoever typed on meanwhile goes on with that.
+    if (this.#typedNotes === sent) this.#forgetNotes();
   }
 
   async #changeRecipient(run: EventRun, id: string, change: Partial<EventRecipient>): Promise<void> {
@@ -339,15 +269,6 @@ export class EventRunDesk {
   #setStats(stats: EventRun["stats"]): void {
     this.#set(({ run }) => ({ run: run && { ...run, stats: { ...run.stats, ...stats } } }));
   }
-}
-
-/** Somebody else has changed the stored notes since these were typed. */
-export function hasRivalNotes({ run, notes, notesBase }: DeskState): boolean {
-  return ![notes, notesBase].includes(run?.current_notes ?? notes);
-}
-
-function hasTypedNotes({ notes, notesBase }: DeskState): boolean {
-  return notes !== notesBase;
 }
 
 /** The page has one error line for all its actions, so the line names the action before the reason. */

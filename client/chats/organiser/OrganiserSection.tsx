@@ -31,23 +31,12 @@ interface ActionButtonProps extends ButtonProps {
   /** While this action runs, the button reads `busyLabel`. */
   action?: DeskState["busyAction"];
   busyLabel?: string;
-  /** Its press waits while another recipient is being changed. */
-  takesTurns?: boolean;
 }
 
 /** Takes no press without a run, or while any action runs. */
-export function ActionButton({
-  state,
-  action,
-  busyLabel,
-  takesTurns,
-  disabled,
-  children,
-  ...button
-}: ActionButtonProps) {
-  const isFree = state.busyAction === "" || (takesTurns && state.busyAction.startsWith("recipient:"));
+export function ActionButton({ state, action, busyLabel, disabled, children, ...button }: ActionButtonProps) {
   return (
-    <Button size="small" disabled={disabled || !state.run || !isFree} {...button}>
+    <Button size="small" disabled={disabled || !state.run || state.busyAction !== ""} {...button}>
       {state.busyAction === action ? busyLabel : children}
     </Button>
   );

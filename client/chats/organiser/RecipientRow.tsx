@@ -49,7 +49,6 @@ export function RecipientRow({ desk, state, recipient }: RecipientProps) {
           state={state}
           action={`recipient:${id}`}
           busyLabel="..."
-          takesTurns
           className="organiserAttendance"
           icon={attended ? CheckGlyph : undefined}
           aria-pressed={Boolean(attended)}

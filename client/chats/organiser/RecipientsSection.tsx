@@ -2,7 +2,6 @@ import { useState } from "react";
 import { TextButton } from "../../look/controls/Button.tsx";
 import { FieldError } from "../../look/controls/Field.tsx";
 import { FileInput } from "../../look/controls/FileInput.tsx";
-import { steady } from "../../look/controls/steady.ts";
 import { PaperclipGlyph } from "../../look/icons/glyphs.ts";
 import { countOf } from "../../look/plural.ts";
 import type { RecipientImportResult } from "../../records/eventRun.ts";
@@ -66,7 +65,7 @@ export function RecipientsSection({ desk, state }: DeskProps) {
       />
       {importResult && <ImportSummary result={importResult} />}
       {recipients.length > 0 && (
-        <ul ref={steady} className="organiserRecipients">
+        <ul className="organiserRecipients">
           {recipients.slice(0, rowCount).map((recipient) => (
             <RecipientRow key={recipient.id} desk={desk} state={state} recipient={recipient} />
           ))}

@@ -14,8 +14,7 @@ import { useApp, useSlice } from "../../runtime/context.ts";
 import { EditPane } from "../details/EditPane.tsx";
 import { VirtualRows } from "../details/VirtualRows.tsx";
 import { MemberChips } from "./MemberChips.tsx";
-import { keptPicks } from "./keptPicks.ts";
-import { memberSelection, pickedMembers } from "./memberSelection.ts";
+import { memberSelection } from "./memberSelection.ts";
 import { openPicker, type PickedFor } from "./openPicker.ts";
 import type { CandidateSource, MemberCandidate } from "./pickerCandidates.ts";
 import { toggleGroupMemberCandidate } from "./toggleGroupMemberCandidate.ts";
@@ -62,8 +61,7 @@ export function MemberPickerPage(props: MemberPickerPageProps) {
     app.slice(openPicker).set({ numbersFor });
     return () => app.slice(openPicker).set({ numbersFor: null });
   }, [app, numbersFor]);
-  useEffect(() => app.resource(keptPicks), [app]);
-  const selected = useSlice(memberSelection, pickedMembers);
+  const selected = useSlice(memberSelection, (state) => state.selectedGroupMembers);
   const query = useSlice(memberSelection, (state) => state.memberPickerQuery);
   const isSettled = [rosterStatus, searchStatus].every(({ loading, error }) => !loading && !error);
   const footer = (
@@ -123,11 +121,7 @@ export function MemberPickerPage(props: MemberPickerPageProps) {
           <UserSearchStatus {...searchStatus} />
           {inSpace ? <Sections candidates={candidates} /> : <CandidateRows label="Контакты" candidates={candidates} />}
           {candidates.length === 0 && isSettled && (
-            <EmptyState
-              icon={PeopleGlyph}
-              title={query.trim() ? "Ничего не найдено" : props.emptyTitle}
-              text={props.emptyDescription}
-            />
+            <EmptyState icon={PeopleGlyph} title={props.emptyTitle} text={props.emptyDescription} />
           )}
         </Card>
       </div>
@@ -153,7 +147,7 @@ function Sections({ candidates }: { candidates: readonly MemberCandidate[] }) {
 
 function CandidateRows({ label, candidates }: { label: string; candidates: readonly MemberCandidate[] }) {
   const app = useApp();
-  const selected = useSlice(memberSelection, pickedMembers);
+  const selected = useSlice(memberSelection, (state) => state.selectedGroupMembers);
   return (
     <VirtualRows label={label} items={candidates} keyOf={({ id }) => id}>
       {(candidate) => {

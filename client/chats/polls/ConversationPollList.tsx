@@ -10,10 +10,6 @@ import { useApp } from "../../runtime/context.ts";
 import { usePollMessagesPager } from "./usePollMessagesPager.ts";
 import "./ConversationPollList.css";
 
-const NO_POLLS: Readonly<Record<string, string>> = {
-  open: "Нет активных опросов",
-  closed: "Нет завершённых опросов",
-};
 const FILTERS = [
   { value: "", label: "Все опросы" },
   { value: "open", label: "Активные" },
@@ -50,9 +46,7 @@ function PollEntries({ conversationId, status }: { conversationId: string; statu
         </article>
       ))}
       {error && <RetryBanner onRetry={refresh}>{error}</RetryBanner>}
-      {!busy && !error && messages.length === 0 && (
-        <EmptyState icon={PollGlyph} title={NO_POLLS[status] ?? "Пока нет опросов"} />
-      )}
+      {!busy && !error && messages.length === 0 && <EmptyState icon={PollGlyph} title="Пока нет опросов" />}
       {cursor && (
         <Button disabled={busy} onClick={loadMore}>
           Ещё опросы

@@ -30,13 +30,10 @@ export interface DiscussionTarget {
   readonly targetCommentId?: string;
 }
 
-/** A thread that is asked for once more when the answer was lost, perhaps under another title. */
 export interface NewThread {
   readonly title: string;
   /** The same for every try, so that there is one thread. */
   readonly requestId: string;
-  /** The titles of the earlier tries: the thread may exist under any of them. */
-  readonly tried: readonly string[];
 }
 
 export interface DiscussionHandlers {
@@ -207,17 +204,13 @@ export function createDiscussionHandlers(app: AppRuntime): DiscussionHandlers {
   return discussions;
 }
 
-/** A repeated request finds the thread as the first has made it. What a colleague has called it since stays. */
-async function startThread(
+function startThread(
   token: string,
   { parentChannelId, sourcePostId }: DiscussionTarget,
-  { title, requestId, tried }: NewThread,
+  { title, requestId }: NewThread,
 ): Promise<DiscussionContext> {
   const body = { title, client_request_id: requestId };
-  const made = await apiGetOrCreateDiscussion(token, parentChannelId, sourcePostId, true, body);
-  const { id, title: held = "", discussion } = made.conversation;
-  if (held === title || !tried.includes(held)) return made;
-  return apiRenameDiscussion(token, id, title, discussion?.title_revision ?? 0);
+  return apiGetOrCreateDiscussion(token, parentChannelId, sourcePostId, true, body);
 }
 
 export function entryFromHere(

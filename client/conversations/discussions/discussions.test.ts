@@ -116,22 +116,17 @@ test("a listed thread opens without waiting, follows its events, and is renamed 
   expect(title()).toBe("Моё");
 });
 
-test("a thread whose creation got no answer is made once, and takes the title of the next try", async () => {
+test("a thread whose creation got no answer is made once", async () => {
   const { app, server, list } = await withDiscussions();
   const post = server.post(olga.id, BRANCHES_GROUP.id, "Банкомат снова принимает наличные");
   const target = { parentChannelId: BRANCHES_GROUP.id, sourcePostId: post.id };
-  const create = (title: string, ...tried: string[]) =>
-    app.do.discussions.createDiscussion(target, { title, requestId: "1", tried });
-  const thread = () => server.messages(BRANCHES_GROUP.id).at(-1)?.comments;
+  const create = () => app.do.discussions.createDiscussion(target, { title: "Банкомат", requestId: "1" });
   server.faults.drop(OPEN, { lose: "answer", times: 1 });
-  await expect(create("Банкамат")).rejects.toThrow();
-  await create("Банкомат", "Банкамат");
-  expect(list().byId.get(thread()?.id ?? "")?.title).toBe("Банкомат");
-  expect(thread()?.messages.map(({ body }) => body)).toEqual(["Заголовок: Банкамат"]);
-
-  await server.request(aliya.id, `PATCH /v1/conversations/${thread()?.id}/discussion`, { title: "Чужое", revision: 2 });
-  await create("Банкомат", "Банкамат", "Банкомат");
-  expect(thread()?.title).toBe("Чужое");
+  await expect(create()).rejects.toThrow();
+  await create();
+  const thread = server.messages(BRANCHES_GROUP.id).at(-1)?.comments;
+  expect(list().byId.get(thread?.id ?? "")?.title).toBe("Банкомат");
+  expect(thread?.messages.map(({ body }) => body)).toEqual(["Заголовок: Банкомат"]);
 });
 
 test("comments that come after the user has gone elsewhere do not open", async () => {

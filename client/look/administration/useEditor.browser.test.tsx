@@ -1,13 +1,10 @@
 import { expect, test } from "vitest";
 import { render } from "vitest-browser-react";
 import { page } from "vitest/browser";
-import { useOldTyped } from "../../frame/forms/oldTyped.ts";
-import { AppContext } from "../../runtime/context.ts";
-import { createAppRuntime } from "../../runtime/runtime.ts";
 import { useEditor } from "./useEditor.ts";
 
 function ListWithEditor() {
-  const { opened, createButton, open, close } = useEditor<string>(useOldTyped("list"));
+  const { opened, createButton, open, close } = useEditor<string>();
   return (
     <>
       {!opened && (
@@ -26,11 +23,7 @@ function ListWithEditor() {
 }
 
 test.each(["Редактировать", "Добавить"])("after the editor, the focus is on “%s” again", async (opener) => {
-  await render(
-    <AppContext value={createAppRuntime([])}>
-      <ListWithEditor />
-    </AppContext>,
-  );
+  await render(<ListWithEditor />);
   await page.getByRole("button", { name: opener }).click();
   await page.getByRole("button", { name: "Отмена" }).click();
   await expect.element(page.getByRole("button", { name: opener })).toHaveFocus();

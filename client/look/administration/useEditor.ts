@@ -1,16 +1,9 @@
-import { useEffect, useRef } from "react";
+import { useEffect, useRef, useState } from "react";
 
 interface Opened<Target> {
   readonly target: Target | undefined;
   /** Another one with every opening. */
   readonly turn: number;
-}
-
-/** Keeps which editor is open for whoever leaves the page and comes back to it. */
-interface EditorPlace<Target> {
-  readonly typed: { readonly opened?: Opened<Target> };
-  type(place: { opened: Opened<Target> }): void;
-  forget(sent: object): void;
 }
 
 /** The editor that stands above a list, for a new entry or for one of the list. */
@@ -24,8 +17,8 @@ export interface Editor<Target> {
 }
 
 /** Closed with the focus in it, it hands that back to the button that was pressed, or else to the one that creates. */
-export function useEditor<Target>(place: EditorPlace<Target>): Editor<Target> {
-  const { opened } = place.typed;
+export function useEditor<Target>(): Editor<Target> {
+  const [opened, setOpened] = useState<Opened<Target>>();
   const createButton = useRef<HTMLButtonElement>(null);
   const pressed = useRef<Element>(null);
 
@@ -44,9 +37,9 @@ export function useEditor<Target>(place: EditorPlace<Target>): Editor<Target> {
     createButton,
     open(target) {
       pressed.current = document.activeElement;
-      place.type({ opened: { target, turn: (opened?.turn ?? 0) + 1 } });
+      setOpened({ target, turn: (opened?.turn ?? 0) + 1 });
     },
-    close: () => place.forget(place.typed),
+    close: () => setOpened((shown) => (shown === opened ? undefined : shown)),
   };
 }
 

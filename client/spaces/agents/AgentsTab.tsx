@@ -40,7 +40,7 @@ export const agentsTab: SpaceTab = {
 };
 
 function AgentCount({ spaceId }: SpaceFacts) {
-  return useSlice(spaceAgents, ({ bySpace }) => bySpace.get(spaceId)?.virtualUsers.length);
+  return useSlice(spaceAgents, ({ bySpace }) => bySpace.get(spaceId)?.virtualUsers.length ?? "…");
 }
 
 function AgentsTab(facts: SpaceFacts) {
@@ -100,7 +100,7 @@ function AgentRow({ agent, facts }: { agent: VirtualUser; facts: SpaceFacts }) {
       lines={
         <small>
           {agentVisibilityLabel(visibility_mode) || "AI-агент"}
-          {"\u2002"}
+          {" · "}
           <StatusPill bare state={PILL_STATES[status]}>
             {agentLifecycleLabel(status)}
           </StatusPill>

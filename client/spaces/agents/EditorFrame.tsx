@@ -1,7 +1,4 @@
 import { useEffect, type ReactNode } from "react";
-import { RivalEdit } from "../../frame/forms/RivalEdit.tsx";
-import { UnsavedMark } from "../../frame/forms/UnsavedMark.tsx";
-import type { Rival } from "../../frame/forms/oldTyped.ts";
 import { navigation, type DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import { AdminPage, PageHead } from "../../look/administration/AdminPage.tsx";
 import { SectionStatus } from "../../look/administration/SectionStatus.tsx";
@@ -33,8 +30,6 @@ interface EditorFrameProps<Edited> {
 
 interface SaveBarProps {
   isNew: boolean;
-  isTouched: boolean;
-  rival: Rival | undefined;
   saving: boolean;
   disabled: boolean;
   error: string;
@@ -59,8 +54,8 @@ export function EditorFrame<Edited>({ panel, label, find, Editor }: EditorFrameP
   }, [app, staleReason]);
 
   function onBack() {
-    // A save may end after the user has gone elsewhere, and come back.
-    if (JSON.stringify(app.slice(navigation).get().detailsPanel) !== JSON.stringify(panel)) return;
+    // A save may end after the user has gone elsewhere.
+    if (app.slice(navigation).get().detailsPanel !== panel) return;
     if ("returnTo" in panel && panel.returnTo) app.do.navigation.closeDetailsPanel();
     else app.do.navigation.openDetailsPanel({ type: "space-details", spaceId, tab: "virtual" });
   }
@@ -87,12 +82,10 @@ export function EditorFrame<Edited>({ panel, label, find, Editor }: EditorFrameP
   );
 }
 
-export function SaveBar({ isNew, isTouched, rival, saving, disabled, error, onCancel, onSave }: SaveBarProps) {
+export function SaveBar({ isNew, saving, disabled, error, onCancel, onSave }: SaveBarProps) {
   return (
     <footer className="saveBar editorSaveBar">
-      <RivalEdit rival={rival} />
       {error && <FieldError>{error}</FieldError>}
-      <UnsavedMark isUnsaved={!isNew && isTouched} />
       <Button variant="quiet" disabled={saving} onClick={() => onCancel()}>
         Отмена
       </Button>

@@ -1,8 +1,5 @@
-import type { ChangeEvent, FormEvent } from "react";
-import { apiGetAgentCapabilities, apiUpdateAgentMcpServer } from "../../core/endpoints/agentCapabilities.ts";
-import { RivalEdit } from "../../frame/forms/RivalEdit.tsx";
-import { UnsavedMark } from "../../frame/forms/UnsavedMark.tsx";
-import { useOldTyped } from "../../frame/forms/oldTyped.ts";
+import { useState, type ChangeEvent, type FormEvent } from "react";
+import { apiCreateAgentMcpServer, apiUpdateAgentMcpServer } from "../../core/endpoints/agentCapabilities.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { RecordRow, StatusPill } from "../../look/administration/RecordRow.tsx";
 import { bringIntoView, useEditor } from "../../look/administration/useEditor.ts";
@@ -10,9 +7,6 @@ import { Button } from "../../look/controls/Button.tsx";
 import { FieldError, SelectField, TextField } from "../../look/controls/Field.tsx";
 import { PlusGlyph, ServerGlyph } from "../../look/icons/glyphs.ts";
 import type { McpServer } from "../../records/agent.ts";
-import { useApp } from "../../runtime/context.ts";
-import { createOnce, unansweredOf } from "../../core/requests/createOnce.ts";
-import { toolServerCreation } from "./creations.ts";
 import { useSave } from "./useSave.ts";
 
 interface ToolServersSectionProps {
@@ -23,14 +17,13 @@ interface ToolServersSectionProps {
 
 interface ToolServerFormProps {
   spaceId: string;
-  servers: readonly McpServer[];
   /** Absent for a new one. */
   server: McpServer | undefined;
   onClose(): void;
 }
 
 export function ToolServersSection({ spaceId, servers, busy }: ToolServersSectionProps) {
-  const editor = useEditor<McpServer>(useOldTyped(`page:toolServers:${spaceId}`));
+  const editor = useEditor<McpServer>();
   const { opened } = editor;
 
   return (
@@ -46,13 +39,7 @@ export function ToolServersSection({ spaceId, servers, busy }: ToolServersSectio
       {(opened || servers.length > 0) && (
         <div className="card recordCard">
           {opened && (
-            <ToolServerForm
-              key={opened.turn}
-              spaceId={spaceId}
-              servers={servers}
-              server={servers.find(({ id }) => id === opened.target?.id) ?? opened.target}
-              onClose={editor.close}
-            />
+            <ToolServerForm key={opened.turn} spaceId={spaceId} server={opened.target} onClose={editor.close} />
           )}
           <ul>
             {servers.map((server) => (
@@ -88,40 +75,40 @@ export function ToolServersSection({ spaceId, servers, busy }: ToolServersSectio
   );
 }
 
-function ToolServerForm({ spaceId, servers, server, onClose }: ToolServerFormProps) {
-  const app = useApp();
-  const formName = `toolServer:${spaceId}:${server?.id ?? ""}`;
-  const stored = formOf(server);
-  const draft = useOldTyped(formName, stored);
-  const { saving, error, refusalAt, save } = useSave(spaceId, draft);
-  const form = { ...stored, ...draft.typed };
-  const input = inputOf(form);
+function ToolServerForm({ spaceId, server, onClose }: ToolServerFormProps) {
+  const { saving, error, refusalAt, save } = useSave(spaceId);
+  const [form, setForm] = useState({
+    title: server?.title ?? "",
+    key: server?.key ?? "",
+    description: server?.description ?? "",
+    serverUrl: server?.server_url ?? "",
+    status: server?.status ?? "active",
+  });
+  const input = {
+    title: form.title.trim(),
+    key: form.key.trim() || undefined,
+    description: form.description.trim(),
+    serverUrl: form.serverUrl.trim(),
+    status: form.status,
+  };
   const isComplete = input.title !== "" && input.serverUrl !== "";
 
   const field = (name: keyof typeof form) => ({
     ...refusalAt(name),
     value: form[name],
     disabled: saving,
-    onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLSelectElement>) => draft.type({ [name]: target.value }),
+    onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLSelectElement>) =>
+      setForm({ ...form, [name]: target.value }),
   });
 
   function submit(event: FormEvent) {
     event.preventDefault();
     if (!isComplete) return;
     save({
-      edited: server && {
-        shown: stored,
-        typed: draft.typed,
-        async read(token) {
-          const { mcp_servers = [] } = await apiGetAgentCapabilities(token, spaceId);
-          const held = mcp_servers.find(({ id }) => id === server.id);
-          return held && formOf(held);
-        },
-      },
-      request: (token, news) =>
+      request: (token) =>
         server
-          ? apiUpdateAgentMcpServer(token, spaceId, server.id, inputOf({ ...form, ...news }))
-          : createOnce(unansweredOf(app, formName), toolServerCreation(token, spaceId, input, servers)),
+          ? apiUpdateAgentMcpServer(token, spaceId, server.id, input)
+          : apiCreateAgentMcpServer(token, spaceId, input),
       savedText: server ? "MCP-сервер обновлён." : `MCP-сервер «${input.title}» создан.`,
       failureText: server ? "Не удалось обновить MCP-сервер" : "Не удалось создать MCP-сервер",
       staleText: "MCP-сервер сохранён. Не удалось обновить список.",
@@ -143,18 +130,9 @@ function ToolServerForm({ spaceId, servers, server, onClose }: ToolServerFormPro
           <option value="disabled">Выключен</option>
         </SelectField>
       </div>
-      <RivalEdit rival={draft.rival} />
       {error && <FieldError>{error}</FieldError>}
       <div className="buttonRow buttonRow-end">
-        <UnsavedMark isUnsaved={server !== undefined && Object.keys(draft.typed).length > 0} />
-        <Button
-          variant="quiet"
-          disabled={saving}
-          onClick={() => {
-            draft.forget();
-            onClose();
-          }}
-        >
+        <Button variant="quiet" disabled={saving} onClick={() => onClose()}>
           Отмена
         </Button>
         <Button type="submit" variant="primary" busy={saving} disabled={!isComplete}>
@@ -163,24 +141,4 @@ function ToolServerForm({ spaceId, servers, server, onClose }: ToolServerFormPro
       </div>
     </form>
   );
-}
-
-function inputOf({ title, key, description, serverUrl, status }: ReturnType<typeof formOf>) {
-  return {
-    title: title.trim(),
-    key: key.trim() || undefined,
-    description: description.trim(),
-    serverUrl: serverUrl.trim(),
-    status,
-  };
-}
-
-function formOf(server: McpServer | undefined) {
-  return {
-    title: server?.title ?? "",
-    key: server?.key ?? "",
-    description: server?.description ?? "",
-    serverUrl: server?.server_url ?? "",
-    status: server?.status ?? "active",
-  };
 }

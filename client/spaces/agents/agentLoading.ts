@@ -12,10 +12,6 @@ function emptyAgentSkillSet(sent: AgentCapabilities): Capabilities {
   return { ...sent, skills: listOf(sent.skills), tools: listOf(sent.tools), mcp_servers: listOf(sent.mcp_servers) };
 }
 
-export async function readCapabilities(token: string, spaceId: string): Promise<Capabilities> {
-  return emptyAgentSkillSet(await apiGetAgentCapabilities(token, spaceId));
-}
-
 /** Rejects when any of its requests fails. A slow answer never replaces that of a later read. */
 export async function loadSpaceAgentsSection(app: AppRuntime, spaceId: string): Promise<void> {
   const login = currentLogin(app);
@@ -25,7 +21,7 @@ export async function loadSpaceAgentsSection(app: AppRuntime, spaceId: string): 
   const [{ virtual_users }, { bots }, capabilities, { controllers }] = await Promise.all([
     apiListVirtualUsers(login.accessToken, spaceId),
     apiListBots(login.accessToken),
-    readCapabilities(login.accessToken, spaceId),
+    apiGetAgentCapabilities(login.accessToken, spaceId),
     apiListAgentControllers(login.accessToken),
   ]);
   if (!login.isCurrent() || number < (order.stored.get(spaceId) ?? 0)) return;
@@ -35,7 +31,7 @@ export async function loadSpaceAgentsSection(app: AppRuntime, spaceId: string): 
       virtualUsers: listOf(virtual_users),
       botDefinitions: listOf(bots),
       agentControllers: listOf(controllers),
-      capabilities,
+      capabilities: emptyAgentSkillSet(capabilities),
     }),
   }));
 }

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState, type FocusEvent } from "react";
+import { useEffect, useEffectEvent, useState } from "react";
 
 type Texts<Name extends string> = Readonly<Record<Name, string>>;
 
@@ -20,12 +20,8 @@ export function useProposal<Name extends string>({ own, enabled, draft, propose,
   const [proposed, setProposed] = useState<Partial<Record<Name, string>>>({});
   const [proposedFor, setProposedFor] = useState("");
   const [running, setRunning] = useState(false);
-  // A blank text with the caret in it: whoever thinks for a moment there writes the next word.
-  const [begun, setBegun] = useState<Name | null>(null);
-  // A proposed text with the caret in it is about to be changed, so nothing new is asked for meanwhile.
-  const [amending, setAmending] = useState(false);
-  const open = (Object.keys(own) as Name[]).filter((name) => name !== begun && !own[name].trim());
-  const isDue = enabled && !amending && title !== "" && title !== proposedFor && !running && open.length > 0;
+  const open = (Object.keys(own) as Name[]).filter((name) => !own[name].trim());
+  const isDue = enabled && title !== "" && title !== proposedFor && !running && open.length > 0;
 
   const start = useEffectEvent(() => {
     function fill(texts: Partial<Texts<Name>>) {
@@ -46,32 +42,13 @@ export function useProposal<Name extends string>({ own, enabled, draft, propose,
     return () => clearTimeout(pause);
   }, [isDue, title, open.length]);
 
-  const texts: Texts<Name> = {
-    ...own,
-    ...Object.fromEntries(open.map((name) => [name, proposed[name] ?? own[name]])),
-  };
   return {
-    texts,
+    texts: { ...own, ...Object.fromEntries(open.map((name) => [name, proposed[name] ?? own[name]])) },
     isAwaited: (name: Name) => running && open.includes(name),
-    /** To be told of every edit. */
+    /** To be told of every edit: a text that was emptied is proposed anew. */
     noteEdit(name: Name, text: string) {
       setProposed((held) => ({ ...held, [name]: undefined }));
-      if (!text.trim()) setBegun(name);
-      setAmending(false);
+      if (!text.trim()) setProposedFor("");
     },
-    /** For the field of a text. One that is left blank, or was emptied, is proposed anew. */
-    caretIn: (name: Name) => ({
-      onFocus() {
-        if (!texts[name].trim()) setBegun(name);
-        else setAmending(!own[name].trim());
-      },
-      onBlur({ target }: FocusEvent) {
-        // Another window has the focus, perhaps for something to paste here.
-        if (target === document.activeElement) return;
-        setBegun(null);
-        setAmending(false);
-        if (!texts[name].trim()) setProposedFor("");
-      },
-    }),
   };
 }

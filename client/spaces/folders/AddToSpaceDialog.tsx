@@ -7,7 +7,7 @@ import { conversationList } from "../../conversations/list/conversationList.ts";
 import { entriesShowing } from "../../conversations/list/listIndexRules.ts";
 import { addChatToSpace } from "../../conversations/spaceFolders/spaceFolderHandlers.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
-import { useFormRequest } from "../../core/requests/useFormRequest.ts";
+import { useFormRequest } from "../../frame/forms/useFormRequest.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { SearchField } from "../../look/controls/SearchField.tsx";
 import { Dialog } from "../../look/overlays/Dialog.tsx";

@@ -1,9 +1,9 @@
+import { useState } from "react";
 import { EditPane } from "../../chats/details/EditPane.tsx";
 import { conversationList } from "../../conversations/list/conversationList.ts";
 import { addAgentToSpaceFolder } from "../../conversations/spaceFolders/spaceFolderHandlers.ts";
 import { spaceFolders } from "../../conversations/spaceFolders/spaceFolders.ts";
-import { useFormRequest } from "../../core/requests/useFormRequest.ts";
-import { useOldTyped } from "../../frame/forms/oldTyped.ts";
+import { useFormRequest } from "../../frame/forms/useFormRequest.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import { SectionStatus } from "../../look/administration/SectionStatus.tsx";
 import { Button } from "../../look/controls/Button.tsx";
@@ -32,9 +32,9 @@ export function FolderAgentPickerPage({ panel }: { panel: DetailsPanel<"space-fo
   );
   const load = useSpaceAgents(panel.spaceId, "Не удалось загрузить AI-агентов пространства");
   const { agents } = load;
-  const draft = useOldTyped<{ query: string; selectedId: string }>(`choice:folderAgent:${panel.folderId}`);
-  const { query = "", selectedId = "" } = draft.typed;
-  const { saving, error, run } = useFormRequest("Не удалось добавить AI-агента в папку", draft);
+  const [query, setQuery] = useState("");
+  const [selectedId, setSelectedId] = useState("");
+  const { saving, error, run } = useFormRequest("Не удалось добавить AI-агента в папку");
   const options = folderAgentCandidates(agents?.virtualUsers ?? [], chats, query);
   const selected = options.find(({ id }) => id === selectedId);
 
@@ -45,9 +45,7 @@ export function FolderAgentPickerPage({ panel }: { panel: DetailsPanel<"space-fo
       text: "После добавления он станет доступен всем пользователям этой папки. Продолжить?",
       signal: loginSignal(app),
     };
-    if (selected.isPrivate && !(await askToConfirm(question))) return;
-    await addAgentToSpaceFolder(app, folder, selected.id);
-    draft.forget();
+    if (!selected.isPrivate || (await askToConfirm(question))) await addAgentToSpaceFolder(app, folder, selected.id);
   }
 
   return (
@@ -69,12 +67,7 @@ export function FolderAgentPickerPage({ panel }: { panel: DetailsPanel<"space-fo
       }
     >
       <div className="detailsColumn">
-        <SearchField
-          label={SEARCH_LABEL}
-          placeholder={SEARCH_LABEL}
-          value={query}
-          onChange={(words) => draft.type({ query: words })}
-        />
+        <SearchField label={SEARCH_LABEL} placeholder={SEARCH_LABEL} value={query} onChange={setQuery} />
         {!folder && <Banner variant="danger">Папка удалена или больше недоступна.</Banner>}
         {error && <Banner variant="danger">{error}</Banner>}
         {(load.error || !agents) && (
@@ -98,7 +91,7 @@ export function FolderAgentPickerPage({ panel }: { panel: DetailsPanel<"space-fo
                     <Chip>Выбрать</Chip>
                   )
                 }
-                onClick={() => draft.type({ selectedId: id })}
+                onClick={() => setSelectedId(id)}
               />
             ))}
             {options.length === 0 && (

@@ -1,4 +1,3 @@
-import { RivalEdit } from "../../frame/forms/RivalEdit.tsx";
 import { SelectField, TextField } from "../../look/controls/Field.tsx";
 import type { SpaceMember } from "../../records/space.ts";
 import { PeopleChoice } from "../members/PeopleChoice.tsx";
@@ -48,7 +47,6 @@ export function FolderFields({ form, members, disabled, titleHint }: FolderField
           onChange={(memberIds) => form.change({ memberIds })}
         />
       )}
-      <RivalEdit rival={form.rival} />
     </>
   );
 }

@@ -4,9 +4,7 @@ import { isShownInChatLists } from "../../conversations/list/sidebarFilterRules.
 import { serviceQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
 import { spaceFolders } from "../../conversations/spaceFolders/spaceFolders.ts";
 import { SPACE_FOLDERS_TAB_ENABLED } from "../../core/config/buildSettings.ts";
-import { useFormRequest } from "../../core/requests/useFormRequest.ts";
-import { UnsavedMark } from "../../frame/forms/UnsavedMark.tsx";
-import { useTellFailure } from "../../frame/forms/useTellFailure.ts";
+import { useFormRequest } from "../../frame/forms/useFormRequest.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { RecordRow, RowMenu } from "../../look/administration/RecordRow.tsx";
 import { SectionStatus } from "../../look/administration/SectionStatus.tsx";
@@ -43,10 +41,8 @@ function FoldersSection(facts: SpaceFacts) {
   const app = useApp();
   const { entries, error, retry } = useFolderEntries(facts.spaceId);
   const [editor, setEditor] = useState<{ entry?: SpaceFolder } | null>(null);
-  const deletion = useFormRequest("Не удалось удалить папку пространства", useTellFailure());
+  const deletion = useFormRequest("Не удалось удалить папку пространства");
   const busy = facts.busy || deletion.saving;
-  // It follows what others save.
-  const edited = entries?.find(({ folder }) => folder.id === editor?.entry?.folder.id) ?? editor?.entry;
   return (
     <PageSection
       title="Папки пространства"
@@ -62,7 +58,7 @@ function FoldersSection(facts: SpaceFacts) {
     >
       {(error || !entries) && <SectionStatus waitingText="Загружаем папки…" error={error} onRetry={retry} />}
       {deletion.error && !editor && <Banner variant="danger">{deletion.error}</Banner>}
-      {editor && <FolderEditor facts={facts} entry={edited} onClose={() => setEditor(null)} />}
+      {editor && <FolderEditor facts={facts} entry={editor.entry} onClose={() => setEditor(null)} />}
       {!editor && entries?.length === 0 && (
         <Banner icon={FolderGlyph}>В этом пространстве пока нет общих папок.</Banner>
       )}
@@ -156,15 +152,7 @@ function FolderEditor({ facts, entry, onClose }: { facts: SpaceFacts; entry?: Sp
       <FolderFields form={form} members={facts.members} titleHint={form.isUnconfirmed ? UNCONFIRMED : undefined} />
       {form.error && <Banner variant="danger">{form.error}</Banner>}
       <div className="buttonRow buttonRow-end">
-        <UnsavedMark isUnsaved={entry !== undefined && form.isTouched} />
-        <Button
-          variant="quiet"
-          disabled={form.isLocked}
-          onClick={() => {
-            form.forget();
-            onClose();
-          }}
-        >
+        <Button variant="quiet" disabled={form.saving} onClick={onClose}>
           Отмена
         </Button>
         <Button variant="primary" type="submit" busy={form.saving} disabled={!form.values.title.trim()}>

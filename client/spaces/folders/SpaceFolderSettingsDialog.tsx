@@ -1,17 +1,17 @@
 import { useCallback, useId, useState, type FormEvent } from "react";
 import { findSpace } from "../../conversations/list/conversationList.ts";
-import { spaceFolders, type FolderSettingsTarget } from "../../conversations/spaceFolders/spaceFolders.ts";
+import type { FolderSettingsTarget } from "../../conversations/spaceFolders/spaceFolders.ts";
 import { apiListSpaceFolders } from "../../core/endpoints/startReads.ts";
 import { apiGetSpace } from "../../core/endpoints/spaces.ts";
 import { retryTransientRequest } from "../../core/requests/retryTransientRequest.ts";
-import { useFormRequest } from "../../core/requests/useFormRequest.ts";
+import { useFormRequest } from "../../frame/forms/useFormRequest.ts";
 import { SectionStatus } from "../../look/administration/SectionStatus.tsx";
 import { Button, TextButton } from "../../look/controls/Button.tsx";
 import { Dialog } from "../../look/overlays/Dialog.tsx";
 import { Banner } from "../../look/status/Banner.tsx";
 import type { SpaceFolder } from "../../records/folder.ts";
 import type { SpaceMember } from "../../records/space.ts";
-import { useApp, useSlice } from "../../runtime/context.ts";
+import { useApp } from "../../runtime/context.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentUserId } from "../../session/login.ts";
 import { useServerData } from "../../session/useServerData.ts";
@@ -36,9 +36,7 @@ export function SpaceFolderSettingsDialog({ spaceId, folderId, fromContactCentre
       retryTransientRequest((signal) => readSettings(app, token, { spaceId, folderId }, signal), open),
     [app, spaceId, folderId],
   );
-  // A save writes the whole folder, so the form follows what others save.
-  const revision = useSlice(spaceFolders, (folders) => folders.revision);
-  const { data: settings, error, retry } = useServerData(read, "Не удалось загрузить настройки папки.", revision);
+  const { data: settings, error, retry } = useServerData(read, "Не удалось загрузить настройки папки.");
 
   const texts = {
     heading: folderId ? "Настройки папки" : "Новая папка в пространстве",
@@ -77,11 +75,6 @@ function FolderFormDialog(props: FormDialogProps) {
     if (isEditable) void form.save(onClose);
   }
 
-  function cancel() {
-    form.forget();
-    onClose();
-  }
-
   function openContactCentre() {
     onClose();
     openSpaceSettings(spaceId, "bridges");
@@ -108,7 +101,7 @@ function FolderFormDialog(props: FormDialogProps) {
               Удалить
             </Button>
           )}
-          <Button variant="quiet" disabled={form.saving} onClick={cancel}>
+          <Button variant="quiet" disabled={form.saving} onClick={onClose}>
             {isEditable ? "Отмена" : "Закрыть"}
           </Button>
           {isEditable && (

@@ -3,12 +3,10 @@ import { VirtualRows } from "../../chats/details/VirtualRows.tsx";
 import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
-import { useIsShown } from "../../frame/forms/useIsShown.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import { RecordRow } from "../../look/administration/RecordRow.tsx";
 import { SectionStatus } from "../../look/administration/SectionStatus.tsx";
 import { Button } from "../../look/controls/Button.tsx";
-import { steady } from "../../look/controls/steady.ts";
 import { SearchField } from "../../look/controls/SearchField.tsx";
 import { Dialog } from "../../look/overlays/Dialog.tsx";
 import { Banner } from "../../look/status/Banner.tsx";
@@ -16,7 +14,7 @@ import { EmptyState } from "../../look/status/EmptyState.tsx";
 import type { GroupMember } from "../../records/conversation.ts";
 import type { SpaceGroupEntry } from "../../records/space.ts";
 import { shownPhoneHint } from "../../records/user.ts";
-import { useApp } from "../../runtime/context.ts";
+import { useApp, useSlice } from "../../runtime/context.ts";
 import { byRoleAndName, matching, roleLine } from "../members/memberRules.ts";
 import type { SpaceFacts } from "../page/useSpaceFacts.ts";
 import { groupMemberName } from "./groupRules.ts";
@@ -33,8 +31,8 @@ export function GroupAdminsDialog({ entry, facts, onClose }: GroupAdminsDialogPr
   const app = useApp();
   const viewer = useViewer();
   const [query, setQuery] = useState("");
-  const [refusal, setRefusal] = useState("");
-  const isShown = useIsShown();
+  // The error line itself lies behind the dialog.
+  const refusal = useSlice(statusLine, (line) => line.errorText);
   const { members, error, retry } = useGroupMembers(facts, entry);
   const ordered = useMemo(() => byRoleAndName(members ?? [], groupMemberName), [members]);
   const found = matching(ordered, query, (member) => [
@@ -45,16 +43,9 @@ export function GroupAdminsDialog({ entry, facts, onClose }: GroupAdminsDialogPr
     member.user_id,
   ]);
 
-  async function toggleRole({ user_id, role }: GroupMember) {
-    await app.do.spaceActions.handleSetSpaceGroupMemberRole(
-      entry.conversation.id,
-      user_id,
-      role === "admin" ? "member" : "admin",
-    );
-    // The error line lies behind the dialog, and is for whoever has closed that.
-    if (!isShown()) return;
-    setRefusal(app.slice(statusLine).get().errorText);
-    app.do.status.setErrorText("");
+  function toggleRole({ user_id, role }: GroupMember) {
+    const wanted = role === "admin" ? "member" : "admin";
+    void app.do.spaceActions.handleSetSpaceGroupMemberRole(entry.conversation.id, user_id, wanted);
   }
 
   return (
@@ -82,11 +73,10 @@ export function GroupAdminsDialog({ entry, facts, onClose }: GroupAdminsDialogPr
           >
             {member.role !== "owner" && !member.is_external && (
               <Button
-                ref={steady}
                 size="small"
                 variant={member.role === "admin" ? "quiet" : undefined}
                 disabled={facts.busy}
-                onClick={() => void toggleRole(member)}
+                onClick={() => toggleRole(member)}
               >
                 {member.role === "admin" ? "Снять админа" : "Назначить админом"}
               </Button>

@@ -52,7 +52,7 @@ interface GroupRowProps {
 export const groupsTab: SpaceTab = {
   id: "groups",
   label: "Группы",
-  Count: ({ snapshot }) => snapshot?.groups && orderedGroups(snapshot).length,
+  Count: ({ snapshot }) => (snapshot?.groups ? orderedGroups(snapshot).length : "…"),
   load: {
     run: loadSpaceGroupsSection,
     waitingText: "Загрузка групп…",

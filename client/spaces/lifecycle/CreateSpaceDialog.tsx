@@ -1,25 +1,20 @@
 import { useState } from "react";
-import { useFormRequest } from "../../core/requests/useFormRequest.ts";
-import { useOldTyped } from "../../frame/forms/oldTyped.ts";
+import { useFormRequest } from "../../frame/forms/useFormRequest.ts";
 import { TextField } from "../../look/controls/Field.tsx";
 import { FormDialog } from "../../look/overlays/FormDialog.tsx";
-import { useApp } from "../../runtime/context.ts";
+import { useApp, useSlice } from "../../runtime/context.ts";
 import { createSpaceDialog } from "../spaceState.ts";
 import { handleCreateSpace } from "./spaceLifecycle.ts";
 
 export function CreateSpaceDialog() {
   const app = useApp();
-  const draft = useOldTyped<{ title: string }>("space");
-  const { title = "" } = draft.typed;
-  const { saving, error, run } = useFormRequest("Не удалось создать пространство", draft);
+  const title = useSlice(createSpaceDialog, (dialog) => dialog.title);
+  const { saving, error, run } = useFormRequest("Не удалось создать пространство");
   const [sentTitle, setSentTitle] = useState("");
 
   function create() {
     setSentTitle(title);
-    void run(async () => {
-      await handleCreateSpace(app, title);
-      draft.forget();
-    });
+    void run(() => handleCreateSpace(app, title));
   }
 
   return (
@@ -38,7 +33,7 @@ export function CreateSpaceDialog() {
         readOnly={saving}
         value={title}
         error={title === sentTitle && error}
-        onChange={(event) => draft.type({ title: event.target.value })}
+        onChange={(event) => app.slice(createSpaceDialog).set({ title: event.target.value })}
       />
     </FormDialog>
   );

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { useFormRequest } from "../../core/requests/useFormRequest.ts";
+import { useFormRequest } from "../../frame/forms/useFormRequest.ts";
 import { TextField } from "../../look/controls/Field.tsx";
 import { FormDialog } from "../../look/overlays/FormDialog.tsx";
 import type { Space } from "../../records/space.ts";

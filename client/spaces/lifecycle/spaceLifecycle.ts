@@ -18,7 +18,7 @@ export async function handleCreateSpace(app: AppRuntime, title: string): Promise
   if (!login) return;
   const snapshot = await createSpaceOnce(app, login.accessToken, title);
   if (!login.isCurrent()) return;
-  app.slice(createSpaceDialog).set({ open: false });
+  app.slice(createSpaceDialog).set(createSpaceDialog.initial());
   app.do.spaces.openSpaceSettings(snapshot.space.id);
   applySpaceSnapshot(app, snapshot);
 }

@@ -30,7 +30,7 @@ import "./MembersTab.css";
 export const membersTab: SpaceTab = {
   id: "members",
   label: "Участники",
-  Count: ({ members, roster }) => roster.loaded && members.length,
+  Count: ({ members, roster }) => (roster.loaded ? members.length : "…"),
   Section: MembersSection,
 };
 

@@ -1,10 +1,8 @@
-import { useEffect } from "react";
 import { isPublicSpaceGroup } from "../../chats/group/groupRights.ts";
 import { ASK_FOR_ANYBODY, ASK_FOR_SPACE_MEMBER, MemberPickerPage } from "../../chats/picker/MemberPickerPage.tsx";
-import { memberSelection, setPicked } from "../../chats/picker/memberSelection.ts";
 import { usePickerCandidates } from "../../chats/picker/usePickerCandidates.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
-import type { SpaceMember, SpaceSettingsTab } from "../../records/space.ts";
+import type { SpaceSettingsTab } from "../../records/space.ts";
 import { useApp } from "../../runtime/context.ts";
 import { findGroupEntry } from "../groups/groupRules.ts";
 import { useGroupMembers } from "../groups/useGroupMembers.ts";
@@ -22,7 +20,6 @@ export function SpacePickerPage({ panel }: { panel: DetailsPanel<"space-add-memb
 function SpacePicker({ facts }: { facts: SpaceFacts }) {
   const picker = usePickerCandidates(undefined);
   const memberIds = new Set(facts.members.map(({ user_id }) => user_id));
-  useOnlyNewPicks(facts.spaceId, facts.members);
   return (
     <MemberPickerPage
       {...picker}
@@ -56,16 +53,6 @@ function GroupPicker({ facts, conversationId }: { facts: SpaceFacts; conversatio
       emptyDescription={ASK_FOR_SPACE_MEMBER}
     />
   );
-}
-
-/** Whoever has joined meanwhile, perhaps with the payment that they waited for, is picked no longer. */
-function useOnlyNewPicks(pickedFor: string, members: readonly SpaceMember[]): void {
-  const app = useApp();
-  useEffect(() => {
-    const picked = app.slice(memberSelection).get().picked[pickedFor] ?? [];
-    const left = picked.filter(({ id }) => !members.some(({ user_id }) => user_id === id));
-    if (left.length < picked.length) setPicked(app, pickedFor, left);
-  }, [app, pickedFor, members]);
 }
 
 function usePickerFrame({ spaceId, busy }: SpaceFacts, tab: SpaceSettingsTab) {

@@ -1,9 +1,13 @@
-import { pickFor } from "../../chats/picker/memberSelection.ts";
+import { memberSelection } from "../../chats/picker/memberSelection.ts";
+import { navigation } from "../../frame/navigation/navigationState.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 
 /** For the space itself, or for one of its groups. */
 export function openSpacePicker(app: AppRuntime, spaceId: string, conversationId?: string): void {
-  pickFor(app, conversationId ?? spaceId);
+  const page = app.slice(navigation).get().detailsPanel;
+  // Those who had no place on the tariff are still wanted.
+  const returns = page?.type === "space-details" && page.billingNotice && !conversationId;
+  if (!returns) app.slice(memberSelection).set(memberSelection.initial());
   app.do.navigation.openDetailsPanel(
     conversationId
       ? { type: "space-group-add-members", spaceId, conversationId }

@@ -37,13 +37,8 @@ export function SpaceDetailsPage({ panel }: { panel: DetailsPanel<"space-details
   if (parts && !visited.includes(shown)) setVisited([...visited, shown]);
 
   const bar = useRef<HTMLDivElement>(null);
-  // The chosen tab stays in view, also when the page becomes narrow or the counts arrive.
   useLayoutEffect(() => {
-    const [...inBar] = bar.current?.querySelectorAll('[role="tablist"], [role="tab"]') ?? [];
-    const chosen = inBar.find((part) => part.ariaSelected === "true");
-    const observer = new ResizeObserver(() => chosen?.scrollIntoView({ block: "nearest", inline: "nearest" }));
-    for (const part of inBar) observer.observe(part);
-    return () => observer.disconnect();
+    bar.current?.querySelector('[aria-selected="true"]')?.scrollIntoView({ block: "nearest", inline: "nearest" });
   }, [shown]);
 
   return (

@@ -5,14 +5,12 @@ import { participantsCountLabel } from "../../conversations/display/conversation
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { normalizeProfilePhoto } from "../../core/media/profilePhoto.ts";
-import { RivalEdit } from "../../frame/forms/RivalEdit.tsx";
 import { useTitleEditing } from "../../frame/forms/useTitleEditing.ts";
 import { RowMenu } from "../../look/administration/RecordRow.tsx";
 import { Button } from "../../look/controls/Button.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { ArrowLeftGlyph, SignOutGlyph, TrashGlyph } from "../../look/icons/glyphs.ts";
 import { MenuItem } from "../../look/overlays/Menu.tsx";
-import { Banner } from "../../look/status/Banner.tsx";
 import { useApp } from "../../runtime/context.ts";
 import { DeleteSpaceDialog } from "../lifecycle/DeleteSpaceDialog.tsx";
 import { handleLeaveSpace } from "../lifecycle/spaceLifecycle.ts";
@@ -23,25 +21,16 @@ import type { SpaceFacts } from "./useSpaceFacts.ts";
 export function SpaceHead({ facts, children }: { facts: SpaceFacts; children: ReactNode }) {
   const { space, members, role, isManager, busy, roster } = facts;
   const app = useApp();
-  const { spaceActions, status } = app.do;
+  const { spaceActions } = app.do;
   const viewer = useViewer();
   const [deleting, setDeleting] = useState(false);
-  const { editing, rival, error, toggleBy, start, stop, save, field } = useTitleEditing(
-    `spaceTitle:${space.id}`,
+  const { editing, toggleRef, start, stop, save, field } = useTitleEditing(
     space.title,
     spaceActions.handleSaveSpaceTitle,
   );
   const { preview, upload } = usePhotoUpload();
   const titleField = useRef<HTMLInputElement>(null);
   const avatarSrc = preview ?? userAvatarSrc(space, viewer);
-
-  /** Unlike “Отмена”, it sounds as if it had saved. */
-  function finish() {
-    const title = field.value.trim();
-    stop();
-    if (title && title !== space.title)
-      status.setNotice(`Название «${title}» не сохранено: для этого есть кнопка «Сохранить».`);
-  }
 
   async function removePhoto() {
     // Its button goes with the photo.
@@ -75,7 +64,7 @@ export function SpaceHead({ facts, children }: { facts: SpaceFacts; children: Re
       </div>
       <div className="pageActions">
         {(isManager || editing) && (
-          <Button {...toggleBy(editing ? finish : start)} disabled={busy}>
+          <Button ref={toggleRef} disabled={busy} onClick={editing ? stop : start}>
             {editing ? "Готово" : "Редактировать"}
           </Button>
         )}
@@ -92,8 +81,6 @@ export function SpaceHead({ facts, children }: { facts: SpaceFacts; children: Re
           )}
         </RowMenu>
       </div>
-      <RivalEdit rival={rival} />
-      {error && <Banner variant="danger">{error}</Banner>}
       {editing && (
         <div className="buttonRow spaceEditActions">
           {avatarSrc && (

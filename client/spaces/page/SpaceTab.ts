@@ -29,7 +29,7 @@ export interface SpaceTab {
   isOffered?(facts: SpaceFacts): boolean;
   /** What the server has to say to that. It is asked only for those to whom the tab is offered. */
   isAvailable?(accessToken: string, spaceId: string): Promise<boolean>;
-  /** Draws the number beside the label, once it is known. */
+  /** Draws the number beside the label: "…" while it is not known. */
   readonly Count?: ComponentType<SpaceFacts>;
   /** Runs when the tab is first shown. The section is drawn once there is something to show. */
   readonly load?: SectionLoading;

@@ -1,11 +1,11 @@
 import type { ChangeEvent } from "react";
 import {
-  apiGetAgentCapabilities,
+  apiCreateAgentSkill,
   apiSuggestAgentSkill,
   apiUpdateAgentSkill,
   type AgentSkillInput,
 } from "../../core/endpoints/agentCapabilities.ts";
-import { useOldTyped } from "../../frame/forms/oldTyped.ts";
+import { useTyped } from "../../frame/forms/useTyped.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import { AdminPage, PageHead } from "../../look/administration/AdminPage.tsx";
 import { FormGroup, FormRow, InputRow } from "../../look/administration/FormRow.tsx";
@@ -15,11 +15,9 @@ import { useApp } from "../../runtime/context.ts";
 import { currentLogin } from "../../session/login.ts";
 import { isWebSearchTool, spaceSkillLabel } from "../agents/agentLabels.ts";
 import { ChosenChips, withChoice } from "../agents/choices.tsx";
-import { skillCreation } from "../agents/creations.ts";
 import { BACK_TO_SPACE, EditorFrame, SaveBar, type EditorProps } from "../agents/EditorFrame.tsx";
 import { useProposal } from "../agents/useProposal.ts";
 import { useSave } from "../agents/useSave.ts";
-import { createOnce, unansweredOf } from "../../core/requests/createOnce.ts";
 import { suggestSkillDefaults, type SkillSuggestion } from "./skillTemplates.ts";
 
 type SkillForm = Required<Omit<AgentSkillInput, "key">>;
@@ -39,15 +37,13 @@ export function AgentSkillEditor({ panel }: { panel: DetailsPanel<"space-skill-e
 function SkillEditor({ facts, agents, edited: skill, onBack }: EditorProps<AgentSkill>) {
   const app = useApp();
   const { spaceId, space } = facts;
-  const { tools, skills } = agents.capabilities;
-  const formName = `skill:${spaceId}:${skill?.id ?? ""}`;
-  const stored = formOf(skill);
-  const draft = useOldTyped(formName, stored);
-  const { saving, error, refusalAt, save } = useSave(spaceId, draft);
-  const { title: typedTitle, status, requiredToolIds, ...own } = { ...stored, ...draft.typed };
+  const { tools } = agents.capabilities;
+  const draft = useTyped<SkillForm>(`skill:${spaceId}:${skill?.id ?? ""}`);
+  const { saving, error, refusalAt, save } = useSave(spaceId);
+  const { title: typedTitle, status, requiredToolIds, ...own } = { ...formOf(skill), ...draft.typed };
   const title = typedTitle.trim();
 
-  const { texts, noteEdit, caretIn } = useProposal({
+  const { texts, noteEdit } = useProposal({
     title,
     own,
     enabled: !saving,
@@ -62,32 +58,33 @@ function SkillEditor({ facts, agents, edited: skill, onBack }: EditorProps<Agent
   const text = (name: keyof SkillSuggestion) => ({
     value: texts[name],
     disabled: saving,
-    ...caretIn(name),
     onChange({ target: { value } }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) {
       draft.type({ [name]: value });
       noteEdit(name, value);
     },
   });
 
+  function close() {
+    draft.forget();
+    onBack();
+  }
+
   function submit() {
-    const form: SkillForm = { title, ...texts, requiredToolIds, status };
+    const input: AgentSkillInput = {
+      title,
+      description: texts.description.trim(),
+      whenToUse: texts.whenToUse.trim(),
+      promptMarkdown: texts.promptMarkdown.trim(),
+      requiredToolIds,
+      status,
+    };
     save({
-      edited: skill && {
-        shown: stored,
-        typed: draft.typed,
-        async read(token) {
-          const held = (await apiGetAgentCapabilities(token, spaceId)).skills?.find(({ id }) => id === skill.id);
-          return held && formOf(held);
-        },
-      },
-      request: (token, news) =>
-        skill
-          ? apiUpdateAgentSkill(token, spaceId, skill.id, inputOf({ ...form, ...news }))
-          : createOnce(unansweredOf(app, formName), skillCreation(token, spaceId, inputOf(form), skills)),
+      request: (token) =>
+        skill ? apiUpdateAgentSkill(token, spaceId, skill.id, input) : apiCreateAgentSkill(token, spaceId, input),
       savedText: skill ? "Навык обновлён." : `Навык «${title}» создан.`,
       failureText: skill ? "Не удалось обновить навык" : "Не удалось создать навык",
       staleText: "Навык сохранён. Не удалось обновить список навыков.",
-      onSaved: onBack,
+      onSaved: close,
     });
   }
 
@@ -168,31 +165,9 @@ function SkillEditor({ facts, agents, edited: skill, onBack }: EditorProps<Agent
           </FormGroup>
         </div>
       </div>
-      <SaveBar
-        rival={draft.rival}
-        isNew={!skill}
-        isTouched={Object.keys(draft.typed).length > 0}
-        saving={saving}
-        disabled={!title}
-        error={error}
-        onCancel={() => {
-          draft.forget();
-          onBack();
-        }}
-        onSave={submit}
-      />
+      <SaveBar isNew={!skill} saving={saving} disabled={!title} error={error} onCancel={close} onSave={submit} />
     </AdminPage>
   );
-}
-
-function inputOf({ title, description, whenToUse, promptMarkdown, ...choices }: SkillForm): AgentSkillInput {
-  return {
-    title: title.trim(),
-    description: description.trim(),
-    whenToUse: whenToUse.trim(),
-    promptMarkdown: promptMarkdown.trim(),
-    ...choices,
-  };
 }
 
 function formOf(skill: AgentSkill | undefined): SkillForm {

@@ -1,5 +1,4 @@
 import { spaceList } from "../../../conversations/list/conversationList.ts";
-import { useOldTyped } from "../../../frame/forms/oldTyped.ts";
 import type { DetailsPanel } from "../../../frame/navigation/navigationState.ts";
 import { ChevronRightGlyph, GlobeGlyph, LockGlyph } from "../../../look/icons/glyphs.ts";
 import { Card } from "../../../look/surfaces/Card.tsx";
@@ -9,7 +8,7 @@ import { useApp, useSlice } from "../../../runtime/context.ts";
 import { EditPane } from "../../details/EditPane.tsx";
 import { ASK_FOR_ANYBODY, ASK_FOR_SPACE_MEMBER, MemberPickerPage } from "../../picker/MemberPickerPage.tsx";
 import { usePickerCandidates } from "../../picker/usePickerCandidates.ts";
-import { newGroupForm, newGroupName } from "../groupState.ts";
+import { newGroupForm } from "../groupState.ts";
 import { selectGroupSpaceType } from "./groupCreation.ts";
 import { GroupSetupPage } from "./GroupSetupPage.tsx";
 import "./GroupCreationPage.css";
@@ -95,13 +94,10 @@ interface MembersStepProps {
 }
 
 function MembersStep({ spaceId, ...page }: MembersStepProps) {
-  const { request } = useOldTyped(useSlice(newGroupForm, newGroupName));
   return (
     <MemberPickerPage
       {...usePickerCandidates(spaceId)}
       {...page}
-      // One that is begun while the last is being made would go with it.
-      busy={request?.saving}
       subtitle="Выберите участников"
       numbersFor="group"
       confirmLabel="Далее"

@@ -1,16 +1,12 @@
 import { useId, type FormEvent } from "react";
 import { userAvatarSrc } from "../../../conversations/display/conversationAvatars.ts";
 import { useViewer } from "../../../conversations/display/viewer.ts";
-import { useKeptPhoto } from "../../../conversations/drafts/useKeptPhoto.ts";
 import { Avatar } from "../../../core/avatars/Avatar.tsx";
 import { normalizeProfilePhoto } from "../../../core/media/profilePhoto.ts";
 import { usePreview } from "../../../core/media/usePreview.ts";
-import { useFormRequest } from "../../../core/requests/useFormRequest.ts";
-import { useOldTyped } from "../../../frame/forms/oldTyped.ts";
 import { statusLine } from "../../../frame/status/statusLine.ts";
 import { Button } from "../../../look/controls/Button.tsx";
 import { TextField } from "../../../look/controls/Field.tsx";
-import { holdPresses } from "../../../look/controls/steady.ts";
 import { countOf } from "../../../look/plural.ts";
 import { Card } from "../../../look/surfaces/Card.tsx";
 import { ListRow } from "../../../look/surfaces/ListRow.tsx";
@@ -18,10 +14,10 @@ import type { Space } from "../../../records/space.ts";
 import { useApp, useSlice } from "../../../runtime/context.ts";
 import { EditPane } from "../../details/EditPane.tsx";
 import { MemberChips } from "../../picker/MemberChips.tsx";
-import { memberSelection, pickedMembers } from "../../picker/memberSelection.ts";
-import { newGroupForm, newGroupName } from "../groupState.ts";
+import { memberSelection } from "../../picker/memberSelection.ts";
+import { newGroupForm } from "../groupState.ts";
 import { PhotoPicker } from "../PhotoPicker.tsx";
-import { handleCreateGroup, type NewGroup } from "./groupCreation.ts";
+import { handleCreateGroup } from "./groupCreation.ts";
 
 const GROUP_TEXTS = {
   photo: "Фото группы",
@@ -49,14 +45,11 @@ export function GroupSetupPage({ heading, space, onBack }: { heading: string; sp
   const viewer = useViewer();
   const formId = useId();
   const form = useSlice(newGroupForm, (state) => state);
-  const members = useSlice(memberSelection, pickedMembers);
-  const draft = useOldTyped<NewGroup>(newGroupName(form));
-  const { title = "", photo } = draft.typed;
-  const keptPhoto = useKeptPhoto(draft);
+  const members = useSlice(memberSelection, (state) => state.selectedGroupMembers);
   const busy = useSlice(statusLine, (line) => line.busy);
-  const { saving, run } = useFormRequest("Не удалось создать группу", draft);
-  const preview = usePreview(photo ?? null);
+  const preview = usePreview(form.newGroupAvatarDraft);
   const texts = form.newGroupIsChannel ? CHANNEL_TEXTS : GROUP_TEXTS;
+  const title = form.newGroupTitle.trim();
   const folder = form.newGroupFolder;
   const isPublic = form.newGroupVisibility === "public";
 
@@ -67,14 +60,12 @@ export function GroupSetupPage({ heading, space, onBack }: { heading: string; sp
     const chosen = await status
       .whileBusy(() => normalizeProfilePhoto(file))
       .catch((error: unknown) => status.showError(error, "Не удалось подготовить изображение"));
-    if (chosen) keptPhoto.choose(chosen);
+    if (chosen) app.slice(newGroupForm).set({ newGroupAvatarDraft: chosen });
   }
 
   function submit(event: FormEvent) {
     event.preventDefault();
-    void run(async () => {
-      if (title.trim() && (await handleCreateGroup(app, { title, photo }))) keptPhoto.forget();
-    });
+    if (title) void handleCreateGroup(app);
   }
 
   return (
@@ -89,17 +80,7 @@ export function GroupSetupPage({ heading, space, onBack }: { heading: string; sp
       // The form would still be there after its group has been made, and make a second.
       onBack={() => busy || onBack()}
       footer={
-        <Button
-          type="submit"
-          form={formId}
-          variant="primary"
-          size="large"
-          wide
-          busy={busy}
-          disabled={!title.trim()}
-          // It stands where the previous step's button stood, whose double click must not reach it.
-          ref={holdPresses}
-        >
+        <Button type="submit" form={formId} variant="primary" size="large" wide busy={busy} disabled={!title}>
           {texts.create}
         </Button>
       }
@@ -122,9 +103,9 @@ export function GroupSetupPage({ heading, space, onBack }: { heading: string; sp
             placeholder="Например, Команда запуска"
             autoComplete="off"
             data-autofocus
-            readOnly={saving}
-            value={title}
-            onChange={(event) => draft.type({ title: event.target.value })}
+            readOnly={busy}
+            value={form.newGroupTitle}
+            onChange={(event) => app.slice(newGroupForm).set({ newGroupTitle: event.target.value })}
           />
         </Card>
         {space && (

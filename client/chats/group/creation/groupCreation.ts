@@ -1,4 +1,3 @@
-import type { ChosenPhoto } from "../../../conversations/drafts/useKeptPhoto.ts";
 import { conversationList } from "../../../conversations/list/conversationList.ts";
 import { loadSpaceFolderList } from "../../../conversations/spaceFolders/spaceFolderLoading.ts";
 import { apiCreateChannel, apiCreateGroup, apiUploadGroupPhoto } from "../../../core/endpoints/groups.ts";
@@ -9,36 +8,28 @@ import type { ConversationSummary } from "../../../records/conversation.ts";
 import type { AppRuntime } from "../../../runtime/runtime.ts";
 import { currentLogin, currentUserId, isConnected } from "../../../session/login.ts";
 import { navigation } from "../../../frame/navigation/navigationState.ts";
-import { endPicking, memberSelection, pickedMembers, pickFor } from "../../picker/memberSelection.ts";
-import { newGroupForm, newGroupName, type SpaceVisibility } from "../groupState.ts";
-
-export interface NewGroup extends ChosenPhoto {
-  readonly title: string;
-}
+import { memberSelection } from "../../picker/memberSelection.ts";
+import { newGroupForm, type SpaceVisibility } from "../groupState.ts";
 
 /** A public group takes everybody in its space, so nobody is picked for it. */
 export function selectGroupSpaceType(app: AppRuntime, visibility: SpaceVisibility): void {
-  const form = app.slice(newGroupForm);
-  form.set({ newGroupVisibility: visibility });
-  pickFor(app, visibility === "public" ? "" : newGroupName(form.get()));
+  app.slice(newGroupForm).set({ newGroupVisibility: visibility });
+  app.slice(memberSelection).set(memberSelection.initial());
   app.do.navigation.openDetailsPanel({ type: visibility === "public" ? "group-create-setup" : "group-create-members" });
 }
 
-/**
- * The chat joins the list whatever the user has done meanwhile; it opens only if they are still waiting for it. Tells
- * whether the group was made.
- */
-export async function handleCreateGroup(app: AppRuntime, { title, photo }: NewGroup): Promise<boolean> {
+/** The chat joins the list whatever the user has done meanwhile; it opens only if they are still waiting for it. */
+export async function handleCreateGroup(app: AppRuntime): Promise<void> {
   const { status, conversations } = app.do;
   const login = currentLogin(app);
-  if (!login || app.slice(statusLine).get().busy) return false;
+  if (!login || app.slice(statusLine).get().busy) return;
   const messageNavigationIntent = app.do.navigation.beginNavigationIntent();
   const form = app.slice(newGroupForm).get();
   const page = app.slice(navigation).get().detailsPanel;
-  const selection = app.slice(memberSelection).get();
+  const { selectedGroupMembers } = app.slice(memberSelection).get();
   const request = {
-    title,
-    memberIds: pickedMembers(selection).map(({ id }) => id),
+    title: form.newGroupTitle,
+    memberIds: selectedGroupMembers.map(({ id }) => id),
     spaceId: form.newGroupSpaceId,
     spaceFolderId: form.newGroupFolder?.id,
     hideFromSpace: Boolean(form.newGroupFolder),
@@ -55,14 +46,14 @@ export async function handleCreateGroup(app: AppRuntime, { title, photo }: NewGr
     const listed = () => app.slice(conversationList).get().conversations.filter(isLike);
     // With other members it is another group.
     const chat = await createOnce(unansweredOf(app, `${type}:${JSON.stringify(request)}`), {
-      title: title.trim(),
+      title: form.newGroupTitle.trim(),
       before: listed(),
       create: () => (type === "channel" ? apiCreateChannel : apiCreateGroup)(token, request),
       list: () => app.do.listLoading.fetchConversationList({ fresh: true }).then(listed),
       adopt: (found) => Promise.resolve(found),
     });
-    if (!photo) return { chat };
-    return apiUploadGroupPhoto(token, chat.id, photo).then(
+    if (!form.newGroupAvatarDraft) return { chat };
+    return apiUploadGroupPhoto(token, chat.id, form.newGroupAvatarDraft).then(
       ({ conversation }) => ({ chat: { ...chat, ...conversation } }),
       (error: unknown) => ({ chat, photoFailure: describeFailure(error, "выберите его ещё раз на странице группы") }),
     );
@@ -70,8 +61,7 @@ export async function handleCreateGroup(app: AppRuntime, { title, photo }: NewGr
 
   try {
     const made = await status.whileBusy(() => create(login.accessToken));
-    if (!login.isCurrent()) return true;
-    endPicking(app, selection.pickedFor);
+    if (!login.isCurrent()) return;
     upsertAnswer(made.chat);
     if (app.slice(navigation).get().detailsPanel === page) {
       app.do.opening.selectConversation(made.chat.id, { messageNavigationIntent });
@@ -83,9 +73,7 @@ export async function handleCreateGroup(app: AppRuntime, { title, photo }: NewGr
     if ("photoFailure" in made)
       status.setErrorText(`Группа создана, но фото не удалось загрузить: ${made.photoFailure}`);
     if (!isConnected(app)) void app.do.listLoading.refreshConversationListAnew();
-    return true;
   } catch (error) {
     if (login.isCurrent()) status.showFailedAction(error, "Не удалось создать группу");
-    return false;
   }
 }

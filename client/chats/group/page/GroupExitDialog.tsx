@@ -1,5 +1,5 @@
 import { useState, type MouseEvent } from "react";
-import { useFormRequest } from "../../../core/requests/useFormRequest.ts";
+import { useFormRequest } from "../../../frame/forms/useFormRequest.ts";
 import { Button } from "../../../look/controls/Button.tsx";
 import { ActionDialog } from "../../../look/overlays/ActionDialog.tsx";
 import { Banner } from "../../../look/status/Banner.tsx";

@@ -8,7 +8,6 @@ import { participantsCountLabel } from "../../../conversations/display/conversat
 import { useViewer } from "../../../conversations/display/viewer.ts";
 import { Avatar } from "../../../core/avatars/Avatar.tsx";
 import { avatarTone } from "../../../core/avatars/avatarLookRules.ts";
-import { RivalEdit } from "../../../frame/forms/RivalEdit.tsx";
 import { useTitleEditing } from "../../../frame/forms/useTitleEditing.ts";
 import { Button } from "../../../look/controls/Button.tsx";
 import { FieldError } from "../../../look/controls/Field.tsx";
@@ -23,7 +22,7 @@ import {
 } from "../../../look/icons/glyphs.ts";
 import type { ConversationSummary } from "../../../records/conversation.ts";
 import { useApp } from "../../../runtime/context.ts";
-import { pickFor } from "../../picker/memberSelection.ts";
+import { memberSelection } from "../../picker/memberSelection.ts";
 import { entranceLabel } from "../groupRights.ts";
 import { PhotoPicker } from "../PhotoPicker.tsx";
 import type { GroupFacts } from "./GroupFacts.ts";
@@ -40,8 +39,7 @@ export function GroupHero({ ref, group: { chat, memberCount, rights, busy }, men
   const app = useApp();
   const viewer = useViewer();
   const errorId = useId();
-  const { editing, rival, error, toggleBy, start, stop, save, field } = useTitleEditing(
-    `groupTitle:${chat.id}`,
+  const { editing, toggleRef, start, stop, save, field } = useTitleEditing(
     chat.title ?? "",
     app.do.groupActions.renameGroup,
   );
@@ -54,7 +52,7 @@ export function GroupHero({ ref, group: { chat, memberCount, rights, busy }, men
   const isBlank = editing && field.value.trim() === "";
 
   function addMembers() {
-    pickFor(app, chat.id);
+    app.slice(memberSelection).set(memberSelection.initial());
     app.do.navigation.openDetailsPanel({ type: "group-add-members", conversationId: chat.id });
   }
 
@@ -66,10 +64,11 @@ export function GroupHero({ ref, group: { chat, memberCount, rights, busy }, men
         {/* An edit outlives the right to it, so that the typed text is not lost without a word. */}
         {(editing || rights.manageSettings) && (
           <Button
-            {...toggleBy(editing ? save : start)}
+            ref={toggleRef}
             variant={editing ? "primary" : "quiet"}
             icon={editing ? CheckGlyph : PencilGlyph}
             disabled={busy || isBlank}
+            onClick={editing ? save : start}
           >
             {editing ? "Сохранить" : "Редактировать"}
           </Button>
@@ -93,8 +92,6 @@ export function GroupHero({ ref, group: { chat, memberCount, rights, busy }, men
             aria-describedby={isBlank ? errorId : undefined}
             {...field}
           />
-          <RivalEdit rival={rival} />
-          {error && <FieldError>{error}</FieldError>}
           {isBlank && <FieldError id={errorId}>Введите название {whose}.</FieldError>}
         </>
       ) : (

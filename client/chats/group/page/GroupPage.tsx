@@ -11,9 +11,6 @@ import { AddMembersPage } from "./AddMembersPage.tsx";
 import { GroupDetailsPage } from "./GroupDetailsPage.tsx";
 import type { GroupFacts } from "./GroupFacts.ts";
 
-/** Its form stands on the page of a group, too, so both come together. */
-export { ChannelSettingsPage } from "../../channel/ChannelSettingsPage.tsx";
-
 const NOBODY: GroupFacts["members"] = [];
 
 /** The two pages of a group whose details have been loaded. */

@@ -1,8 +1,7 @@
 import { useState } from "react";
 import { apiRotateVirtualUserCredentials } from "../../../core/endpoints/agents.ts";
 import { isRetryableError } from "../../../core/requests/ApiRequestError.ts";
-import { useFormRequest } from "../../../core/requests/useFormRequest.ts";
-import { useTellFailure } from "../../../frame/forms/useTellFailure.ts";
+import { useFormRequest } from "../../../frame/forms/useFormRequest.ts";
 import { CopyValue, FormRow, InputRow } from "../../../look/administration/FormRow.tsx";
 import { Button } from "../../../look/controls/Button.tsx";
 import { Switch } from "../../../look/controls/Choice.tsx";
@@ -17,8 +16,7 @@ import { isValidBotName, type AgentFormProps } from "./agentForm.ts";
 /** The token is held by the view that shows it, and nowhere else. */
 export interface TelegramBotConnection {
   readonly bot: VirtualUser;
-  /** Absent when the answer that held it was lost. */
-  readonly token: string | undefined;
+  readonly token: string;
 }
 
 interface BotSettingsProps extends AgentFormProps {
@@ -34,7 +32,6 @@ interface TokenReplacementProps {
 }
 
 interface BotConnectionProps extends TelegramBotConnection {
-  onToken(connection: TelegramBotConnection): void;
   onDone(): void;
 }
 
@@ -76,23 +73,14 @@ export function BotSettings({ form, edit, locked, refusalAt, agent, userId, onTo
   );
 }
 
-export function BotConnection({ bot, token, onToken, onDone }: BotConnectionProps) {
+export function BotConnection({ bot, token, onDone }: BotConnectionProps) {
   return (
     <section className="card formCard">
       <h3>Подключение Telegram bot</h3>
       <Field label="Адрес API">{({ id }) => <CopyValue id={id} value={botApiHost(bot)} />}</Field>
-      {token ? (
-        <Field label="Токен · сохраните до закрытия">
-          {({ id }) => <CopyValue id={id} once autoFocus value={token} />}
-        </Field>
-      ) : (
-        <>
-          <FieldError>
-            Бот создан, но его токен не дошёл из-за сбоя связи. Замените токен, чтобы получить новый.
-          </FieldError>
-          <TokenReplacement bot={bot} onToken={onToken} />
-        </>
-      )}
+      <Field label="Токен · сохраните до закрытия">
+        {({ id }) => <CopyValue id={id} once autoFocus value={token} />}
+      </Field>
       <div className="buttonRow buttonRow-end">
         <Button variant="primary" onClick={() => onDone()}>
           Готово
@@ -104,7 +92,7 @@ export function BotConnection({ bot, token, onToken, onDone }: BotConnectionProp
 
 function TokenReplacement({ bot, disabled, onToken }: TokenReplacementProps) {
   const app = useApp();
-  const rotation = useFormRequest("Не удалось заменить токен", useTellFailure());
+  const rotation = useFormRequest("Не удалось заменить токен");
   // Without a yes or a no, the server may have replaced it all the same.
   const [isInDoubt, setInDoubt] = useState(false);
 

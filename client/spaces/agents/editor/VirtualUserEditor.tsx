@@ -1,17 +1,14 @@
 import { Activity, useEffect, useRef, useState } from "react";
-import { apiListVirtualUsers, apiUpdateVirtualUser } from "../../../core/endpoints/agents.ts";
-import { useOldTyped } from "../../../frame/forms/oldTyped.ts";
+import { apiCreateVirtualUser, apiUpdateVirtualUser } from "../../../core/endpoints/agents.ts";
+import { useTyped } from "../../../frame/forms/useTyped.ts";
 import type { DetailsPanel } from "../../../frame/navigation/navigationState.ts";
 import { AdminPage, PageHead } from "../../../look/administration/AdminPage.tsx";
 import { Switch } from "../../../look/controls/Choice.tsx";
 import type { VirtualUser } from "../../../records/agent.ts";
 import { useApp } from "../../../runtime/context.ts";
 import { currentLogin } from "../../../session/login.ts";
-import { createOnce, unansweredOf } from "../../../core/requests/createOnce.ts";
 import { virtualUserDisplayName } from "../agentLabels.ts";
-import { readCapabilities } from "../agentLoading.ts";
 import { canManageAgent } from "../agentRows.ts";
-import { agentCreation } from "../creations.ts";
 import { BACK_TO_SPACE, EditorFrame, SaveBar, type EditorProps } from "../EditorFrame.tsx";
 import { FaceOf } from "../../members/FaceOf.tsx";
 import { useProposal } from "../useProposal.ts";
@@ -67,16 +64,16 @@ function AgentEditor({ facts, agents, edited: agent, onBack }: EditorProps<Virtu
   const { spaceId } = facts;
   const { capabilities } = agents;
   const formName = `agent:${spaceId}:${agent?.virtual_user.user_id ?? ""}`;
-  const stored = loadVirtualUserIntoForm(agent, capabilities);
-  const draft = useOldTyped<TypedAgent>(formName, stored, "bitrixClientSecret", "toolTokens");
+  const draft = useTyped<TypedAgent>(formName, "bitrixClientSecret", "toolTokens");
   const { typed, type } = draft;
-  const { saving, error, refusalAt, save, isShown } = useSave(spaceId, draft);
+  const { saving, error, refusalAt, save } = useSave(spaceId);
   const { toolEdits = {}, toolTokens = {} } = typed;
   const [connection, setConnection] = useState<TelegramBotConnection | null>(null);
   const { expanded, setExpanded, card } = useExpandedField();
 
-  const withOwnTools = ({ toolForms } = stored) => withToolEdits(withToolEdits(toolForms, toolEdits), toolTokens);
-  const own: AgentForm = { ...stored, ...typed, toolForms: withOwnTools() };
+  const stored = loadVirtualUserIntoForm(agent, capabilities);
+  const toolForms = withToolEdits(withToolEdits(stored.toolForms, toolEdits), toolTokens);
+  const own: AgentForm = { ...stored, ...typed, toolForms };
   const controllers = offeredControllers(agents.agentControllers);
   const allows = gatesOf(controllers, own.controllerKey);
   const canManage = !agent || canManageAgent(agent, facts);
@@ -93,55 +90,37 @@ function AgentEditor({ facts, agents, edited: agent, onBack }: EditorProps<Virtu
   const heading = form.title.trim() || (named ? virtualUserDisplayName(named) : "Новый AI-агент");
   const isComplete = form.title.trim() !== "" && (!isBot(form) || isValidBotName(form.telegramUsername));
 
-  function showConnection(made: TelegramBotConnection) {
-    if (isShown()) return setConnection(made);
-    const loss = agent ? " Прежний больше не работает." : "";
-    app.do.status.setErrorText(
-      `Токен бота «${heading}» не показан: его страница уже закрыта.${loss} Откройте бота и нажмите «Заменить токен».`,
-    );
-  }
-
   function editTool(id: string, fields: Partial<ToolAttachmentForm>) {
     const part = "token" in fields ? "toolTokens" : "toolEdits";
     type({ [part]: { ...typed[part], [id]: { ...typed[part]?.[id], ...fields } } });
   }
 
+  function close() {
+    draft.forget();
+    onBack();
+  }
+
   function submitVirtualUser() {
+    const input = virtualUserInput(form, capabilities, allows);
     if (agent) {
-      const { user_id: agentId } = agent.virtual_user;
-      let known = capabilities;
-      return save<AgentForm, unknown>({
-        edited: {
-          shown: stored,
-          typed,
-          async read(token) {
-            // A colleague may have given the agent a skill that this page has not heard of.
-            const read = [apiListVirtualUsers(token, spaceId), readCapabilities(token, spaceId)] as const;
-            const [{ virtual_users = [] }, now] = await Promise.all(read);
-            known = now;
-            const held = virtual_users.find(({ virtual_user }) => virtual_user.user_id === agentId);
-            return held && loadVirtualUserIntoForm(held, known);
-          },
-        },
-        request(token, news) {
-          const whole = { ...form, ...news, toolForms: withOwnTools({ ...stored, ...news }) };
-          return apiUpdateVirtualUser(token, agentId, virtualUserInput(whole, known, allows));
-        },
+      return save({
+        request: (token) => apiUpdateVirtualUser(token, agent.virtual_user.user_id, input),
         savedText: "AI Agent обновлён.",
         failureText: "Не удалось обновить AI Agent",
         staleText: "Агент сохранён. Не удалось обновить список агентов.",
-        onSaved: onBack,
+        onSaved: close,
       });
     }
-    const input = virtualUserInput(form, capabilities, allows);
     save({
-      request: (token) =>
-        createOnce(unansweredOf(app, formName), agentCreation(token, facts, input, agents.virtualUsers)),
+      request: (token) => apiCreateVirtualUser(token, spaceId, input),
       savedText: `Агент «${heading}» создан.`,
       failureText: "Не удалось создать AI Agent",
       staleText: "Агент создан. Не удалось обновить список агентов.",
-      onSaved: ({ agent: made, botToken }) =>
-        made.telegram ? showConnection({ bot: made, token: botToken }) : onBack(),
+      onSaved({ credential, ...made }) {
+        if (!made.telegram || !credential?.token) return close();
+        draft.forget();
+        setConnection({ bot: made, token: credential.token });
+      },
     });
   }
 
@@ -152,7 +131,6 @@ function AgentEditor({ facts, agents, edited: agent, onBack }: EditorProps<Virtu
       {...{ canManage, saving }}
       value={form[name]}
       loading={proposal.isAwaited(name)}
-      caret={proposal.caretIn(name)}
       expanded={expanded === name}
       onOpenExpanded={() => setExpanded(name)}
       onChange={(text) => {
@@ -188,13 +166,13 @@ function AgentEditor({ facts, agents, edited: agent, onBack }: EditorProps<Virtu
       </PageHead>
       <div className="adminBody">
         {connection ? (
-          <BotConnection {...connection} onToken={showConnection} onDone={onBack} />
+          <BotConnection {...connection} onDone={onBack} />
         ) : (
           <div ref={card} className="card formCard agentForm" tabIndex={-1}>
             <Activity mode={formMode}>
               <IdentityRows {...parts} controllers={controllers} isNew={!agent} />
               {isBot(form) ? (
-                <BotSettings {...parts} agent={agent} userId={facts.userId} onToken={showConnection} />
+                <BotSettings {...parts} agent={agent} userId={facts.userId} onToken={setConnection} />
               ) : (
                 <ModelRows {...parts} allows={allows} />
               )}
@@ -216,15 +194,10 @@ function AgentEditor({ facts, agents, edited: agent, onBack }: EditorProps<Virtu
       {!connection && !expanded && (
         <SaveBar
           isNew={!agent}
-          isTouched={Object.keys(typed).length > 0}
-          rival={draft.rival}
           saving={saving}
           disabled={!canManage || !isComplete}
           error={error}
-          onCancel={() => {
-            draft.forget();
-            onBack();
-          }}
+          onCancel={close}
           onSave={submitVirtualUser}
         />
       )}

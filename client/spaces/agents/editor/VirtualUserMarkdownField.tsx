@@ -1,4 +1,4 @@
-import { useState, type DOMAttributes } from "react";
+import { useState } from "react";
 import { DocumentMarkdown } from "../../../content/markdown/DocumentMarkdown.tsx";
 import { classNames } from "../../../look/classNames.ts";
 import { IconButton } from "../../../look/controls/IconButton.tsx";
@@ -16,7 +16,6 @@ interface VirtualUserMarkdownFieldProps {
   value: string;
   /** A proposal for it is on its way. */
   loading: boolean;
-  caret: Pick<DOMAttributes<Element>, "onFocus" | "onBlur">;
   canManage: boolean;
   saving: boolean;
   expanded: boolean;
@@ -74,7 +73,6 @@ export function VirtualUserMarkdownField(props: VirtualUserMarkdownFieldProps) {
           spellCheck={false}
           value={value}
           disabled={props.saving || !canManage}
-          {...props.caret}
           onChange={(event) => {
             setChosen("edit");
             props.onChange(event.target.value);
