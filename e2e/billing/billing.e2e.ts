@@ -58,8 +58,6 @@ test("an invoice is saved for the details just typed, and tokens are bought by t
   await page.keyboard.press("Escape");
   await page.keyboard.press("Escape");
 
-  // The amount waits for whoever looks elsewhere before paying.
-  await page.getByLabel("Миллионы токенов").press("ArrowRight");
   await page.locator(".railItem", { hasText: "Чаты" }).click();
   const unread = server.faults.refuse("GET /v1/spaces/:id/billing", { message: "Технические работы." });
   await showBilling(page);
@@ -67,6 +65,7 @@ test("an invoice is saved for the details just typed, and tokens are bought by t
   unread.remove();
   await button(page, "Повторить").click();
   await page.getByText("Технические работы.").waitFor({ state: "detached" });
+  await page.getByLabel("Миллионы токенов").press("ArrowRight");
   const saving = page.waitForEvent("download");
   await payment(page, "Покупка токенов").getByRole("button", { name: "Счет" }).click();
   const file = await saving;

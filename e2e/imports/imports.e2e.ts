@@ -1,6 +1,5 @@
 import { expect } from "vitest";
-import { CHATS, PEOPLE, sampleId } from "../../platform/messenger/sample/facts.ts";
-import { BANK_SPACE_ID } from "../../platform/messenger/sample/groupScripts.ts";
+import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { menuItem } from "../groups/groupPages.ts";
 import { test } from "../harness/fixtures.ts";
 import { button, row } from "../harness/screen.ts";
@@ -17,8 +16,6 @@ test("an old chat stands among the messages of both, and is taken back from the 
   await uploadChat(page, marina.name);
   await telegramImportDialog(page).getByText("8 сообщений · 3 вложения").waitFor();
   await telegramImportDialog(page).getByLabel("Марина").selectOption({ label: marina.name });
-  await page.keyboard.press("Escape");
-  await page.getByRole("alertdialog", { name: "Закрыть без импорта?" }).getByText("Отмена").click();
   // A poll that fails neither ends the import nor locks its window.
   server.faults.drop("GET /v1/imports/telegram/:id", { times: 1 });
   await button(page, "Начать импорт").click();
@@ -48,13 +45,7 @@ test("a forum's topics become chats of a folder, while its window is closed", as
   const { page } = await openPerson(pavel);
   await row(page, CHATS.launch.title).waitFor();
   await uploadForum(page, "Розница");
-  // A chat that a colleague takes out of the folder meanwhile does not turn into another choice.
-  const cashDesk = telegramImportDialog(page).getByLabel("Касса");
-  await cashDesk.selectOption({ label: CHATS.development.title });
-  const folder = `/v1/spaces/${BANK_SPACE_ID}/folders/${sampleId("folder Розница")}`;
-  await server.request(marina.id, `DELETE ${folder}/items/${CHATS.development.id}`);
-  await expect.poll(() => cashDesk.locator("option:checked").textContent()).toBe("Выбранного больше нет в списке");
-  await cashDesk.selectOption({ label: CHATS.launch.title });
+  await telegramImportDialog(page).getByLabel("Касса").selectOption({ label: CHATS.launch.title });
   const answers = server.faults.hold("GET /v1/imports/telegram/:id");
   await button(page, "Начать импорт").click();
   await telegramImportDialog(page).getByText("Импорт выполняется в фоне.").waitFor();

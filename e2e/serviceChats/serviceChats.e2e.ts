@@ -1,5 +1,4 @@
 import { expect } from "vitest";
-import type { JsonRecord } from "../../client/records/json.ts";
 import { QUEUES } from "../../platform/messenger/resources/clientService/sampleQueues.ts";
 import {
   PRINTER,
@@ -8,10 +7,10 @@ import {
 } from "../../platform/messenger/resources/serviceRequests/sampleVisitedSpace.ts";
 import { PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { BANK_SPACE_ID } from "../../platform/messenger/sample/groupScripts.ts";
-import { bubbles, fieldText } from "../harness/chatPage.ts";
+import { bubbles } from "../harness/chatPage.ts";
 import { test } from "../harness/fixtures.ts";
 import { button, row } from "../harness/screen.ts";
-import { openProfile, servicePanel, showProfile } from "./servicePages.ts";
+import { servicePanel, showProfile } from "./servicePages.ts";
 
 const { pavel } = PEOPLE;
 
@@ -80,30 +79,18 @@ test("a signed-in client writes to a line, reads the answer in the service's nam
   const { page } = await openPerson(pavel);
   await showProfile(page);
   await page.getByLabel("Сообщение").fill("Когда будет тираж?");
-  // The line that it was written to stays chosen, also when another stands first by now.
-  const change = (line: { id: string }, settings: JsonRecord) =>
-    server.request(PRINTER.id, `PATCH /v1/client-service/spaces/${PRINT_SHOP.id}/queues/${line.id}`, settings);
-  await change(PRINT_SHOP_LINES.orders, { public_sort_order: 9 });
-  for (const line of [/^Заказы и тиражи/, /^Счета и документы/]) {
-    await page.locator(".railItem", { hasText: "Звонки" }).click();
-    await page.locator(".railItem", { hasText: "Чаты" }).click();
-    await showProfile(page);
-    await page.getByRole("button", { name: line, pressed: true }).waitFor();
-    await button(page, /^Счета и документы/).click();
-  }
-  // One that has closed leaves it to no other.
-  await change(PRINT_SHOP_LINES.accounts, { public_enabled: false });
+  // Its line stays chosen for whoever comes back, also when another stands first by now.
+  await server.request(
+    PRINTER.id,
+    `PATCH /v1/client-service/spaces/${PRINT_SHOP.id}/queues/${PRINT_SHOP_LINES.orders.id}`,
+    { public_sort_order: 9 },
+  );
   await page.locator(".railItem", { hasText: "Звонки" }).click();
   await page.locator(".railItem", { hasText: "Чаты" }).click();
-  await openProfile(page);
-  await page.getByRole("button", { name: /^Заказы и тиражи/, pressed: false }).click();
-  const answers = server.faults.hold("POST /v1/client-service/public-spaces/:id/queues/:queue/messages");
+  await showProfile(page);
+  await page.getByRole("button", { name: /^Заказы и тиражи/, pressed: true }).waitFor();
   await button(page, "Отправить обращение").click();
-  const sending = await answers.next();
-  await page.keyboard.insertText("И визитки?");
-  sending.release();
   await bubbles(page, "Когда будет тираж?").waitFor();
-  await fieldText(page).toBe("И визитки?");
   const { conversations } = await server.request<{ conversations: { id: string; title: string }[] }>(
     PRINTER.id,
     "GET /v1/conversations",

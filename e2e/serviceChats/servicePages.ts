@@ -4,12 +4,8 @@ import { PRINT_SHOP } from "../../platform/messenger/resources/serviceRequests/s
 export const servicePanel = (page: Page) => page.getByRole("region", { name: "Сервисное обслуживание" });
 
 /** The print shop, of which the bank's people are clients. */
-export async function openProfile(page: Page): Promise<void> {
+export async function showProfile(page: Page): Promise<void> {
   await page.getByLabel("Поиск по чатам").fill("типография");
   await page.getByRole("region", { name: "Клиентский сервис" }).getByText(PRINT_SHOP.title).click();
-}
-
-export async function showProfile(page: Page): Promise<void> {
-  await openProfile(page);
   await page.getByLabel("Сообщение").waitFor();
 }

@@ -1,6 +1,5 @@
 import { expect } from "vitest";
 import { PEOPLE } from "../../platform/messenger/sample/facts.ts";
-import { BANK_SPACE_ID } from "../../platform/messenger/sample/groupScripts.ts";
 import { test as flowTest } from "../harness/fixtures.ts";
 import { button } from "../harness/screen.ts";
 import { entries, section, showTelephony } from "./telephonyPages.ts";
@@ -42,14 +41,8 @@ test("a refused entry stays typed, other saves leave unsaved settings alone, and
   await office.getByText("Регистрация…").waitFor();
   await office.getByText("Зарегистрирован").waitFor();
 
-  // A colleague's deletion leaves the form to whoever is writing in it, and one's own closes it.
+  // A deletion closes the form as well.
   const label = section(page, "Изменить SIP-аккаунт").getByLabel("Метка");
-  await office.getByRole("button", { name: "Изменить" }).click();
-  await label.fill("Северный офис");
-  const path = `/v1/spaces/${BANK_SPACE_ID}/telephony/sip-accounts/${await office.getAttribute("data-account")}`;
-  await server.request(PEOPLE.marina.id, `DELETE ${path}`);
-  await office.waitFor({ state: "detached" });
-  expect(await label.inputValue()).toBe("Северный офис");
   const other = entries(page, "SIP-аккаунты").first();
   await other.getByRole("button", { name: "Изменить" }).click();
   await other.getByRole("button", { name: "Удалить" }).click();

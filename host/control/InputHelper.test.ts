@@ -37,34 +37,20 @@ test("each answer finds its question, in any order and in any pieces", async () 
   expect(program?.kill).not.toHaveBeenCalled();
 });
 
-test("a program that keeps silent is ended, later while it starts, and the next question goes to a new one", async () => {
+test("a program that keeps silent is ended, and the next question goes to a new one", async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const { helper, programs, failed } = scripted();
-  const unanswered = async () => {
-    const request = expect(helper.request("probe")).rejects.toThrow("helper_timeout");
-    await vi.advanceTimersByTimeAsync(1500);
-    await request;
-  };
-  await unanswered();
-  expect(failed).not.toHaveBeenCalled();
-  await vi.advanceTimersByTimeAsync(13_500);
-  await unanswered();
-  expect(failed).toHaveBeenCalledOnce();
-
-  const started = helper.request("probe");
-  programs[1]?.say('{"id":3,"ok":true,"version":2}\n');
-  await started;
   const settled = Promise.allSettled([helper.request("arm"), helper.request("stop")]);
   await vi.advanceTimersByTimeAsync(1500);
   const reasons = (await settled).map((result) => result.status === "rejected" && result.reason.message);
   expect(reasons).toEqual(["helper_timeout", "helper_unavailable"]);
-  expect(failed).toHaveBeenCalledTimes(2);
+  expect(failed).toHaveBeenCalledOnce();
 
   const next = helper.request("probe");
-  expect(programs[2]?.asked()).toBe('{"id":6,"op":"probe"}\n');
-  programs[1]?.emit("exit");
-  programs[2]?.say('{"id":6,"ok":true,"version":2}\n');
+  expect(programs[1]?.asked()).toBe('{"id":3,"op":"probe"}\n');
+  programs[0]?.emit("exit");
+  programs[1]?.say('{"id":3,"ok":true,"version":2}\n');
   await next;
 });
 

@@ -17,8 +17,6 @@ interface WaitingRequest extends PromiseWithResolvers<HelperReply> {
 
 const PROTOCOL_VERSION = 2;
 const REPLY_WAIT_MS = 1500;
-/** A virus scanner or a busy computer may hold up a program that has just been started. */
-const START_WAIT_MS = 15_000;
 const MAX_WAITING = 64;
 const MAX_UNREAD_CHARACTERS = 65_536;
 /** Reasons that the program itself may give. */
@@ -29,8 +27,6 @@ export class InputHelper extends EventEmitter<{ failure: [] }> {
   readonly #start: () => HelperProcess;
   readonly #waiting = new Map<unknown, WaitingRequest>();
   #process: HelperProcess | null = null;
-  /** Until its first reply, silence is no reason to end the program before this time. */
-  #startingUntil = 0;
   #lastId = 0;
 
   constructor(executable: string, start = () => startProgram(executable)) {
@@ -44,7 +40,7 @@ export class InputHelper extends EventEmitter<{ failure: [] }> {
     const id = ++this.#lastId;
     const timer = setTimeout(() => {
       this.#settle(id)?.reject(new Error("helper_timeout"));
-      if (performance.now() >= this.#startingUntil) program.kill("SIGKILL");
+      program.kill("SIGKILL");
     }, REPLY_WAIT_MS);
     const request = { ...Promise.withResolvers<HelperReply>(), timer };
     this.#waiting.set(id, request);
@@ -61,7 +57,6 @@ export class InputHelper extends EventEmitter<{ failure: [] }> {
 
   #startProgram(): HelperProcess {
     const program = this.#start();
-    this.#startingUntil = performance.now() + START_WAIT_MS;
     const fail = () => this.#noteEnd(program);
     program.on("error", fail);
     program.on("exit", fail);
@@ -84,7 +79,6 @@ export class InputHelper extends EventEmitter<{ failure: [] }> {
     } catch {
       return false;
     }
-    this.#startingUntil = 0;
     const request = this.#settle(reply.id);
     if (reply.ok === true && reply.version === PROTOCOL_VERSION) request?.resolve(reply);
     else request?.reject(new Error(isOneOf(REFUSALS, reply.error) ? reply.error : "helper_rejected"));

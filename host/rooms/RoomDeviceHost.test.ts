@@ -131,28 +131,6 @@ test("what has ended here comes back only with a new invitation", async () => {
   expect(room.shown()).toMatchObject({ accepted: true });
 });
 
-test("the room learns for a while that others have ended its part, and not what it has ended itself", async () => {
-  const room = await roomInMeeting();
-  room.server.participant = { ...INVITED, revision: 9, state: "stopping" };
-  await room.device.pulse();
-  room.server.participant = { ...INVITED, revision: 10, state: "stopped" };
-  await room.device.pulse();
-  expect(room.shown()?.endedFrom).toBe("joined");
-  await room.pass(130_000);
-  expect(room.shown()?.endedFrom).toBeUndefined();
-
-  room.server.participant = { ...INVITED, generation: 4 };
-  await room.device.pulse();
-  room.server.participant = null;
-  await room.device.pulse();
-  expect(room.shown()?.endedFrom).toBe("invited");
-  room.server.participant = { ...INVITED, generation: 5 };
-  await room.device.pulse();
-  expect(room.shown()?.endedFrom).toBeUndefined();
-  await room.ask("leave");
-  expect(room.shown()).toMatchObject({ participant: { state: "stopped" }, endedFrom: undefined });
-});
-
 test("a microphone turned off here stays off without the server, which hears of it as soon as it answers", async () => {
   const room = await roomInMeeting();
   room.server.failure = "room_unavailable";

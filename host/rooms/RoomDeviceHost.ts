@@ -4,7 +4,6 @@ import {
   type RoomCommand,
   type RoomParticipant,
   roomParticipantKey,
-  type RoomParticipantState,
 } from "../../shared/rooms/roomRecords.ts";
 import { asList, isRecord, messageOf } from "../../shared/untrusted.ts";
 import type { HostFetch } from "../hostState.ts";
@@ -34,8 +33,6 @@ type Heartbeat = Partial<RoomState> & { room?: { id: string; name: string } };
 
 const HEARTBEAT_MS = 10_000;
 const WATCH_MS = 250;
-/** Whoever comes into the room later has nothing to learn from it. */
-const END_SHOWN_MS = 120_000;
 
 /**
  * A computer that is a meeting room. It alone holds the registration and decides what may be captured; the page in its
@@ -56,7 +53,6 @@ export class RoomDeviceHost implements RoomDevice {
   #heartbeat: Promise<void> | null = null;
   #events: AbortController | null = null;
   #acknowledgedCommand = 0;
-  #end: { from: RoomParticipantState; at: number } | null = null;
   #isOnline = false;
   #isClosed = false;
 
@@ -116,7 +112,6 @@ export class RoomDeviceHost implements RoomDevice {
       recovering: gate.isPaused,
       localStopPending: gate.isStopPending,
       mediaAvailable: this.media !== null,
-      endedFrom: this.#end && this.#now() < this.#end.at + END_SHOWN_MS ? this.#end.from : undefined,
       online: this.#isOnline,
     };
   }
@@ -144,7 +139,6 @@ export class RoomDeviceHost implements RoomDevice {
   applyState(next: Partial<RoomState>): void {
     const participant = isRecord(next.participant) ? next.participant : null;
     if (isOlder(participant, this.state.participant)) return;
-    this.#noteEnd(this.state.participant, participant);
     this.state = { ...this.state, ...next, participant, commands: listOf(next.commands) };
     this.gate.settleStops(participant);
     const isAccepted = this.gate.holds(participant) && isRoomParticipantAdmitted(participant);
@@ -256,12 +250,6 @@ export class RoomDeviceHost implements RoomDevice {
     if (this.#events === events) this.#events = null;
   }
 
-  /** Kept here, since the page starts anew with the end of what it captured. */
-  #noteEnd(before: RoomParticipant | null, now: RoomParticipant | null): void {
-    if (isTakingPart(now)) this.#end = null;
-    else if (isTakingPart(before) && !this.gate.hasEnded(before)) this.#end = { from: before.state, at: this.#now() };
-  }
-
   #disconnect(): void {
     this.#events?.abort();
     this.#events = null;
@@ -303,10 +291,6 @@ export class RoomDeviceHost implements RoomDevice {
 /** The page reads every one of them, and must survive whatever the server sends. */
 function listOf(commands: unknown): RoomCommand[] {
   return asList(commands).filter(isRecord) as object[] as RoomCommand[];
-}
-
-function isTakingPart(participant: RoomParticipant | null): participant is RoomParticipant {
-  return participant !== null && participant.state !== "stopping" && participant.state !== "stopped";
 }
 
 function isOlder(next: RoomParticipant | null, known: RoomParticipant | null): boolean {

@@ -30,7 +30,7 @@ test("entering ends the personal sign-in, clears what pages kept, and starts aga
 });
 
 test.each<[reason: string, code: string, prepare: (launched: Awaited<ReturnType<typeof launchSignedIn>>) => unknown]>([
-  ["there is a call", "leave_before_room_mode", ({ bridge }) => bridge.updateTrayState({ callPresence: CALL })],
+  ["there is a call", "room_unavailable", ({ bridge }) => bridge.updateTrayState({ callPresence: CALL })],
   [
     "the password store is locked",
     "secure_storage_unavailable",
@@ -42,7 +42,7 @@ test.each<[reason: string, code: string, prepare: (launched: Awaited<ReturnType<
   ["the server has no rooms", "room_mode_disabled", ({ fetch }) => fetch.mockImplementation(isEnabled(false))],
   [
     "a call begins while the server is asked",
-    "leave_before_room_mode",
+    "room_unavailable",
     ({ fetch, bridge }) =>
       fetch.mockImplementation(async () => {
         await bridge.updateTrayState({ callPresence: CALL });
@@ -54,8 +54,7 @@ test.each<[reason: string, code: string, prepare: (launched: Awaited<ReturnType<
   await prepare(launched);
   await expect(launched.bridge.room.request("enter")).rejects.toThrow(new RegExp(`${code}$`));
   lastApplicationMenu().submenu[0]?.click();
-  const text = code === "leave_before_room_mode" ? /^Сначала завершите звонок/ : /^Режим переговорной недоступен/;
-  const refusal = expect.objectContaining({ message: expect.stringMatching(text) });
+  const refusal = expect.objectContaining({ message: expect.stringMatching(/^Режим переговорной недоступен/) });
   await vi.waitFor(() => expect(dialog.showMessageBox).toHaveBeenLastCalledWith(refusal), 10_000);
   expect(existsSync(join(launched.folder, "auth-session.bin"))).toBe(true);
   expect(app.relaunch).not.toHaveBeenCalled();

@@ -28,7 +28,6 @@ const CODES = [
   "local_acceptance_required",
   "configuration_approval_required",
   "leave_before_configuration",
-  "leave_before_room_mode",
   "already_enrolled",
   ...CAMERA_FAILURES,
   "stale_generation",

@@ -1,5 +1,5 @@
 import { dialog, Menu, type MenuItemConstructorOptions } from "electron";
-import { LEAVE_CALL_FIRST, ROOM_MODE_QUESTION } from "../../shared/rooms/roomBridge.ts";
+import { ROOM_MODE_QUESTION } from "../../shared/rooms/roomBridge.ts";
 import { messageOf } from "../../shared/untrusted.ts";
 import { APP_NAME } from "../appIdentity.ts";
 import type { HostState } from "../hostState.ts";
@@ -94,12 +94,8 @@ async function becomeRoom(host: HostState): Promise<void> {
   try {
     await enterRoomMode(host);
   } catch (error) {
-    const code = messageOf(error);
-    host.log.warn("[desktop] room mode not entered", { error: code });
-    const message =
-      code === "leave_before_room_mode"
-        ? LEAVE_CALL_FIRST
-        : "Режим переговорной недоступен. Проверьте сервер и системное хранилище паролей.";
+    host.log.warn("[desktop] room mode not entered", { error: messageOf(error) });
+    const message = "Режим переговорной недоступен. Проверьте сервер и системное хранилище паролей.";
     await dialog.showMessageBox({ type: "info", message });
   }
 }

@@ -1,6 +1,7 @@
 import { type ChildProcess, spawn } from "node:child_process";
+import { once } from "node:events";
 import { join } from "node:path";
-import { expect, onTestFinished, test, vi } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { InputHelper } from "../../host/control/InputHelper.ts";
 import { startXDisplay, xServer } from "./testing/xDisplay.ts";
 
@@ -13,26 +14,24 @@ async function armed() {
   const display = await startXDisplay();
   onTestFinished(() => display[Symbol.asyncDispose]());
   const env = { ...process.env, DISPLAY: display.name };
-  const programs: ChildProcess[] = [];
-  const helper = new InputHelper("", () => {
-    const program = spawn(process.execPath, [PROGRAM], { env, stdio: ["pipe", "pipe", "ignore"] });
-    programs.push(program);
-    return program;
-  });
+  const program = spawn(process.execPath, [PROGRAM], { env, stdio: ["pipe", "pipe", "ignore"] });
+  // On a busy machine it can take longer to start than the link waits for an answer.
+  program.stdin.write('{"id":0,"op":"probe"}\n');
+  await once(program.stdout, "data");
+  const helper = new InputHelper("", () => program);
   onTestFinished(() => helper.close());
-  // On a busy machine the first start can take longer than the link waits.
-  const { displays } = await vi.waitFor(() => helper.request("probe"), 10_000);
+  const { displays } = await helper.request("probe");
   await expect(helper.request("input", { event: KEY })).rejects.toThrow("input_denied");
   await helper.request("arm", { display: (displays as object[])[0] });
-  return { display, helper, program: programs.at(-1) };
+  return { display, helper, program };
 }
 
-test.skipIf(!xServer).each<[string, (helper: InputHelper, program?: ChildProcess) => unknown]>([
+test.skipIf(!xServer).each<[string, (helper: InputHelper, program: ChildProcess) => unknown]>([
   ["is told to", (helper) => helper.request("stop")],
   ["hears no heartbeat for three seconds", () => {}],
   ["loses whoever started it", (helper) => helper.close()],
-  ["loses them in the middle of a line", (_, program) => program?.stdin?.end('{"id":9,"op":"inp')],
-  ["is told to end by the system", (_, program) => program?.kill("SIGTERM")],
+  ["loses them in the middle of a line", (_, program) => program.stdin?.end('{"id":9,"op":"inp')],
+  ["is told to end by the system", (_, program) => program.kill("SIGTERM")],
   ["is told what a former one pressed", (helper) => helper.request("cleanup", { keys: ["ShiftLeft"], buttons: [2] })],
 ])("everything is let go when the program %s", async (_, end) => {
   const { display, helper, program } = await armed();

@@ -1,5 +1,5 @@
 import type { PublicRoomConfig, RoomConfigInput } from "./roomConfig.ts";
-import type { RoomCommand, RoomController, RoomLayout, RoomParticipant, RoomParticipantState } from "./roomRecords.ts";
+import type { RoomCommand, RoomController, RoomLayout, RoomParticipant } from "./roomRecords.ts";
 
 /** What the host asks in its menu and the page in the settings before a personal computer becomes a room. */
 export const ROOM_MODE_QUESTION = {
@@ -7,9 +7,6 @@ export const ROOM_MODE_QUESTION = {
   text: "Личный вход на нём завершится, а черновики и неотправленные сообщения удалятся.",
   confirmLabel: "Сделать переговорной",
 };
-
-/** Said in both places when it is tried during a call. */
-export const LEAVE_CALL_FIRST = "Сначала завершите звонок.";
 
 /** Everything that the page of a room's computer draws. Each event "room-mode" brings it whole. */
 export interface RoomSnapshot {
@@ -35,8 +32,6 @@ export interface RoomSnapshot {
   cameraRevision?: number;
   /** Network cameras can be used. */
   mediaAvailable?: boolean;
-  /** How the room took part when others ended that, for as long as it is news. */
-  endedFrom?: RoomParticipantState;
   online: boolean;
   /** "room_storage_unavailable": the stored settings cannot be read. Offer "exit-unenrolled". */
   storageError?: string;

@@ -5,11 +5,10 @@ import { startClient, startServer, until } from "../../conversations/testing/run
 import { apiCreateWireInvoice } from "../../core/endpoints/billing.ts";
 import type { BillingInvoice, SpaceBilling } from "../../records/billing.ts";
 import { spacesFeature } from "../../spaces/feature.ts";
-import { parsePayerDetails } from "./billingRules.ts";
 import { cardPayment } from "./checkout/cardPayment.ts";
 import { pollInvoicePayment } from "./checkout/pollInvoicePayment.ts";
 import { downloadInvoiceHtml } from "./invoice/downloadInvoice.ts";
-import { buyInvoice, changeTariffWithPayment, savePayerDetails } from "./purchases.ts";
+import { buyInvoice, changeTariffWithPayment } from "./purchases.ts";
 import { reloadSpaceBilling, spaceBilling } from "./spaceBilling.ts";
 
 vi.mock("./invoice/downloadInvoice.ts", () => ({ downloadInvoiceHtml: vi.fn() }));
@@ -70,21 +69,6 @@ test("a reading that began before a change does not undo it, and another person 
   expect(await buying).toBe(false);
   expect(downloadInvoiceHtml).not.toHaveBeenCalled();
   expect(billing().account).toBeNull();
-});
-
-test("the payer's details keep what a colleague has saved meanwhile, and the same field is shown first", async () => {
-  const { app, server, billing } = await withAccount();
-  const held = () => parsePayerDetails(billing().account?.profile?.billing_contact ?? "");
-  const shown = held();
-  const colleagues = { ...shown, address: "Мурманск" };
-  await server.request(pavel.id, `PATCH ${BILLING}`, { billing_contact: JSON.stringify(colleagues) });
-  expect(await savePayerDetails(app, BANK_SPACE_ID, shown, { inn: "7701234567" })).toBe(true);
-  expect(held()).toEqual({ ...colleagues, inn: "7701234567" });
-
-  expect(await savePayerDetails(app, BANK_SPACE_ID, shown, { address: "Апатиты" })).toBe(false);
-  expect(held().address).toBe("Мурманск");
-  expect(await savePayerDetails(app, BANK_SPACE_ID, held(), { address: "Апатиты" })).toBe(true);
-  expect(held().address).toBe("Апатиты");
 });
 
 test("the payment's window closes once the server has the money, though its space has been left", async () => {

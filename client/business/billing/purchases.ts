@@ -1,19 +1,12 @@
 import { findSpace } from "../../conversations/list/conversationList.ts";
-import {
-  apiBuyContactCenterOption,
-  apiChangeTariff,
-  apiGetSpaceBilling,
-  apiUpdateSpaceBilling,
-} from "../../core/endpoints/billing.ts";
+import { apiBuyContactCenterOption, apiChangeTariff, apiUpdateSpaceBilling } from "../../core/endpoints/billing.ts";
 import { ApiRequestError } from "../../core/requests/ApiRequestError.ts";
 import { describeFailure, isNetworkErrorMessage } from "../../core/requests/networkErrors.ts";
-import { savedMeanwhile } from "../../frame/forms/savedMeanwhileRules.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import type { BillingInvoice, PaymentMethod } from "../../records/billing.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
 import {
-  parsePayerDetails,
   pendingContactCenterInvoice,
   pendingTariffUpgradeInvoice,
   serializePayerDetails,
@@ -83,31 +76,18 @@ export async function scheduleTariffDowngrade(app: AppRuntime, spaceId: string, 
   );
 }
 
-/**
- * Repeating it does no harm. The details are one text, so what a colleague has saved meanwhile is written along. Where
- * that touches what was `typed` here, nothing is saved: the form shows it first.
- */
-export async function savePayerDetails(
-  app: AppRuntime,
-  spaceId: string,
-  shown: PayerDetails,
-  typed: Partial<PayerDetails>,
-): Promise<boolean> {
-  let isOvertaken = false;
-  const isDone = await changeBilling(
+/** Repeating it does no harm. */
+export function savePayerDetails(app: AppRuntime, spaceId: string, details: PayerDetails): Promise<boolean> {
+  return changeBilling(
     app,
     spaceId,
     "Не удалось сохранить реквизиты",
     async (token) => {
-      const account = await apiGetSpaceBilling(token, spaceId);
-      const news = savedMeanwhile(shown, typed, parsePayerDetails(account.profile?.billing_contact ?? ""));
-      isOvertaken = !news;
-      const change = { billing_contact: serializePayerDetails({ ...shown, ...typed, ...news }) };
-      noteBillingChange(app, spaceId, news ? await apiUpdateSpaceBilling(token, spaceId, change) : account);
+      const change = { billing_contact: serializePayerDetails(details) };
+      noteBillingChange(app, spaceId, await apiUpdateSpaceBilling(token, spaceId, change));
     },
     "Проверьте соединение и попробуйте снова.",
   );
-  return isDone && !isOvertaken;
 }
 
 /**

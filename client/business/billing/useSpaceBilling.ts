@@ -31,15 +31,7 @@ export function useSpaceBilling(spaceId: string): SpaceBillingView {
   useEffect(() => {
     void enterBilling(app, spaceId);
     app.slice(spaceBilling).set({ isShown: true });
-    // No event tells of payments, and whoever comes back may just have paid in another window.
-    const lookAgain = () => {
-      if (!document.hidden && !isOnPremiseMode()) void reloadSpaceBilling(app, spaceId).catch(() => undefined);
-    };
-    document.addEventListener("visibilitychange", lookAgain);
-    return () => {
-      document.removeEventListener("visibilitychange", lookAgain);
-      app.slice(spaceBilling).set({ isShown: false });
-    };
+    return () => app.slice(spaceBilling).set({ isShown: false });
   }, [app, spaceId]);
 
   useOnReconnect(() => void enterBilling(app, spaceId));

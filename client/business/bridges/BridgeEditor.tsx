@@ -1,6 +1,4 @@
 import type { FormEvent } from "react";
-import { RivalEdit } from "../../frame/forms/RivalEdit.tsx";
-import { UnsavedMark } from "../../frame/forms/UnsavedMark.tsx";
 import { InputRow, OptionsRow } from "../../look/administration/FormRow.tsx";
 import { bringIntoView } from "../../look/administration/useEditor.ts";
 import { Button } from "../../look/controls/Button.tsx";
@@ -37,7 +35,7 @@ export function BridgeEditor(props: BridgeEditorProps) {
   const { centre, opened } = props;
   const { facts, folders, reload } = centre;
   const editor = useBridgeForm(props);
-  const { bridge, form, edit, error, saving, makeFolder, logo, apiToken, rotating, rotateBridgeToken } = editor;
+  const { bridge, form, edit, error, saving, logo, apiToken, rotating, rotateBridgeToken } = editor;
   const isCraftTalk = form.provider === "crafttalk";
 
   function takeMade(folder: Parameters<typeof edit>[0]) {
@@ -63,7 +61,7 @@ export function BridgeEditor(props: BridgeEditorProps) {
         autoFocus={!opened}
         value={form.provider}
         disabled={saving || Boolean(bridge)}
-        onChange={({ target }) => editor.chooseProvider(target.value as BridgeProvider)}
+        onChange={({ target }) => edit({ provider: target.value as BridgeProvider })}
       >
         {[...new Set([...OFFERED_PROVIDERS, form.provider])].map((provider) => (
           <option key={provider} value={provider}>
@@ -105,33 +103,29 @@ export function BridgeEditor(props: BridgeEditorProps) {
         />
       )}
       <FolderChoice
+        spaceId={facts.spaceId}
         label="Папка для новых обращений (очередь)"
         emptyOption="Выберите папку"
         newFolder={NEW_QUEUE}
         folders={folders}
         value={form.queue}
         disabled={saving}
-        makeFolder={makeFolder}
         onChange={(pick) => edit({ queue: pick, archive: archiveFor(pick, form.archive, centre.queues) })}
         onMade={(pick) => takeMade({ queue: pick })}
       />
       <FolderChoice
+        spaceId={facts.spaceId}
         label={`Папка для обработанных обращений${isCraftTalk ? " (необязательно)" : ""}`}
         emptyOption={isCraftTalk ? "Не перемещать завершенные обращения" : "Выберите папку"}
         newFolder={NEW_ARCHIVE}
         folders={folders.filter(({ folder }) => folder.id !== form.queue.id)}
         value={form.archive}
         disabled={saving}
-        makeFolder={makeFolder}
         onChange={(pick) => edit({ archive: pick })}
         onMade={(pick) => takeMade({ archive: pick })}
       />
-      {editor.rivals.map((rival, index) => (
-        <RivalEdit key={index} rival={rival} />
-      ))}
       {error && <Banner variant="danger">{error}</Banner>}
       <div className="buttonRow buttonRow-end">
-        <UnsavedMark isUnsaved={opened !== undefined && editor.isTouched} />
         <Button variant="quiet" disabled={saving || rotating || logo.uploading} onClick={editor.close}>
           {apiToken ? "Закрыть" : "Отмена"}
         </Button>

@@ -1,9 +1,7 @@
 import { BridgeBadge } from "../../chats/marks/BridgeBadge.tsx";
 import { apiDeleteBridge } from "../../core/endpoints/serviceBridges.ts";
 import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
-import { useFormRequest } from "../../core/requests/useFormRequest.ts";
-import { useTellFailure } from "../../frame/forms/useTellFailure.ts";
-import { useOldTyped } from "../../frame/forms/oldTyped.ts";
+import { useFormRequest } from "../../frame/forms/useFormRequest.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { RecordRow, RowMenu, StatusPill } from "../../look/administration/RecordRow.tsx";
 import { SectionStatus } from "../../look/administration/SectionStatus.tsx";
@@ -34,8 +32,8 @@ const STATES = { active: "active", error: "error" } as const;
 export function BridgesSection({ centre, bridges }: { centre: Centre; bridges: ServerData<ServiceBridge[]> }) {
   const app = useApp();
   const { facts, folders } = centre;
-  const editor = useEditor<ServiceBridge>(useOldTyped(`page:bridges:${facts.spaceId}`));
-  const deletion = useFormRequest("Не удалось удалить подключение", useTellFailure());
+  const editor = useEditor<ServiceBridge>();
+  const deletion = useFormRequest("Не удалось удалить подключение");
   const telephony = useLazySectionLoad(
     loadSpaceTelephonySection,
     facts.spaceId,
@@ -136,7 +134,7 @@ function BridgeRow({ bridge, folders, telephony, isOpened, busy, onEdit, onDelet
         <>
           <small>
             {kind}
-            {"\u2002"}
+            {" · "}
             <StatusPill bare state={STATES[status as keyof typeof STATES]}>
               {bridgeStatusLabel(status)}
             </StatusPill>

@@ -1,12 +1,8 @@
 import { expect, test } from "vitest";
-import { PEOPLE } from "../../../platform/messenger/sample/facts.ts";
 import { BANK_SPACE_ID } from "../../../platform/messenger/sample/groupScripts.ts";
 import { QUEUES, RESOLVED } from "../../../platform/messenger/resources/clientService/sampleQueues.ts";
-import { startServer } from "../../conversations/testing/runningClient.ts";
-import { apiListBridges } from "../../core/endpoints/serviceBridges.ts";
 import type { SpaceFolder } from "../../records/folder.ts";
 import { archiveFor, bridgeFormOf, bridgeSettings, validateBridgeForm, type BridgeForm } from "./bridgeFormRules.ts";
-import { storeBridge } from "./storeBridge.ts";
 
 const FORM: BridgeForm = {
   ...bridgeFormOf(undefined, []),
@@ -18,20 +14,6 @@ const CRAFTTALK: Partial<BridgeForm> = {
   webhookUrl: "https://crafttalk.example/in",
   webhookToken: "секрет",
 };
-
-test("a connection whose answer was lost is made once, and still hands over a token", async () => {
-  const { server } = await startServer();
-  const { accessToken } = server.mintSession(PEOPLE.pavel.id);
-  const read = async () => (await apiListBridges(accessToken, BANK_SPACE_ID)).bridges ?? [];
-  const before = await read();
-  server.faults.drop("POST /v1/spaces/:id/bridges", { times: 1, lose: "answer" });
-  const settings = bridgeSettings({ ...FORM, ...CRAFTTALK }, QUEUES.support.id);
-  const wanted = { bridge: undefined, provider: "crafttalk", settings } as const;
-  const { bridge, api_token } = await storeBridge(accessToken, BANK_SPACE_ID, wanted, []);
-  expect(api_token).toMatch(/./);
-  expect(await read()).toEqual([...before, bridge]);
-  expect(JSON.stringify(bridge)).not.toContain("секрет");
-});
 
 test("only what a channel needs is sent, and an empty secret keeps the stored one", () => {
   const sent = (change: Partial<BridgeForm>) => bridgeSettings({ ...FORM, ...change }, "очередь");

@@ -2,7 +2,6 @@ import { useCallback } from "react";
 import { loadSpaceFolderList } from "../../conversations/spaceFolders/spaceFolderLoading.ts";
 import { spaceFolders } from "../../conversations/spaceFolders/spaceFolders.ts";
 import { apiListBridges } from "../../core/endpoints/serviceBridges.ts";
-import { useOldTyped } from "../../frame/forms/oldTyped.ts";
 import { SectionStatus } from "../../look/administration/SectionStatus.tsx";
 import { useEditor, type Editor } from "../../look/administration/useEditor.ts";
 import { Button } from "../../look/controls/Button.tsx";
@@ -69,8 +68,8 @@ function CentreSections(facts: SpaceFacts) {
     useCallback(async (token: string) => (await apiListBridges(token, spaceId)).bridges ?? [], [spaceId]),
     "Не удалось загрузить подключения",
   );
-  const queueEditor = useEditor<Queue>(useOldTyped(`page:queues:${spaceId}`));
-  const lineEditor = useEditor<Queue>(useOldTyped(`page:lines:${spaceId}`));
+  const queueEditor = useEditor<Queue>();
+  const lineEditor = useEditor<Queue>();
   const error = folderError || stored.error;
 
   // All lists come at once, so that none pushes another away under the pointer.

@@ -1,44 +1,43 @@
-import { useFormRequest } from "../../core/requests/useFormRequest.ts";
-import { useTellFailure } from "../../frame/forms/useTellFailure.ts";
+import { useFormRequest } from "../../frame/forms/useFormRequest.ts";
 import { InputRow, OptionsRow } from "../../look/administration/FormRow.tsx";
 import { Button } from "../../look/controls/Button.tsx";
 import type { SpaceFolder } from "../../records/folder.ts";
 import { useApp } from "../../runtime/context.ts";
 import { currentLogin } from "../../session/login.ts";
 import { CREATE_SPACE_FOLDER_OPTION, isNewFolder, type FolderPick } from "./folderPickRules.ts";
-import type { FolderMaker } from "./queueRequests.ts";
+import { makeFolder } from "./queueRequests.ts";
 
 interface FolderChoiceProps {
+  spaceId: string;
   label: string;
   emptyOption: string;
   newFolder: Readonly<Record<"label" | "placeholder" | "button" | "failure", string>>;
   folders: readonly SpaceFolder[];
   value: FolderPick;
   disabled: boolean;
-  makeFolder: FolderMaker;
   onChange(value: FolderPick): void;
   /** The new folder was made outside of a save. What is chosen beside it may have changed meanwhile. */
   onMade(value: FolderPick): void;
 }
 
 /** The picked folder, made first if it has to be. */
-export async function madeFolder(token: string, pick: FolderPick, make: FolderMaker): Promise<FolderPick> {
+export async function madeFolder(token: string, spaceId: string, pick: FolderPick): Promise<FolderPick> {
   if (!isNewFolder(pick)) return pick;
   const title = pick.title.trim();
-  return { id: await make(token, { title, visibility: "all_space_members" }), title };
+  return { id: await makeFolder(token, spaceId, { title, visibility: "all_space_members" }), title };
 }
 
 export function FolderChoice(props: FolderChoiceProps) {
-  const { label, emptyOption, newFolder, folders, value, disabled, makeFolder, onChange, onMade } = props;
+  const { spaceId, label, emptyOption, newFolder, folders, value, disabled, onChange, onMade } = props;
   const app = useApp();
-  const creation = useFormRequest(newFolder.failure, useTellFailure());
+  const creation = useFormRequest(newFolder.failure);
   const isListed = folders.some(({ folder }) => folder.id === value.id);
 
   function createBridgeTargetFolder() {
     const login = currentLogin(app);
     if (!login || !value.title.trim()) return;
     void creation.run(async () => {
-      const made = await madeFolder(login.accessToken, value, makeFolder);
+      const made = await madeFolder(login.accessToken, spaceId, value);
       if (login.isCurrent()) onMade(made);
     });
   }

@@ -1,6 +1,5 @@
 import { useState, type DragEvent } from "react";
-import { useFormRequest } from "../../core/requests/useFormRequest.ts";
-import { useTellFailure } from "../../frame/forms/useTellFailure.ts";
+import { useFormRequest } from "../../frame/forms/useFormRequest.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { RecordRow, RowMenu } from "../../look/administration/RecordRow.tsx";
 import type { Editor } from "../../look/administration/useEditor.ts";
@@ -22,7 +21,7 @@ const TEXT = "text/plain";
 export function LinesSection({ centre, editor }: { centre: Centre; editor: Editor<Queue> }) {
   const app = useApp();
   const { facts, queues, reload } = centre;
-  const { saving, error, run } = useFormRequest("Не удалось изменить порядок линий", useTellFailure());
+  const { saving, error, run } = useFormRequest("Не удалось изменить порядок линий");
   // Shown at once, until the server's order has been read.
   const [moved, setMoved] = useState<ReadonlyMap<string, number> | null>(null);
   const [draggedId, setDraggedId] = useState("");
@@ -57,13 +56,8 @@ export function LinesSection({ centre, editor }: { centre: Centre; editor: Edito
     setMoved(orders);
     void run(async () => {
       try {
-        // A line that a colleague has just taken out of the profile stays out.
-        await changeQueues(token, facts.spaceId, (stored) =>
-          stored
-            .filter(({ space_folder_id, public_enabled }) => public_enabled && orders.has(space_folder_id))
-            .map(
-              ({ space_folder_id: id }) => [id, { public_enabled: true, public_sort_order: orders.get(id) }] as const,
-            ),
+        await changeQueues(token, facts.spaceId, () =>
+          Array.from(orders, ([id, order]) => [id, { public_enabled: true, public_sort_order: order }] as const),
         );
       } finally {
         await reload();

@@ -1,12 +1,7 @@
 import type { ChangeEvent, FormEvent } from "react";
 import { apiUpdateSpaceFolder } from "../../core/endpoints/spaceFolders.ts";
-import { apiListSpaceFolders } from "../../core/endpoints/startReads.ts";
-import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
-import { useFormRequest } from "../../core/requests/useFormRequest.ts";
-import { RivalEdit } from "../../frame/forms/RivalEdit.tsx";
-import { UnsavedMark } from "../../frame/forms/UnsavedMark.tsx";
-import { savedMeanwhile } from "../../frame/forms/savedMeanwhileRules.ts";
-import { useOldTyped } from "../../frame/forms/oldTyped.ts";
+import { useFormRequest } from "../../frame/forms/useFormRequest.ts";
+import { useTyped } from "../../frame/forms/useTyped.ts";
 import { InputRow, OptionsRow } from "../../look/administration/FormRow.tsx";
 import { bringIntoView } from "../../look/administration/useEditor.ts";
 import { Button, TextButton } from "../../look/controls/Button.tsx";
@@ -23,10 +18,9 @@ import { PeopleChoice } from "../../spaces/members/PeopleChoice.tsx";
 import type { Centre } from "./centre.ts";
 import { FolderChoice, madeFolder } from "./FolderChoice.tsx";
 import { currentPick, isNewFolder, NO_FOLDER } from "./folderPickRules.ts";
-import { changeQueues, readQueues, useFolderMaker } from "./queueRequests.ts";
+import { changeQueues, makeFolder } from "./queueRequests.ts";
 import {
   AUTOCLOSE_MINUTES,
-  enabledQueues,
   FIRST_RESPONSE_MINUTES,
   parseMinutes,
   RESOLUTION_MINUTES,
@@ -45,19 +39,14 @@ export function QueueEditor({ centre, queue, onClose }: { centre: Centre; queue?
   const { folders, queues, facts, reload } = centre;
   const { spaceId, members } = facts;
   const app = useApp();
-  const formOf = (id = "") => storedForm(queues.find(({ folder }) => folder.folder.id === id) ?? queue);
-  const storedId = queue?.folder.folder.id;
-  const draft = useOldTyped<QueueForm & { folderId: string }>(
-    `queue:${spaceId}:${storedId ?? ""}`,
-    queue && formOf(storedId),
-  );
+  const draft = useTyped<QueueForm & { folderId: string }>(`queue:${spaceId}:${queue?.folder.folder.id ?? ""}`);
   const { type: edit } = draft;
-  const { saving, error, run } = useFormRequest("Не удалось сохранить клиентскую очередь", draft);
+  const { saving, error, run } = useFormRequest("Не удалось сохранить клиентскую очередь");
   const agentLoad = useSpaceAgents(spaceId);
   const agents = agentLoad.agents?.virtualUsers;
-  const makeFolder = useFolderMaker(spaceId);
-  const { folderId = storedId, ...touched } = draft.typed;
-  const form = { ...formOf(folderId), ...touched };
+  // Typed as soon as there is one, so that a save which fails later makes no second folder.
+  const { folderId = queue?.folder.folder.id, ...touched } = draft.typed;
+  const form = { ...storedForm(queues.find(({ folder }) => folder.folder.id === folderId) ?? queue), ...touched };
   const archive = currentPick(folders, form.archive);
   const isStrict = form.visibility === "strict_members";
   const isHere =
@@ -76,49 +65,30 @@ export function QueueEditor({ centre, queue, onClose }: { centre: Centre; queue?
     onChange: ({ target }: ChangeEvent<HTMLInputElement>) => edit({ [name]: target.value }),
   });
 
-  /** A save writes the folder and the queue whole. */
-  async function readNews(token: string): Promise<Partial<QueueForm> | null> {
-    if (!folderId) return {};
-    const read = [
-      apiListSpaceFolders(token, spaceId, { scope: "manageable", fresh: true }),
-      readQueues(token, spaceId),
-    ] as const;
-    const [{ folders: listed = [] }, settings] = await Promise.all(read);
-    const held = enabledQueues(listed, settings).find(({ folder }) => folder.folder.id === folderId);
-    return held ? savedMeanwhile(formOf(folderId), touched, storedForm(held)) : {};
-  }
-
-  /** Tells whether it was saved: the form may have to show a colleague's save first. */
-  async function saveClientQueue(token: string): Promise<boolean> {
-    const news = await readNews(token);
-    if (!news) return false;
-    const whole = { ...form, responsibleId, archive, ...news };
-    if (isNewFolder(whole.archive) && !whole.archive.title.trim()) {
+  async function saveClientQueue(token: string) {
+    if (isNewFolder(archive) && !archive.title.trim()) {
       throw new Error("Укажите название папки для обработанных обращений");
     }
     const folder = {
-      title: whole.title.trim(),
-      visibility: whole.visibility,
-      member_ids: whole.visibility === "strict_members" ? whole.memberIds : undefined,
+      title: form.title.trim(),
+      visibility: form.visibility,
+      member_ids: isStrict ? form.memberIds : undefined,
     };
     if (folderId) await apiUpdateSpaceFolder(token, spaceId, folderId, folder);
-    const queueId = folderId ?? (await makeFolder(token, folder));
-    // As soon as there is one, so that a save which fails from here on makes no second folder.
+    const queueId = folderId ?? (await makeFolder(token, spaceId, folder));
     edit({ folderId: queueId });
-    const madeArchive = await madeFolder(token, whole.archive, makeFolder);
+    const madeArchive = await madeFolder(token, spaceId, archive);
     edit({ archive: madeArchive });
     const settings = {
-      show_assigned_to_others: whole.showsAssigned,
+      show_assigned_to_others: form.showsAssigned,
       resolved_archive_folder_id: madeArchive.id,
-      default_responsible_user_id: whole.responsibleId,
-      sla_first_response_minutes: parseMinutes(whole.firstResponse, FIRST_RESPONSE_MINUTES),
-      sla_resolution_minutes: parseMinutes(whole.resolution, RESOLUTION_MINUTES),
-      autoclose_inactivity_minutes: parseMinutes(whole.autoclose, AUTOCLOSE_MINUTES),
-      // Whom a colleague has added meanwhile may be new in the space as well.
-      team_member_ids: whole.teamIds.filter((id) => news.teamIds || members.some(({ user_id }) => user_id === id)),
+      default_responsible_user_id: responsibleId,
+      sla_first_response_minutes: parseMinutes(form.firstResponse, FIRST_RESPONSE_MINUTES),
+      sla_resolution_minutes: parseMinutes(form.resolution, RESOLUTION_MINUTES),
+      autoclose_inactivity_minutes: parseMinutes(form.autoclose, AUTOCLOSE_MINUTES),
+      team_member_ids: form.teamIds.filter((id) => members.some(({ user_id }) => user_id === id)),
     };
     await changeQueues(token, spaceId, () => [[queueId, settings]]);
-    return true;
   }
 
   function submit(event: FormEvent) {
@@ -126,15 +96,13 @@ export function QueueEditor({ centre, queue, onClose }: { centre: Centre; queue?
     const login = currentLogin(app);
     if (!login || !form.title.trim()) return;
     void run(async () => {
-      const isSaved = await saveClientQueue(login.accessToken).catch((failure: unknown) => {
+      await saveClientQueue(login.accessToken).catch((failure: unknown) => {
         // Folders may have been made before it failed.
         void reload();
-        // Or deleted since: the next try makes another.
-        if (!queue && hasErrorStatus(failure, 404)) edit({ folderId: undefined });
         throw failure;
       });
       await reload();
-      if (isSaved) close();
+      close();
     });
   }
 
@@ -203,13 +171,13 @@ export function QueueEditor({ centre, queue, onClose }: { centre: Centre; queue?
         onChange={(showsAssigned) => edit({ showsAssigned })}
       />
       <FolderChoice
+        spaceId={spaceId}
         label="Папка для обработанных обращений"
         emptyOption="Не выбрана"
         newFolder={NEW_ARCHIVE}
         folders={folders.filter(({ folder }) => folder.id !== folderId)}
         value={archive}
         disabled={saving}
-        makeFolder={makeFolder}
         onChange={(pick) => edit({ archive: pick })}
         onMade={(pick) => {
           edit({ archive: pick });
@@ -229,10 +197,8 @@ export function QueueEditor({ centre, queue, onClose }: { centre: Centre; queue?
         disabled={saving}
         onChange={(teamIds) => edit({ teamIds })}
       />
-      <RivalEdit rival={draft.rival} />
       {error && <Banner variant="danger">{error}</Banner>}
       <div className="buttonRow buttonRow-end">
-        <UnsavedMark isUnsaved={queue !== undefined && Object.keys(touched).length > 0} />
         <Button variant="quiet" disabled={saving} onClick={close}>
           Отмена
         </Button>

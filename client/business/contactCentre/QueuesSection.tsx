@@ -1,8 +1,7 @@
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { isShownInChatLists } from "../../conversations/list/sidebarFilterRules.ts";
 import { spaceFolderDialogs } from "../../conversations/spaceFolders/spaceFolders.ts";
-import { useFormRequest } from "../../core/requests/useFormRequest.ts";
-import { useTellFailure } from "../../frame/forms/useTellFailure.ts";
+import { useFormRequest } from "../../frame/forms/useFormRequest.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { RecordRow, RowMenu } from "../../look/administration/RecordRow.tsx";
 import type { Editor } from "../../look/administration/useEditor.ts";
@@ -36,7 +35,7 @@ const OPEN_REQUESTS = ["открытое обращение", "открытых 
 export function QueuesSection({ centre, editor }: { centre: Centre; editor: Editor<Queue> }) {
   const app = useApp();
   const { facts, folders, queues, bridges } = centre;
-  const deletion = useFormRequest("Не удалось удалить папку пространства", useTellFailure());
+  const deletion = useFormRequest("Не удалось удалить папку пространства");
   const busy = facts.busy || deletion.saving;
   const rows = centreFolders(folders, queues);
   const { opened } = editor;

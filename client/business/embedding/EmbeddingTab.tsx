@@ -8,9 +8,7 @@ import {
   apiUpdateEmbedOrigin,
 } from "../../core/endpoints/spaces.ts";
 import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
-import { useFormRequest } from "../../core/requests/useFormRequest.ts";
-import { useTellFailure } from "../../frame/forms/useTellFailure.ts";
-import { useOldTyped } from "../../frame/forms/oldTyped.ts";
+import { useFormRequest } from "../../frame/forms/useFormRequest.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { RecordRow, StatusPill } from "../../look/administration/RecordRow.tsx";
 import { SectionStatus } from "../../look/administration/SectionStatus.tsx";
@@ -42,11 +40,11 @@ function Embedding({ spaceId }: SpaceFacts) {
     useCallback(async (token: string) => (await apiListEmbedOrigins(token, spaceId)).origins ?? [], [spaceId]),
     "Не удалось загрузить origin для встраивания",
   );
-  const { saving, error, run } = useFormRequest("Не удалось обновить origin", useTellFailure());
+  const { saving, error, run } = useFormRequest("Не удалось обновить origin");
   // "new", or the id of the one that is being changed.
   const [busyId, setBusyId] = useState("");
-  const { typed, type, forget } = useOldTyped<{ origin: string; label: string }>(`embedOrigin:${spaceId}`);
-  const { origin = "", label = "" } = typed;
+  const [origin, setOrigin] = useState("");
+  const [label, setLabel] = useState("");
   const address = embedPageUrl(desktopBridgePublicAppUrl() || location.origin, spaceId);
   const isAdding = saving && busyId === "new";
 
@@ -70,7 +68,8 @@ function Embedding({ spaceId }: SpaceFacts) {
         throw new Error("Введите точный HTTPS origin, например https://portal.example.ru");
       const added = await apiCreateEmbedOrigin(token, spaceId, { origin: typed, label: label.trim(), enabled: true });
       origins.change((held) => withOrigin(held, added));
-      forget({ origin, label });
+      setOrigin("");
+      setLabel("");
     });
   }
 
@@ -113,14 +112,14 @@ function Embedding({ spaceId }: SpaceFacts) {
             spellCheck={false}
             value={origin}
             readOnly={isAdding}
-            onChange={({ target }) => type({ origin: target.value })}
+            onChange={({ target }) => setOrigin(target.value)}
           />
           <TextField
             label="Метка"
             placeholder="Desktop app"
             value={label}
             readOnly={isAdding}
-            onChange={({ target }) => type({ label: target.value })}
+            onChange={({ target }) => setLabel(target.value)}
           />
         </div>
         {error && <Banner variant="danger">{error}</Banner>}

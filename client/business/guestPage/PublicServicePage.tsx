@@ -57,16 +57,14 @@ function GuestService({ profile }: { profile: PublicServiceProfile }) {
   const spaceId = profile.space_id;
   const [typed, setTyped] = useState(() => keptGuestTexts(spaceId));
   useEffect(() => keepGuestTexts(spaceId, typed), [spaceId, typed]);
-  // What was written to a line that has closed meanwhile goes to no other by itself.
-  const chosen = lines.find((line) => line.space_folder_id === typed.lineId);
-  const selected = chosen ?? (typed.message && typed.lineId ? undefined : lines[0]);
+  const selected = lines.find((line) => line.space_folder_id === typed.lineId) ?? lines[0];
   const avatar = withAvatarVersion(profile.avatar_url, profile.avatar_version);
   useEffect(() => void (document.title = profile.title), [profile]);
   return (
     <main className="guestPage scrolls">
       <ServiceHero profile={profile} avatarSrc={absoluteApiUrl(avatar)} />
       <div className="guestColumn">
-        {lines.length > 0 ? (
+        {selected ? (
           <>
             <LineList
               lines={lines}
@@ -74,7 +72,7 @@ function GuestService({ profile }: { profile: PublicServiceProfile }) {
               channelsOf={() => "Чат"}
               onSelect={(line) => setTyped({ ...typed, lineId: line.space_folder_id })}
             />
-            {selected && <GuestForm spaceId={spaceId} line={selected} typed={typed} setTyped={setTyped} />}
+            <GuestForm spaceId={spaceId} line={selected} typed={typed} setTyped={setTyped} />
           </>
         ) : (
           <Card className="guestNote">Пока нет доступных очередей.</Card>

@@ -93,10 +93,7 @@ export function MappingFields({ staged, job }: { staged: TelegramImportDialogSta
 
 function ChoiceRow({ label, hint, value, disabled, fixed, others, rowCount, onChange }: ChoiceRowProps) {
   const [isTouched, setTouched] = useState(false);
-  const offered = [...fixed, ...others];
-  // Otherwise the first one would seem to be chosen.
-  const isGone = !offered.some(({ id }) => id === value);
-  const options = isGone ? [...offered, { id: value, label: "Выбранного больше нет в списке" }] : offered;
+  const options = [...fixed, ...others];
   const isFilled = isTouched || options.length * rowCount <= MOST_OPTIONS;
   const touch = () => setTouched(true);
   return (

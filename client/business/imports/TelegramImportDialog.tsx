@@ -13,7 +13,6 @@ import { useApp } from "../../runtime/context.ts";
 import {
   DUPLICATES,
   formatByteSize,
-  hasMappings,
   isUnderWay,
   MESSAGES,
   telegramImportStateText,
@@ -38,7 +37,7 @@ export function TelegramImportDialog({ staged }: { staged: TelegramImportDialogS
   const error = staged.error || job?.errors?.[0];
   const isFollowed = job && isUnderWay(job) && !staged.error;
   const close = () => void imports.cancelTelegramImport();
-  useAskBeforeUnload(status === "preview" ? hasMappings(staged) : !job && !error);
+  useAskBeforeUnload(job ? status === "preview" : !error);
   return (
     <Dialog
       title={isForum ? "Импорт форума Telegram" : "Импорт истории Telegram"}

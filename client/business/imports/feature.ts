@@ -1,10 +1,9 @@
-import { storedKeys } from "../../core/storage/webStorage.ts";
 import { lazyDialog } from "../../frame/layout/lazyDialog.tsx";
 import { later } from "../../runtime/later.ts";
 import type { Feature } from "../../runtime/runtime.ts";
 import { isConnected } from "../../session/login.ts";
 import { chatImports } from "./importState.ts";
-import { untoldImportKey } from "./untoldImports.ts";
+import { untoldImports } from "./untoldImports.ts";
 
 export const importsFeature: Feature = {
   handlers: { imports: later(async () => (await import("./importHandlers.ts")).createImportHandlers) },
@@ -13,7 +12,7 @@ export const importsFeature: Feature = {
       id: "imports.followEarlier",
       inputs: (app) => [isConnected(app)],
       run(app) {
-        if (!isConnected(app) || storedKeys(untoldImportKey(app)).length === 0) return;
+        if (!isConnected(app) || untoldImports(app).size === 0) return;
         app.do.imports
           .followEarlierImports()
           .catch((error: unknown) => console.warn("[imports] earlier ones are not followed", error));

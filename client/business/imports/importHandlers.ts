@@ -10,16 +10,15 @@ import { fileTooLargeMessage } from "../../conversations/messages/optimisticMess
 import { ApiRequestError, hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { inTransferPlace } from "../../core/requests/transferPlaces.ts";
-import { askToConfirm } from "../../look/overlays/questions.tsx";
 import { countOf } from "../../look/plural.ts";
 import type { TelegramImportJob } from "../../records/chatImport.ts";
 import type { AccountScope, AppRuntime } from "../../runtime/runtime.ts";
-import { currentLogin, type Login, loginSignal } from "../../session/login.ts";
+import { currentLogin, type Login } from "../../session/login.ts";
 import { pollTelegramImportJob, updateStaged } from "./pollTelegramImportJob.ts";
 import { loadImportPeople } from "./importPeople.ts";
-import { DUPLICATES, hasMappings, isUnderWay, mapAuthor, MESSAGES, mapTopic, topicChoice } from "./importRules.ts";
+import { DUPLICATES, isUnderWay, mapAuthor, MESSAGES, mapTopic, topicChoice } from "./importRules.ts";
 import { chatImports, type ImportTarget, type RollbackDialogState } from "./importState.ts";
-import { followAgain, keepUntilTold, untoldImports, type ImportStep } from "./keepUntilTold.ts";
+import { keepUntilTold, untoldImports, type ImportStep } from "./untoldImports.ts";
 
 export interface ImportHandlers {
   /** Asks for the archive first. */
@@ -42,13 +41,6 @@ declare module "../../runtime/runtime.ts" {
 }
 
 const ARCHIVES = ".zip,application/zip,application/x-zip-compressed";
-/** A stray Escape must not take away what was chosen for each author. */
-const GIVE_UP_QUESTION = {
-  title: "Закрыть без импорта?",
-  text: "Архив придётся загрузить заново, а авторов и темы — выбрать ещё раз.",
-  confirmLabel: "Закрыть",
-  danger: true,
-};
 const FAILURES: Record<ImportStep, string> = {
   import: "Не удалось импортировать историю Telegram",
   rollback: "Не удалось откатить импорт Telegram",
@@ -119,10 +111,6 @@ export function createImportHandlers(app: AppRuntime): ImportHandlers {
 
   return {
     async startTelegramImport(target) {
-      // The browser asks for files only soon after a press, and this code may have been longer on its way.
-      if (navigator.userActivation?.isActive === false) {
-        return status.setNotice("Выбор архива не открылся. Выберите импорт в меню ещё раз.");
-      }
       const file = await chooseArchive();
       const { account } = app;
       const login = currentLogin(app);
@@ -180,7 +168,6 @@ export function createImportHandlers(app: AppRuntime): ImportHandlers {
       const { staged } = windows.get();
       if (staged?.busy) return;
       if (staged?.job?.status !== "preview" || !currentLogin(app)) return windows.set({ staged: null });
-      if (hasMappings(staged) && !(await askToConfirm({ ...GIVE_UP_QUESTION, signal: loginSignal(app) }))) return;
       await runStep("Не удалось отменить импорт Telegram", async ({ accessToken }, { id }) => {
         await apiCancelChatImport(accessToken, id);
         if (windows.get().staged?.job?.id === id) windows.set({ staged: null });
@@ -229,8 +216,8 @@ export function createImportHandlers(app: AppRuntime): ImportHandlers {
     async followEarlierImports() {
       const { account } = app;
       const followed = Array.from(untoldImports(app), ([id, step]) =>
-        followAgain(app, id, async () => noteEnd(step, await pollTelegramImportJob(app, id))).catch((error: unknown) =>
-          tellFailure(account, error, FAILURES[step]),
+        keepUntilTold(app, id, step, async () => noteEnd(step, await pollTelegramImportJob(app, id))).catch(
+          (error: unknown) => tellFailure(account, error, FAILURES[step]),
         ),
       );
       await Promise.all(followed);

@@ -1,6 +1,5 @@
 import type { PluralForms } from "../../look/plural.ts";
 import type { ImportAuthorMapping, ImportTopicMapping, TelegramImportJob } from "../../records/chatImport.ts";
-import type { TelegramImportDialogState } from "./importState.ts";
 
 type Status = TelegramImportJob["status"];
 
@@ -63,11 +62,6 @@ export function byLabel<Item extends { id: string; label: string }>(items: reado
 /** `userId`: empty for a temporary sender. */
 export function mapAuthor(author: ImportAuthorMapping, userId: string): ImportAuthorMapping {
   return { ...author, mapped_user_id: userId, mapping_kind: userId ? "existing_user" : "auto_create_shadow" };
-}
-
-/** Whether the user has chosen anything: a choice makes another record. */
-export function hasMappings({ job, authors, topics }: TelegramImportDialogState): boolean {
-  return authors.some((one) => !job?.authors?.includes(one)) || topics.some((one) => !job?.topics?.includes(one));
 }
 
 /** `choice`: a new chat of either kind, or the id of one that exists. */

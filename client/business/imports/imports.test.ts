@@ -5,10 +5,10 @@ import { startClient, startServer, until } from "../../conversations/testing/run
 import { apiUploadChatImportPreview } from "../../core/endpoints/chatImports.ts";
 import { ApiRequestError } from "../../core/requests/ApiRequestError.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
-import type { Feature } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
 import { telegramArchiveTooLargeMessage } from "./importHandlers.ts";
 import { importsFeature } from "./feature.ts";
+import { untoldImports } from "./untoldImports.ts";
 import { formatByteSize } from "./importRules.ts";
 import { chatImports } from "./importState.ts";
 
@@ -66,27 +66,25 @@ test("a running import is never called finished: its window closes, polls may fa
   expect(notice()).toContain("завершен: 8 новых");
 });
 
-test("whoever comes back hears the end of an import once, in one tab; another account does not", async () => {
+test("whoever comes back hears the end of an import once; another account does not", async () => {
   const { app, server, notice, staged } = await withPreview();
   const running = server.faults.prepare(POLL, { ...staged()?.job, status: "running" });
   void app.do.imports.confirmTelegramImport();
   await until(() => server.requests(POLL).length > 0);
-  const open = async (feature: Feature, personId?: string) => {
+  const open = async (personId?: string) => {
     const { app: opened } = await startClient(server, { personId });
-    opened.add(feature);
-    return { imports: opened.do.imports, heard: () => opened.slice(statusLine).get().notice?.text };
+    opened.add(importsFeature);
+    return { opened, heard: () => opened.slice(statusLine).get().notice?.text };
   };
-  const otherTab = await open({ handlers: importsFeature.handlers });
-  await otherTab.imports.followEarlierImports();
   app.stop();
   app.endAccount();
-  const stranger = await open(importsFeature, PEOPLE.marina.id);
-  const restarted = await open(importsFeature);
+  const stranger = await open(PEOPLE.marina.id);
+  const restarted = await open();
   running.remove();
   await until(restarted.heard);
-  expect(restarted.heard()).toContain("завершен: 8 новых");
-  await otherTab.imports.followEarlierImports();
-  expect([notice(), otherTab.heard(), stranger.heard()]).toEqual([undefined, undefined, undefined]);
+  expect(restarted.heard()).toContain("завершен: 8");
+  expect([notice(), stranger.heard()]).toEqual([undefined, undefined]);
+  await until(() => untoldImports(restarted.opened).size === 0);
 });
 
 test("giving up a preview cancels it on the server; a refusal keeps the window and says why", async () => {

@@ -2,7 +2,7 @@ import { useState, type SubmitEvent } from "react";
 import { EditPane } from "../../chats/details/EditPane.tsx";
 import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
-import { useOldTyped } from "../../frame/forms/oldTyped.ts";
+import { useTyped, type Typed } from "../../frame/forms/useTyped.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { TextAreaField } from "../../look/controls/Field.tsx";
@@ -50,52 +50,50 @@ export function PublicServicePanel({ panel }: { panel: DetailsPanel<"public-serv
   );
 }
 
+interface ServiceRequest {
+  readonly text: string;
+  /** The line that it is meant for. */
+  readonly lineId: string;
+}
+
 function Lines({ profile: { space_id, entries = [] } }: { profile: PublicServiceProfile }) {
-  // Whoever comes back to their message would send it to another line.
-  const choice = useOldTyped<{ lineId: string }>(`choice:serviceLine:${space_id}`);
-  const { lineId } = choice.typed;
-  // If that has closed meanwhile, they choose anew: what was meant for it goes to no other by itself.
-  const selected = lineId ? entries.find((line) => line.space_folder_id === lineId) : entries[0];
-  const choose = (line: PublicServiceEntry) => choice.type({ lineId: line.space_folder_id });
+  const draft = useTyped<ServiceRequest>(`serviceRequest:${space_id}`);
+  const selected = entries.find((line) => line.space_folder_id === draft.typed.lineId) ?? entries[0];
   return (
     <section className="detailsColumn" aria-label="Куда обратиться">
       <div className="serviceIntro">
         <h3>Куда обратиться</h3>
         <p>
-          {entries.length > 0
+          {selected
             ? "Выберите направление и отправьте первое сообщение."
             : "Сейчас нет доступных направлений для обращения."}
         </p>
       </div>
-      {entries.length > 0 && (
-        <LineList lines={entries} selected={selected} channelsOf={serviceEntryChannelsText} onSelect={choose} />
+      {selected && (
+        <>
+          <LineList
+            lines={entries}
+            selected={selected}
+            channelsOf={serviceEntryChannelsText}
+            onSelect={(line) => draft.type({ lineId: line.space_folder_id })}
+          />
+          <RequestForm line={selected} draft={draft} />
+        </>
       )}
-      {selected && <RequestForm spaceId={space_id} line={selected} onWrite={choose} onSent={choice.forget} />}
     </section>
   );
 }
 
-interface RequestFormProps {
-  spaceId: string;
-  line: PublicServiceEntry;
-  /** The first line may be another one later, and the text was meant for this. */
-  onWrite(line: PublicServiceEntry): void;
-  onSent(): void;
-}
-
 /** What was typed stays when another line is chosen. */
-function RequestForm({ spaceId, line, onWrite, onSent }: RequestFormProps) {
+function RequestForm({ line, draft }: { line: PublicServiceEntry; draft: Typed<ServiceRequest> }) {
   const app = useApp();
-  const { typed, type, forget } = useOldTyped<{ text: string }>(`serviceRequest:${spaceId}`);
-  const { text = "" } = typed;
+  const { text = "" } = draft.typed;
   const isBusy = useSlice(publicService, ({ busyLineIds }) => busyLineIds.includes(line.space_folder_id));
   const [action, setAction] = useState<"message" | "call">("message");
   async function send(event: SubmitEvent) {
     event.preventDefault();
     setAction("message");
-    if (!(await app.do.publicService.sendServiceRequestMessage(line.space_folder_id, text.trim()))) return;
-    forget(typed);
-    onSent();
+    if (await app.do.publicService.sendServiceRequestMessage(line.space_folder_id, text.trim())) draft.forget();
   }
   function call() {
     setAction("call");
@@ -111,10 +109,7 @@ function RequestForm({ spaceId, line, onWrite, onSent }: RequestFormProps) {
             rows={4}
             placeholder="Опишите, чем вам помочь"
             value={text}
-            onChange={(event) => {
-              type({ text: event.target.value });
-              onWrite(line);
-            }}
+            onChange={(event) => draft.type({ text: event.target.value, lineId: line.space_folder_id })}
           />
         )}
         <div>

@@ -27,7 +27,7 @@ export function ServiceHero({ profile: { title, description }, avatarSrc, childr
 
 interface LineListProps {
   lines: readonly PublicServiceEntry[];
-  selected: PublicServiceEntry | undefined;
+  selected: PublicServiceEntry;
   channelsOf(line: PublicServiceEntry): string;
   onSelect(line: PublicServiceEntry): void;
 }

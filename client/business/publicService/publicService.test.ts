@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import {
   PRINT_SHOP,
   PRINT_SHOP_LINES,
@@ -9,11 +9,6 @@ import { navigation } from "../../frame/navigation/navigationState.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import { publicServiceFeature } from "./feature.ts";
 import { publicService } from "./publicServiceState.ts";
-
-// There is no page here whose keys it could catch.
-vi.mock("../../conversations/opening/writeAhead.ts", () => ({
-  writeAhead: (_app: unknown, _targetId: string, opening: Promise<boolean>) => opening,
-}));
 
 const { orders } = PRINT_SHOP_LINES;
 const MESSAGES = "POST /v1/client-service/public-spaces/:id/queues/:queue/messages";

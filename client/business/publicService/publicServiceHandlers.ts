@@ -3,7 +3,6 @@ import { upsertCallSnapshot } from "../../calls/state/callIntake.ts";
 import { beginEntry } from "../../calls/state/interruption.ts";
 import type { ServiceLine } from "../../conversations/display/serviceChats.ts";
 import type { SpacePagePlace } from "../../conversations/opening/returnContext.ts";
-import { writeAhead } from "../../conversations/opening/writeAhead.ts";
 import { serviceQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
 import {
   apiCallQueue,
@@ -50,22 +49,6 @@ export function createPublicServiceHandlers(app: AppRuntime): PublicServiceHandl
     if (!login || !app.do.navigation.isNavigationIntentCurrent(intent)) return null;
     const isCurrent = () => login.isCurrent() && app.do.navigation.isNavigationIntentCurrent(intent);
     return { ...login, intent, isCurrent, isSignedIn: login.isCurrent };
-  }
-
-  /** What is typed until the line's chat opens is meant for that. */
-  function visitLine<Answer extends OpenedServiceChat>(
-    visit: Visit,
-    lineId: string,
-    whatFailed: string,
-    request: () => Promise<Answer>,
-  ): Promise<Answer | null> {
-    const answering = openFromAnswer(visit, whatFailed, request);
-    void writeAhead(
-      app,
-      lineId,
-      answering.then((answer) => answer !== null && visit.isCurrent()),
-    );
-    return answering;
   }
 
   /** The chat joins the list whatever the user has done meanwhile; it opens only if they are still waiting for it. */
@@ -129,7 +112,7 @@ export function createPublicServiceHandlers(app: AppRuntime): PublicServiceHandl
       const visit = beginVisit(intent);
       if (!visit) return false;
       const answer = await app.do.status.whileBusy(() =>
-        visitLine(visit, folderId, "Не удалось открыть обращение.", () =>
+        openFromAnswer(visit, "Не удалось открыть обращение.", () =>
           apiOpenQueueConversation(visit.accessToken, spaceId, folderId),
         ),
       );
@@ -138,7 +121,7 @@ export function createPublicServiceHandlers(app: AppRuntime): PublicServiceHandl
 
     async sendServiceRequestMessage(lineId, text) {
       const answer = await onLine(lineId, async (visit, spaceId) => {
-        const sent = await visitLine(visit, lineId, "Не удалось отправить обращение.", () =>
+        const sent = await openFromAnswer(visit, "Не удалось отправить обращение.", () =>
           apiSendQueueMessage(visit.accessToken, spaceId, lineId, { body: text }),
         );
         // Whoever has gone elsewhere takes it for sent.
@@ -156,7 +139,7 @@ export function createPublicServiceHandlers(app: AppRuntime): PublicServiceHandl
         const isCurrent = () => visit.isCurrent() && !entry.isOvertaken();
         await refreshCallConfig(app);
         if (!isCurrent()) return;
-        const answer = await visitLine({ ...visit, isCurrent }, lineId, "Не удалось начать звонок.", () =>
+        const answer = await openFromAnswer({ ...visit, isCurrent }, "Не удалось начать звонок.", () =>
           apiCallQueue(visit.accessToken, spaceId, lineId),
         );
         if (!answer) return;

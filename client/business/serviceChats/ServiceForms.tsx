@@ -1,7 +1,6 @@
 import { useState, type SubmitEvent } from "react";
 import type { SpaceChatFolder } from "../../conversations/spaceFolders/spaceFolders.ts";
 import type { ExternalCase } from "../../core/endpoints/serviceChats.ts";
-import { useOldTyped } from "../../frame/forms/oldTyped.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { SelectField, TextField } from "../../look/controls/Field.tsx";
@@ -14,7 +13,7 @@ interface FormProps {
   onClose(): void;
 }
 
-// A form closes once its request has succeeded, or with a press beside it, which leaves what was typed.
+// A form closes once its request has succeeded, so that a failure leaves what was typed.
 
 export function QueueForm({
   chatId,
@@ -58,13 +57,10 @@ export function QueueForm({
 export function NewRequestForm({ chatId, anchor, onClose }: FormProps) {
   const app = useApp();
   const busy = useSlice(statusLine, (line) => line.busy);
-  const { typed, type, forget } = useOldTyped<{ title: string }>(`ticket:${chatId}`);
-  const { title = "" } = typed;
+  const [title, setTitle] = useState("");
   async function create(event: SubmitEvent) {
     event.preventDefault();
-    if (!(await app.do.serviceChats.handleCreateServiceRequest(chatId, title.trim()))) return;
-    forget();
-    onClose();
+    if (await app.do.serviceChats.handleCreateServiceRequest(chatId, title.trim())) onClose();
   }
   return (
     <Popover anchor={anchor} label="Новый тикет" className="serviceForm" onClose={onClose}>
@@ -75,7 +71,7 @@ export function NewRequestForm({ chatId, anchor, onClose }: FormProps) {
           data-autofocus
           value={title}
           readOnly={busy}
-          onChange={(event) => type({ title: event.target.value })}
+          onChange={(event) => setTitle(event.target.value)}
         />
         <Button type="submit" variant="primary" disabled={busy}>
           Создать тикет
@@ -90,8 +86,7 @@ const NO_CASE = { provider: "", external_case_id: "", url: "" };
 export function CaseForm({ chatId, anchor, requestId, onClose }: FormProps & { requestId: string }) {
   const app = useApp();
   const busy = useSlice(statusLine, (line) => line.busy);
-  const { typed, type, forget } = useOldTyped<typeof NO_CASE>(`case:${requestId}`);
-  const draft = { ...NO_CASE, ...typed };
+  const [draft, setDraft] = useState(NO_CASE);
   const linked: ExternalCase = {
     provider: draft.provider.trim(),
     external_case_id: draft.external_case_id.trim(),
@@ -100,14 +95,12 @@ export function CaseForm({ chatId, anchor, requestId, onClose }: FormProps & { r
   };
   async function link(event: SubmitEvent) {
     event.preventDefault();
-    if (!(await app.do.serviceChats.handleLinkExternalCase(chatId, requestId, linked))) return;
-    forget();
-    onClose();
+    if (await app.do.serviceChats.handleLinkExternalCase(chatId, requestId, linked)) onClose();
   }
   const field = (name: keyof typeof NO_CASE) => ({
     value: draft[name],
     readOnly: busy,
-    onChange: (event: { target: { value: string } }) => type({ [name]: event.target.value }),
+    onChange: (event: { target: { value: string } }) => setDraft({ ...draft, [name]: event.target.value }),
   });
   return (
     <Popover anchor={anchor} label="Внешний тикет" className="serviceForm" align="end" onClose={onClose}>

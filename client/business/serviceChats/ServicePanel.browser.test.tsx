@@ -5,7 +5,6 @@ import { spaceList } from "../../conversations/list/conversationList.ts";
 import { serviceQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
 import { chat } from "../../conversations/testing/sampleRecords.ts";
 import "../../look/base.css";
-import { stayHeld } from "../../look/testing/stayHeld.ts";
 import type { ClientServiceRequest } from "../../records/clientService.ts";
 import type { ServiceState } from "../../records/conversation.ts";
 import { AppContext } from "../../runtime/context.ts";
@@ -78,41 +77,4 @@ test("the panel follows its tickets, and begins anew in another queue", async ()
   await expect.element(page.getByText(/Найти его можно поиском/)).toBeVisible();
   app.slice(serviceQueues).set({ archives: new Map([["two", "archive"]]) });
   await expect.element(page.getByText(/находится в архиве/)).toBeVisible();
-});
-
-test("a press does nothing to what has just come under it, be it a colleague's doing or a double click's", async () => {
-  const press = vi.fn(async () => true);
-  const handlers = {
-    serviceChats: {
-      handleAcceptServiceChat: press,
-      handleClearServiceResponsible: press,
-      returnServiceChatToQueue: press,
-      handleResolveServiceRequest: press,
-    },
-  };
-  const app = { ...createAppRuntime([]), do: handlers as unknown as Handlers };
-  app.slice(spaceList).set({ spaces: [{ id: "bank", title: "Банк" }] });
-  storeRequests(app, "chat", () => [ticket("first"), ticket("next")]);
-  const panel = (status: ServiceState["status"], responsible_user_id = "") => (
-    <AppContext value={app}>
-      <ServicePanel chat={chat({ service_state: { status, space_id: "bank", responsible_user_id } })} />
-    </AppContext>
-  );
-  const { rerender } = await render(panel("open"));
-  const changes: [string, () => unknown][] = [
-    ["Убрать ответственного", () => rerender(panel("open", "colleague"))],
-    ["Обработано", () => storeRequests(app, "chat", () => [ticket("next")])],
-    ["Вернуть", () => rerender(panel("resolved"))],
-  ];
-  for (const [name, change] of changes) {
-    const letGo = stayHeld();
-    await change();
-    if (name === "Обработано") await expect.element(page.getByText("Тикет 1 из 1")).toBeVisible();
-    await button(name).click({ force: true });
-    expect(press).not.toHaveBeenCalled();
-    letGo();
-    await button(name).click();
-    expect(press).toHaveBeenCalledOnce();
-    press.mockClear();
-  }
 });

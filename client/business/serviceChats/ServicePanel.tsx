@@ -4,7 +4,6 @@ import { useViewer } from "../../conversations/display/viewer.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
-import { steady } from "../../look/controls/steady.ts";
 import { ChevronLeftGlyph, ChevronRightGlyph } from "../../look/icons/firstGlyphs.ts";
 import { ChevronUpGlyph } from "../../look/icons/glyphs.ts";
 import type { ClientServiceRequest } from "../../records/clientService.ts";
@@ -68,8 +67,7 @@ function Panel({ chat, state, isHidden }: { chat: ConversationSummary; state: Se
           <h3>Обращения</h3>
           <p>{isResolved ? `Обработано · ${queue}` : `${queue}${responsible}`}</p>
         </div>
-        {/* A colleague, or the first half of a double click, may bring the button that undoes it. */}
-        <div ref={steady} className="serviceActions">
+        <div className="serviceActions">
           {isResolved ? (
             <Button size="small" disabled={busy} onClick={() => void actions.returnServiceChatToQueue(chat.id)}>
               Вернуть

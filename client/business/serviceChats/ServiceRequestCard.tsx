@@ -2,7 +2,6 @@ import { useState } from "react";
 import { isWebAddress } from "../../core/links/publicAppBase.ts";
 import { classNames } from "../../look/classNames.ts";
 import { Button, TextButton } from "../../look/controls/Button.tsx";
-import { holdPresses } from "../../look/controls/steady.ts";
 import type { ClientServiceRequest } from "../../records/clientService.ts";
 import { useApp } from "../../runtime/context.ts";
 import { CaseForm } from "./ServiceForms.tsx";
@@ -31,7 +30,7 @@ export function ServiceRequestCard(props: ServiceRequestCardProps) {
   const meta = [request.category, request.external_case_key].filter(Boolean).join(" · ");
   const isLinked = Boolean(request.external_case_id);
   return (
-    <article ref={holdPresses} className="serviceRequest" data-priority={request.priority ?? "normal"}>
+    <article className="serviceRequest" data-priority={request.priority ?? "normal"}>
       <div className="serviceRequestText">
         <strong className={classNames(isLong && !expanded && "serviceRequest-cut")}>{title}</strong>
         <p>

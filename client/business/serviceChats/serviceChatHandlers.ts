@@ -3,7 +3,6 @@ import {
   apiClearResponsibility,
   apiCreateServiceRequest,
   apiLinkExternalCase,
-  apiListServiceRequests,
   apiMoveConversationToQueue,
   apiReopenServiceConversation,
   apiResolveServiceConversation,
@@ -14,9 +13,8 @@ import {
 import type { ClientServiceRequest, ServiceChatUpdate } from "../../records/clientService.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
-import { createOnce } from "../../core/requests/createOnce.ts";
 import { refreshServiceChatOnMessage } from "./serviceLoading.ts";
-import { applyServiceState, serviceActions, serviceRequests, storeRequests, workedChat } from "./serviceState.ts";
+import { applyServiceState, serviceActions, storeRequests, workedChat } from "./serviceState.ts";
 
 /**
  * Each is told its chat, since another may be open once this code has come. It tells of its own failure on the error
@@ -69,29 +67,16 @@ export function createServiceChatHandlers(app: AppRuntime): ServiceChatHandlers 
     }
   }
 
-  function createTicket(token: string, chatId: string, title: string): Promise<ServiceChatUpdate> {
-    const { unansweredTickets } = app.resource(serviceActions);
-    const key = `${chatId} ${title}`;
-    const unanswered = unansweredTickets.get(key) ?? [];
-    unansweredTickets.set(key, unanswered);
-    const listed = (request: ClientServiceRequest) => ({ id: request.id, title: request.title ?? "", request });
-    return createOnce(unanswered, {
-      title,
-      before: (app.slice(serviceRequests).get().requestsByChat[chatId] ?? []).map(listed),
-      create: () => apiCreateServiceRequest(token, chatId, { title }),
-      async list() {
-        const { requests = [], state } = await apiListServiceRequests(token, chatId);
-        return requests.map((request) => ({ ...listed(request), state }));
-      },
-      adopt: async ({ request, state }) => ({ request, state }),
-    });
-  }
-
   return {
     handleAcceptServiceChat: (chatId) => act(chatId, "Не удалось взять чат в работу", apiAcceptResponsibility),
     handleClearServiceResponsible: (chatId) => act(chatId, "Не удалось снять ответственного", apiClearResponsibility),
     handleCreateServiceRequest: (chatId, title) =>
-      act(chatId, "Не удалось создать запрос", (token) => createTicket(token, chatId, title), placedFirst),
+      act(
+        chatId,
+        "Не удалось создать запрос",
+        (token) => apiCreateServiceRequest(token, chatId, { title }),
+        placedFirst,
+      ),
     handleResolveServiceRequest: (chatId, requestId) =>
       act(chatId, "Не удалось обработать запрос", (token) => apiResolveServiceRequest(token, chatId, requestId)),
     handleLinkExternalCase: (chatId, requestId, linked) =>

@@ -8,7 +8,6 @@ import type { ConversationSummary, ServiceState } from "../../records/conversati
 import { isSameRecord, keepIfSame } from "../../records/sameRecord.ts";
 import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
-import type { Unanswered } from "../../core/requests/createOnce.ts";
 
 type Requests = readonly ClientServiceRequest[];
 
@@ -21,8 +20,6 @@ export const serviceRequests = defineSlice("serviceRequests", "account", () => (
 export const serviceActions = defineResource("serviceActions", "account", () => ({
   /** Of what the user has done in service chats: an answer that was asked for before knows nothing of it. */
   count: 0,
-  /** By chat and title, the tickets that may have been made although no answer came. */
-  unansweredTickets: new Map<string, Unanswered[]>(),
 }));
 
 /** The open chat, if the user works on it. The client's side of such a chat has no requests. */

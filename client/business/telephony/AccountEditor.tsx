@@ -1,7 +1,5 @@
 import type { ChangeEvent, FormEvent } from "react";
-import { RivalEdit } from "../../frame/forms/RivalEdit.tsx";
-import { UnsavedMark } from "../../frame/forms/UnsavedMark.tsx";
-import { useOldTyped } from "../../frame/forms/oldTyped.ts";
+import { useTyped } from "../../frame/forms/useTyped.ts";
 import { SecretInput } from "../../look/administration/FormRow.tsx";
 import { bringIntoView } from "../../look/administration/useEditor.ts";
 import { Button } from "../../look/controls/Button.tsx";
@@ -10,7 +8,6 @@ import { Field, TextField } from "../../look/controls/Field.tsx";
 import { PlusGlyph } from "../../look/icons/firstGlyphs.ts";
 import type { SipAccount } from "../../records/telephony.ts";
 import { useApp } from "../../runtime/context.ts";
-import { unansweredOf } from "../../core/requests/createOnce.ts";
 import {
   accountFormOf,
   accountInput,
@@ -20,7 +17,7 @@ import {
   type AccountForm,
 } from "./formRules.ts";
 import type { TelephonyFacts } from "./TelephonyFacts.ts";
-import { handleCreateSipAccount, handleUpdateSipAccount } from "./telephonyActions.ts";
+import { handleSaveSipAccount } from "./telephonyActions.ts";
 
 interface AccountEditorProps {
   facts: TelephonyFacts;
@@ -32,35 +29,29 @@ interface AccountEditorProps {
 export function AccountEditor({ facts, account, onClose }: AccountEditorProps) {
   const app = useApp();
   const { spaceId, userId, busy, telephony } = facts;
-  const formName = `sipAccount:${spaceId}:${account?.id ?? ""}`;
-  const stored = accountFormOf(account);
-  const { typed, type: edit, forget, rival } = useOldTyped<AccountForm>(formName, stored, "password");
-  const form = { ...stored, ...typed };
+  const draft = useTyped<AccountForm>(`sipAccount:${spaceId}:${account?.id ?? ""}`, "password");
+  const { type: edit } = draft;
+  const form = { ...accountFormOf(account), ...draft.typed };
   const title = account ? "Изменить SIP-аккаунт" : "Новый SIP-аккаунт";
 
   const field = (name: Exclude<keyof AccountForm, "active" | "needsRegister">) => ({
     value: form[name],
-    // The form of a new one stays, with what is typed since.
-    readOnly: busy && account !== undefined,
+    readOnly: busy,
     onChange: ({ target }: ChangeEvent<HTMLInputElement>) => edit({ [name]: target.value }),
   });
   const plain = { autoComplete: "off", spellCheck: false };
 
   function close() {
-    forget();
+    draft.forget();
     onClose();
   }
 
   async function save(event: FormEvent) {
     event.preventDefault();
     if (!canSaveAccount(form)) return;
-    if (account) {
-      if (await handleUpdateSipAccount(app, account, typed)) close();
-      return;
-    }
-    // It belongs to who makes it; the first of a space is the one that calls go out by.
-    const input = accountInput(form, { user_id: userId, is_default_outbound: !telephony.sip_accounts?.length });
-    if (await handleCreateSipAccount(app, input, unansweredOf(app, formName))) forget(typed);
+    // A new one belongs to who makes it; the first of a space is the one that calls go out by.
+    const owner = account ?? { user_id: userId, is_default_outbound: !telephony.sip_accounts?.length };
+    if (await handleSaveSipAccount(app, accountInput(form, owner), account?.id)) close();
   }
 
   return (
@@ -103,9 +94,7 @@ export function AccountEditor({ facts, account, onClose }: AccountEditorProps) {
         disabled={busy}
         onChange={(needsRegister) => edit({ needsRegister })}
       />
-      {account && <RivalEdit rival={rival} />}
       <div className="buttonRow buttonRow-end">
-        <UnsavedMark isUnsaved={account !== undefined && Object.keys(typed).length > 0} />
         {account && (
           <Button variant="quiet" disabled={busy} onClick={close}>
             Отменить редактирование

@@ -83,7 +83,6 @@ export function AccountsSection({ facts, registrations, edited, onEdit }: Accoun
                 isEdited={account === edited}
                 busy={facts.busy}
                 onEdit={() => onEdit(account.id)}
-                onDeleted={() => account === edited && onEdit("")}
               />
             ))}
           </ul>
@@ -99,10 +98,9 @@ interface AccountRowProps {
   isEdited: boolean;
   busy: boolean;
   onEdit(): void;
-  onDeleted(): void;
 }
 
-function AccountRow({ account, status, isEdited, busy, onEdit, onDeleted }: AccountRowProps) {
+function AccountRow({ account, status, isEdited, busy, onEdit }: AccountRowProps) {
   const app = useApp();
   const { id, label, sip_username, effective_sip_uri, register_enabled, registration_error } = account;
   const isDefault = account.is_default_outbound;
@@ -157,7 +155,7 @@ function AccountRow({ account, status, isEdited, busy, onEdit, onDeleted }: Acco
             Сделать основным
           </Button>
         )}
-        <DeleteButton kind="account" id={id} name={sipAccountLabel(account)} busy={busy} onDeleted={onDeleted} />
+        <DeleteButton kind="account" id={id} name={sipAccountLabel(account)} busy={busy} />
       </div>
     </RecordRow>
   );

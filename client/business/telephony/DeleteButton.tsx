@@ -10,7 +10,6 @@ interface DeleteButtonProps {
   /** By which the question speaks of it. */
   name: string;
   busy: boolean;
-  onDeleted?(): void;
 }
 
 const KINDS = {
@@ -20,7 +19,7 @@ const KINDS = {
   extension: "добавочный номер",
 };
 
-export function DeleteButton({ kind, id, name, busy, onDeleted }: DeleteButtonProps) {
+export function DeleteButton({ kind, id, name, busy }: DeleteButtonProps) {
   const app = useApp();
 
   async function remove() {
@@ -30,7 +29,7 @@ export function DeleteButton({ kind, id, name, busy, onDeleted }: DeleteButtonPr
       danger: true,
       signal: loginSignal(app),
     });
-    if (isConfirmed && (await deleteEntry(app, kind, id))) onDeleted?.();
+    if (isConfirmed) await deleteEntry(app, kind, id);
   }
 
   return (

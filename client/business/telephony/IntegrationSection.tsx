@@ -1,14 +1,11 @@
-import type { ChangeEvent, FormEvent } from "react";
-import { RivalEdit } from "../../frame/forms/RivalEdit.tsx";
-import { UnsavedMark } from "../../frame/forms/UnsavedMark.tsx";
-import { useOldTyped } from "../../frame/forms/oldTyped.ts";
+import { useState, type ChangeEvent, type FormEvent } from "react";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { StatusPill } from "../../look/administration/RecordRow.tsx";
 import { Button } from "../../look/controls/Button.tsx";
 import { Switch } from "../../look/controls/Choice.tsx";
 import { SelectField, TextField } from "../../look/controls/Field.tsx";
 import { useApp } from "../../runtime/context.ts";
-import { canSaveSettings, settingsFormOf, type SettingsForm } from "./formRules.ts";
+import { canSaveSettings, settingsFormOf, settingsInput, type SettingsForm } from "./formRules.ts";
 import type { TelephonyFacts } from "./TelephonyFacts.ts";
 import { handleSaveTelephonySettings } from "./telephonyActions.ts";
 
@@ -18,10 +15,11 @@ const TRANSPORTS = ["udp", "tcp"];
 export function IntegrationSection({ facts, isLeading }: { facts: TelephonyFacts; isLeading: boolean }) {
   const app = useApp();
   const { settings } = facts.telephony;
-  const stored = settingsFormOf(settings);
-  const { typed, type: edit, forget, rival } = useOldTyped(`telephony:${facts.spaceId}`, stored);
-  const form = { ...stored, ...typed };
+  // Only what was touched, so that no other save on the page puts the rest back.
+  const [touched, setTouched] = useState<Partial<SettingsForm>>({});
+  const form = { ...settingsFormOf(settings), ...touched };
 
+  const edit = (change: Partial<SettingsForm>) => setTouched({ ...touched, ...change });
   const field = (name: Exclude<keyof SettingsForm, "enabled">) => ({
     value: form[name],
     autoComplete: "off",
@@ -32,7 +30,7 @@ export function IntegrationSection({ facts, isLeading }: { facts: TelephonyFacts
   async function save(event: FormEvent) {
     event.preventDefault();
     if (!canSaveSettings(form)) return;
-    if (await handleSaveTelephonySettings(app, stored, typed)) forget(typed);
+    if (await handleSaveTelephonySettings(app, settingsInput(form, settings))) setTouched({});
   }
 
   return (
@@ -78,9 +76,7 @@ export function IntegrationSection({ facts, isLeading }: { facts: TelephonyFacts
           checked={form.enabled}
           onChange={(enabled) => edit({ enabled })}
         />
-        <RivalEdit rival={rival} />
         <div className="buttonRow buttonRow-end">
-          <UnsavedMark isUnsaved={Object.keys(typed).length > 0} />
           <Button
             type="submit"
             variant={isLeading ? "primary" : undefined}

@@ -1,5 +1,4 @@
 import { useState, type FormEvent } from "react";
-import { useOldTyped } from "../../frame/forms/oldTyped.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { Button } from "../../look/controls/Button.tsx";
 import { SelectField, TextField } from "../../look/controls/Field.tsx";
@@ -16,11 +15,10 @@ export function NewCallSection({ facts, now }: { facts: TelephonyFacts; now: num
   const app = useApp();
   const { telephony, isManager, userId, spaceId, busy } = facts;
   const offered = (telephony.sip_accounts ?? []).filter(({ user_id }) => isManager || user_id === userId);
-  const { typed, type, forget } = useOldTyped<{ number: string; accountId: string }>(`phoneCall:${spaceId}`);
-  const { number = "", accountId = "" } = typed;
+  const [number, setNumber] = useState("");
   // Holds once made: nobody is to call by another number because a registration has lapsed.
   const [chosenId, setChosenId] = useState("");
-  const chosen = offered.find(({ id }) => id === (accountId || chosenId)) ?? defaultOutboundAccount(offered, now);
+  const chosen = offered.find(({ id }) => id === chosenId) ?? defaultOutboundAccount(offered, now);
   if (chosen && chosen.id !== chosenId) setChosenId(chosen.id);
   const canCall = Boolean(number.trim() && chosen && canPlaceCalls(chosen, now));
 
@@ -35,12 +33,16 @@ export function NewCallSection({ facts, now }: { facts: TelephonyFacts; now: num
     );
   }
 
-  async function call(event: FormEvent) {
+  function call(event: FormEvent) {
     event.preventDefault();
     if (!canCall) return;
     const phoneNumberOrExtension = number.trim();
-    const input = { spaceId, sipAccountId: chosen?.id, phoneNumberOrExtension, startCall: true };
-    if (await handleCreatePhoneConversation(app, input)) forget(typed);
+    void handleCreatePhoneConversation(app, {
+      spaceId,
+      sipAccountId: chosen?.id,
+      phoneNumberOrExtension,
+      startCall: true,
+    });
   }
 
   return (
@@ -48,12 +50,7 @@ export function NewCallSection({ facts, now }: { facts: TelephonyFacts; now: num
       title="Новый телефонный звонок"
       hint="Создайте отдельный telephony-диалог и сразу инициируйте исходящий звонок через выбранный SIP-аккаунт."
     >
-      <form
-        className="card formCard"
-        aria-label="Новый телефонный звонок"
-        noValidate
-        onSubmit={(event) => void call(event)}
-      >
+      <form className="card formCard" aria-label="Новый телефонный звонок" noValidate onSubmit={call}>
         <div className="formGrid">
           <TextField
             label="Номер"
@@ -61,13 +58,13 @@ export function NewCallSection({ facts, now }: { facts: TelephonyFacts; now: num
             type="tel"
             autoComplete="off"
             value={number}
-            onChange={({ target }) => type({ number: target.value })}
+            onChange={({ target }) => setNumber(target.value)}
           />
           <SelectField
             label="SIP-аккаунт"
             value={chosen?.id ?? ""}
             disabled={offered.length === 0}
-            onChange={({ target }) => type({ accountId: target.value })}
+            onChange={({ target }) => setChosenId(target.value)}
           >
             {offered.length === 0 && <option value="">Нет доступных SIP-аккаунтов</option>}
             {byLabel(offered).map((account) => {

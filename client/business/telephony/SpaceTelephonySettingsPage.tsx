@@ -1,5 +1,4 @@
 import { useState } from "react";
-import { useOldTyped } from "../../frame/forms/oldTyped.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import { AdminPage, PageHead } from "../../look/administration/AdminPage.tsx";
 import { StatusPill } from "../../look/administration/RecordRow.tsx";
@@ -77,12 +76,8 @@ function Telephony(facts: SpaceFacts) {
 
 function Sections(facts: TelephonyFacts) {
   const registrations = useRegistrations(facts.spaceId);
-  const { typed: shown, type: show } = useOldTyped<{ editedId: string }>(`choice:sipAccounts:${facts.spaceId}`);
-  const listed = facts.telephony.sip_accounts?.find(({ id }) => id === shown.editedId);
-  const [latest, setLatest] = useState(listed);
-  if (listed && listed !== latest) setLatest(listed);
-  // One that a colleague deletes keeps its form, and what was typed there.
-  const edited = listed ?? (latest?.id === shown.editedId ? latest : undefined);
+  const [editedId, setEditedId] = useState("");
+  const edited = facts.telephony.sip_accounts?.find(({ id }) => id === editedId);
   return (
     <>
       <Summary {...facts.telephony} />
@@ -90,12 +85,7 @@ function Sections(facts: TelephonyFacts) {
         <>
           <IntegrationSection facts={facts} isLeading={!edited} />
           <TrunksSection {...facts} />
-          <AccountsSection
-            facts={facts}
-            registrations={registrations}
-            edited={edited}
-            onEdit={(editedId) => show({ editedId })}
-          />
+          <AccountsSection facts={facts} registrations={registrations} edited={edited} onEdit={setEditedId} />
           <ExtensionsSection {...facts} />
           <BindingsSection {...facts} />
         </>

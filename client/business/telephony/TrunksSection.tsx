@@ -11,14 +11,10 @@ import type { TelephonyFacts } from "./TelephonyFacts.ts";
 import { handleCreateSipTrunk } from "./telephonyActions.ts";
 import { useEntryForm } from "./useEntryForm.ts";
 
-export function TrunksSection({ spaceId, telephony, busy }: TelephonyFacts) {
+export function TrunksSection({ telephony, busy }: TelephonyFacts) {
   const app = useApp();
   const { sip_trunks: trunks = [] } = telephony;
-  const { texts, field, submit } = useEntryForm(`trunk:${spaceId}`, {
-    title: "",
-    sipDomain: "",
-    inboundIdentifier: "",
-  });
+  const { texts, field, submit } = useEntryForm({ title: "", sipDomain: "", inboundIdentifier: "" });
   const isComplete = Boolean(texts.title && texts.sipDomain);
 
   return (
@@ -36,9 +32,9 @@ export function TrunksSection({ spaceId, telephony, busy }: TelephonyFacts) {
           aria-label="Новый SIP-транк"
           noValidate
           onSubmit={(event) =>
-            void submit(event, async (unanswered) => {
+            void submit(event, async () => {
               const inboundIdentifier = texts.inboundIdentifier || undefined;
-              return isComplete && handleCreateSipTrunk(app, { ...texts, inboundIdentifier, active: true }, unanswered);
+              return isComplete && handleCreateSipTrunk(app, { ...texts, inboundIdentifier, active: true });
             })
           }
         >

@@ -1,5 +1,4 @@
-import type { FormEvent, ReactNode } from "react";
-import { useOldTyped } from "../../frame/forms/oldTyped.ts";
+import { useState, type FormEvent, type ReactNode } from "react";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { RecordRow } from "../../look/administration/RecordRow.tsx";
 import { Button } from "../../look/controls/Button.tsx";
@@ -24,9 +23,8 @@ import { useEntryForm } from "./useEntryForm.ts";
 export function ExtensionsSection(facts: TelephonyFacts) {
   const app = useApp();
   const { velmo_extensions: extensions = [], settings } = facts.telephony;
-  const formName = `extension:${facts.spaceId}`;
-  const route = useRoute(facts, formName);
-  const { texts, field, submit } = useEntryForm(formName, { extension: "" });
+  const route = useRoute(facts);
+  const { texts, field, submit } = useEntryForm({ extension: "" });
   const isComplete = route.isComplete && Boolean(texts.extension);
   const prefix = settings?.velmo_extension_prefix;
 
@@ -42,8 +40,7 @@ export function ExtensionsSection(facts: TelephonyFacts) {
       onSubmit={(event) =>
         void submit(
           event,
-          async (unanswered) =>
-            isComplete && handleCreateInternalExtension(app, { ...route.input, ...texts, active: true }, unanswered),
+          async () => isComplete && handleCreateInternalExtension(app, { ...route.input, ...texts, active: true }),
         )
       }
       fields={
@@ -66,9 +63,8 @@ export function ExtensionsSection(facts: TelephonyFacts) {
 export function BindingsSection(facts: TelephonyFacts) {
   const app = useApp();
   const { bindings = [] } = facts.telephony;
-  const formName = `binding:${facts.spaceId}`;
-  const route = useRoute(facts, formName);
-  const { texts, field, submit } = useEntryForm(formName, { didOrExtension: "", displayLabel: "" });
+  const route = useRoute(facts);
+  const { texts, field, submit } = useEntryForm({ didOrExtension: "", displayLabel: "" });
   const isComplete = route.isComplete && Boolean(texts.didOrExtension);
 
   return (
@@ -81,12 +77,9 @@ export function BindingsSection(facts: TelephonyFacts) {
       buttonLabel="Добавить привязку"
       disabled={facts.busy || !isComplete}
       onSubmit={(event) =>
-        void submit(event, async (unanswered) => {
+        void submit(event, async () => {
           const displayLabel = texts.displayLabel || undefined;
-          return (
-            isComplete &&
-            handleCreateNumberBinding(app, { ...route.input, ...texts, displayLabel, active: true }, unanswered)
-          );
+          return isComplete && handleCreateNumberBinding(app, { ...route.input, ...texts, displayLabel, active: true });
         })
       }
       fields={
@@ -110,8 +103,8 @@ export function BindingsSection(facts: TelephonyFacts) {
  * Where the calls come from, and whom they ring. It stays chosen for the next number, and a choice that is gone gives way
  * to the first that there is.
  */
-function useRoute({ telephony, members, userId }: TelephonyFacts, formName: string) {
-  const { typed: chosen, type: choose } = useOldTyped<{ source: string; user: string }>(`choice:${formName}`);
+function useRoute({ telephony, members, userId }: TelephonyFacts) {
+  const [chosen, setChosen] = useState({ source: "", user: "" });
   const { sip_accounts: [firstAccount] = [], sip_trunks: [firstTrunk] = [] } = telephony;
   const sources = inboundSourceOptions(telephony);
   const source =
@@ -130,7 +123,7 @@ function useRoute({ telephony, members, userId }: TelephonyFacts, formName: stri
           label="Источник звонка"
           value={source}
           disabled={sources.length === 0}
-          onChange={({ target }) => choose({ source: target.value })}
+          onChange={({ target }) => setChosen({ ...chosen, source: target.value })}
         >
           {sources.length === 0 && <option value="">Сначала добавьте SIP-регистрацию или SIP-транк</option>}
           {sources.map(({ key, label }) => (
@@ -142,7 +135,7 @@ function useRoute({ telephony, members, userId }: TelephonyFacts, formName: stri
         <SelectField
           label="Пользователь в Велмо"
           value={user}
-          onChange={({ target }) => choose({ user: target.value })}
+          onChange={({ target }) => setChosen({ ...chosen, user: target.value })}
         >
           {members.map((member) => (
             <option key={member.user_id} value={member.user_id}>

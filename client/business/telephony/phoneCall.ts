@@ -7,18 +7,14 @@ import { statusLine } from "../../frame/status/statusLine.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
 
-/**
- * Opens the chat with a number, and shows the call that was placed with it. Tells whether there is such a chat; a failure
- * is in the error line.
- */
-export async function handleCreatePhoneConversation(app: AppRuntime, input: PhoneConversationInput): Promise<boolean> {
+/** Opens the chat with a number, and shows the call that was placed with it. A failure is in the error line. */
+export async function handleCreatePhoneConversation(app: AppRuntime, input: PhoneConversationInput): Promise<void> {
   const login = currentLogin(app);
   // A second press may come before the button has been disabled.
-  if (!login || app.slice(statusLine).get().busy) return false;
+  if (!login || app.slice(statusLine).get().busy) return;
   const intent = app.do.navigation.beginNavigationIntent();
   const entry = beginEntry(app);
   const isWanted = () => login.isCurrent() && app.do.navigation.isNavigationIntentCurrent(intent);
-  let isMade = false;
   app.do.status.setErrorText("");
   await app.do.status.whileBusy(async () => {
     try {
@@ -26,7 +22,6 @@ export async function handleCreatePhoneConversation(app: AppRuntime, input: Phon
       if (!isWanted() || entry.isOvertaken()) return;
       const upsertAnswer = app.do.conversations.expectConversation();
       const { conversation, call } = await apiOpenPhoneConversation(login.accessToken, input);
-      isMade = true;
       if (!login.isCurrent()) return;
       upsertAnswer(conversation);
       // The chat would put aside the call that the user has answered meanwhile.
@@ -40,5 +35,4 @@ export async function handleCreatePhoneConversation(app: AppRuntime, input: Phon
       if (isWanted()) app.do.status.showFailedAction(error, "Не удалось создать телефонный диалог");
     }
   });
-  return isMade;
 }

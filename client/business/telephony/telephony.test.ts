@@ -6,19 +6,15 @@ import { calls } from "../../calls/state/callState.ts";
 import { startClient, startServer } from "../../conversations/testing/runningClient.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
-import type { Unanswered } from "../../core/requests/createOnce.ts";
 import { spacesFeature } from "../../spaces/feature.ts";
 import { loadSpaceRoster, loadSpaceTelephonySection } from "../../spaces/spaceLoading.ts";
 import { openSpace } from "../../spaces/spaceState.ts";
 import { telephonyFeature } from "./feature.ts";
-import { settingsFormOf, type SettingsForm } from "./formRules.ts";
 import { handleCreatePhoneConversation } from "./phoneCall.ts";
 import {
   deleteEntry,
   handleCreateSipTrunk,
   handleMakeSipAccountDefault,
-  handleSaveTelephonySettings,
-  handleUpdateSipAccount,
   refreshSipRegistrationStatus,
 } from "./telephonyActions.ts";
 
@@ -47,58 +43,24 @@ async function onPage() {
   };
 }
 
-test("a trunk whose answer was lost is made once, however often one presses", async () => {
+test("two presses add one trunk, and a lost answer is told", async () => {
   const { app, server, telephony, errorText } = await onPage();
-  const [unanswered, trunk] = [[] as Unanswered[], { title: "Филиал", sipDomain: "sip.example", active: true }];
-  server.faults.drop("POST /v1/spaces/:id/telephony/sip-trunks", { times: 1, lose: "answer" });
-  const blind = server.faults.drop("GET /v1/spaces/:id/telephony");
-  expect(await handleCreateSipTrunk(app, trunk, unanswered)).toBe(false);
-  expect(errorText()).toContain("Не удалось добавить SIP-транк");
-  blind.remove();
-  const presses = [1, 2].map(() => handleCreateSipTrunk(app, trunk, unanswered));
-  expect(await Promise.all(presses)).toEqual([true, false]);
+  const add = () => handleCreateSipTrunk(app, { title: "Филиал", sipDomain: "sip.example", active: true });
+  expect(await Promise.all([add(), add()])).toEqual([true, false]);
   expect(telephony()?.sip_trunks?.map(({ title }) => title)).toEqual(["Головной офис", "Филиал"]);
-});
-
-test("a trunk typed after one whose answer was lost is made as well", async () => {
-  const { app, server, telephony } = await onPage();
-  const unanswered: Unanswered[] = [];
-  const add = (title: string) => handleCreateSipTrunk(app, { title, sipDomain: "sip.example" }, unanswered);
   server.faults.drop("POST /v1/spaces/:id/telephony/sip-trunks", { times: 1, lose: "answer" });
-  const blind = server.faults.drop("GET /v1/spaces/:id/telephony");
-  expect(await add("Филиал")).toBe(false);
-  blind.remove();
-  expect(await add("Склад")).toBe(true);
-  expect(telephony()?.sip_trunks?.map(({ title }) => title)).toEqual(["Головной офис", "Филиал", "Склад"]);
+  expect(await add()).toBe(false);
+  expect(errorText()).toContain("Не удалось добавить SIP-транк");
 });
 
-test("no save undoes what a colleague has changed meanwhile, unless it has been shown", async () => {
-  const { app, server, telephony } = await onPage();
-  const save = (touched: Partial<SettingsForm>) =>
-    handleSaveTelephonySettings(app, settingsFormOf(telephony()?.settings), touched);
-  const colleague = (path: string, body: object) =>
-    server.request(PEOPLE.pavel.id, `PATCH /v1/spaces/${BANK_SPACE_ID}/telephony${path}`, { ...body });
-  const [account] = telephony()?.sip_accounts?.filter(({ label }) => label === "Эквайринг") ?? [];
+test("an account that becomes the default keeps its other settings", async () => {
+  const { app, telephony } = await onPage();
+  const held = () => telephony()?.sip_accounts?.find(({ label }) => label === "Эквайринг");
+  const account = held();
   if (!account) throw new Error("The sample has lost an account");
-  await colleague("", { ...telephony()?.settings, provider: "Новая ВАТС", sip_proxy_port: 5061 });
-  await colleague(`/sip-accounts/${account.id}`, { ...account, outbound_caller_id: "+78152550199" });
-  expect(await save({ provider: "Своя ВАТС" })).toBe(false);
-  expect(telephony()?.settings?.provider).toBe("Новая ВАТС");
-  await colleague("", { ...telephony()?.settings, sip_transport: "tcp" });
-  await save({ provider: "Своя ВАТС", sipRealm: "bank" });
-  await handleUpdateSipAccount(app, account, { label: "Терминалы" });
   await handleMakeSipAccountDefault(app, account);
-  expect(telephony()?.settings).toMatchObject({
-    provider: "Своя ВАТС",
-    sip_proxy_port: 5061,
-    sip_realm: "bank",
-    sip_transport: "tcp",
-  });
-  expect(telephony()?.sip_accounts?.find(({ id }) => id === account.id)).toMatchObject({
-    label: "Терминалы",
-    outbound_caller_id: "+78152550199",
-    is_default_outbound: true,
-  });
+  const { id, sip_username, active } = account;
+  expect(held()).toMatchObject({ id, sip_username, active, is_default_outbound: true });
 });
 
 test("a refresh shows what a colleague has added", async () => {

@@ -1,28 +1,23 @@
-import type { ChangeEvent, FormEvent } from "react";
-import { useOldTyped } from "../../frame/forms/oldTyped.ts";
-import { useApp } from "../../runtime/context.ts";
-import { unansweredOf, type Unanswered } from "../../core/requests/createOnce.ts";
+import { useState, type ChangeEvent, type FormEvent } from "react";
 
 type Texts = Readonly<Record<string, string>>;
 
-/** The texts of a small form that adds something. They go once it is added, unless they have changed meanwhile. */
-export function useEntryForm<Form extends Texts>(name: string, empty: Form) {
-  const app = useApp();
-  const { typed, type, forget } = useOldTyped<Texts>(name);
-  const texts = { ...empty, ...typed };
-  const trimmed = Object.fromEntries(Object.entries(texts).map(([field, text]) => [field, text.trim()])) as Form;
+/** The texts of a small form that adds something. They go once it is added. */
+export function useEntryForm<Form extends Texts>(empty: Form) {
+  const [texts, setTexts] = useState(empty);
+  const trimmed = Object.fromEntries(Object.entries(texts).map(([name, text]) => [name, text.trim()])) as Form;
   return {
     /** As they are sent. */
     texts: trimmed,
-    field: (field: keyof Form & string) => ({
-      value: texts[field],
+    field: (name: keyof Form) => ({
+      value: texts[name],
       autoComplete: "off",
       spellCheck: false,
-      onChange: ({ target }: ChangeEvent<HTMLInputElement>) => type({ [field]: target.value }),
+      onChange: ({ target }: ChangeEvent<HTMLInputElement>) => setTexts({ ...texts, [name]: target.value }),
     }),
-    async submit(event: FormEvent, add: (unanswered: Unanswered[]) => Promise<boolean>) {
+    async submit(event: FormEvent, add: () => Promise<boolean>) {
       event.preventDefault();
-      if (await add(unansweredOf(app, name))) forget(typed);
+      if (await add()) setTexts(empty);
     },
   };
 }

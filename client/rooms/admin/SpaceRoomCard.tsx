@@ -1,7 +1,5 @@
 import { type FormEvent, useId, useRef, useState } from "react";
 import { useStore } from "zustand";
-import { RivalEdit } from "../../frame/forms/RivalEdit.tsx";
-import { useOldTyped } from "../../frame/forms/oldTyped.ts";
 import { StatusPill } from "../../look/administration/RecordRow.tsx";
 import { Button } from "../../look/controls/Button.tsx";
 import { SelectField, TextField } from "../../look/controls/Field.tsx";
@@ -115,30 +113,32 @@ export function SpaceRoomCard({ room, list }: SpaceRoomCardProps) {
 
 function RenameForm({ room: { id, name }, list }: SpaceRoomCardProps) {
   const busy = useStore(list.store, (state) => state.busy);
-  const { typed, type, forget, rival } = useOldTyped(`roomName:${id}`, { name });
-  const draft = typed.name ?? name;
+  const [draft, setDraft] = useState(name);
+  const [known, setKnown] = useState(name);
+  if (name !== known) {
+    setKnown(name);
+    setDraft(name);
+  }
   const wanted = draft.trim();
-  // Saving the name that is shown is also the way to give up the one that waits.
-  const isBlocked = busy || !wanted || (wanted === name && !rival);
+  const isBlocked = busy || !wanted || wanted === name;
 
-  async function rename(event: FormEvent) {
+  function rename(event: FormEvent) {
     event.preventDefault();
-    if (!isBlocked && (await list.rename(id, wanted, name))) forget(typed);
+    if (!isBlocked) void list.act(id, "rename", { name: wanted });
   }
 
   return (
-    <form className="spaceRoomLine" onSubmit={(event) => void rename(event)}>
+    <form className="spaceRoomLine" onSubmit={rename}>
       <TextField
         label="Название"
         maxLength={120}
         disabled={busy}
         value={draft}
-        onChange={(event) => type({ name: event.target.value })}
+        onChange={(event) => setDraft(event.target.value)}
       />
       <Button type="submit" disabled={isBlocked}>
         Сохранить название
       </Button>
-      <RivalEdit rival={rival} />
     </form>
   );
 }

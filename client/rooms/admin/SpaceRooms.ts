@@ -1,14 +1,9 @@
 import { createStore } from "zustand/vanilla";
 import { apiListSpaceRooms, apiRoomAdminAction } from "../../core/endpoints/rooms.ts";
-import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { startPeriodicTask } from "../../core/scheduling/periodicTask.ts";
-import { savedMeanwhile } from "../../frame/forms/savedMeanwhileRules.ts";
-import type { FailurePage } from "../../frame/forms/useTellFailure.ts";
-import { keptForms } from "../../frame/forms/oldTyped.ts";
 import type { SpaceRoom } from "../../records/meetingRoom.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin, type Login } from "../../session/login.ts";
-import { createOnce, unansweredOf, type Listed } from "../../core/requests/createOnce.ts";
 
 interface SpaceRoomsState {
   /** Null until the first reading has ended, in whatever way. */
@@ -21,9 +16,17 @@ interface SpaceRoomsState {
 }
 
 /** What an administrator does to one room. */
-export type RoomAdminAction = "delete" | "enroll" | "authorize-configuration" | "enable" | "disable" | "unenroll";
+export type RoomAdminAction =
+  | "rename"
+  | "delete"
+  | "enroll"
+  | "authorize-configuration"
+  | "enable"
+  | "disable"
+  | "unenroll";
 
 const READ_PAUSE_MS = 10_000;
+const ACTION_FAILED = "Действие не выполнено. Проверьте срок кода и права администратора, затем повторите.";
 
 /** The meeting rooms of one space, and what its administrators do to them, one thing at a time. */
 export class SpaceRooms {
@@ -36,12 +39,11 @@ export class SpaceRooms {
   }));
   readonly #app: AppRuntime;
   readonly #spaceId: string;
-  readonly #page: FailurePage;
+  #isShown = false;
 
   constructor(app: AppRuntime, spaceId: string) {
     this.#app = app;
     this.#spaceId = spaceId;
-    this.#page = app.resource(keptForms).pageOf(`rooms:${spaceId}`);
   }
 
   /** Reads them again and again. Gives the way to stop. */
@@ -51,37 +53,15 @@ export class SpaceRooms {
       if (!login) return;
       await this.#refresh(login, () => !signal.aborted && login.isCurrent());
     }, READ_PAUSE_MS);
-    const leave = this.#page.enter();
+    this.#isShown = true;
     return () => {
-      leave();
+      this.#isShown = false;
       task.stop();
     };
   }
 
   create(name: string): Promise<boolean> {
-    return this.#run(async (login) => {
-      const list = async (): Promise<Listed[]> =>
-        ((await this.#read(login)).rooms ?? []).map(({ id, name: title }) => ({ id, title }));
-      await createOnce<unknown, Listed>(unansweredOf(this.#app, `room:${this.#spaceId}`), {
-        title: name,
-        before: (this.store.getState().rooms ?? []).map(({ id, name: title }) => ({ id, title })),
-        create: () => apiRoomAdminAction(login.accessToken, this.#spaceId, undefined, "create", { name }),
-        list,
-        // The name may have been changed since the request that made it.
-        adopt: ({ id }) => apiRoomAdminAction(login.accessToken, this.#spaceId, id, "rename", { name }),
-      });
-    });
-  }
-
-  /** When a colleague has changed the name that was `shown`, theirs is only shown. */
-  async rename(roomId: string, name: string, shown: string): Promise<boolean> {
-    let isSaved = false;
-    const isAnswered = await this.#run(async (login) => {
-      const now = (await this.#read(login)).rooms?.find(({ id }) => id === roomId);
-      isSaved = savedMeanwhile({ name: shown }, { name }, { name: now?.name ?? shown }) !== null;
-      if (isSaved) await apiRoomAdminAction(login.accessToken, this.#spaceId, roomId, "rename", { name });
-    });
-    return isAnswered && isSaved;
+    return this.#run((login) => apiRoomAdminAction(login.accessToken, this.#spaceId, undefined, "create", { name }));
   }
 
   /** Tells whether it was done. */
@@ -93,16 +73,14 @@ export class SpaceRooms {
     const login = currentLogin(this.#app);
     if (!login || this.store.getState().busy) return false;
     this.store.setState({ busy: true, actionError: "" });
-    this.#page.dropFailure();
     try {
       await work(login);
       // It is done, even if the list cannot be read now: repeated, it would be done twice.
       await this.#refresh(login, login.isCurrent);
       return true;
     } catch (failure) {
-      const whatFailed = "Действие не выполнено. Проверьте срок кода и права администратора, затем повторите.";
-      this.store.setState({ actionError: describeFailure(failure, whatFailed) });
-      this.#page.tellFailure(failure, "Не удалось изменить переговорную");
+      this.store.setState({ actionError: ACTION_FAILED });
+      if (!this.#isShown && login.isCurrent()) this.#app.do.status.showFailedAction(failure, ACTION_FAILED);
       return false;
     } finally {
       this.store.setState({ busy: false });
@@ -113,10 +91,12 @@ export class SpaceRooms {
     try {
       const read = await this.#read(login);
       if (isWanted()) this.store.setState({ ...read, loadError: "" });
-    } catch (failure) {
+    } catch {
       if (!isWanted()) return;
-      const whatFailed = "Не удалось загрузить переговорные. Проверьте доступ к пространству.";
-      this.store.setState(({ rooms }) => ({ rooms: rooms ?? [], loadError: describeFailure(failure, whatFailed) }));
+      this.store.setState(({ rooms }) => ({
+        rooms: rooms ?? [],
+        loadError: "Не удалось загрузить переговорные. Проверьте доступ к пространству.",
+      }));
     }
   }
 

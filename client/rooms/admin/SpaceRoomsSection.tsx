@@ -1,6 +1,5 @@
 import { type FormEvent, type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { useStore } from "zustand";
-import { useOldTyped } from "../../frame/forms/oldTyped.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { Button } from "../../look/controls/Button.tsx";
 import { TextField } from "../../look/controls/Field.tsx";
@@ -66,7 +65,7 @@ export function SpaceRoomsSection({ spaceId, onBack }: SpaceSectionProps) {
         {rooms && !enabled && !loadError && (
           <Banner>Новые регистрации выключены на сервере. Доступ к существующим ПК можно отозвать.</Banner>
         )}
-        {enabled && isAdding && <NewRoomForm spaceId={spaceId} list={list} onClose={closeForm} />}
+        {enabled && isAdding && <NewRoomForm list={list} onClose={closeForm} />}
         {rooms?.map((room) => (
           <SpaceRoomCard key={room.id} room={room} list={list} />
         ))}
@@ -83,21 +82,13 @@ export function SpaceRoomsSection({ spaceId, onBack }: SpaceSectionProps) {
   );
 }
 
-function NewRoomForm({ spaceId, list, onClose }: { spaceId: string; list: SpaceRooms; onClose: () => void }) {
+function NewRoomForm({ list, onClose }: { list: SpaceRooms; onClose: () => void }) {
   const busy = useStore(list.store, (state) => state.busy);
-  const { typed, type, forget } = useOldTyped<{ name: string }>(`room:${spaceId}`);
-  const { name = "" } = typed;
-
-  function close() {
-    forget();
-    onClose();
-  }
+  const [name, setName] = useState("");
 
   async function create(event: FormEvent) {
     event.preventDefault();
-    if (busy || !name.trim() || !(await list.create(name.trim()))) return;
-    forget(typed);
-    onClose();
+    if (!busy && name.trim() && (await list.create(name.trim()))) onClose();
   }
   function handleKey(event: KeyboardEvent) {
     if (event.key !== "Escape" || busy) return;
@@ -120,10 +111,10 @@ function NewRoomForm({ spaceId, list, onClose }: { spaceId: string; list: SpaceR
         autoFocus
         disabled={busy}
         value={name}
-        onChange={(event) => type({ name: event.target.value })}
+        onChange={(event) => setName(event.target.value)}
       />
       <div className="buttonRow buttonRow-end">
-        <Button variant="quiet" disabled={busy} onClick={close}>
+        <Button variant="quiet" disabled={busy} onClick={onClose}>
           Отмена
         </Button>
         <Button type="submit" variant="primary" busy={busy} disabled={!name.trim()}>

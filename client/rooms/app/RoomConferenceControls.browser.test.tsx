@@ -41,19 +41,6 @@ test("a source can be stopped and the meeting left while all else waits for the 
   ]);
 });
 
-test("a camera that has failed is not shown as on, and can be given up", async () => {
-  const failed = { error_code: "camera_configuration", observed_microphone: true, observed_camera: false };
-  const onAction = await showControls(participantOf({ ...failed, revision: 3, acknowledged_revision: 3 }));
-  await expect.element(button("Выключить микрофон")).toHaveAttribute("aria-pressed", "true");
-  await button("Не включать камеру").click();
-  expect(onAction).toHaveBeenCalledWith("media", { ...target, microphone_enabled: true, camera_enabled: false });
-});
-
-test("a room whose microphone the manager has turned off is told that nobody hears it", async () => {
-  await showControls(participantOf({ microphone_enabled: false }));
-  await expect.element(page.getByRole("status")).toHaveTextContent("Переговорную не слышно");
-});
-
 test("from a tablet a source is changed only when the computer has caught up", async () => {
   await showControls(participantOf({ revision: 3, acknowledged_revision: 2 }));
   await expect.element(button("Выключить микрофон")).toBeDisabled();

@@ -38,29 +38,12 @@ interface RoomConferenceControlsProps {
   onAction: SendRoomAction;
 }
 
-type Source = "microphone" | "camera";
-type SwitchLook = readonly [icon: Glyph, label: string];
-
 interface PartProps {
   participant: RoomParticipant;
   /** Something is not carried out yet. Leaving is never blocked. */
   blocked: boolean;
   onAction: SendRoomAction;
 }
-
-/** Silent is what is wanted, but not sent: the link is lost, or the device has failed. */
-const SWITCHES: Record<Source, Record<"on" | "off" | "silent", SwitchLook>> = {
-  microphone: {
-    on: [MicrophoneGlyph, "Выключить микрофон"],
-    off: [MicrophoneOffGlyph, "Включить микрофон"],
-    silent: [MicrophoneOffGlyph, "Не включать микрофон"],
-  },
-  camera: {
-    on: [VideoCameraGlyph, "Остановить камеру"],
-    off: [VideoOffGlyph, "Включить камеру"],
-    silent: [VideoOffGlyph, "Не включать камеру"],
-  },
-};
 
 /** What can be done about the room's part in a meeting, at its computer and on its tablets alike. */
 export function RoomConferenceControls(props: RoomConferenceControlsProps) {
@@ -155,9 +138,7 @@ function Invitation({ participant, blocked, onAction }: PartProps) {
               Принять и подключиться
             </button>
           )}
-          <LeaveButton participant={participant} onAction={onAction}>
-            {isInvited ? "Отклонить" : "Отменить запрос"}
-          </LeaveButton>
+          <LeaveButton participant={participant} onAction={onAction} />
         </div>
       </div>
     </section>
@@ -173,23 +154,18 @@ function MeetingControls({
   onAction,
 }: PartProps & { equipment?: RoomEquipment; stopsLocally: boolean; isPaused: boolean }) {
   const target = targetOf(participant);
-  const { microphone_enabled = false, camera_enabled = false, error_code = "ok" } = participant;
+  const { microphone_enabled = false, camera_enabled = false } = participant;
   const on = { microphone: microphone_enabled, camera: camera_enabled };
-  const sent = { microphone: participant.observed_microphone, camera: participant.observed_camera };
   const focusBack = useFocusBack(blocked);
 
-  const lookOf = (source: Source) => {
-    const isSilent = isPaused || (error_code !== "ok" && sent[source] === false);
-    return !on[source] ? "off" : isSilent ? "silent" : "on";
-  };
-  const sourceSwitch = (source: Source) => {
-    const look = lookOf(source);
+  const sourceSwitch = (source: "microphone" | "camera", icon: Glyph, label: string) => {
     const stopsNow = stopsLocally && on[source];
     const wanted = { ...on, [source]: !on[source] };
     return (
       <SourceSwitch
-        look={SWITCHES[source][look]}
-        isOn={look === "on"}
+        icon={icon}
+        label={label}
+        isOn={on[source] && !isPaused}
         disabled={blocked && !stopsNow}
         onClick={() =>
           stopsNow
@@ -207,15 +183,17 @@ function MeetingControls({
         <span>
           {isPaused || participant.state === "reconnecting"
             ? "Восстанавливаем соединение…"
-            : lookOf("microphone") === "on"
-              ? "Переговорная в конференции"
-              : "Переговорную не слышно"}
+            : "Переговорная в конференции"}
           {blocked && !isPaused && " · Ожидаем подтверждения ПК"}
         </span>
       </p>
       <div className="roomSwitches">
-        {sourceSwitch("microphone")}
-        {sourceSwitch("camera")}
+        {on.microphone
+          ? sourceSwitch("microphone", MicrophoneGlyph, "Выключить микрофон")
+          : sourceSwitch("microphone", MicrophoneOffGlyph, "Включить микрофон")}
+        {on.camera
+          ? sourceSwitch("camera", VideoCameraGlyph, "Остановить камеру")
+          : sourceSwitch("camera", VideoOffGlyph, "Включить камеру")}
       </div>
       <div className="roomSettings" {...focusBack}>
         <EquipmentControls participant={participant} equipment={equipment} blocked={blocked} onAction={onAction} />
@@ -226,9 +204,7 @@ function MeetingControls({
       <p className="roomNote">
         Переговорная продолжает работать, когда другие участники выходят. Для завершения нажмите «Выйти».
       </p>
-      <LeaveButton participant={participant} onAction={onAction}>
-        Выйти из конференции
-      </LeaveButton>
+      <LeaveButton participant={participant} onAction={onAction} />
     </section>
   );
 }
@@ -246,12 +222,14 @@ function useFocusBack(disabled: boolean) {
 }
 
 function SourceSwitch({
-  look: [Icon, label],
+  icon: Icon,
+  label,
   isOn,
   disabled,
   onClick,
 }: {
-  look: SwitchLook;
+  icon: Glyph;
+  label: string;
   isOn: boolean;
   disabled: boolean;
   onClick: () => void;
@@ -343,15 +321,11 @@ function Volume({ stored, disabled, onChange }: VolumeProps) {
   );
 }
 
-function LeaveButton({
-  participant,
-  onAction,
-  children,
-}: Pick<PartProps, "participant" | "onAction"> & { children: string }) {
+function LeaveButton({ participant, onAction }: Pick<PartProps, "participant" | "onAction">) {
   return (
     <button type="button" className="callLeave" onClick={() => onAction("leave", targetOf(participant))}>
       <HangupGlyph />
-      {children}
+      Выйти из конференции
     </button>
   );
 }

@@ -45,13 +45,12 @@ test("a pause is confirmed only when nothing is captured any more", async () => 
   tell({ accepted: false, recovering: true, captureEpoch: 8 });
   await vi.waitFor(() => expect(liveAtConfirmation).toEqual([0]), 10_000);
   await expect.element(page.getByText("Связь прервалась · камера и микрофон выключены")).toBeVisible();
-  // What nobody hears is not shown as on, and can still be kept from coming back.
-  const microphone = button("Не включать микрофон");
+  // What nobody hears is not shown as on, and can still be turned off.
+  const microphone = button("Выключить микрофон");
   await expect.element(microphone).toHaveAttribute("aria-pressed", "false");
   await expect.element(microphone).toBeEnabled();
   await expect.element(button("Повторить подключение камеры")).toBeDisabled();
-  tell({ accepted: false, participant: participantOf({ state: "stopped" }), endedFrom: "joined" });
+  tell({ accepted: false, participant: participantOf({ state: "stopped" }) });
   await expect.element(button("Запросить подключение")).toBeVisible();
-  await expect.element(page.getByText("Конференция завершилась, или переговорную отключили.")).toBeVisible();
   expect(host.asked("state", "observe", "controllers").at(-1)).toEqual(["capture-stopped", { epoch: 8 }]);
 });

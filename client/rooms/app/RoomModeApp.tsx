@@ -23,14 +23,6 @@ const WAITING_TEXTS: { [State in RoomParticipantState]?: string } = {
   requested: "Ожидает разрешения менеджера",
 };
 
-const ENDED = "Конференция завершилась, или переговорную отключили.";
-const END_TEXTS: { [State in RoomParticipantState]?: string } = {
-  invited: "Приглашение больше не действует.",
-  requested: "Запрос на подключение отклонён или отменён.",
-  joined: ENDED,
-  reconnecting: ENDED,
-};
-
 /** The whole page of a computer that serves as a meeting room. */
 export function RoomModeApp() {
   const [computer] = useState(() => new RoomComputer());
@@ -46,8 +38,7 @@ export function RoomModeApp() {
 
   const inConference = snapshot?.accepted === true && isRoomParticipantAdmitted(snapshot.participant) && !isLeaving;
   const isReady = isRegistered(snapshot);
-  const trouble = isReady && linkTrouble(snapshot, inConference);
-  const end = isReady && snapshot.endedFrom && END_TEXTS[snapshot.endedFrom];
+  const trouble = isReady && linkTrouble(snapshot);
   // A tablet can accept a meeting while somebody works on the equipment, which must not come back during a pause.
   if (inConference && equipmentOpen) setEquipmentOpen(false);
   return (
@@ -73,7 +64,6 @@ export function RoomModeApp() {
       <div className="roomNotices">
         {error && <Banner variant="danger">{error}</Banner>}
         {trouble && <Banner variant="warning">{trouble}</Banner>}
-        {end && <Banner>{end}</Banner>}
       </div>
       {snapshot ? (
         <RoomBody
@@ -134,12 +124,9 @@ function statusText(snapshot: RoomSnapshot | null, inConference: boolean): strin
   return `${waiting ?? "Ожидает приглашения"} · камера и микрофон выключены`;
 }
 
-function linkTrouble({ online, recovering }: RoomSnapshot, inConference: boolean): string {
-  if (recovering) return "Конференция продолжится сама, когда связь восстановится.";
-  if (online) return "";
-  return inConference
-    ? "Нет связи с сервером. Если она не восстановится, камера и микрофон выключатся."
-    : "Нет связи с сервером. Проверьте сеть: без неё приглашения не приходят.";
+function linkTrouble({ online, recovering }: RoomSnapshot): string {
+  if (recovering) return "Захват приостановлен. Ждём восстановления разрешения для этой конференции.";
+  return online ? "" : "Нет связи с сервером. Захват будет остановлен при истечении разрешения.";
 }
 
 function equipmentOf({ config }: RoomSnapshot): RoomEquipment {

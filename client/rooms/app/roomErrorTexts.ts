@@ -1,9 +1,7 @@
-import { LEAVE_CALL_FIRST } from "../../../shared/rooms/roomBridge.ts";
 import { messageOf } from "../../../shared/untrusted.ts";
 
 const TEXTS: readonly (readonly [code: string, text: string])[] = [
   ["room_mode_disabled", "Режим переговорной выключен на сервере."],
-  ["leave_before_room_mode", LEAVE_CALL_FIRST],
   ["secure_storage_unavailable", "Разблокируйте системное хранилище паролей. Без него регистрация ПК недоступна."],
   ["room_storage_unavailable", "Не удалось открыть сохранённые настройки комнаты."],
   ["room_conflict", "Состояние комнаты изменилось. Дождитесь обновления и повторите действие."],

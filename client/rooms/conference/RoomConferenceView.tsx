@@ -108,7 +108,7 @@ function Tile({ tile, isPinned, onPin }: { tile: RoomTile; isPinned: boolean; on
       data-tone={avatarTone(owner, kind)}
     >
       <Avatar kind={kind} title={owner} />
-      {track && <video ref={videoRef} autoPlay muted playsInline />}
+      {track ? <video ref={videoRef} autoPlay muted playsInline /> : <p>Камера выключена или недоступна</p>}
       <span className="callName">
         <span>
           {isRoom && "▣ "}

@@ -1,6 +1,4 @@
 import { useState, type ChangeEvent } from "react";
-import { RivalEdit } from "../../../frame/forms/RivalEdit.tsx";
-import { useOldTyped } from "../../../frame/forms/oldTyped.ts";
 import { RecordRow } from "../../../look/administration/RecordRow.tsx";
 import { Button } from "../../../look/controls/Button.tsx";
 import { TextAreaField, TextField } from "../../../look/controls/Field.tsx";
@@ -63,22 +61,20 @@ function PayerDialog({
   onClose,
 }: PayerRowProps & { payer: PayerDetails; onClose: () => void }) {
   const app = useApp();
-  const { typed, type, forget, rival } = useOldTyped(`payer:${spaceId}`, payer);
-  const details = { ...payer, ...typed };
+  const [details, setDetails] = useState(payer);
   const [failed, setFailed] = useState(false);
   const field = (name: keyof PayerDetails) => ({
     value: details[name],
     autoComplete: "off",
     readOnly: busy,
-    onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) => type({ [name]: target.value }),
+    onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) =>
+      setDetails({ ...details, [name]: target.value }),
   });
 
   async function save() {
-    const saved = await savePayerDetails(app, spaceId, payer, typed);
+    const saved = await savePayerDetails(app, spaceId, details);
     setFailed(!saved);
-    if (!saved) return;
-    forget();
-    onClose();
+    if (saved) onClose();
   }
 
   return (
@@ -89,7 +85,6 @@ function PayerDialog({
       busy={busy}
       incomplete={!details.name.trim()}
       onSubmit={() => void save()}
-      onCancel={forget}
       onClose={onClose}
     >
       <div className="payerForm">
@@ -99,7 +94,6 @@ function PayerDialog({
           <TextField label="КПП" inputMode="numeric" {...field("kpp")} />
         </div>
         <TextAreaField label="Юридический адрес" rows={3} {...field("address")} />
-        <RivalEdit rival={rival} />
         {failed && error && <Banner variant="danger">{error}</Banner>}
       </div>
     </FormDialog>

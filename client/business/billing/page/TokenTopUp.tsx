@@ -1,5 +1,5 @@
+import { useState } from "react";
 import { apiCreateTokenTopupCheckout, apiCreateTokenTopupWireInvoice } from "../../../core/endpoints/billing.ts";
-import { useOldTyped } from "../../../frame/forms/oldTyped.ts";
 import { Slider } from "../../../look/controls/Slider.tsx";
 import { useApp } from "../../../runtime/context.ts";
 import {
@@ -15,9 +15,7 @@ import { PaymentButtons } from "./PaymentButtons.tsx";
 
 export function TokenTopUp({ spaceId, account: { period, usage }, busy }: AccountFacts) {
   const app = useApp();
-  // Whoever comes back to pay would buy another amount.
-  const { typed, type, forget } = useOldTyped<{ millions: number }>(`choice:tokens:${spaceId}`);
-  const { millions = TOKEN_TOPUP_STEP_MILLIONS } = typed;
+  const [millions, setMillions] = useState(TOKEN_TOPUP_STEP_MILLIONS);
   const price = period.extra_token_price_per_million_kopecks ?? 0;
   return (
     <section className="card billingCard">
@@ -48,7 +46,7 @@ export function TokenTopUp({ spaceId, account: { period, usage }, busy }: Accoun
           max={TOKEN_TOPUP_MAX_MILLIONS}
           step={TOKEN_TOPUP_STEP_MILLIONS}
           disabled={busy}
-          onChange={(value) => type({ millions: roundTokenTopupMillions(String(value)) })}
+          onChange={(value) => setMillions(roundTokenTopupMillions(String(value)))}
         />
         <div className="topUpScale">
           <span>{TOKEN_TOPUP_STEP_MILLIONS} млн</span>
@@ -64,7 +62,7 @@ export function TokenTopUp({ spaceId, account: { period, usage }, busy }: Accoun
                 spaceId,
                 millions,
               ),
-            ).then((isBought) => isBought && forget())
+            )
           }
         />
       </div>
