@@ -42,7 +42,7 @@ export const composerFeature: Feature = {
     },
   },
 
-  forgetUser: (_app, userId, mayReturn) => !mayReturn && clearImageJobs(userId),
+  forgetUser: (_app, userId) => clearImageJobs(userId),
   unsent: async (app) => (await loadRecordings()).countUnsentNotes(app),
 };
 

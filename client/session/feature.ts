@@ -2,10 +2,11 @@ import { later } from "../runtime/later.ts";
 import type { Feature } from "../runtime/runtime.ts";
 import { createContactHandlers } from "./contacts/contactHandlers.ts";
 import { conferenceLinkAddress } from "./guestConference/feature.ts";
+import { createLeavingHandlers } from "./lifecycle/leaving.ts";
 import {
   authRuntimeEffect,
   hostTokenEffect,
-  ownerEffect,
+  recoveredUserEffect,
   restoreEffect,
   tokenRefreshEffect,
 } from "./lifecycle/sessionEffects.ts";
@@ -19,7 +20,7 @@ export const sessionFeature: Feature = {
     session: createSessionHandlers,
     terms: createTermsHandlers,
     contacts: createContactHandlers,
-    leaving: later(async () => (await import("./lifecycle/leaving.ts")).createLeavingHandlers),
+    leaving: createLeavingHandlers,
     profileForm: later(async () => (await import("./profileForm/profileFormHandlers.ts")).createProfileFormHandlers),
   },
   // The request core needs its hooks before the restore sends anything.
@@ -27,7 +28,7 @@ export const sessionFeature: Feature = {
     authRuntimeEffect,
     hostTokenEffect,
     restoreEffect,
-    ownerEffect,
+    recoveredUserEffect,
     tokenRefreshEffect,
     themeEffect,
     ...termsEffects,

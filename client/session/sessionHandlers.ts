@@ -17,7 +17,7 @@ export interface SessionHandlers {
   signOut(): Promise<void>;
   /** Changes the current session, in memory and in its store. Tokens can't be changed this way. */
   updateSession(change: (session: AuthSession) => AuthSession): void;
-  /** Merges `session` with the changes into the current one, unless the login has changed, and refills the name fields. */
+  /** Merges `session` with the changes into the current one, unless the login has changed. */
   applySessionSettings(session: AuthSession, changes: Partial<SessionSettings>): AuthSession;
   loadOwnProfile(session: AuthSession): Promise<AuthSession>;
 }

@@ -87,11 +87,6 @@ test("voice notes play one at a time and are transcribed; documents open and are
   await expect.poll(sounding).toEqual([true, false]);
   await listen.last().click();
   await expect.poll(sounding).toEqual([false, true]);
-  const heard = async () => Number(await page.getByLabel("Место в записи").last().inputValue());
-  await expect.poll(heard).toBeGreaterThan(0);
-  await openChat(page, CHATS.pilot.title);
-  await openChat(page, MEDIA_CHAT.title);
-  expect(await heard()).toBeGreaterThan(0);
 
   await button(page, "Повторить транскрипцию").click();
   await page.locator(".voiceTranscriptPanel").nth(1).waitFor();

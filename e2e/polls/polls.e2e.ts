@@ -4,8 +4,8 @@ import { EVENT_CHAT } from "../../platform/messenger/resources/eventRuns/sampleE
 import { PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { bubbles, fieldText, resendButton } from "../harness/chatPage.ts";
 import { test } from "../harness/fixtures.ts";
-import { button, showChat } from "../harness/screen.ts";
-import { openPollComposer, showPollChat, showPollsTab } from "./pollPage.ts";
+import { button } from "../harness/screen.ts";
+import { openPollComposer, showOlderChat, showPollChat, showPollsTab } from "./pollPage.ts";
 
 const QUESTION = "Какой пирог заказать?";
 const MESSAGES = `/v1/conversations/${EVENT_CHAT.id}/messages`;
@@ -134,38 +134,15 @@ test("a failed poll that is deleted in its chat can be corrected, and one from a
   expect(asked.slice(-2)).toEqual(["Пирог 1?", "Пирог 2?"]);
 });
 
-test("picks wait for whoever looks elsewhere before voting, and a vote that is refused meanwhile is told there", async ({
-  server,
-  openPerson,
-}) => {
-  const poll = { question: "Чай?", options: ["Чёрный", "Зелёный"], multiple_answers: true };
-  const { id } = await server.request<{ id: string }>(PEOPLE.anna.id, `POST ${MESSAGES}`, { poll });
-  const { page } = await openPerson(PEOPLE.pavel);
-  await showPollChat(page);
-  const card = page.getByRole("region", { name: poll.question });
-  for (const option of poll.options) await card.getByRole("button", { name: option }).click();
-  await showChat(page, PEOPLE.marina.name);
-  const option_ids = server
-    .messages(EVENT_CHAT.id)
-    .at(-1)
-    ?.poll?.options.map((option) => option.id);
-  await server.request(PEOPLE.anna.id, `PUT ${MESSAGES}/${id}/poll/vote`, { option_ids });
-  // Brings the message anew, with the poll as it is now.
-  await server.request(PEOPLE.anna.id, `POST ${MESSAGES}/${id}/reactions`, { emoji: "👍" });
-  server.post(PEOPLE.anna.id, EVENT_CHAT.id, "Проголосовала");
-  await page.locator(".chatRow").getByText("Проголосовала").waitFor();
+test("one sees that a poll takes no press before it has been read", async ({ server, openPerson }) => {
+  const poll = { question: "Чай?", options: ["Чёрный", "Зелёный"] };
+  await server.request(PEOPLE.anna.id, `POST ${MESSAGES}`, { poll });
   const reading = server.faults.hold("GET /v1/conversations/:id/messages/:message/poll");
-  await showChat(page, EVENT_CHAT.title);
-  // No press counts yet, and one sees it.
-  await expect.poll(() => card.getByRole("group").evaluate((group) => getComputedStyle(group).opacity)).toBe("0.5");
+  const { page } = await openPerson(PEOPLE.pavel);
+  await showOlderChat(page, EVENT_CHAT.title);
+  const card = page.getByRole("region", { name: poll.question });
+  const opacity = () => card.getByRole("group").evaluate((group) => getComputedStyle(group).opacity);
+  await expect.poll(opacity).toBe("0.5");
   reading.remove();
-  await expect.poll(() => card.locator('.pollOption[aria-pressed="true"]').count()).toBe(2);
-
-  const vote = server.faults.hold("PUT /v1/conversations/:id/messages/:message/poll/vote");
-  server.faults.refuse("PUT /v1/conversations/:id/messages/:message/poll/vote", { message: "Голос не принят." });
-  await card.getByRole("button", { name: "Проголосовать" }).click();
-  await vote.next();
-  await showChat(page, PEOPLE.marina.name);
-  vote.remove();
-  await page.getByRole("alert").getByText("Голос не принят.").waitFor();
+  await expect.poll(opacity).toBe("1");
 });

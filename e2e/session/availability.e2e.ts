@@ -13,9 +13,7 @@ async function openStatusEditor(page: Page) {
   return dialog;
 }
 
-test("a colleague sees a status change that has outlasted a reload, its reset and the sign-off as they happen", async ({
-  openPerson,
-}) => {
+test("a colleague sees a status change, its reset and the sign-off as they happen", async ({ openPerson }) => {
   const marina = await openPerson(PEOPLE.marina);
   const { page: pavel } = await openPerson(PEOPLE.pavel, { path: `/?conversation=${CHATS.pavelMarina.id}` });
   const header = pavel.locator(".threadHeader");
@@ -25,9 +23,7 @@ test("a colleague sees a status change that has outlasted a reload, its reset an
   await marina.page.keyboard.press("ArrowDown");
   await dialog.getByRole("radio", { name: "1 час" }).click();
   await dialog.getByLabel("Текст статуса").fill("  отвечу после обеда ");
-  await marina.page.reload();
-  await openStatusEditor(marina.page);
-  await dialog.getByLabel("Текст статуса").press("Enter");
+  await marina.page.keyboard.press("Enter");
   await dialog.waitFor({ state: "detached" });
   await marina.page.locator(".railProfileButton:focus").getByRole("img", { name: "Отошёл" }).waitFor();
   await pavel

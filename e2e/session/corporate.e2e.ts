@@ -133,10 +133,7 @@ test("a newcomer confirms her session, attaches a phone, and may only then do wi
 
   await button(page, "Привязать телефон").click();
   await page.getByLabel("Номер для привязки").fill("8 (921) 555-01-42");
-  await button(page, "Назад к профилю").click();
-  await button(page, "Аккаунт и безопасность").click();
-  await button(page, "Привязать телефон").click();
-  await page.getByLabel("Номер для привязки").press("Enter");
+  await page.keyboard.press("Enter");
   await page.locator("[autocomplete=one-time-code]:focus").fill("000000");
   // Another tab renews the tokens of both.
   const otherTab = await page.context().newPage();

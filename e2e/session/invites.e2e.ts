@@ -24,7 +24,6 @@ describe("where sign-up needs an invitation", () => {
     server.faults.refuse("POST /v1/invites", { status: 409, message: "Сейчас нельзя.", times: 1 });
     await create.click();
     await dialog.getByRole("alert").getByText("Сейчас нельзя.").waitFor();
-    server.faults.drop("POST /v1/invites", { lose: "answer", times: 1 });
     await create.click();
     await dialog.getByRole("button", { name: "Копировать" }).click();
     await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toContain("/?invite=");
@@ -35,7 +34,7 @@ describe("where sign-up needs an invitation", () => {
     await signInThroughForm(newcomer.page, "+79995550077");
 
     await page.getByRole("button", { name: "Инвайты 4" }).click();
-    await dialog.getByText("Активировал(а): •••0077").waitFor();
+    await dialog.getByText("Активировал(а): ***0077").waitFor();
     expect(await dialog.getByRole("button", { name: "Копировать" }).count()).toBe(0);
   });
 });

@@ -27,7 +27,7 @@ export const screens: readonly MainScreen[] = [
     name: "start-offline",
     person: PEOPLE.pavel,
     prepare: async (server) => server.goOffline(),
-    reach: (page) => page.getByRole("heading", { name: "Восстанавливаем соединение…" }).waitFor(),
+    reach: (page) => page.getByRole("heading", { name: "Условия использования" }).waitFor(),
   },
   {
     name: "moderation",

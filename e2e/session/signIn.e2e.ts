@@ -159,29 +159,33 @@ test("two tabs share a session, leave it together, and the next person finds not
   expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toMatch(/[а-я]{3,} [а-я]{3,}/);
 });
 
-test("after a session that has ended by itself, the next person finds in no tab what was typed", async ({
-  server,
-  openPerson,
-}) => {
+test("without a network one can still sign out, and leaves nothing behind", async ({ openPerson }) => {
+  const { page, context } = await openPerson(PEOPLE.pavel, { path: `/?conversation=${CHATS.pavelMarina.id}` });
+  await page.locator(".composerRichInput:focus").waitFor();
+  await page.keyboard.insertText("Личное");
+  await shell(page).click({ button: "right" });
+  const leave = page.getByRole("menuitem", { name: "Выйти" });
+  await leave.waitFor();
+  await context.setOffline(true);
+  await leave.click();
+  await button(page, "Выйти и удалить").click();
+  await expect.poll(() => page.evaluate(() => localStorage.getItem("velmo.auth.session"))).toBeNull();
+});
+
+test("a session that the server ends takes along what was typed, in every tab", async ({ server, openPerson }) => {
   const { page, context } = await openPerson(PEOPLE.pavel);
-  const second = await context.newPage();
-  await second.goto("/");
-  for (const tab of [second, page]) {
+  const tabs = [page, await context.newPage()];
+  await tabs[1]?.goto("/");
+  for (const tab of tabs) {
     await openPlanner(tab);
-    await field(tab, "Название").fill(tab === page ? "Личное" : "Личное, но другое");
+    await field(tab, "Название").fill("Личное");
   }
   server.revokeSessions(PEOPLE.pavel.id);
-  for (const tab of [second, page]) await field(tab, "Номер телефона").waitFor();
-  // This tab is still finding out who is here when the other deletes what was typed.
-  const { promise: found, resolve: find } = Promise.withResolvers<void>();
-  await second.route("**/v1/**", (route) => found.then(() => route.continue()));
-  await signInThroughForm(page, PEOPLE.marina.phone);
-  await shell(page).waitFor();
-  const storedIn = (tab: Page) => () => tab.evaluate(() => JSON.stringify([localStorage, sessionStorage]));
-  await expect.poll(storedIn(page)).not.toMatch("Личное");
-  find();
-  await shell(second).waitFor();
-  await expect.poll(storedIn(second)).not.toMatch("Личное");
+  for (const tab of tabs) {
+    await field(tab, "Номер телефона").waitFor();
+    const stored = () => tab.evaluate(() => JSON.stringify([localStorage, sessionStorage]));
+    await expect.poll(stored).not.toMatch("Личное");
+  }
 });
 
 test("new terms interrupt a session, and a revocation ends it", async ({ server, openPerson }) => {

@@ -8,8 +8,6 @@ import type { DiagramTheme } from "./diagramTheme.ts";
 export interface DiagramOutcome {
   picture?: DiagramPicture;
   error?: string;
-  /** The renderer's own words, in English. */
-  details?: string;
   /** The failure was not the diagram's own. */
   canRetry?: boolean;
 }
@@ -64,8 +62,7 @@ async function attempt(source: string, theme: DiagramTheme, wanted: AbortSignal)
   } catch (error) {
     // The renderer fetches the code of each kind of diagram by itself.
     const wasNotFetched = /failed to load|dynamically imported module|module script/i.test(messageOf(error));
-    if (wasNotFetched) return { error: "Проверьте соединение.", canRetry: true };
-    return { error: "В её коде ошибка.", details: messageOf(error) };
+    return wasNotFetched ? { error: "Проверьте соединение.", canRetry: true } : { error: messageOf(error) };
   }
 }
 

@@ -1,6 +1,5 @@
 import { memo, useMemo, useRef, useState, type SyntheticEvent } from "react";
 import { TextButton } from "../../look/controls/Button.tsx";
-import { ChevronDownGlyph } from "../../look/icons/glyphs.ts";
 import { useApp } from "../../runtime/context.ts";
 import { MarkdownCodeBlock } from "../markdown/MarkdownCodeBlock.tsx";
 import { chartLegendItems } from "./chartLegend.ts";
@@ -26,7 +25,7 @@ export const MermaidBlock = memo(function MermaidBlock({ source, variant }: Merm
 
 function Diagram({ source, prepared, variant }: MermaidBlockProps & { prepared: string }) {
   const block = useRef<HTMLDivElement>(null);
-  const { picture, error, details, canRetry, theme, retry } = useDiagram(prepared, block);
+  const { picture, error, canRetry, theme, retry } = useDiagram(prepared, block);
   const legend = useMemo(
     () => (picture ? chartLegendItems(prepared, diagramPalette[theme]) : []),
     [picture, prepared, theme],
@@ -48,16 +47,7 @@ function Diagram({ source, prepared, variant }: MermaidBlockProps & { prepared: 
         {failed ? (
           <div className="diagramFailure scrolls" role="group" aria-label="Диаграмма" tabIndex={0}>
             <strong>Не удалось построить диаграмму</strong>
-            <p>{error}</p>
-            {details && (
-              <details>
-                <summary>
-                  Подробности
-                  <ChevronDownGlyph size="small" />
-                </summary>
-                <samp>{details}</samp>
-              </details>
-            )}
+            <samp>{error}</samp>
             {canRetry && <TextButton onClick={retry}>Повторить</TextButton>}
             <DiagramCode source={source} />
           </div>

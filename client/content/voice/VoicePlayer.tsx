@@ -1,8 +1,6 @@
 import { useEffect, useRef, useState, type CSSProperties } from "react";
 import { formatElapsed } from "../../core/dates/durationTexts.ts";
 import { PauseGlyph, PlayGlyph } from "../../look/icons/glyphs.ts";
-import { useApp } from "../../runtime/context.ts";
-import { defineResource } from "../../runtime/runtime.ts";
 import { useMediaAddress } from "../media/useMediaAddress.ts";
 import "./VoicePlayer.css";
 
@@ -15,9 +13,6 @@ interface VoicePlayerProps {
   plays?: number;
 }
 
-/** Where the notes stand that were heard in part: the sound ends with its thread, and goes on from there. */
-const places = defineResource("voicePlaces", "account", () => new Map<string, number>());
-
 /** Nothing is fetched before the first press. */
 export function VoicePlayer({ url, token, durationMs, plays = 0 }: VoicePlayerProps) {
   const ref = useRef<HTMLAudioElement>(null);
@@ -28,8 +23,7 @@ export function VoicePlayer({ url, token, durationMs, plays = 0 }: VoicePlayerPr
     setStartedBy(plays);
     setPlaying(true);
   }
-  const heard = useApp().resource(places);
-  const [seconds, setSeconds] = useState(heard.get(url) ?? 0);
+  const [seconds, setSeconds] = useState(0);
   const [ownLength, setOwnLength] = useState(0);
   const length = durationMs / 1000 || ownLength;
   const passed = formatElapsed(seconds * 1000);
@@ -37,7 +31,7 @@ export function VoicePlayer({ url, token, durationMs, plays = 0 }: VoicePlayerPr
   const { src, failed } = address;
 
   // A new address, or a new try at the old one, goes on from where the sound stopped.
-  const position = useRef(seconds);
+  const position = useRef(0);
   useEffect(() => {
     const audio = ref.current;
     if (!audio || !playing || failed || !src) return;
@@ -53,7 +47,6 @@ export function VoicePlayer({ url, token, durationMs, plays = 0 }: VoicePlayerPr
 
   function moveTo(time: number) {
     position.current = time;
-    heard.set(url, time);
     setSeconds(time);
   }
 

@@ -71,8 +71,7 @@ export const draftsFeature: Feature = {
   },
   effects: [keepDraftsOnDevice, followOpenConversation, followOpenWindow],
 
-  async forgetUser(app, userId, mayReturn) {
-    if (mayReturn) return;
+  async forgetUser(app, userId) {
     try {
       await app.resource(draftRepository).clearUserDrafts(userId);
     } catch (error) {

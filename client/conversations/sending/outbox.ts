@@ -225,8 +225,7 @@ class Outbox {
 }
 
 /** Their files lie with the drafts, and go with them. */
-export function clearStoredOutbox(_app: AppRuntime, userId: string, mayReturn: boolean) {
-  if (mayReturn) return;
+export function clearStoredOutbox(_app: AppRuntime, userId: string) {
   for (const key of [unsentKey(userId), pollDraftKey(userId), typedKey(userId)].flatMap(storedKeys)) {
     writeStored(key, null);
   }

@@ -10,10 +10,8 @@ import { composerContent, composerState } from "../drafts/composerState.ts";
 import { findOpenMessage } from "../drafts/draftBinding.ts";
 import { draftRepository } from "../drafts/draftStore.ts";
 import { startClient, until, withGroup } from "../testing/runningClient.ts";
-import { countUnsent } from "./countUnsent.ts";
 import { failedSends } from "./outbox.ts";
 import type { Outgoing } from "./outgoing.ts";
-import { pollDraftKey } from "./pollDraftKey.ts";
 
 const { pavel } = PEOPLE;
 const SEND = "POST /v1/conversations/:id/messages";
@@ -98,38 +96,16 @@ describe("an unsent message", () => {
     expect([...stored.values()].join()).not.toContain("вкладки");
   });
 
-  test("waits for its writer when the server has ended the session and the page is gone, and for nobody else", async () => {
-    const { app, server, id, stored, drafts, send, restart } = await writing();
-    const texts = [pollDraftKey(pavel.id, id), typedKey(pavel.id, "form:x")].map(
-      (key) => [key, '{"draft":{"question":"Половина"}}'] as const,
-    );
-    for (const [key, text] of texts) stored.set(key, text);
-    stored.set(typedKey(pavel.id, "form:choice:x"), "Поиск");
-    stored.set(pollDraftKey(pavel.id, "looked-at"), '{"draft":{"question":"","options":["",""]}}');
-    expect(await countUnsent(app)).toEqual(["2 черновика"]);
+  test("leaves the device with a session that the server ends, as drafts and typed forms do", async () => {
+    const { app, server, stored, drafts, send } = await writing();
+    stored.set(typedKey(pavel.id, "form:x"), "Тайна");
     server.faults.drop(SEND);
-    await send("Дождусь");
-    type(app, "Недописанное");
+    await send("Тайна");
+    type(app, "Тайна");
     await app.do.drafts.saveComposerDraftNow();
-    const endSession = async (of: AppRuntime, userId: string) => {
-      server.revokeSessions(userId);
-      await until(() => !isSignedIn(of));
-    };
-    const fullStorage = vi.spyOn(localStorage, "setItem").mockImplementation(() => {
-      throw new DOMException("", "QuotaExceededError");
-    });
-    await endSession(app, pavel.id);
-    fullStorage.mockRestore();
-    const restarted = await restart();
-    expect([...stored]).toEqual(expect.arrayContaining(texts));
-    expect(restarted.open().openWindow.messages.at(-1)).toMatchObject({ body: "Дождусь", delivery_status: "failed" });
-    expect(textIn(restarted.app)).toBe("Недописанное");
-
-    await endSession(restarted.app, pavel.id);
-    restarted.app.stop();
-    await startClient(server, { drafts, personId: PEOPLE.marina.id });
-    await until(async () => (await drafts.loadUserDrafts(pavel.id)).length === 0);
-    expect([...stored.values()].join()).not.toMatch(/Половина|Дождусь/);
+    server.revokeSessions(pavel.id);
+    await until(async () => !isSignedIn(app) && (await drafts.loadUserDrafts(pavel.id)).length === 0);
+    expect([...stored.values()].join()).not.toContain("Тайна");
   });
 
   test("is no draft any more in another tab that has read it from the device", async () => {

@@ -5,9 +5,13 @@ import {
   type SessionRecovery,
   setSessionRecoverySnapshot,
 } from "../../core/recovery/sessionRecovery.ts";
+import { writeStored } from "../../core/storage/webStorage.ts";
 import type { AuthSession, TokenPair } from "../../records/session.ts";
 import { isSameSessionRecord } from "../record/sessionRecordRules.ts";
 import { clearStoredSession, readStoredSession, storedSessionOr } from "../record/sessionStore.ts";
+
+/** Whose chats and drafts still wait on the device, also when the application is closed in the middle of a recovery. */
+export const RECOVERING_USER_KEY = "velmo.auth.recovering";
 
 /** True when a recovery is active afterwards. A second refusal joins the recovery that runs. */
 export function beginSessionRecovery(session: AuthSession): boolean {
@@ -16,6 +20,7 @@ export function beginSessionRecovery(session: AuthSession): boolean {
   if (!isSameSessionRecord(storedSessionOr(session), session)) return false;
   const recovery = { source: { ...session, refreshToken: "" }, bridge: desktopBridge(), origin: location.origin };
   setSessionRecoverySnapshot({ recovery, phase: "clearing" });
+  writeStored(RECOVERING_USER_KEY, session.user.id);
   void clearRecoveryCredentials(recovery);
   return true;
 }

@@ -26,12 +26,7 @@ export function SignInCompletionPanel({ completion: { pending, error } }: { comp
             <Button variant="primary" size="large" disabled={busy} onClick={session.retrySignInCompletion}>
               Повторить попытку
             </Button>
-            <Button
-              variant="quiet"
-              size="large"
-              disabled={busy}
-              onClick={() => leaving.leaveAccount().catch(session.signOut)}
-            >
+            <Button variant="quiet" size="large" disabled={busy} onClick={leaving.leaveAccount}>
               Выйти из аккаунта
             </Button>
           </div>

@@ -1,12 +1,11 @@
 import { Dialog } from "../../look/overlays/Dialog.tsx";
 import { Banner } from "../../look/status/Banner.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
-import { createInviteAndReload } from "./createInviteAndReload.ts";
 import { InvitesPanel } from "./InvitesPanel.tsx";
 import { invitesState } from "./invitesState.ts";
 
 export function InvitesOverlay() {
-  const app = useApp();
+  const { invites } = useApp().do;
   const { invitesSummary, inviteGenerating, error } = useSlice(invitesState, (state) => state);
   return (
     <Dialog
@@ -14,14 +13,14 @@ export function InvitesOverlay() {
       className="dialog-fullOnPhone"
       title="Инвайты"
       closeLabel="Закрыть"
-      onClose={app.do.invites.toggleInvitesPage}
+      onClose={invites.toggleInvitesPage}
     >
       <p>Создавайте invite-ссылки и смотрите, кто уже пришел в Велмо по вашему приглашению.</p>
       {error && <Banner variant="danger">{error}</Banner>}
       <InvitesPanel
         summary={invitesSummary}
         busy={inviteGenerating}
-        onGenerate={() => void createInviteAndReload(app)}
+        onGenerate={() => void invites.createInviteAndReload()}
       />
     </Dialog>
   );

@@ -5,7 +5,6 @@ import { CheckGlyph, CopyGlyph, EnvelopeGlyph, PlusGlyph } from "../../look/icon
 import { Chip } from "../../look/status/Chip.tsx";
 import { EmptyState } from "../../look/status/EmptyState.tsx";
 import type { InviteRecord, InviteSummary } from "../../records/account.ts";
-import { shownPhoneHint } from "../../records/user.ts";
 import "./InvitesPanel.css";
 
 interface InvitesPanelProps {
@@ -76,9 +75,7 @@ function InviteRow({ invite, copied, onCopy }: { invite: InviteRecord; copied: b
       <div>
         <strong>{used ? "Использовано" : "Не использовано"}</strong>
         <small>
-          {used && invite.used_user_label
-            ? `Активировал(а): ${shownPhoneHint(invite.used_user_label)}`
-            : "Ссылка готова к отправке"}
+          {used && invite.used_user_label ? `Активировал(а): ${invite.used_user_label}` : "Ссылка готова к отправке"}
         </small>
       </div>
       <Chip variant={used ? undefined : "accent"}>{used ? "Использовано" : "Активно"}</Chip>

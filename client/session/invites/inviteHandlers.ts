@@ -1,4 +1,5 @@
 import { currentLogin } from "../login.ts";
+import { apiCreateInvite } from "../../core/endpoints/contacts.ts";
 import { apiListInvites } from "../../core/endpoints/startReads.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
@@ -8,6 +9,7 @@ import { invitesState } from "./invitesState.ts";
 export interface InviteHandlers {
   toggleInvitesPage(): void;
   loadInvitesSummary(): Promise<void>;
+  createInviteAndReload(): Promise<void>;
 }
 
 declare module "../../runtime/runtime.ts" {
@@ -16,7 +18,7 @@ declare module "../../runtime/runtime.ts" {
   }
 }
 
-export const lastInvitesLoad = defineResource("invitesLoad", "account", () => ({ settled: Promise.resolve() }));
+const lastLoad = defineResource("invitesLoad", "account", () => ({ settled: Promise.resolve() }));
 
 export function createInviteHandlers(app: AppRuntime): InviteHandlers {
   const invites = app.slice(invitesState);
@@ -32,12 +34,27 @@ export function createInviteHandlers(app: AppRuntime): InviteHandlers {
     }
   }
 
-  const loadInvitesSummary = () => (app.resource(lastInvitesLoad).settled = load());
+  const loadInvitesSummary = () => (app.resource(lastLoad).settled = load());
 
   return {
     toggleInvitesPage() {
       app.slice(navigation).set(({ sidePage }) => ({ sidePage: sidePage === "invites" ? null : "invites" }));
     },
     loadInvitesSummary,
+    async createInviteAndReload() {
+      const login = currentLogin(app);
+      const { account } = app;
+      if (!login || invites.get().inviteGenerating) return;
+      invites.set({ inviteGenerating: true, error: "" });
+      try {
+        await apiCreateInvite(login.accessToken);
+        // Reads that overlap share one answer, and one that began earlier lacks the new invitation.
+        await app.resource(lastLoad).settled;
+        if (login.isCurrent()) await loadInvitesSummary();
+      } catch (error) {
+        if (login.isCurrent()) invites.set({ error: describeFailure(error, "Не удалось создать приглашение") });
+      }
+      if (app.account === account) invites.set({ inviteGenerating: false });
+    },
   };
 }

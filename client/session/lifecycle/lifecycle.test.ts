@@ -126,6 +126,19 @@ describe("start", () => {
     expect([isSignedIn(app), areTermsAccepted(app)]).toEqual([true, true]);
   });
 
+  test("whose profile can't be loaded still takes the new terms that come after that", async () => {
+    const { app, server, start } = createSessionRig({ desktop: true });
+    writeOfflineCache(ANNA.id, { policy: { terms_version: "1", terms_accepted: true } });
+    server.answer(PROFILE, refusal(503));
+    server.answer(POLICY, () => ({ terms_version: "2", terms_accepted: false }));
+    const release = server.hold(POLICY);
+    await start(server.session(ANNA));
+    expect(areTermsAccepted(app)).toBe(true);
+    release();
+    await settle();
+    expect(areTermsAccepted(app)).toBe(false);
+  });
+
   test("without a network asks for the terms as soon as there is one", async () => {
     const { app, server, start } = createSessionRig();
     const reconnect = server.answer("*", offline);
@@ -244,19 +257,14 @@ describe("tokens", () => {
 });
 
 describe("end", () => {
-  test.each([
-    [ANNA, ["x"]],
-    [BORIS, []],
-  ])("after a revocation, what is in memory waits for the same person only (%#)", async (next, contactIds) => {
-    const rig = await signedIn();
-    const login = loginSignal(rig.app);
-    rig.server.revokeAll();
-    await rig.request();
+  test("a revocation leaves nothing in memory or on the device", async () => {
+    const { app, server, request, state, stored, forgotten, contactIds } = await signedIn();
+    const login = loginSignal(app);
+    server.revokeAll();
+    await request();
     expect(login.aborted).toBe(true);
-    expect(rig.state()).toMatchObject({ session: null, authStep: "phone", statusText: SESSION_EXPIRED });
-    expect([rig.stored(), rig.forgotten]).toEqual([null, [ANNA.id]]);
-    void rig.app.do.session.storeNewSession(rig.server.issue(next));
-    expect(rig.contactIds()).toEqual(contactIds);
+    expect(state()).toMatchObject({ session: null, authStep: "phone", statusText: SESSION_EXPIRED });
+    expect([stored(), contactIds(), forgotten]).toEqual([null, [], [ANNA.id]]);
   });
 
   test("neither a notice nor the typed number of the last person is left for the next", async () => {
@@ -343,12 +351,11 @@ describe("another window", () => {
   });
 
   test("signs out and someone else in; this one follows, and never deletes the newcomer's session", async () => {
-    const { app, server, storage, stored, state, otherWindowStores, contactIds } = await signedIn();
+    const { app, server, stored, state, otherWindowStores, contactIds } = await signedIn();
     await otherWindowStores(server.session(BORIS), { announced: false });
     app.do.session.forceSignOut(SESSION_EXPIRED);
     await otherWindowStores(stored());
     expect([isSignedIn(app), state().session?.user.id, contactIds()]).toEqual([true, BORIS.id, []]);
-    storage.delete("velmo.auth.owner");
     await otherWindowStores(null);
     expect([state().session, state().statusText, app.account]).toEqual([null, SIGNED_OUT, null]);
   });

@@ -1,4 +1,3 @@
-import { readStored } from "../../core/storage/webStorage.ts";
 import { isProfileComplete } from "../../records/user.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { isSameUserSession, mergeSessionRecord } from "../record/sessionRecordRules.ts";
@@ -6,7 +5,7 @@ import { isSigningOut, readStoredSession } from "../record/sessionStore.ts";
 import { sessionState } from "../sessionState.ts";
 import { holdSession } from "./heldSession.ts";
 import { restoreSavedSession } from "./sessionStart.ts";
-import { leaveAccount, OWNER_KEY, SESSION_EXPIRED, showSignIn, SIGNED_OUT, suspendSession } from "./signOut.ts";
+import { forgetUser, showSignIn, SIGNED_OUT, suspendSession } from "./signOut.ts";
 
 /** All windows of a browser share one stored session: this one follows what another has done to it, and writes nothing. */
 export function followStoredSession(app: AppRuntime): void {
@@ -23,12 +22,11 @@ export function followStoredSession(app: AppRuntime): void {
     // A restore that is still renewing its tokens looks at the store again by itself.
     if (!session && sessionCheckState === "checking") return;
     suspendSession(app);
-    // Somebody else's words end here at once: the other window is deleting them.
-    app.beginAccount(stored.user.id);
     void restoreSavedSession(app);
   } else if (session) {
-    const { id } = session.user;
-    showSignIn(app, readStored(OWNER_KEY) === id ? SESSION_EXPIRED : SIGNED_OUT);
-    void leaveAccount(app, id);
+    showSignIn(app, SIGNED_OUT);
+    app.endAccount();
+    // A corporate session is also wiped for its recovery, and that keeps the local data.
+    if (!session.corporateLogin) void forgetUser(app, session.user.id);
   }
 }

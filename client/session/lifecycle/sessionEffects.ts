@@ -4,18 +4,12 @@ import { MAX_TIMER_DELAY_MS } from "../../core/scheduling/abortableDelay.ts";
 import { readStored, writeStored } from "../../core/storage/webStorage.ts";
 import { readTokenExpiry } from "../../core/tokens/accessToken.ts";
 import { type AppRuntime, defineResource, type Effect } from "../../runtime/runtime.ts";
+import { RECOVERING_USER_KEY } from "../corporate/recoveryCredentials.ts";
 import { watchOtherWindows } from "../record/sessionStore.ts";
 import { currentSession, isSignedIn, sessionState } from "../sessionState.ts";
 import { followStoredSession } from "./otherWindows.ts";
 import { restoreSavedSession } from "./sessionStart.ts";
-import {
-  abandonSessionOnAuthError,
-  forceSignOut,
-  forgetUser,
-  OWNER_KEY,
-  SESSION_EXPIRED,
-  suspendSession,
-} from "./signOut.ts";
+import { abandonSessionOnAuthError, forceSignOut, forgetUser, SESSION_EXPIRED, suspendSession } from "./signOut.ts";
 import { refreshAccessToken } from "./tokenRefresh.ts";
 
 const REFRESH_AHEAD_MS = 60_000;
@@ -53,18 +47,16 @@ export const hostTokenEffect: Effect = {
   },
 };
 
-/** Whose session has ended by itself finds on coming back what they have written, and somebody else finds nothing. */
-export const ownerEffect: Effect = {
-  id: "session.owner",
+/** Who closes the application during a recovery finds everything on coming back, and somebody else finds nothing. */
+export const recoveredUserEffect: Effect = {
+  id: "session.recoveredUser",
   inputs: (app) => [currentSession(app)?.user.id],
   run(app) {
     const userId = currentSession(app)?.user.id;
-    const ownerId = readStored(OWNER_KEY);
-    if (!userId || ownerId === userId) return;
-    const note = () => writeStored(OWNER_KEY, userId);
-    // Only then, or a page that is closed halfway would leave the other's words there.
-    if (ownerId) void forgetUser(app, ownerId).then(note);
-    else note();
+    const awaitedId = userId && readStored(RECOVERING_USER_KEY);
+    if (!awaitedId) return;
+    writeStored(RECOVERING_USER_KEY, null);
+    if (awaitedId !== userId) void forgetUser(app, awaitedId);
   },
 };
 

@@ -24,7 +24,7 @@ import {
   abandonSessionOnAuthError,
   dropSession,
   forceSignOut,
-  leaveAccount,
+  forgetAccount,
   SESSION_EXPIRED,
   showSignIn,
 } from "./signOut.ts";
@@ -51,7 +51,7 @@ export async function restoreSavedSession(app: AppRuntime): Promise<void> {
   if (!saved) {
     showSignIn(app, readInviteCodeFromUrl() ? INVITE_KEPT : signInStepHint("phone"));
     // Its session went in another window during the restore, or its recovery has been given up.
-    return app.account ? leaveAccount(app, app.account.userId) : undefined;
+    return app.account ? forgetAccount(app, app.account.userId) : undefined;
   }
 
   const isCurrent = beginSessionEpoch(app);

@@ -1,7 +1,6 @@
 import { apiLogout } from "../../core/endpoints/ownSession.ts";
 import { getSessionRecoverySnapshot } from "../../core/recovery/sessionRecovery.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
-import { readStored, writeStored } from "../../core/storage/webStorage.ts";
 import type { AuthSession } from "../../records/session.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
@@ -15,19 +14,11 @@ import { beginSessionEpoch, holdSession } from "./heldSession.ts";
 
 declare module "../../runtime/runtime.ts" {
   interface Feature {
-    /**
-     * Deletes what this device keeps of a user whose session has ended: drafts, cached messages. Who has not signed out
-     * `mayReturn`, and finds what they have written: only what the server has as well goes then.
-     */
-    forgetUser?(app: AppRuntime, userId: string, mayReturn: boolean): unknown;
+    /** Deletes what this device keeps of a user whose session has ended: drafts, cached messages. */
+    forgetUser?(app: AppRuntime, userId: string): unknown;
   }
 }
 
-/**
- * Whose words the device keeps: who is signed in, or was when their session ended by itself. Noted at the sign-in, so
- * that the end of a session needs no room in a full storage, and taken away by a sign-out.
- */
-export const OWNER_KEY = "velmo.auth.owner";
 export const SESSION_EXPIRED = `Сессия истекла. ${SIGN_IN_BY_PHONE}`;
 export const SIGNED_OUT = "Вы вышли из аккаунта.";
 
@@ -35,8 +26,6 @@ export async function signOut(app: AppRuntime): Promise<void> {
   const session = currentSession(app);
   if (!session || isSigningOut(session)) return;
   markSessionSigningOut(session);
-  // At once: the page may be closed before the server has answered.
-  writeStored(OWNER_KEY, null);
   endLogin(app);
   beginSessionEpoch(app);
   app.do.status.setErrorText("");
@@ -54,18 +43,17 @@ async function leaveSession(app: AppRuntime, session: AuthSession): Promise<void
     // Another window may have signed someone else in meanwhile.
     const errorText = !stored || isSameUserSession(stored, session) ? deleteStoredSession() : "";
     showSignIn(app, errorText ? "" : SIGNED_OUT, errorText);
-    await leaveAccount(app, session.user.id);
+    await forgetAccount(app, session.user.id);
   }
 }
 
-/** Of who has signed out nothing stays, neither in memory nor on the device. Anybody else may be back. */
-export function leaveAccount(app: AppRuntime, userId: string): Promise<void> {
-  const mayReturn = readStored(OWNER_KEY) === userId;
-  if (!mayReturn) app.endAccount();
-  return forgetUser(app, userId, mayReturn);
+/** Nothing of the person stays, neither in memory nor on the device. */
+export function forgetAccount(app: AppRuntime, userId: string): Promise<void> {
+  app.endAccount();
+  return forgetUser(app, userId);
 }
 
-/** Ends a session that the server no longer accepts. The account scope stays, for the same person's next sign-in. */
+/** Ends a session that the server no longer accepts. */
 export function forceSignOut(app: AppRuntime, message: string): void {
   if (!app.running || getSessionRecoverySnapshot()) return;
   const session = currentSession(app);
@@ -91,7 +79,7 @@ export function suspendSession(app: AppRuntime): void {
 
 export function dropSession(app: AppRuntime, session: AuthSession, message: string): void {
   showSignIn(app, message, deleteStoredSession());
-  void leaveAccount(app, session.user.id);
+  void forgetAccount(app, session.user.id);
 }
 
 export function showSignIn(app: AppRuntime, statusText: string, errorText = ""): void {
@@ -100,9 +88,8 @@ export function showSignIn(app: AppRuntime, statusText: string, errorText = ""):
   holdSession(app, null, { authStep: "phone", sessionCheckState: "ready", signInCompletion: null });
 }
 
-export async function forgetUser(app: AppRuntime, userId: string, mayReturn = false): Promise<void> {
-  const forgetting = app.features.map(async (feature) => feature.forgetUser?.(app, userId, mayReturn));
-  const outcomes = await Promise.allSettled(forgetting);
+export async function forgetUser(app: AppRuntime, userId: string): Promise<void> {
+  const outcomes = await Promise.allSettled(app.features.map(async (feature) => feature.forgetUser?.(app, userId)));
   for (const outcome of outcomes) {
     if (outcome.status === "rejected") console.error("[session] local data was not deleted", outcome.reason);
   }

@@ -1,5 +1,6 @@
+import { useState } from "react";
 import { usePreview } from "../../core/media/usePreview.ts";
-import { useOldTyped } from "../../frame/forms/oldTyped.ts";
+import { useTyped } from "../../frame/forms/useTyped.ts";
 import { useSlice } from "../../runtime/context.ts";
 import { sessionState } from "../sessionState.ts";
 
@@ -12,8 +13,19 @@ export interface ProfileForm {
 /** The own name and photo while they are edited, at the last step of signing up and on the profile page. */
 export function useProfileForm() {
   const user = useSlice(sessionState, ({ session }) => session?.user);
-  const stored = { firstName: user?.first_name ?? "", lastName: user?.last_name ?? "" };
-  const draft = useOldTyped<ProfileForm>("profile", stored);
-  const form: ProfileForm = { ...stored, ...draft.typed };
-  return { draft, form, preview: usePreview(form.photo ?? null) };
+  const { typed, type, forget: forgetNames } = useTyped<Omit<ProfileForm, "photo">>("profile");
+  const [photo, setPhoto] = useState<File>();
+  const form: ProfileForm = {
+    firstName: user?.first_name ?? "",
+    lastName: user?.last_name ?? "",
+    ...typed,
+    photo,
+  };
+
+  function forget() {
+    forgetNames();
+    setPhoto(undefined);
+  }
+
+  return { form, type, setPhoto, preview: usePreview(photo ?? null), forget };
 }

@@ -2,8 +2,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import type { AuthSession } from "../../records/session.ts";
 import { ANNA, BORIS, createScriptedServer } from "../testing/scriptedServer.ts";
 import { getDeviceId } from "./deviceId.ts";
-import { mergeSessionRecord, sessionFingerprint, withSettings } from "./sessionRecordRules.ts";
-import { setThreadListPreference } from "./threadListPreference.ts";
+import { mergeSessionRecord, sessionFingerprint, setThreadListPreference, withSettings } from "./sessionRecordRules.ts";
 
 const server = createScriptedServer();
 const held = server.session(ANNA, {

@@ -59,6 +59,12 @@ export function applyAvailabilityStatus<Held extends AuthSession | null>(
   };
 }
 
+export function setThreadListPreference(session: AuthSession, hideThreadsFromChatLists: boolean): AuthSession {
+  const revision = session.threadListPreferenceRevision ?? 0;
+  if (revision > 0 && session.hideThreadsFromChatLists === hideThreadsFromChatLists) return session;
+  return { ...session, hideThreadsFromChatLists, threadListPreferenceRevision: revision + 1 };
+}
+
 export const defaultVideoEffect: VideoEffect = { mode: "none", blur_radius: 10, selected_background_id: "black" };
 
 export function mergeVideoEffect(stored?: Partial<VideoEffect>, incoming?: Partial<VideoEffect>): VideoEffect {

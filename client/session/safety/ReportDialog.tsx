@@ -1,5 +1,4 @@
-import { useId } from "react";
-import { useOldTyped } from "../../frame/forms/oldTyped.ts";
+import { useId, useState } from "react";
 import { Button } from "../../look/controls/Button.tsx";
 import { Radio } from "../../look/controls/Choice.tsx";
 import { Dialog } from "../../look/overlays/Dialog.tsx";
@@ -13,17 +12,11 @@ const MAX_DETAILS_LENGTH = 2000;
 
 export function ReportDialog() {
   const { safety } = useApp().do;
-  const target = useSlice(safetyState, (state) => state.reportTarget);
-  const targetIsAI = target?.targetIsAI ?? false;
+  const targetIsAI = useSlice(safetyState, (state) => state.reportTarget?.targetIsAI ?? false);
   const busy = useSlice(safetyState, (state) => state.reportSubmitting);
-  const { typed, type, forget } = useOldTyped<{ reason: ReportReason; details: string }>(`report:${target?.targetId}`);
-  const { reason = targetIsAI ? "unsafe_ai_output" : "harassment", details = "" } = typed;
+  const [reason, setReason] = useState<ReportReason>(targetIsAI ? "unsafe_ai_output" : "harassment");
+  const [details, setDetails] = useState("");
   const group = useId();
-
-  async function submit() {
-    if (target && (await safety.submitReport(target, reason, details))) forget();
-  }
-
   return (
     <Dialog
       title={targetIsAI ? "Пожаловаться на ответ AI" : "Пожаловаться"}
@@ -31,7 +24,7 @@ export function ReportDialog() {
       dismissible={!busy}
       onClose={safety.closeReportDialog}
       footer={
-        <Button variant="primary" busy={busy} onClick={() => void submit()}>
+        <Button variant="primary" busy={busy} onClick={() => void safety.submitReport(reason, details)}>
           {busy ? "Отправляем..." : "Отправить жалобу"}
         </Button>
       }
@@ -44,7 +37,7 @@ export function ReportDialog() {
             label={reportReasonLabels[option]}
             checked={option === reason}
             data-autofocus={option === reason || undefined}
-            onChange={() => type({ reason: option })}
+            onChange={() => setReason(option)}
           />
         ))}
       </div>
@@ -56,7 +49,7 @@ export function ReportDialog() {
         maxLength={MAX_DETAILS_LENGTH}
         readOnly={busy}
         value={details}
-        onChange={(event) => type({ details: event.target.value })}
+        onChange={(event) => setDetails(event.target.value)}
       />
     </Dialog>
   );

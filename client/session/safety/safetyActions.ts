@@ -10,8 +10,8 @@ import { currentLogin, type Login, loginSignal } from "../login.ts";
 import { blockListVersion, type ReportTarget, safetyState } from "./safetyState.ts";
 
 export interface SafetyActions {
-  /** Tells whether it was sent. A failure leaves the dialog open with what was entered. */
-  submitReport(target: ReportTarget, reason: ReportReason, details: string): Promise<boolean>;
+  /** A failure leaves the dialog open with what was entered. */
+  submitReport(reason: ReportReason, details: string): Promise<void>;
   /** Asks first. */
   blockUser(userId: string, name: string): Promise<void>;
   unblockUser(userId: string): Promise<void>;
@@ -57,19 +57,19 @@ export function createSafetyActions(app: AppRuntime): SafetyActions {
   }
 
   return {
-    async submitReport(target, reason, details) {
+    async submitReport(reason, details) {
       const login = currentLogin(app);
       const { account } = app;
-      if (!login || safety.get().reportSubmitting) return false;
+      const { reportTarget, reportSubmitting } = safety.get();
+      if (!login || !reportTarget || reportSubmitting) return;
       safety.set({ reportSubmitting: true });
-      const report = { ...target, reason, details: details.trim() };
-      const request = { ...report, clientRequestId: requestIdOf(target, report) };
+      const report = { ...reportTarget, reason, details: details.trim() };
+      const request = { ...report, clientRequestId: requestIdOf(reportTarget, report) };
       const sent = await attempt(login, (token) => apiCreateReport(token, request), "Не удалось отправить жалобу.");
       if (app.account === account) safety.set({ reportSubmitting: false });
-      if (!sent) return false;
-      if (safety.get().reportTarget === target) safety.set({ reportTarget: null });
+      if (!sent) return;
+      safety.set({ reportTarget: null });
       alert("Жалоба отправлена");
-      return true;
     },
 
     async blockUser(userId, name) {

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { RATE_LIMITED_TEXT } from "../../core/requests/failureTexts.ts";
 import { offline, refusal } from "../testing/scriptedServer.ts";
 import { createSessionRig } from "../testing/sessionRig.ts";
 import { normalizePhoneNumber, withoutDoubledCountryCode } from "./phoneNumberRules.ts";
@@ -70,6 +71,10 @@ test("a number with an authenticator gets no code until one is asked for; a fail
   expect(shown()).toMatchObject({ authStep: "verify", statusText: expect.stringMatching(/флеш-звонок\..* 300\s/) });
   expect(server.sent(REQUEST)[1]?.body).toMatchObject({ invite_code: "AB12", allow_conference_signup: false });
   expect(server.sent(PROBE)).toHaveLength(1);
+
+  signIn.backToPhone();
+  await signIn.requestLoginCode();
+  expect(shown().authStep).toBe("authenticator");
 });
 
 test.each([
@@ -77,7 +82,8 @@ test.each([
   [refusal(403, "invalid_invite"), { inviteRequired: true, errorText: expect.stringContaining("недействительно") }],
   [refusal(502, "otp_delivery_failed", { available_channels: ["sms"] }), { failedAvailableChannels: ["sms"] }],
   [refusal(502, "otp_delivery_failed"), { failedAvailableChannels: [] }],
-  [offline, { errorText: expect.stringContaining("Нет связи"), statusText: "" }],
+  [offline, { errorText: expect.stringContaining("Нет связи"), statusText: expect.stringContaining("номер") }],
+  [refusal(429, "otp_resend_not_ready"), { errorText: RATE_LIMITED_TEXT, statusText: RATE_LIMITED_TEXT }],
 ])(
   "a refused request for a code stays on the phone step, and another number starts afresh (%#)",
   async (answer, outcome) => {
@@ -89,14 +95,6 @@ test.each([
     expect(shown()).toMatchObject({ inviteRequired: false, failedAvailableChannels: null, errorText: "" });
   },
 );
-
-test("a number that has to wait hears once how long", async () => {
-  const { server, signIn, shown } = await atPhoneStep();
-  server.answer(REQUEST, refusal(429, "otp_resend_not_ready", { retry_after_seconds: 75 }));
-  await signIn.requestLoginCode();
-  const texts = { errorText: "Слишком много попыток. Повторная отправка через 1:15.", statusText: "" };
-  expect(shown()).toMatchObject({ authStep: "phone", ...texts });
-});
 
 test("a refused resend takes the server's wait and channels, and keeps the code that was sent", async () => {
   const { server, signIn, shown } = await atPhoneStep();

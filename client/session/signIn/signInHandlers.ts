@@ -1,4 +1,3 @@
-import { messageOf } from "../../../shared/untrusted.ts";
 import {
   apiJoinWaitlist,
   apiRequestAuthenticatorLogin,
@@ -10,7 +9,7 @@ import {
 import { normalizeInviteCode } from "../../core/links/linkReaders.ts";
 import { ApiRequestError, hasErrorCode } from "../../core/requests/ApiRequestError.ts";
 import { RATE_LIMITED_TEXT } from "../../core/requests/failureTexts.ts";
-import { describeFailure, isNetworkErrorMessage } from "../../core/requests/networkErrors.ts";
+import { describeFailure } from "../../core/requests/networkErrors.ts";
 import type { AuthenticatorChallenge, AuthReply, OtpChallenge, OtpChannel } from "../../records/session.ts";
 import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
@@ -20,12 +19,7 @@ import { sessionState, type SignInStep } from "../sessionState.ts";
 import { normalizePhoneNumber } from "./phoneNumberRules.ts";
 import { keepSentCode, readSentCode } from "./sentCode.ts";
 import { signInForm } from "./signInForm.ts";
-import {
-  describeAuthenticatorChallenge,
-  describeOtpDelivery,
-  describeResendWait,
-  otpChannelLabel,
-} from "./signInTexts.ts";
+import { describeAuthenticatorChallenge, describeOtpDelivery, otpChannelLabel } from "./signInTexts.ts";
 import { signInStepHint } from "./stepTexts.ts";
 
 /** None of them fails: the outcome stands in the status line. */
@@ -49,12 +43,7 @@ export const signInHandlers = defineResource("signIn", "device", createSignInHan
 /** What a failure shows; without a status text the one of the attempt stays. */
 type Texts = { errorText: string; statusText?: string };
 
-/** Where the server was not reached or has failed, nothing is wrong with the number. */
-function checkNumber(error: unknown): string {
-  const refused =
-    !isNetworkErrorMessage(messageOf(error)) && !(error instanceof ApiRequestError && error.status >= 500);
-  return refused ? "Проверьте номер и попробуйте еще раз." : "";
-}
+const CHECK_NUMBER = "Проверьте номер и попробуйте еще раз.";
 
 function createSignInHandlers(app: AppRuntime): SignInHandlers {
   const form = app.slice(signInForm);
@@ -122,14 +111,12 @@ function createSignInHandlers(app: AppRuntime): SignInHandlers {
     if (!(error instanceof ApiRequestError) || (error.code !== "otp_resend_not_ready" && error.status !== 429))
       return null;
     form.set({ otpRetryAt: inSeconds(error.retryAfterSeconds) });
-    const seconds = Math.ceil(error.retryAfterSeconds ?? 0);
-    const errorText = seconds > 0 ? `Слишком много попыток. ${describeResendWait(seconds)}` : RATE_LIMITED_TEXT;
-    return { errorText, statusText: "" };
+    return { errorText: RATE_LIMITED_TEXT, statusText: RATE_LIMITED_TEXT };
   }
 
   function explainFailedRequest(error: unknown): Texts {
     const errorText = describeFailure(error, "Не удалось запросить код");
-    if (!isDeliveryFailure(error)) return { errorText, statusText: checkNumber(error) };
+    if (!isDeliveryFailure(error)) return { errorText, statusText: CHECK_NUMBER };
     form.set({ failedAvailableChannels: error.availableChannels ?? [] });
     const statusText =
       error.code === "otp_channel_unavailable"
@@ -190,11 +177,11 @@ function createSignInHandlers(app: AppRuntime): SignInHandlers {
         "Запрашиваем код подтверждения…",
         async () => {
           const number = phone();
-          const sent = readSentCode();
-          if (!channel && sent?.phone === number) return takeCodeRequest(sent.request, number);
           const probing = !skipProbe && (!channel || channel === "otp_call");
           const challenge = probing ? await probeAuthenticator(number) : null;
           if (challenge) return takeAuthenticatorChallenge(challenge);
+          const sent = readSentCode();
+          if (!channel && sent?.phone === number) return takeCodeRequest(sent.request, number);
           takeCodeRequest(await apiRequestPhoneOtp(number, inviteCode(), channel, signUp()), number);
           form.set({ authenticatorState: null, authenticatorCode: "" });
         },
@@ -215,7 +202,7 @@ function createSignInHandlers(app: AppRuntime): SignInHandlers {
         (error) =>
           explainInviteRefusal(error) ?? {
             errorText: describeFailure(error, "Не удалось запросить вход через Authenticator"),
-            statusText: checkNumber(error),
+            statusText: CHECK_NUMBER,
           },
       );
     },

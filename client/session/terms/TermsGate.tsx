@@ -1,5 +1,4 @@
 import { Button } from "../../look/controls/Button.tsx";
-import { RefreshGlyph } from "../../look/icons/firstGlyphs.ts";
 import { ArrowUpRightGlyph } from "../../look/icons/glyphs.ts";
 import { Banner } from "../../look/status/Banner.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
@@ -18,22 +17,16 @@ export function TermsGate() {
     (state) => state,
   );
   const loggingOut = useSlice(statusLine, (line) => line.busy);
-  // Whoever has accepted them long ago is not asked again because of a lost connection.
-  const isOffline = !termsPolicy && termsRetryWhileOffline;
-  if (!termsPolicy && !termsError && !isOffline) return <AuthBootstrapScreen />;
+  if (!termsPolicy && !termsError && !termsRetryWhileOffline) return <AuthBootstrapScreen />;
 
   return (
     <main className="gate canvas">
       <div className="gateCard" aria-busy={termsPolicyLoading}>
         <span className="gateMark" aria-hidden>
-          {isOffline ? <RefreshGlyph /> : "В"}
+          В
         </span>
-        <h1>{isOffline ? "Восстанавливаем соединение…" : "Условия использования"}</h1>
-        <p role={isOffline ? "status" : undefined}>
-          {isOffline
-            ? "Чаты появятся после восстановления связи."
-            : "Перед продолжением ознакомьтесь с правилами Велмо и подтвердите согласие с текущей редакцией."}
-        </p>
+        <h1>Условия использования</h1>
+        <p>Перед продолжением ознакомьтесь с правилами Велмо и подтвердите согласие с текущей редакцией.</p>
         {termsPolicy && (
           <nav className="termsDocuments" aria-label="Правовые документы">
             {LEGAL_DOCUMENTS.filter(({ field }) => termsPolicy[field]).map(({ field, title, Icon }) => (
@@ -45,20 +38,19 @@ export function TermsGate() {
             ))}
           </nav>
         )}
-        {termsError && !isOffline && <Banner variant="danger">{termsError}</Banner>}
+        {termsError && <Banner variant="danger">{termsError}</Banner>}
         <div className="gateActions">
-          {termsPolicy ? (
-            <Button
-              variant="primary"
-              size="large"
-              busy={termsAccepting}
-              disabled={termsPolicyLoading || loggingOut}
-              onClick={terms.acceptTerms}
-            >
-              {termsAccepting ? "Подтверждаем..." : "Принять и продолжить"}
-            </Button>
-          ) : (
-            <Button size="large" busy={termsPolicyLoading} disabled={loggingOut} onClick={terms.loadTermsPolicy}>
+          <Button
+            variant="primary"
+            size="large"
+            busy={termsAccepting}
+            disabled={!termsPolicy || termsPolicyLoading || loggingOut}
+            onClick={terms.acceptTerms}
+          >
+            {termsAccepting ? "Подтверждаем..." : "Принять и продолжить"}
+          </Button>
+          {!termsPolicy && !termsPolicyLoading && (
+            <Button size="large" disabled={loggingOut} onClick={terms.loadTermsPolicy}>
               Повторить
             </Button>
           )}

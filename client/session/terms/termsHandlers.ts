@@ -1,14 +1,14 @@
 import { writeOfflineCache } from "../../core/storage/offlineCache.ts";
+import { apiAcceptPolicies } from "../../core/endpoints/policies.ts";
 import { apiGetCurrentPolicies } from "../../core/endpoints/startReads.ts";
-import { isRetryableError } from "../../core/requests/ApiRequestError.ts";
+import { hasErrorCode, isRetryableError } from "../../core/requests/ApiRequestError.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { onServerReturn } from "../../core/requests/serverReturn.ts";
 import { onTermsAcceptanceRequired } from "../../core/requests/termsEvent.ts";
 import type { AuthSession, TermsPolicy } from "../../records/session.ts";
-import { later } from "../../runtime/later.ts";
 import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
 import { isSameUserSession } from "../record/sessionRecordRules.ts";
-import { currentSession, currentSessionKey } from "../sessionState.ts";
+import { currentSession, currentSessionKey, sessionState } from "../sessionState.ts";
 import { termsState, termsWithoutServer } from "./termsState.ts";
 
 export interface TermsHandlers {
@@ -24,17 +24,14 @@ declare module "../../runtime/runtime.ts" {
 
 const RETRY_MS = 15_000;
 
-const acceptance = later(async () => (await import("./acceptTerms.ts")).createTermsAcceptance);
-
-export function takePolicy(app: AppRuntime, { user }: AuthSession, policy: TermsPolicy): void {
-  writeOfflineCache(user.id, { policy });
-  app.slice(termsState).set({ termsPolicy: policy, termsPolicyLoading: false, termsRetryWhileOffline: false });
-}
-
 export function createTermsHandlers(app: AppRuntime): TermsHandlers {
   const terms = app.slice(termsState);
-  const { acceptTerms } = acceptance(app);
   let termsRequestGeneration = 0;
+
+  function takePolicy(session: AuthSession, policy: TermsPolicy) {
+    writeOfflineCache(session.user.id, { policy });
+    terms.set({ termsPolicy: policy, termsPolicyLoading: false, termsRetryWhileOffline: false });
+  }
 
   function takeLoadFailure({ user }: AuthSession, error: unknown) {
     const retryable = isRetryableError(error);
@@ -53,18 +50,38 @@ export function createTermsHandlers(app: AppRuntime): TermsHandlers {
     const generation = ++termsRequestGeneration;
     const session = currentSession(app);
     if (!session) return terms.set(termsState.initial());
-    const { termsPolicy } = terms.get();
-    // An answer that set out before the terms were accepted would bring the gate back.
-    const isLatest = () =>
-      generation === termsRequestGeneration &&
-      terms.get().termsPolicy === termsPolicy &&
-      isSameUserSession(currentSession(app), session);
+    const isLatest = () => generation === termsRequestGeneration && isSameUserSession(currentSession(app), session);
     terms.set({ termsPolicyLoading: true, termsError: "" });
     try {
       const policy = await apiGetCurrentPolicies(session.accessToken);
-      if (isLatest()) takePolicy(app, session, policy);
+      if (isLatest()) takePolicy(session, policy);
     } catch (error) {
       if (isLatest()) takeLoadFailure(session, error);
+    }
+  }
+
+  async function acceptTerms() {
+    const session = currentSession(app);
+    const { termsPolicy, termsAccepting } = terms.get();
+    if (!session || !termsPolicy || termsAccepting) return;
+    const isCurrent = () => isSameUserSession(currentSession(app), session);
+    terms.set({ termsAccepting: true, termsError: "" });
+    try {
+      const acceptance = { termsVersion: termsPolicy.terms_version, clientPlatform: "web", appVersion: "web" };
+      const policy = await apiAcceptPolicies(session.accessToken, acceptance);
+      if (!isCurrent()) return;
+      // A load that began before the acceptance would bring the gate back.
+      termsRequestGeneration++;
+      if (app.slice(sessionState).get().signInCompletion?.awaitsTerms) void app.do.session.retrySignInCompletion();
+      takePolicy(session, policy);
+      // Whatever was refused meanwhile asked for just this.
+      app.do.status.setErrorText("");
+    } catch (error) {
+      if (!isCurrent()) return;
+      if (hasErrorCode(error, "terms_version_outdated")) void loadTermsPolicy();
+      terms.set({ termsError: describeFailure(error, "Не удалось подтвердить условия использования.") });
+    } finally {
+      terms.set({ termsAccepting: false });
     }
   }
 

@@ -81,6 +81,11 @@ export async function passTime(milliseconds: number): Promise<void> {
 
 function stubPage(page: EventTarget & { velmoDesktop: unknown }, storage: Map<string, string>) {
   const root = { dataset: {}, style: {} };
+  const pageStorage = {
+    getItem: (key: string) => storage.get(key) ?? null,
+    setItem: (key: string, value: string) => storage.set(key, value),
+    removeItem: (key: string) => storage.delete(key),
+  };
   const globals = {
     window: page,
     velmoDesktop: page.velmoDesktop,
@@ -88,11 +93,8 @@ function stubPage(page: EventTarget & { velmoDesktop: unknown }, storage: Map<st
     location: new URL("https://velmo.example/"),
     document: Object.assign(new EventTarget(), { documentElement: root, visibilityState: "visible" }),
     matchMedia: () => Object.assign(new EventTarget(), { matches: false }),
-    localStorage: {
-      getItem: (key: string) => storage.get(key) ?? null,
-      setItem: (key: string, value: string) => storage.set(key, value),
-      removeItem: (key: string) => storage.delete(key),
-    },
+    localStorage: pageStorage,
+    sessionStorage: pageStorage,
   };
   for (const [name, value] of Object.entries(globals)) vi.stubGlobal(name, value);
 }

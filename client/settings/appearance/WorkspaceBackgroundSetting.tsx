@@ -6,13 +6,11 @@ import { WORKSPACE_BACKGROUND_TYPES } from "../../records/personalMedia.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { FileInput } from "../../look/controls/FileInput.tsx";
 import { SettingsProgress, SettingsSection } from "../page/SettingsSection.tsx";
-import { useMediaSave } from "../page/useMediaSave.ts";
 import { workspaceBackgroundState } from "../../calls/engine/personalMedia/personalMediaState.ts";
 
 export function WorkspaceBackgroundSetting() {
   const { workspaceBackground: store } = useApp().do;
   const { background, url, busy, error, cacheFailed } = useSlice(workspaceBackgroundState, (state) => state);
-  const save = useMediaSave(workspaceBackgroundState);
   const picker = useRef<HTMLInputElement>(null);
   return (
     <SettingsSection
@@ -32,7 +30,7 @@ export function WorkspaceBackgroundSetting() {
           <Button disabled={busy} onClick={() => picker.current?.click()}>
             Выбрать изображение
           </Button>
-          <Button variant="quiet" disabled={busy || !background.image} onClick={() => void save(store.reset())}>
+          <Button variant="quiet" disabled={busy || !background.image} onClick={() => void store.reset()}>
             Вернуть стандартный фон
           </Button>
         </div>
@@ -43,7 +41,7 @@ export function WorkspaceBackgroundSetting() {
         label="Изображение фона на компьютере"
         accept={WORKSPACE_BACKGROUND_TYPES.join()}
         disabled={busy}
-        onFile={(file) => void save(store.upload(file))}
+        onFile={(file) => void store.upload(file)}
       />
       <SettingsProgress text={busy && "Сохраняем фон…"} />
       {error && <FieldError>{error}</FieldError>}

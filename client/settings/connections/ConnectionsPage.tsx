@@ -1,13 +1,14 @@
 import { useEffect, useState } from "react";
 import { formatDateTime } from "../../core/dates/dateTimeTexts.ts";
-import { useTellFailure } from "../../frame/forms/useTellFailure.ts";
+import { useFormRequest } from "../../frame/forms/useFormRequest.ts";
 import { Button } from "../../look/controls/Button.tsx";
+import { FieldError } from "../../look/controls/Field.tsx";
 import { ChevronDownGlyph, LinkGlyph, SparkleGlyph } from "../../look/icons/glyphs.ts";
 import { RetryBanner } from "../../look/status/RetryBanner.tsx";
 import { EmptyState } from "../../look/status/EmptyState.tsx";
 import { Skeleton } from "../../look/status/Skeleton.tsx";
 import { ListRow } from "../../look/surfaces/ListRow.tsx";
-import type { OAuthConnection, OAuthConnectionDetails, OAuthGrant } from "../../records/account.ts";
+import type { OAuthConnectionDetails, OAuthGrant } from "../../records/account.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { RowsLoading } from "../page/RowsLoading.tsx";
 import { SettingsSection } from "../page/SettingsSection.tsx";
@@ -19,12 +20,6 @@ export function ConnectionsPage() {
   const { settings } = useApp().do;
   const { items, loading, error } = useSlice(connectionList, (list) => list);
   const [expandedId, setExpandedId] = useState("");
-  const page = useTellFailure();
-
-  async function revoke(connection: OAuthConnection) {
-    if (await settings.revokeOAuthConnection(connection, page)) setExpandedId("");
-  }
-
   return (
     <SettingsSection
       list
@@ -44,7 +39,7 @@ export function ConnectionsPage() {
               onPress={() => setExpandedId(expanded ? "" : connection.id)}
             />
             {connection.last_error && <p className="connectionError">{connection.last_error}</p>}
-            {expanded && <Details connection={connection} onRevoke={() => void revoke(connection)} />}
+            {expanded && <Details connection={connection} onRevoked={() => setExpandedId("")} />}
           </div>
         );
       })}
@@ -79,16 +74,21 @@ function Summary({ connection, expanded, onPress }: OfConnection & { expanded: b
   );
 }
 
-function Details({ connection, onRevoke }: OfConnection & { onRevoke: () => void }) {
+function Details({ connection, onRevoked }: OfConnection & { onRevoked: () => void }) {
   const app = useApp();
   const revoking = useSlice(connectionList, (list) => list.revokingId === connection.id);
   const hasFailed = useSlice(connectionList, (list) => list.error !== "");
+  const { error, run } = useFormRequest("Не удалось отключить аккаунт.");
   const { usage, last_used_at } = connection;
   const revoked = isRevoked(connection);
   // Also after a reload of the list, which brings the connection without its agents.
   useEffect(() => {
     if (!connection.usage) void app.do.settings.loadOAuthConnectionUsage(connection.id);
   }, [app, connection]);
+
+  async function revoke() {
+    if (await app.do.settings.revokeOAuthConnection(connection)) onRevoked();
+  }
 
   const actionText = revoking ? "Отключаем..." : "Отключить везде";
   return (
@@ -99,9 +99,10 @@ function Details({ connection, onRevoke }: OfConnection & { onRevoke: () => void
       {usage?.map((grant) => (
         <Grant key={grant.grant_id} grant={grant} />
       ))}
-      <Button variant="danger" size="small" busy={revoking} disabled={revoked} onClick={onRevoke}>
+      <Button variant="danger" size="small" busy={revoking} disabled={revoked} onClick={() => void run(revoke)}>
         {revoked ? "Уже отключено" : actionText}
       </Button>
+      {error && <FieldError>{error}</FieldError>}
     </div>
   );
 }

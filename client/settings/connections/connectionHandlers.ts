@@ -3,7 +3,6 @@ import {
   apiGetOAuthConnection,
   apiListOAuthConnections,
 } from "../../core/endpoints/profile.ts";
-import type { KeptRequest } from "../../core/requests/useFormRequest.ts";
 import { askToConfirm } from "../../look/overlays/questions.tsx";
 import type { OAuthConnection } from "../../records/account.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
@@ -16,8 +15,8 @@ export interface ConnectionHandlers {
   loadOAuthConnections(): Promise<void>;
   /** Adds to a listed connection which agents use it. */
   loadOAuthConnectionUsage(id: string): Promise<void>;
-  /** Asks first; tells whether the connection is now revoked, and `page` why not. */
-  revokeOAuthConnection(connection: OAuthConnection, page: Pick<KeptRequest, "tellFailure">): Promise<boolean>;
+  /** Asks first; tells whether the connection is now revoked. Throws what has failed. */
+  revokeOAuthConnection(connection: OAuthConnection): Promise<boolean>;
 }
 
 export function createConnectionHandlers(app: AppRuntime): ConnectionHandlers {
@@ -43,7 +42,7 @@ export function createConnectionHandlers(app: AppRuntime): ConnectionHandlers {
       }
     },
 
-    async revokeOAuthConnection(connection, page) {
+    async revokeOAuthConnection(connection) {
       const { id, provider, account_label, account_id } = connection;
       if (isRevoked(connection)) return false;
       const confirmed = await askToConfirm({
@@ -56,15 +55,13 @@ export function createConnectionHandlers(app: AppRuntime): ConnectionHandlers {
       const login = currentLogin(app);
       if (!confirmed || !login) return false;
 
-      list.set({ revokingId: id, error: "" });
+      list.set({ revokingId: id });
       try {
         await apiDeleteOAuthConnection(login.accessToken, id);
         if (login.isCurrent()) await loadOAuthConnections();
         return true;
       } catch (error) {
-        page.tellFailure(error, "Не удалось отключить аккаунт");
-        if (login.isCurrent()) list.set({ error: describeOAuthConnectionsError(error) });
-        return false;
+        throw new Error(describeOAuthConnectionsError(error), { cause: error });
       } finally {
         if (list.get().revokingId === id) list.set({ revokingId: "" });
       }

@@ -1,7 +1,8 @@
-import { useTellFailure } from "../../frame/forms/useTellFailure.ts";
+import { useFormRequest } from "../../frame/forms/useFormRequest.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import type { Glyph } from "../../look/icons/glyph.tsx";
 import { DevicesGlyph, GlobeGlyph, MobileGlyph, MonitorGlyph } from "../../look/icons/glyphs.ts";
+import { Banner } from "../../look/status/Banner.tsx";
 import { RetryBanner } from "../../look/status/RetryBanner.tsx";
 import { Chip } from "../../look/status/Chip.tsx";
 import { ListRow } from "../../look/surfaces/ListRow.tsx";
@@ -37,28 +38,31 @@ export function DevicesPage() {
 
 function DeviceRow({ device, revoking }: { device: SignedInDevice; revoking: boolean }) {
   const { settings } = useApp().do;
-  const page = useTellFailure();
+  const { error, run } = useFormRequest("Не удалось отключить устройство.");
   return (
-    <ListRow
-      className="deviceRow"
-      icon={platformGlyph(device.platform)}
-      title={devicePlatformLabel(device.platform)}
-      subtitle={`Последняя активность: ${formatLastActivityRu(device.last_online_at)}`}
-      end={
-        device.is_current ? (
-          <Chip variant="accent">Текущее устройство</Chip>
-        ) : (
-          <Button
-            variant="danger"
-            size="small"
-            busy={revoking}
-            onClick={() => void settings.revokeDeviceSessions(device, page)}
-          >
-            {revoking ? "Отключаем..." : "Отключить"}
-          </Button>
-        )
-      }
-    />
+    <>
+      <ListRow
+        className="deviceRow"
+        icon={platformGlyph(device.platform)}
+        title={devicePlatformLabel(device.platform)}
+        subtitle={`Последняя активность: ${formatLastActivityRu(device.last_online_at)}`}
+        end={
+          device.is_current ? (
+            <Chip variant="accent">Текущее устройство</Chip>
+          ) : (
+            <Button
+              variant="danger"
+              size="small"
+              busy={revoking}
+              onClick={() => void run(() => settings.revokeDeviceSessions(device))}
+            >
+              {revoking ? "Отключаем..." : "Отключить"}
+            </Button>
+          )
+        }
+      />
+      {error && <Banner variant="danger">{error}</Banner>}
+    </>
   );
 }
 

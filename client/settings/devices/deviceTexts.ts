@@ -22,7 +22,3 @@ export function formatLastActivityRu(time: string | undefined): string {
 export function activeSessionsErrorText(error: unknown): string {
   return describeFailure(error, "Не удалось загрузить активные сеансы.");
 }
-
-export function deviceDisconnectErrorText(error: unknown): string {
-  return describeFailure(error, "Не удалось отключить устройство.");
-}

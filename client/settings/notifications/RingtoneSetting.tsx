@@ -9,7 +9,6 @@ import { Banner } from "../../look/status/Banner.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { FileInput } from "../../look/controls/FileInput.tsx";
 import { SettingsProgress, SettingsSection } from "../page/SettingsSection.tsx";
-import { useMediaSave } from "../page/useMediaSave.ts";
 import { ringtoneState } from "../../calls/engine/personalMedia/personalMediaState.ts";
 import { useRingtoneChoice } from "./useRingtoneChoice.ts";
 import "./RingtoneSetting.css";
@@ -18,7 +17,6 @@ export function RingtoneSetting() {
   const { ringtone: store } = useApp().do;
   const saved = useSlice(ringtoneState, (state) => state);
   const { chosen, preparing, error, choose, clear, clearWhen } = useRingtoneChoice();
-  const save = useMediaSave(ringtoneState);
   const isCalled = useSlice(calls, (state) => Object.values(state.callsById).some(isLiveCall));
   const isInvited = useSlice(callSigns, (signs) => signs.ringingConference !== null);
   const hasCall = useShownSessionId() !== "" || isCalled || isInvited;
@@ -39,7 +37,7 @@ export function RingtoneSetting() {
       />
       {chosen && (
         <div className="settingsActions">
-          <Button variant="primary" disabled={busy} onClick={() => void clearWhen(save(store.upload(chosen.file)))}>
+          <Button variant="primary" disabled={busy} onClick={() => void clearWhen(store.upload(chosen.file))}>
             Сохранить мелодию
           </Button>
           <Button variant="quiet" disabled={busy} onClick={clear}>
@@ -51,7 +49,7 @@ export function RingtoneSetting() {
         <Button disabled={busy} onClick={() => picker.current?.click()}>
           {hasOwn ? "Заменить мелодию" : "Загрузить свою мелодию"}
         </Button>
-        <Button variant="quiet" disabled={busy || !hasOwn} onClick={() => void clearWhen(save(store.reset()))}>
+        <Button variant="quiet" disabled={busy || !hasOwn} onClick={() => void clearWhen(store.reset())}>
           Вернуть стандартную
         </Button>
       </div>

@@ -1,51 +1,40 @@
-import { useRef, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { prepareRingtoneFile } from "../../calls/engine/sounds/prepareRingtoneFile.ts";
-import { usePreview } from "../../core/media/usePreview.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
-import { useAskBeforeUnload } from "../../frame/forms/useAskBeforeUnload.ts";
-import { useOldTyped } from "../../frame/forms/oldTyped.ts";
 
-interface Preparation {
+interface RingtoneChoice {
+  /** Converted and ready to be heard, but not saved yet. */
+  chosen?: { file: File; url: string };
   preparing?: boolean;
   error?: string;
 }
 
-/**
- * The file that the user has picked as a ringtone. Of several picks only the last one counts, and it waits for whoever
- * looks elsewhere before saving it.
- */
+/** The file that the user has picked as a ringtone. Of several picks only the last one counts. */
 export function useRingtoneChoice() {
-  /** Converted and ready to be heard, but not saved yet. */
-  const { typed, type, forget } = useOldTyped<{ file: File }>("page:ringtone");
-  const { file } = typed;
-  useAskBeforeUnload(file !== undefined);
-  const url = usePreview(file ?? null);
-  const [preparation, setPreparation] = useState<Preparation>({});
+  const [choice, setChoice] = useState<RingtoneChoice>({});
   const picks = useRef(0);
+  const url = choice.chosen?.url;
+  useEffect(() => (url ? () => URL.revokeObjectURL(url) : undefined), [url]);
+  useEffect(() => () => void picks.current++, []);
 
   async function choose(picked: File) {
     const pick = ++picks.current;
-    setPreparation({ preparing: true });
-    const outcome = await prepareRingtoneFile(picked).then(
-      (prepared) => ({ prepared }),
-      (failure: unknown) => ({ error: describeFailure(failure, "Не удалось открыть мелодию.") }),
-    );
-    if (pick !== picks.current) return;
-    if ("prepared" in outcome) type({ file: outcome.prepared });
-    setPreparation("error" in outcome ? outcome : {});
+    setChoice(({ chosen }) => ({ chosen, preparing: true }));
+    try {
+      const file = await prepareRingtoneFile(picked);
+      if (pick === picks.current) setChoice({ chosen: { file, url: URL.createObjectURL(file) } });
+    } catch (failure) {
+      const error = describeFailure(failure, "Не удалось открыть мелодию.");
+      if (pick === picks.current) setChoice(({ chosen }) => ({ chosen, error }));
+    }
   }
 
   /** Clears the choice once `saved` says so, unless another file was picked meanwhile. */
   async function clearWhen(saved: Promise<boolean>) {
     const pick = picks.current;
-    setPreparation({});
-    if ((await saved) && pick === picks.current) forget();
+    setChoice(({ chosen }) => ({ chosen }));
+    if ((await saved) && pick === picks.current) setChoice({});
   }
 
-  function clear() {
-    setPreparation({});
-    forget();
-  }
-
-  return { ...preparation, chosen: file && { file, url }, choose, clearWhen, clear };
+  return { ...choice, choose, clearWhen, clear: () => setChoice({}) };
 }

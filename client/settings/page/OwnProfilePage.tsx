@@ -1,6 +1,5 @@
 import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { Button } from "../../look/controls/Button.tsx";
-import { holdCaret } from "../../look/controls/holdCaret.ts";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { ArrowLeftGlyph } from "../../look/icons/glyphs.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
@@ -34,7 +33,7 @@ export function OwnProfilePage() {
   const { page, pane, show } = usePageChange();
   const editing = useProfileEditing(() => show("overview"));
   const isHeld = page === "edit" && editing.busy;
-  useAccountLists(page);
+  useAccountLists();
 
   function back() {
     if (isHeld) return;
@@ -102,8 +101,6 @@ function usePageChange() {
     pane.current?.scrollTo({ top: isOverview ? scrollTop : 0 });
     const target = pane.current?.querySelector<HTMLElement>(isOverview ? `[data-opens="${opened}"]` : "h2");
     target?.focus({ preventScroll: true });
-    // Pressed twice, "back" leads out of the settings.
-    return isOverview ? undefined : holdCaret();
   }, [page]);
 
   function show(next: SettingsPage) {
@@ -114,13 +111,13 @@ function usePageChange() {
   return { page, pane, show };
 }
 
-/** Read with the overview, which shows how long they are, and anew with their pages: a profile may stay open for days. */
-function useAccountLists(page: SettingsPage) {
+/** Loaded with the overview, which shows how long they are. */
+function useAccountLists() {
   const app = useApp();
   const accessToken = useSlice(sessionState, ({ session }) => session?.accessToken);
   useEffect(() => {
     if (!accessToken) return;
-    if (page === "overview" || page === "devices") void app.do.settings.loadDevices();
-    if (page === "overview" || page === "connections") void app.do.settings.loadOAuthConnections();
-  }, [app, accessToken, page]);
+    void app.do.settings.loadDevices();
+    void app.do.settings.loadOAuthConnections();
+  }, [app, accessToken]);
 }

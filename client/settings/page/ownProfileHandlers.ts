@@ -21,7 +21,7 @@ export function createOwnProfileHandlers(app: AppRuntime): OwnProfileHandlers {
   return {
     openOwnProfile() {
       app.slice(navigation).set({ sidePage: null });
-      app.do.status.clearReadError();
+      app.do.status.setErrorText("");
       app.do.navigation.openDetailsPanel({ type: "profile" });
     },
   };

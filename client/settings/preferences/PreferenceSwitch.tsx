@@ -20,15 +20,12 @@ export function PreferenceSwitch({ name, ...choice }: PreferenceSwitchProps) {
   const save = useSlice(preferenceSaves, (saves) => saves[name]);
   const isSaving = save?.saving !== undefined;
 
-  // A failure that was seen here is old news on the next visit, and one that is still to come reaches whoever has left.
+  // A failure that was seen here is old news on the next visit. One that is still to come waits for it.
   useEffect(() => {
     const saves = app.slice(preferenceSaves);
-    const note = (isLeft: boolean) => {
-      const { saving } = saves.get()[name] ?? {};
-      saves.set({ [name]: saving === undefined ? {} : { saving, isLeft } });
+    return () => {
+      if (saves.get()[name]?.saving === undefined) saves.set({ [name]: {} });
     };
-    note(false);
-    return () => note(true);
   }, [app, name]);
 
   return (

@@ -2,7 +2,7 @@ import { apiUpdateOwnProfile } from "../../core/endpoints/profile.ts";
 import type { AuthSession, OwnProfile } from "../../records/session.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
-import { setThreadListPreference } from "../../session/record/threadListPreference.ts";
+import { setThreadListPreference } from "../../session/record/sessionRecordRules.ts";
 import { type Preference, preferenceSaves } from "./preferenceSaves.ts";
 
 export interface PreferenceHandlers {
@@ -31,10 +31,7 @@ export function createPreferenceHandlers(app: AppRuntime): PreferenceHandlers {
       console.warn(`[settings] ${name} was not saved`, failure);
       error = FAILURE_TEXTS[name];
     }
-    if (app.account !== account) return;
-    const isLeft = saves.get()[name]?.isLeft;
-    saves.set({ [name]: isLeft ? {} : { error } });
-    if (isLeft && error) app.do.status.setErrorText(error);
+    if (app.account === account) saves.set({ [name]: { error } });
   }
 
   return {

@@ -6,8 +6,6 @@ interface PreferenceSave {
   /** The value on its way to the server. The session takes it only when it is confirmed. */
   saving?: boolean;
   error?: string;
-  /** The switch has gone from view since, and its failure is to be told elsewhere. */
-  isLeft?: boolean;
 }
 
 export const preferenceSaves = defineSlice<Partial<Record<Preference, PreferenceSave>>>(

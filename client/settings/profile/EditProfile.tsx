@@ -16,7 +16,7 @@ export function EditProfile({ editing, onCancel }: { editing: ProfileEditing; on
   const { form, type, busy, work, error } = editing;
   const { firstName, lastName } = form;
   // Read-only rather than disabled: after a refusal the caret is still in its field.
-  const field = { readOnly: work === "saving" };
+  const field = { readOnly: busy };
 
   function submit(event: SubmitEvent) {
     event.preventDefault();

@@ -1,8 +1,7 @@
-import { useKeptPhoto } from "../../conversations/drafts/useKeptPhoto.ts";
-import { useFormRequest } from "../../core/requests/useFormRequest.ts";
+import { useFormRequest } from "../../frame/forms/useFormRequest.ts";
+import { statusLine } from "../../frame/status/statusLine.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { useProfileForm } from "../../session/profileForm/useProfileForm.ts";
-import { statusLine } from "../../frame/status/statusLine.ts";
 import { settingsBusy } from "../saveSetting.ts";
 
 export type ProfileEditing = ReturnType<typeof useProfileEditing>;
@@ -10,9 +9,8 @@ export type ProfileEditing = ReturnType<typeof useProfileEditing>;
 /** The frame holds this rather than the form: its way back is closed while the form is at work. */
 export function useProfileEditing(onSaved: () => void) {
   const app = useApp();
-  const { draft, form, preview } = useProfileForm();
-  const keptPhoto = useKeptPhoto(draft);
-  const saving = useFormRequest("Не удалось сохранить профиль", draft);
+  const { form, type, setPhoto, preview, forget } = useProfileForm();
+  const saving = useFormRequest("Не удалось сохранить профиль");
   const preparing = useFormRequest("Не удалось подготовить фото. Попробуйте другое изображение.");
   const work = saving.saving ? "saving" : preparing.saving ? "preparingPhoto" : null;
   const shellBusy = useSlice(statusLine, (line) => line.busy);
@@ -20,23 +18,23 @@ export function useProfileEditing(onSaved: () => void) {
 
   async function saveAndLeave() {
     if (!(await app.do.profileForm.saveProfile(form, { stayOpen: true }))) return;
-    keptPhoto.forget();
+    forget();
     onSaved();
   }
 
   return {
     form,
     preview,
-    type: draft.type,
+    type,
     work,
     error: saving.error || preparing.error,
     busy: work !== null || shellBusy || removingPhoto,
     save: () => saving.run(saveAndLeave),
-    choosePhoto: (file: File) => preparing.run(() => app.do.profileForm.setProfilePhotoDraft(file, keptPhoto.choose)),
+    choosePhoto: (file: File) => preparing.run(() => app.do.profileForm.setProfilePhotoDraft(file, setPhoto)),
     /** The chosen one while there is one, else the saved one. */
-    removePhoto: () => (form.photo ? keptPhoto.drop() : void app.do.settings.removeProfilePhoto()),
+    removePhoto: () => (form.photo ? setPhoto(undefined) : void app.do.settings.removeProfilePhoto()),
     discard() {
-      keptPhoto.forget();
+      forget();
       app.do.status.setErrorText("");
     },
   };

@@ -1,7 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { hasErrorStatus } from "../../../core/requests/ApiRequestError.ts";
 import { rateLimitPauseMs } from "../../../core/requests/retryAfter.ts";
-import { useOldTyped } from "../../../frame/forms/oldTyped.ts";
 import { askToConfirm } from "../../../look/overlays/questions.tsx";
 import type { AvailabilityStatus } from "../../../records/status.ts";
 import { useApp } from "../../../runtime/context.ts";
@@ -24,8 +23,7 @@ export function useStatusEditor(status: AvailabilityStatus) {
   const [now, setNow] = useState(Date.now);
   const [deviceZone] = useState(browserTimeZone);
   const [origin] = useState(() => statusOrigin(status, deviceZone, now));
-  const { typed, type, forget } = useOldTyped<StatusDraft>("status", origin.draft);
-  const draft = { ...origin.draft, ...typed };
+  const [draft, setDraft] = useState(origin.draft);
   const [busy, setBusy] = useState(false);
   const [failure, setFailure] = useState("");
   const [retryAt, setRetryAt] = useState<number | null>(null);
@@ -49,7 +47,6 @@ export function useStatusEditor(status: AvailabilityStatus) {
     setFailure("");
     try {
       await request();
-      forget();
     } catch (error) {
       const failedAt = Date.now();
       setNow(failedAt);
@@ -79,7 +76,7 @@ export function useStatusEditor(status: AvailabilityStatus) {
     canReset: origin.status.kind !== "available" || Boolean(origin.status.message),
 
     change(fields: Partial<StatusDraft>) {
-      type(fields);
+      setDraft((held) => ({ ...held, ...fields }));
       if (fields.kind) setFailure("");
     },
     async save() {
@@ -92,7 +89,6 @@ export function useStatusEditor(status: AvailabilityStatus) {
     },
     async close() {
       if (busy || !(await confirmLoss("Закрыть без сохранения изменений статуса?", "Закрыть"))) return;
-      forget();
       app.do.availability.closeStatusEditor();
     },
   };

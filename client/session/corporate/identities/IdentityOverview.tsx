@@ -1,5 +1,4 @@
 import { useStore } from "zustand";
-import { useTellFailure } from "../../../frame/forms/useTellFailure.ts";
 import { Button } from "../../../look/controls/Button.tsx";
 import { BuildingGlyph, CheckGlyph, RefreshGlyph } from "../../../look/icons/glyphs.ts";
 import { Banner } from "../../../look/status/Banner.tsx";
@@ -22,7 +21,6 @@ const AMBIGUOUS = "У нескольких учётных записей оди�
 export function IdentityOverview(props: IdentityOverviewProps) {
   const { list, providers } = props;
   const { chosen, unlinking, loading } = useStore(list.store);
-  const page = useTellFailure();
   return (
     <HandshakePanel
       label="Отключение корпоративного входа"
@@ -47,7 +45,7 @@ export function IdentityOverview(props: IdentityOverviewProps) {
           variant="dangerSolid"
           aria-label="Подтвердить отключение"
           disabled={unlinking}
-          onClick={() => void list.unlinkChosen(page)}
+          onClick={list.unlinkChosen}
         >
           Отключить вход
         </Button>

@@ -1,7 +1,6 @@
 import { type SyntheticEvent, useEffect, useMemo } from "react";
 import { useStore } from "zustand";
 import { deadlineOf } from "../../../core/requests/serverClock.ts";
-import { useOldTyped } from "../../../frame/forms/oldTyped.ts";
 import { Button } from "../../../look/controls/Button.tsx";
 import { TextField } from "../../../look/controls/Field.tsx";
 import { CheckGlyph, MobileGlyph } from "../../../look/icons/glyphs.ts";
@@ -34,8 +33,6 @@ export function SsoPhoneAttachment({ client, userId, disabled, onOpenChange }: S
   );
   useEffect(() => flow.start(), [flow]);
   const { step, account, error, busy } = useStore(flow.store);
-  const { typed, type, forget } = useOldTyped<{ phone: string }>("attachedPhone");
-  const { phone = "+7" } = typed;
   const hadPhone = useSlice(sessionState, (state) => state.session?.user.has_phone);
   if (step === "closed" && (account?.has_phone ?? hadPhone)) return null;
 
@@ -49,12 +46,7 @@ export function SsoPhoneAttachment({ client, userId, disabled, onOpenChange }: S
 
   function submit(event: SyntheticEvent) {
     event.preventDefault();
-    if (!locked) void (step === "phone" ? flow.requestCode(phone) : flow.confirmCode());
-  }
-
-  function close() {
-    flow.close();
-    forget();
+    if (!locked) void (step === "phone" ? flow.requestCode() : flow.confirmCode());
   }
 
   return (
@@ -75,9 +67,7 @@ export function SsoPhoneAttachment({ client, userId, disabled, onOpenChange }: S
       }
     >
       <form className="handshakeForm" noValidate onSubmit={submit}>
-        {step === "phone" && (
-          <PhoneField phone={phone} disabled={locked} onChange={(number) => type({ phone: number })} />
-        )}
+        {step === "phone" && <PhoneField flow={flow} disabled={locked} />}
         {step === "code" && <CodeField flow={flow} disabled={locked} />}
         {step === "uncertain" && (
           <p className="handshakeText">
@@ -100,7 +90,7 @@ export function SsoPhoneAttachment({ client, userId, disabled, onOpenChange }: S
               {CHECK_LABEL}
             </Button>
           )}
-          <Button variant={step === "done" ? "primary" : "quiet"} disabled={locked} onClick={close}>
+          <Button variant={step === "done" ? "primary" : "quiet"} disabled={locked} onClick={flow.close}>
             {step === "done" ? "Готово" : "Отмена привязки телефона"}
           </Button>
         </div>
@@ -109,13 +99,8 @@ export function SsoPhoneAttachment({ client, userId, disabled, onOpenChange }: S
   );
 }
 
-interface PhoneFieldProps {
-  phone: string;
-  disabled: boolean;
-  onChange(phone: string): void;
-}
-
-function PhoneField({ phone, disabled, onChange }: PhoneFieldProps) {
+function PhoneField({ flow: { store }, disabled }: { flow: PhoneAttachmentFlow; disabled: boolean }) {
+  const { phone } = useStore(store);
   return (
     <>
       <p className="handshakeText">
@@ -131,7 +116,7 @@ function PhoneField({ phone, disabled, onChange }: PhoneFieldProps) {
         data-autofocus
         disabled={disabled}
         value={phone}
-        onChange={(event) => onChange(withoutDoubledCountryCode(event.target.value))}
+        onChange={(event) => store.setState({ phone: withoutDoubledCountryCode(event.target.value) })}
       />
     </>
   );

@@ -6,7 +6,6 @@ import { createIdentityList } from "./identityList.ts";
 import { createPhoneAttachmentFlow } from "./phoneAttachmentFlow.ts";
 
 describe("the list of identities", () => {
-  const page = { tellFailure: vi.fn() };
   const LIST = "GET /v1/auth/identities";
   const identity = { id: uuid(3), provider_id: BANK.id };
 
@@ -14,10 +13,9 @@ describe("the list of identities", () => {
     const { server, link } = createSsoRig();
     server.answer(LIST, () => ({ identities }));
     const list = createIdentityList(await link());
-    const leave = list.start();
-    onTestFinished(leave);
+    onTestFinished(list.start());
     await settle();
-    return { server, list, leave, shown: list.store.getState };
+    return { server, list, shown: list.store.getState };
   }
 
   test("takes a link for done only once the server lists it", async () => {
@@ -34,20 +32,10 @@ describe("the list of identities", () => {
     const unlink = `POST /v1/auth/identities/${identity.id}/unlink`;
     server.answer(unlink, () => ({ revoked_sessions: 0 }));
     list.choose(identity);
-    await Promise.all([list.unlinkChosen(page), list.unlinkChosen(page)]);
+    await Promise.all([list.unlinkChosen(), list.unlinkChosen()]);
     list.choose(identity);
     expect(shown()).toMatchObject({ notice: "", chosen: null, error: expect.stringContaining("ещё показывает") });
     expect(server.sent(unlink)).toHaveLength(1);
-  });
-
-  test("tells whoever leaves before the server has answered that the unlink is not known to be done", async () => {
-    const { server, list, leave } = await listWith(identity);
-    server.answer(`POST /v1/auth/identities/${identity.id}/unlink`, () => new Promise(() => {}));
-    list.choose(identity);
-    const unlinking = list.unlinkChosen(page);
-    leave();
-    await unlinking;
-    expect(page.tellFailure).toHaveBeenCalledOnce();
   });
 });
 
@@ -69,7 +57,8 @@ describe("attaching a phone", () => {
     onTestFinished(flow.start());
     await settle();
     await flow.open();
-    await flow.requestCode(phone);
+    flow.store.setState({ phone });
+    await flow.requestCode();
     flow.store.setState({ code: "123456" });
     return { server, flow, onAttached, shown: flow.store.getState };
   }

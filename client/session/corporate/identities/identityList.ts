@@ -1,4 +1,3 @@
-import type { KeptRequest } from "../../../core/requests/useFormRequest.ts";
 import { createStore, type StoreApi } from "zustand/vanilla";
 import type { SsoIdentity } from "../client/ssoAccount.ts";
 import type { SsoClient, SsoLinkResult } from "../client/ssoClient.ts";
@@ -25,8 +24,7 @@ export interface IdentityList {
   /** Fails unless the list shows the new identity. */
   confirmLinked(link: SsoLinkResult): Promise<void>;
   choose(identity: SsoIdentity | null): void;
-  /** A failure goes to `page` too, for whoever has left it. */
-  unlinkChosen(page: Pick<KeptRequest, "tellFailure">): Promise<void>;
+  unlinkChosen(): Promise<void>;
 }
 
 export function createIdentityList(client: SsoClient): IdentityList {
@@ -85,7 +83,7 @@ export function createIdentityList(client: SsoClient): IdentityList {
       if (!isBlocked(get())) set({ chosen, notice: "" });
     },
 
-    async unlinkChosen(page) {
+    async unlinkChosen() {
       const { chosen } = get();
       if (!chosen || isBlocked(get())) return;
       const { signal } = life;
@@ -93,7 +91,6 @@ export function createIdentityList(client: SsoClient): IdentityList {
       try {
         await client.unlink(chosen.id, signal);
       } catch (failure) {
-        page.tellFailure(failure, "Не удалось подтвердить отключение корпоративного входа");
         const error = `Не удалось подтвердить отключение. Обновите список перед повторной попыткой. ${ssoErrorMessage(failure)}`;
         if (!signal.aborted) set({ unlinking: false, chosen: null, error });
         return;

@@ -13,7 +13,6 @@ export interface PhoneAttachmentState {
   step: PhoneAttachmentStep;
   /** Null until it has been read. */
   account: SsoPhoneState | null;
-  /** The one that a code was asked for. */
   phone: string;
   code: string;
   link: SsoPhoneLink | null;
@@ -28,7 +27,7 @@ export interface PhoneAttachmentFlow {
   /** Reads whether the account has a phone. The returned function stops all work. */
   start(): () => void;
   open(): Promise<void>;
-  requestCode(phone: string): Promise<void>;
+  requestCode(): Promise<void>;
   confirmCode(): Promise<void>;
   check(): Promise<void>;
   close(): void;
@@ -36,7 +35,7 @@ export interface PhoneAttachmentFlow {
 
 export const PHONE_LINK_EXPIRED = "Срок запроса истёк. Проверьте состояние и начните заново.";
 
-const CLOSED = { step: "closed", phone: "", code: "", link: null, confirmed: false, error: "", busy: false } as const;
+const CLOSED = { step: "closed", phone: "+7", code: "", link: null, confirmed: false, error: "", busy: false } as const;
 const UNCERTAIN = { step: "uncertain", code: "" } as const;
 
 export function createPhoneAttachmentFlow(
@@ -91,10 +90,10 @@ export function createPhoneAttachmentFlow(
       else await check();
     },
 
-    async requestCode(typed) {
+    async requestCode() {
       let phone: string;
       try {
-        phone = normalizePhoneNumber(typed);
+        phone = normalizePhoneNumber(get().phone);
         assertAttachablePhone(phone);
       } catch (error) {
         return set({ error: describeFailure(error, "Проверьте номер телефона.") });

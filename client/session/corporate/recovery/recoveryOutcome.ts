@@ -4,9 +4,7 @@ import {
   type SessionRecovery,
   setSessionRecoverySnapshot,
 } from "../../../core/recovery/sessionRecovery.ts";
-import { writeStored } from "../../../core/storage/webStorage.ts";
 import type { AuthReply } from "../../../records/session.ts";
-import { OWNER_KEY } from "../../lifecycle/signOut.ts";
 import { isSameSessionRecord } from "../../record/sessionRecordRules.ts";
 import { readStoredSession, saveSession } from "../../record/sessionStore.ts";
 import { applyReauthentication, assertStored } from "../reauthentication.ts";
@@ -32,11 +30,10 @@ export function saveRecoveredSession(recovery: SessionRecovery, reply: AuthReply
   setSessionRecoverySnapshot(null);
 }
 
-/** Ends the recovery without a session, as a sign-out does. */
+/** Ends the recovery without a session. */
 export async function finishRecoveryToSignIn(recovery: SessionRecovery): Promise<void> {
   await clearRecoveryCredentials(recovery);
   assertWiped(recovery, "Credentials not cleared");
-  writeStored(OWNER_KEY, null);
   setSessionRecoverySnapshot(null);
 }
 

@@ -1,9 +1,6 @@
 import { useEffect } from "react";
 import { useClock } from "../../../core/dates/useClock.ts";
-import { startPeriodicTask } from "../../../core/scheduling/periodicTask.ts";
-import { useAskBeforeUnload } from "../../../frame/forms/useAskBeforeUnload.ts";
 import { Button } from "../../../look/controls/Button.tsx";
-import { steady } from "../../../look/controls/steady.ts";
 import { ArrowLeftGlyph, LockGlyph, ShieldGlyph } from "../../../look/icons/glyphs.ts";
 import { Banner } from "../../../look/status/Banner.tsx";
 import { EmptyState } from "../../../look/status/EmptyState.tsx";
@@ -17,20 +14,12 @@ import { ReportCard } from "./ReportCard.tsx";
 import "./ModerationQueuePage.css";
 
 const URGENCY_TICK_MS = 60_000;
-const FOLLOW_MS = 20_000;
 
 export function ModerationQueuePage({ onExit }: { onExit: () => void }) {
   const { moderation } = useApp().do;
-  const { isOperator, filters, runningReportIds, error, notice } = useSlice(moderationQueue, (queue) => queue);
+  const { isOperator, filters, error, notice } = useSlice(moderationQueue, (queue) => queue);
   const { status, reason, targetIsAI } = filters;
   useEffect(() => void moderation.loadModerationQueue(), [moderation, status, reason, targetIsAI]);
-  useEffect(() => {
-    if (!isOperator) return;
-    const following = startPeriodicTask(() => moderation.followModerationQueue(), FOLLOW_MS, { immediate: false });
-    return () => following.stop();
-  }, [moderation, isOperator]);
-  // Nobody could tell in the messenger, which is another page, that an action was refused.
-  useAskBeforeUnload(runningReportIds.length > 0);
 
   const errorLine = error && (
     <RetryBanner retryLabel="Обновить" onRetry={() => void moderation.loadModerationQueue()}>
@@ -51,7 +40,7 @@ export function ModerationQueuePage({ onExit }: { onExit: () => void }) {
     );
   }
   return (
-    <main className="moderationPage scrolls" ref={steady}>
+    <main className="moderationPage scrolls">
       <header>
         <div>
           <h1>Очередь модерации</h1>

@@ -12,7 +12,7 @@ test("an action that was refused stays told while another goes through", async (
   }
   const { app } = await startClient(server, { personId: PEOPLE.viktor.id });
   const queue = app.slice(moderationQueue);
-  const { loadModerationQueue, followModerationQueue, actOnReport } = createModerationHandlers(app);
+  const { loadModerationQueue, actOnReport } = createModerationHandlers(app);
   await loadModerationQueue();
   const [first, second] = queue.get().reports ?? [];
   if (!first || !second) throw new Error("The queue is not full");
@@ -28,13 +28,4 @@ test("an action that was refused stays told while another goes through", async (
   success.release();
   await done;
   expect(queue.get()).toMatchObject({ error: "Занято.", reports: [{ id: first.id }] });
-
-  // Another moderator was quicker.
-  await server.request(PEOPLE.viktor.id, `PATCH /v1/moderation/reports/${first.id}`, { action: "claim" });
-  const outage = server.faults.refuse("GET /v1/moderation/reports");
-  await followModerationQueue();
-  expect(queue.get()).toMatchObject({ error: "Занято.", reports: [{ id: first.id }] });
-  outage.remove();
-  await followModerationQueue();
-  expect(queue.get().reports).toEqual([]);
 });

@@ -14,8 +14,6 @@ import type { QueueAction } from "./queueRules.ts";
 
 export interface ModerationHandlers {
   loadModerationQueue(): Promise<void>;
-  /** No event tells of new reports, nor of what other moderators do. A failure is not worth a word. */
-  followModerationQueue(): Promise<void>;
   actOnReport(report: ModerationReport, action: QueueAction): Promise<void>;
 }
 
@@ -35,11 +33,10 @@ export function createModerationHandlers(app: AppRuntime): ModerationHandlers {
   }
 
   /** The error stays: another action may have failed meanwhile. */
-  async function readQueue(isQuiet = false) {
+  async function readQueue() {
     const login = currentLogin(app);
     if (!login) return;
-    // What the user has asked for is not given up for a look.
-    const load = isQuiet ? lastLoad : ++lastLoad;
+    const load = ++lastLoad;
     const isCurrent = () => load === lastLoad && login.isCurrent();
     const { status, reason, targetIsAI } = queue.get().filters;
     try {
@@ -51,7 +48,7 @@ export function createModerationHandlers(app: AppRuntime): ModerationHandlers {
       const { reports } = await apiListModerationReports(login.accessToken, filter);
       if (isCurrent()) queue.set({ reports: reports ?? [] });
     } catch (error) {
-      if (isCurrent() && !isQuiet) queue.set({ error: describeFailure(error, "Не удалось загрузить очередь.") });
+      if (isCurrent()) queue.set({ error: describeFailure(error, "Не удалось загрузить очередь.") });
     }
   }
 
@@ -76,7 +73,7 @@ export function createModerationHandlers(app: AppRuntime): ModerationHandlers {
     }
   }
 
-  return { loadModerationQueue, followModerationQueue: () => readQueue(true), actOnReport };
+  return { loadModerationQueue, actOnReport };
 }
 
 function sendAction(token: string, { id, target_user_id = "" }: ModerationReport, action: QueueAction) {

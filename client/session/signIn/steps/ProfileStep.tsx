@@ -11,7 +11,7 @@ import { StepButton, StepForm, SubmitButton } from "./StepForm.tsx";
 
 export function ProfileStep() {
   const app = useApp();
-  const { draft, form, preview } = useProfileForm();
+  const { form, type, setPhoto, preview, forget } = useProfileForm();
   const { firstName, lastName } = form;
   const savedPhoto = useSlice(sessionState, ({ session }) =>
     withAvatarVersion(mediaUrl(session?.user.avatar_url, session?.accessToken), session?.user.avatar_version),
@@ -21,7 +21,7 @@ export function ProfileStep() {
   const busy = useSlice(statusLine, (line) => line.busy);
 
   async function save(wanted: ProfileForm) {
-    if (await app.do.profileForm.saveProfile(wanted)) draft.forget();
+    if (await app.do.profileForm.saveProfile(wanted)) forget();
   }
 
   return (
@@ -40,7 +40,7 @@ export function ProfileStep() {
             label="Добавить фото профиля"
             accept={PROFILE_PHOTO_TYPES}
             disabled={busy}
-            onFile={(file) => void app.do.profileForm.setProfilePhotoDraft(file, (photo) => draft.type({ photo }))}
+            onFile={(file) => void app.do.profileForm.setProfilePhotoDraft(file, setPhoto)}
           />
         </label>
         <div>
@@ -54,7 +54,7 @@ export function ProfileStep() {
         placeholder="Анна"
         readOnly={busy}
         value={firstName}
-        onChange={(event) => draft.type({ firstName: event.target.value })}
+        onChange={(event) => type({ firstName: event.target.value })}
       />
       <TextField
         label="Фамилия"
@@ -62,7 +62,7 @@ export function ProfileStep() {
         placeholder="Иванова"
         readOnly={busy}
         value={lastName}
-        onChange={(event) => draft.type({ lastName: event.target.value })}
+        onChange={(event) => type({ lastName: event.target.value })}
       />
       <div className="signInActions">
         <SubmitButton>Продолжить</SubmitButton>
