@@ -84,59 +84,6 @@ test("the page of a meeting goes with it when it is moved, though the news comes
   await button(page, "Изменить встречу и участников").waitFor();
 });
 
-test("whoever comes back before a changed plan is saved is not left with the old one", async ({ openPerson }) => {
-  const { page } = await openPerson(pavel);
-  const title = "Тираж карты: приёмка цветопробы";
-  await openMeeting(page, title);
-  await button(page, "Изменить встречу и участников").click();
-  await page.getByLabel("Длительность").fill("45");
-  const saving = Promise.withResolvers<void>();
-  await page.route("**/v1/conferences/*/plan", (route) => saving.promise.then(() => route.continue()));
-  await button(page, "Сохранить и уведомить").click();
-  await openMeeting(page, "Планёрка запуска");
-  await openMeeting(page, title);
-  await expect.poll(() => page.getByLabel("Длительность").inputValue()).toBe("45");
-  saving.resolve();
-  await button(page, "Изменить встречу и участников").click();
-  expect(await page.getByLabel("Длительность").inputValue()).toBe("45");
-});
-
-test("a meeting that two people cancel takes no other with it", async ({ server, openPerson }) => {
-  const title = "Планёрка запуска";
-  const [before] = await meetingsNamed(server, title);
-  const { revision, next_occurrence } = before?.planning ?? {};
-  const { page } = await openPerson(pavel);
-  const { page: entry } = await openPerson(pavel, { path: `/conference/${before?.join_link_token}` });
-  await openMeeting(page, title);
-  await button(entry, /Войти в веб-версии/).click();
-  for (const one of [page, entry]) await button(one, "Отменить встречу").click();
-  const shown = await door(entry).innerText();
-  await server.request(pavel.id, `POST /v1/conferences/${before?.id}/cancel`, {
-    planning: { revision, schedule_version: 1, cancel_scope: "occurrence", occurrence_id: next_occurrence?.id },
-  });
-  await page.getByText("Этой встречи больше нет в плане").waitFor();
-  await expect.poll(() => door(entry).innerText()).not.toBe(shown);
-
-  await button(entry, "Да, отменить").click();
-  await entry.getByText(/отменена\. Остальные встречи серии остаются в силе\.$/).waitFor();
-  const [after] = await meetingsNamed(server, title);
-  expect(Date.parse(after?.planned_start_at ?? "") - Date.parse(before?.planned_start_at ?? "")).toBe(7 * DAY);
-
-  // Nor does a late answer lead away from the meeting that is looked at by then.
-  await openMeeting(page, title);
-  await button(page, "Отменить встречу").click();
-  const answer = server.faults.hold("POST /v1/conferences/:id/cancel");
-  await button(page, "Да, отменить").click();
-  await answer.next();
-  const other = "Тираж карты: приёмка цветопробы";
-  await openMeeting(page, other);
-  const shownMeeting = page.getByRole("region", { name: "Информация о встрече" });
-  await shownMeeting.getByText(other).waitFor();
-  answer.remove();
-  await page.getByText(/отменена\. Остальные встречи серии остаются в силе\.$/).waitFor();
-  expect(await shownMeeting.getByText(other).count()).toBe(1);
-});
-
 test("whoever has edited a plan that is another by now reads it anew, and can save then", async ({ openPerson }) => {
   const [{ page }, { page: other }] = [await openPerson(pavel), await openPerson(pavel)];
   const title = (one: Page) => one.getByLabel("Название");
@@ -152,6 +99,7 @@ test("whoever has edited a plan that is another by now reads it anew, and can sa
   await button(page, "Сохранить и уведомить").click();
   await button(page, "Обновить данные").click();
   await button(page, "Загрузить").click();
+  await button(page, "Настройки серии").click();
   await expect.poll(() => title(page).inputValue()).toBe("Планёрка");
   await title(page).fill("Летучка");
   await button(page, "Сохранить и уведомить").click();

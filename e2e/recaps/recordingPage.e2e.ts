@@ -39,6 +39,7 @@ test("a recorder films the room and its sheet, and is told when to begin and to 
   await expect.poll(() => picture.evaluate(isMoving), MEDIA_WAIT).toBe(true);
   await expect.poll(cues).toEqual(["START_RECORDING"]);
   expect(await page.locator("[data-participant-identity]").innerText()).toContain(pavel.name);
+  await page.getByRole("img", { name: "Микрофон включён" }).waitFor();
   // Only the media server is spoken to: the page has no session, and wants none.
   expect(new Set(sockets.map((address) => new URL(address).host))).toEqual(new Set([new URL(url).host]));
   expect(await page.evaluate(() => document.documentElement.translate)).toBe(false);

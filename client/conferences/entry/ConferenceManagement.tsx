@@ -1,13 +1,11 @@
-import type { FormEvent } from "react";
+import { useState, type FormEvent } from "react";
 import { recordingStatus } from "../../calls/state/callTexts.ts";
 import { conferences } from "../../calls/state/conferences/conferenceState.ts";
 import { groupRights } from "../../chats/group/groupRights.ts";
 import { conversationList } from "../../conversations/list/conversationList.ts";
-import { useOldTyped } from "../../frame/forms/oldTyped.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { Checkbox } from "../../look/controls/Choice.tsx";
 import { TextField } from "../../look/controls/Field.tsx";
-import { steady } from "../../look/controls/steady.ts";
 import { CalendarGlyph, ChevronDownGlyph, RecordGlyph, StopGlyph } from "../../look/icons/glyphs.ts";
 import type { Conference } from "../../records/conference.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
@@ -80,7 +78,7 @@ export function ConferenceManagement({ conference, entry, busy, settingsOpen }: 
 
 function EntrySettings({ conference, busy }: { conference: Conference; busy: boolean }) {
   const { toggleConferenceJoinPolicy } = useApp().do.conferenceManagement;
-  const { id, join_policy } = conference;
+  const { id, join_policy, password_required } = conference;
   const asks = join_policy === "approval_required";
   return (
     <>
@@ -89,16 +87,12 @@ function EntrySettings({ conference, busy }: { conference: Conference; busy: boo
           <strong>Подтверждение входа</strong>
           <small>{asks ? "Участники подтверждают запросы на вход." : "Вход по ссылке без подтверждения."}</small>
         </span>
-        <Button
-          ref={steady}
-          size="small"
-          disabled={busy}
-          onClick={() => void toggleConferenceJoinPolicy(id, asks ? "open_to_everyone" : "approval_required")}
-        >
+        <Button size="small" disabled={busy} onClick={() => void toggleConferenceJoinPolicy(id)}>
           {asks ? "Открыть вход" : "Включить подтверждение"}
         </Button>
       </div>
-      <PasswordSetting conference={conference} busy={busy} />
+      {/* What somebody else has set replaces what was begun here. */}
+      <PasswordSetting key={String(password_required)} conference={conference} busy={busy} />
     </>
   );
 }
@@ -106,28 +100,18 @@ function EntrySettings({ conference, busy }: { conference: Conference; busy: boo
 function PasswordSetting({ conference, busy }: { conference: Conference; busy: boolean }) {
   const app = useApp();
   const isSet = conference.password_required === true;
-  const form = `page:conferencePassword:${conference.id}`;
-  const { typed, type, forget } = useOldTyped<{ enabled: boolean; password: string }>(
-    form,
-    { enabled: isSet },
-    "password",
-  );
-  const { enabled = isSet, password = "" } = typed;
+  const [enabled, setEnabled] = useState(isSet);
+  const [password, setPassword] = useState("");
 
   async function save(event: FormEvent) {
     event.preventDefault();
     const change = { enabled, password: enabled ? password : "" };
-    if (await app.do.conferenceManagement.saveConferencePassword(conference.id, change)) forget(typed);
+    if (await app.do.conferenceManagement.saveConferencePassword(conference.id, change)) setPassword("");
   }
 
   return (
     <form className="doorSetting" onSubmit={(event) => void save(event)}>
-      <Checkbox
-        label="Защитить вход паролем"
-        disabled={busy}
-        checked={enabled}
-        onChange={(isOn) => type({ enabled: isOn })}
-      />
+      <Checkbox label="Защитить вход паролем" disabled={busy} checked={enabled} onChange={setEnabled} />
       {enabled && (
         <div className="doorPassword">
           <TextField
@@ -137,7 +121,7 @@ function PasswordSetting({ conference, busy }: { conference: Conference; busy: b
             placeholder={isSet ? "Новый пароль, если нужно изменить" : "Пароль для входа"}
             disabled={busy}
             value={password}
-            onChange={(event) => type({ password: event.target.value })}
+            onChange={(event) => setPassword(event.target.value)}
           />
           <Button type="submit" disabled={busy || !password.trim()}>
             Сохранить пароль
@@ -163,11 +147,10 @@ function RecordingButton({ conference, busy }: { conference: Conference; busy: b
   const isStopping = state === "stopping";
   return (
     <Button
-      ref={steady}
       size="small"
       icon={isOn || isStopping ? StopGlyph : RecordGlyph}
       disabled={busy || isStopping}
-      onClick={() => void app.do.conferenceManagement.toggleConferenceRecording(conference.id, !isOn)}
+      onClick={() => void app.do.conferenceManagement.toggleConferenceRecording(conference.id)}
     >
       {isStopping ? "Запись останавливается" : isOn ? "Остановить запись" : "Начать запись"}
     </Button>

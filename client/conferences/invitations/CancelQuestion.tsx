@@ -2,7 +2,6 @@ import { useId, useState } from "react";
 import { repeats } from "../../calls/state/conferences/recurrenceRules.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { Radio } from "../../look/controls/Choice.tsx";
-import { holdPresses } from "../../look/controls/steady.ts";
 import type { ConferencePlanning } from "../../records/conferencePlan.ts";
 
 export type CancelScope = "occurrence" | "future";
@@ -19,8 +18,7 @@ export function CancelQuestion({ planning, busy, onKeep, onCancel }: CancelQuest
   const hasNext = planning.next_occurrence !== undefined;
   const [scope, setScope] = useState<CancelScope>(hasNext ? "occurrence" : "future");
   return (
-    // It takes the place of the button that asks, whose double click must not answer.
-    <div ref={holdPresses} className="cancelQuestion" role="alert">
+    <div className="cancelQuestion" role="alert">
       <strong>Отменить конференцию?</strong>
       {planning.schedule_version === 1 && repeats(planning.recurrence) && (
         <div role="radiogroup" aria-label="Какие встречи">
@@ -44,7 +42,8 @@ export function CancelQuestion({ planning, busy, onKeep, onCancel }: CancelQuest
         <Button size="small" autoFocus disabled={busy} onClick={onKeep}>
           Сохранить встречу
         </Button>
-        <Button size="small" variant="danger" busy={busy} onClick={() => onCancel(scope)}>
+        {/* It takes the place of the button that asks, whose double click must not answer. */}
+        <Button size="small" variant="danger" busy={busy} onClick={({ detail }) => detail > 1 || onCancel(scope)}>
           Да, отменить
         </Button>
       </div>

@@ -1,7 +1,6 @@
 import { downloadBlob } from "../../content/downloads/downloads.ts";
 import { apiGetConferenceCalendar } from "../../core/endpoints/conferencePlanning.ts";
-import { useFormRequest } from "../../core/requests/useFormRequest.ts";
-import { useTellFailure } from "../../frame/forms/useTellFailure.ts";
+import { useFormRequest } from "../../frame/forms/useFormRequest.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { CalendarGlyph } from "../../look/icons/glyphs.ts";
 import { Banner } from "../../look/status/Banner.tsx";
@@ -16,7 +15,7 @@ const FAILED = "Не удалось скачать календарь. Повт�
 export function ConferenceCalendarDownload({ conference }: { conference: Conference }) {
   const app = useApp();
   const guestToken = conference.planning?.invited ? undefined : conference.join_link_token;
-  const { saving, error, run } = useFormRequest(FAILED, useTellFailure());
+  const { saving, error, run } = useFormRequest(FAILED);
 
   async function download() {
     const login = currentLogin(app);

@@ -1,20 +1,17 @@
-import { useEffect, useEffectEvent, useState } from "react";
+import { useState } from "react";
 import { conferences } from "../../calls/state/conferences/conferenceState.ts";
-import { keepPlanChanges } from "../../calls/state/conferences/keepPlanChanges.ts";
 import { repeats } from "../../calls/state/conferences/recurrenceRules.ts";
-import { tellOfEnd } from "../../calls/state/conferences/tellOfEnd.ts";
 import {
   apiCancelConferenceOccurrence,
   apiResendConferenceInvitation,
 } from "../../core/endpoints/conferencePlanning.ts";
 import { apiGetConference } from "../../core/endpoints/conferences.ts";
-import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { EnvelopeGlyph, PencilGlyph, RefreshGlyph } from "../../look/icons/glyphs.ts";
 import { Banner } from "../../look/status/Banner.tsx";
 import type { Conference } from "../../records/conference.ts";
-import type { ConferenceInvitation, ConferencePlanning } from "../../records/conferencePlan.ts";
+import type { ConferenceInvitation } from "../../records/conferencePlan.ts";
 import { personName } from "../../records/user.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { formatLongDateTime } from "../list/sessionTexts.ts";
@@ -22,7 +19,6 @@ import { ConferencePlannerForm } from "../planner/ConferencePlannerForm.tsx";
 import { type CancelScope, CancelQuestion } from "./CancelQuestion.tsx";
 import { InvitationRow } from "./InvitationRow.tsx";
 import { useInvitations } from "./useInvitations.ts";
-import { usePlanEditor } from "./usePlanEditor.ts";
 import "../meetingParts.css";
 import "./invitations.css";
 
@@ -41,50 +37,32 @@ interface Editing {
 export function ConferenceInvitationsPanel({ conference, onUpdated }: ConferenceInvitationsPanelProps) {
   const app = useApp();
   const capabilities = useSlice(conferences, (state) => state.planningCapabilities);
-  const { invitations, loading, error, busy, reload, run } = useInvitations(conference);
-  const editor = usePlanEditor(conference.id);
+  const { invitations, loading, error, busy, reload, change } = useInvitations(conference);
   const [editing, setEditing] = useState<Editing | null>(null);
-  /** As it was when the question came: if a colleague is quicker, the answer must not cancel the meeting after it. */
-  const [asked, setAsked] = useState<ConferencePlanning | null>(null);
+  const [isCancelling, setCancelling] = useState(false);
   const { id, planning, status } = conference;
   const revision = planning?.revision ?? 0;
-  const openEditor = () => editor.type({ isOpen: true });
-  // A meeting that ends leaves the open form alone, but nothing leads back to it.
-  const keepChanges = useEffectEvent(() => {
-    const kept = status === "finished" && !conference.reusable && keepPlanChanges(app, conference);
-    if (kept) tellOfEnd(app, conference, `. ${kept}`);
-  });
-  useEffect(() => () => keepChanges(), []);
-  // Also for whoever comes back to an open editor, as soon as the plan is here.
-  if (editor.typed.isOpen && !editing && !loading && (invitations || !planning)) {
-    setEditing({ conference: nextMeetingOf(conference), invitations: invitations ?? [] });
-  }
-  // A save closes it for whoever has left and come back meanwhile, too.
-  if (!editor.typed.isOpen && editing) setEditing(null);
+  const openEditor = () => setEditing({ conference: nextMeetingOf(conference), invitations: invitations ?? [] });
 
   const resend = (invitation: ConferenceInvitation) =>
-    void run((token) => apiResendConferenceInvitation(token, id, invitation.id, revision));
+    change((token) => apiResendConferenceInvitation(token, id, invitation.id, revision));
 
-  /** Somebody else has changed the plan: what was typed here gives way to what holds now, in an editor that opens anew. */
+  /** Somebody else has changed the plan: what was typed here gives way to what holds now. */
   const readAnew = (forgetTyped: () => void) =>
-    void run(async (token) => {
+    change(async (token) => {
       const fresh = await apiGetConference(token, id);
-      // The editor waits for the invitations, which may be others by now.
-      reload();
       forgetTyped();
       onUpdated(fresh.conference);
       setEditing(null);
     });
 
-  const cancel = (plan: ConferencePlanning, scope: CancelScope) =>
-    void run(async (token) => {
-      const cancelled = scope === "occurrence" ? plan.next_occurrence : undefined;
-      const schedule = plan.schedule_version === 1 ? { cancelScope: scope, occurrenceId: cancelled?.id } : undefined;
-      const reply = await apiCancelConferenceOccurrence(token, id, plan.revision, schedule).catch((error: unknown) => {
-        if (hasErrorStatus(error, 409)) setAsked(null);
-        throw error;
-      });
-      setAsked(null);
+  const cancel = (scope: CancelScope) =>
+    change(async (token) => {
+      const cancelled = scope === "occurrence" ? planning?.next_occurrence : undefined;
+      const schedule =
+        planning?.schedule_version === 1 ? { cancelScope: scope, occurrenceId: cancelled?.id } : undefined;
+      const reply = await apiCancelConferenceOccurrence(token, id, revision, schedule);
+      setCancelling(false);
       onUpdated(reply.conference);
       // The end of the whole plan is told by its record.
       if (!cancelled || reply.conference.status === "cancelled") return;
@@ -99,7 +77,6 @@ export function ConferenceInvitationsPanel({ conference, onUpdated }: Conference
       <div className="plannerPlace">
         {error && <Banner variant="danger">{error}</Banner>}
         <ConferencePlannerForm
-          key={JSON.stringify(editing.conference)}
           setup={{
             capabilities,
             spaces: [],
@@ -109,10 +86,10 @@ export function ConferenceInvitationsPanel({ conference, onUpdated }: Conference
           }}
           organizer={personName(conference.creator) || "Организатор"}
           onSaved={(saved) => {
-            editor.forget();
+            setEditing(null);
             onUpdated(saved);
           }}
-          onCancel={editor.forget}
+          onCancel={() => setEditing(null)}
           onReload={readAnew}
         />
       </div>
@@ -152,9 +129,7 @@ export function ConferenceInvitationsPanel({ conference, onUpdated }: Conference
       <p>Доставка приглашений. Участие в звонке показывается отдельно.</p>
       {error && <Banner variant="danger">{error}</Banner>}
       {loading && !error && <p role="status">Загружаем…</p>}
-      {invitations?.length === 0 && (
-        <p>{planning.in_chat ? "Участникам чата поступит вызов." : "Участники пока не приглашены."}</p>
-      )}
+      {invitations?.length === 0 && <p>Участники пока не приглашены.</p>}
       {invitations && invitations.length > 0 && (
         <ul className="invitationList">
           {invitations.map((invitation) => (
@@ -169,13 +144,8 @@ export function ConferenceInvitationsPanel({ conference, onUpdated }: Conference
       )}
       {invitations?.some(({ email }) => email) && <p>«Отправлено» — письмо принято почтовым сервером.</p>}
       {mayChange &&
-        (asked ? (
-          <CancelQuestion
-            planning={asked}
-            busy={busy}
-            onKeep={() => setAsked(null)}
-            onCancel={(scope) => cancel(asked, scope)}
-          />
+        (isCancelling ? (
+          <CancelQuestion planning={planning} busy={busy} onKeep={() => setCancelling(false)} onCancel={cancel} />
         ) : (
           <div className="buttonRow">
             <Button size="small" icon={PencilGlyph} disabled={busy || loading || !invitations} onClick={openEditor}>
@@ -183,7 +153,7 @@ export function ConferenceInvitationsPanel({ conference, onUpdated }: Conference
             </Button>
             {/* What is held now is ended, not cancelled. */}
             {(isPlanned || planning.next_occurrence) && (
-              <Button size="small" variant="danger" disabled={busy} onClick={() => setAsked(planning)}>
+              <Button size="small" variant="danger" disabled={busy} onClick={() => setCancelling(true)}>
                 Отменить встречу
               </Button>
             )}

@@ -6,7 +6,6 @@ import { Chip } from "../../look/status/Chip.tsx";
 import type { ConferenceInvitation } from "../../records/conferencePlan.ts";
 import { useSlice } from "../../runtime/context.ts";
 import { sessionState } from "../../session/sessionState.ts";
-import { readableEmail } from "../planner/readableEmail.ts";
 
 interface InvitationRowProps {
   invitation: ConferenceInvitation;
@@ -20,7 +19,7 @@ const STATUS_TEXTS = { active: "Приглашён", revoked: "Доступ от
 export function InvitationRow({ invitation, busy, onResend }: InvitationRowProps) {
   const token = useSlice(sessionState, ({ session }) => session?.accessToken);
   const { email, display_name, avatar_url, status, delivery_status } = invitation;
-  const name = (email && readableEmail(email)) || display_name || "Участник";
+  const name = email || display_name || "Участник";
   return (
     <li className="attendee">
       {email ? (

@@ -1,4 +1,3 @@
-import { useState } from "react";
 import {
   applyConferenceSnapshot,
   invalidateConferencesRefresh,
@@ -19,15 +18,13 @@ interface PlanningControlsProps {
 /** What belongs to a plan, wherever it is shown. */
 export function PlanningControls({ conference, manages }: PlanningControlsProps) {
   const app = useApp();
-  const [page] = useState(() => app.slice(navigation).get().detailsPanel);
   usePlanningCapabilities();
 
   function takeIn(updated: Conference) {
     invalidateConferencesRefresh(app);
     applyConferenceSnapshot(app, updated);
-    // The page of one meeting of a series goes on with the next one, unless another has been opened meanwhile.
-    const isShown = JSON.stringify(app.slice(navigation).get().detailsPanel) === JSON.stringify(page);
-    if (page?.type !== "conference-occurrence" || !isShown) return;
+    // The page of one meeting of a series goes on with the next one.
+    if (app.slice(navigation).get().detailsPanel?.type !== "conference-occurrence") return;
     const next = updated.planning?.next_occurrence;
     if (next) app.do.navigation.openDetailsPanel({ type: "conference-occurrence", occurrenceId: next.id });
     else app.do.navigation.closeDetailsPanel();

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { planningErrorText } from "../../calls/state/conferences/planningTexts.ts";
 import { apiListConferenceInvitations } from "../../core/endpoints/conferencePlanning.ts";
-import { useTellFailure } from "../../frame/forms/useTellFailure.ts";
+import { useFormRequest } from "../../frame/forms/useFormRequest.ts";
 import type { Conference } from "../../records/conference.ts";
 import type { ConferenceInvitation } from "../../records/conferencePlan.ts";
 import { useApp } from "../../runtime/context.ts";
@@ -13,11 +13,10 @@ const DELIVERY_WAIT_MS = 10_000;
 /** Who is invited, read anew whenever the plan changes or a letter is still on its way. */
 export function useInvitations({ id, planning }: Conference) {
   const app = useApp();
-  const { tellFailure, dropFailure } = useTellFailure();
   const [invitations, setInvitations] = useState<readonly ConferenceInvitation[]>();
   const [settled, setSettled] = useState("");
   const [error, setError] = useState("");
-  const [busy, setBusy] = useState(false);
+  const { saving: busy, run } = useFormRequest("Не удалось изменить встречу");
   const [round, setRound] = useState(0);
   const hasPlan = planning !== undefined;
   const wantedState = `${planning?.revision}:${round}`;
@@ -47,22 +46,19 @@ export function useInvitations({ id, planning }: Conference) {
     return () => clearTimeout(timer);
   }, [awaitsDelivery, invitations]);
 
-  /** One change at a time. The list follows when it has succeeded. */
-  async function run(change: (accessToken: string) => Promise<unknown>): Promise<void> {
+  /** One at a time. The list follows when it has succeeded. */
+  function change(request: (accessToken: string) => Promise<unknown>) {
     const login = currentLogin(app);
-    if (busy || !login) return;
-    setBusy(true);
-    setError("");
-    dropFailure();
-    try {
-      await change(login.accessToken);
+    if (!login) return;
+    void run(async () => {
+      setError("");
+      await request(login.accessToken).catch((failure: unknown) => {
+        setError(planningErrorText(failure));
+        throw failure;
+      });
       reload();
-    } catch (failure) {
-      setError(planningErrorText(failure));
-      tellFailure(failure, "Не удалось изменить встречу");
-    }
-    setBusy(false);
+    });
   }
 
-  return { invitations, loading: hasPlan && settled !== wantedState, error, busy, reload, run };
+  return { invitations, loading: hasPlan && settled !== wantedState, error, busy, reload, change };
 }

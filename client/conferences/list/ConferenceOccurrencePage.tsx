@@ -1,4 +1,3 @@
-import { useState } from "react";
 import { hasConferenceChat } from "../../calls/state/conferences/conferenceRules.ts";
 import { conferences } from "../../calls/state/conferences/conferenceState.ts";
 import {
@@ -18,7 +17,6 @@ import type { Conference } from "../../records/conference.ts";
 import type { ConferenceOccurrence, ConferenceOccurrenceStatus } from "../../records/conferencePlan.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { PlanningControls } from "../invitations/PlanningControls.tsx";
-import { usePlanEditor } from "../invitations/usePlanEditor.ts";
 import { BackToCalls, MeetingPage } from "./MeetingPage.tsx";
 import { openCallChat } from "./openHistoryItem.ts";
 import { clockTimeOf, plannedZoneText } from "./sessionTexts.ts";
@@ -38,16 +36,9 @@ export function ConferenceOccurrencePage({ panel }: { panel: DetailsPanel<"confe
   const { list, occurrenceHistory } = useSlice(conferences, (state) => state);
   const now = useClock(15_000);
   const plans = list.flatMap(({ planning }) => [planning?.current_occurrence, planning?.next_occurrence]);
-  const listed = [...withMissedOccurrences(list, occurrenceHistory, now), ...plans].find(
+  const occurrence = [...withMissedOccurrences(list, occurrenceHistory, now), ...plans].find(
     (each) => each?.id === panel.occurrenceId,
   );
-  const [latest, setLatest] = useState(listed);
-  if (listed && listed.id !== latest?.id) setLatest(listed);
-  const { isOpen: isChanged } = usePlanEditor(latest?.conference_id ?? "").typed;
-  // News of a move may come before the answer to it. Whoever changes the plan keeps the page, and the form on it.
-  const isKept = isChanged && latest?.id === panel.occurrenceId;
-  const occurrence =
-    listed ?? (isKept ? list.find(({ id }) => id === latest.conference_id)?.planning?.next_occurrence : undefined);
   if (!occurrence) {
     return (
       <AdminPage label={PAGE_LABEL} onEscape={closeDetailsPanel}>

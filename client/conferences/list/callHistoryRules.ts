@@ -23,12 +23,11 @@ interface HistorySources {
   readonly occurrences: readonly ConferenceOccurrence[];
 }
 
-/** The server does not tell who has called whom, so each has to be true for both. */
 const CALL_STATUSES: Partial<Record<CallStatus, string>> = {
   ended: "завершён",
-  missed: "без ответа",
+  missed: "пропущен",
   declined: "отклонён",
-  cancelled: "без ответа",
+  cancelled: "отменён",
 };
 
 /** All that is over, newest first. A meeting that was held stands there once, as its session. */

@@ -42,7 +42,7 @@ test("the history holds everything that is over, once, and newest first", () => 
     occurrences: [occurrence("same", { session_id: "held" }), occurrence("late", {})],
   });
   expect(items.map(({ id, title, subtitle, duration }) => [id, title, subtitle, duration])).toEqual([
-    ["missed", "Марина", "Видеозвонок · без ответа", ""],
+    ["missed", "Марина", "Видеозвонок · пропущен", ""],
     ["talk", "Звонок", "Аудиозвонок · завершён", "30 с"],
     ["late", "Конференция", "Пропущена", ""],
     ["held", "Конференция", "Завершена · участвовали: 4", "1 ч"],

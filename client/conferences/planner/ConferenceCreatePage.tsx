@@ -23,18 +23,13 @@ export function ConferenceCreatePage({ panel }: { panel: DetailsPanel<"conferenc
       setup={setup}
       organizer={displayName}
       organizerPhoto={photoSrc}
-      header={(canLeave) => (
+      header={(cancel) => (
         <header className="plannerHeader">
           <div>
             <h2>Новая конференция</h2>
             <p>Настройте встречу и пригласите участников.</p>
           </div>
-          <IconButton
-            icon={CloseGlyph}
-            label="Закрыть создание конференции"
-            disabled={!canLeave}
-            onClick={closeDetailsPanel}
-          />
+          <IconButton icon={CloseGlyph} label="Закрыть создание конференции" disabled={!cancel} onClick={cancel} />
         </header>
       )}
       onSaved={(conference, entry) => void app.do.conferences.completeConferenceCreate(conference, panel, entry)}

@@ -1,10 +1,8 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
 import { page, userEvent } from "vitest/browser";
-import { keepPlanChanges, planFormName } from "../../calls/state/conferences/keepPlanChanges.ts";
 import type { Entry } from "../../calls/state/interruption.ts";
 import { stubServer } from "../../core/testing/stubServer.ts";
-import { keptForms } from "../../frame/forms/oldTyped.ts";
 import { createStatusHandlers } from "../../frame/status/statusHandlers.ts";
 import type { Conference } from "../../records/conference.ts";
 import type { PlanningCapabilities } from "../../records/conferencePlan.ts";
@@ -32,7 +30,6 @@ const title = page.getByLabelText("Название");
 
 beforeEach(() => {
   sessionStorage.clear();
-  localStorage.clear();
 });
 
 async function open(setup: Partial<PlannerSetup> = {}) {
@@ -56,6 +53,8 @@ async function open(setup: Partial<PlannerSetup> = {}) {
 test("a plan whose answer was lost can only be sent again, and exactly as it was", async () => {
   const { server, onSaved } = await open();
   await title.fill("Планёрка");
+  await page.getByRole("switch", { name: "Защитить вход паролем" }).click();
+  await page.getByLabelText("Пароль", { exact: true }).fill("север");
   await button("Создать конференцию").click();
   const lost = await server.next();
   lost.fail(new TypeError("Failed to fetch"));
@@ -82,42 +81,6 @@ test("a plan whose answer was lost can only be sent again, and exactly as it was
     () => expect(onSaved).toHaveBeenCalledWith({ id: "c", status: "planned" }, expect.anything()),
     10_000,
   );
-});
-
-test("after a reload a lost create is repeated as it was, and never stands for a plan that is another by now", async () => {
-  let { server, unmount } = await open();
-  const keyOfNext = async () => {
-    await button("Создать конференцию").click();
-    const request = await server.next();
-    request.fail(new TypeError("Failed to fetch"));
-    await expect.element(title).toBeDisabled();
-    await unmount();
-    ({ server, unmount } = await open());
-    return JSON.parse(String(request.init.body)).planning.idempotency_key;
-  };
-  await title.fill("Планёрка");
-  const lost = await keyOfNext();
-  expect(await keyOfNext()).toBe(lost);
-  await title.fill("Летучка");
-  expect(await keyOfNext()).not.toBe(lost);
-});
-
-test("words that come to the form from a cancelled meeting while its plan is saved wait for the next one", async () => {
-  const { app, server, unmount } = await open();
-  await title.fill("Планёрка");
-  await button("Добавить описание").click();
-  await page.getByLabelText("Описание").fill("Итоги года");
-  await button("Создать конференцию").click();
-  (await server.next()).fail(new TypeError("Failed to fetch"));
-  const { forms } = app.resource(keptForms);
-  forms.setState({ [planFormName("old")]: { typed: { description: "Повестка" }, base: {}, aside: {} } });
-  keepPlanChanges(app, { id: "old", status: "cancelled", title: "Смотр" } as Conference);
-  await button("Повторить сохранение").click();
-  (await server.next()).answer({ conference: { id: "c", status: "planned" } });
-  await expect.element(title).toHaveValue("");
-  await unmount();
-  await open();
-  await expect.element(page.getByLabelText("Описание")).toHaveValue("Смотр\nПовестка");
 });
 
 test("without a plan nothing would stop a second conference, so there is no second try", async () => {
@@ -176,6 +139,8 @@ test("a series cannot lose its first day, and a time that comes twice is chosen"
   await page.getByLabelText("Повторение").selectOptions("Каждый день");
   await page.getByLabelText("Завершение").selectOptions("До даты включительно");
   await page.getByLabelText("Повторение").selectOptions("По дням недели");
+  await expect.element(page.getByLabelText("Завершение")).toHaveValue("never");
+  await page.getByLabelText("Завершение").selectOptions("До даты включительно");
   await button("Вс").click();
   const lastDay = page.getByLabelText("Последняя дата");
   // As it is while one types 31 March over 28 February.
@@ -187,7 +152,7 @@ test("a series cannot lose its first day, and a time that comes twice is chosen"
   await expect.element(button("Создать конференцию")).toBeDisabled();
 });
 
-test("a plan waits whole for whoever looks elsewhere or closes the tab, but not its password, until it is cancelled", async () => {
+test("a plan waits whole for whoever looks elsewhere or reloads the page, but not its password, until it is cancelled", async () => {
   const first = await open();
   await title.fill("Планёрка");
   await page.getByRole("radio", { name: "Запланировать" }).click();
@@ -197,15 +162,8 @@ test("a plan waits whole for whoever looks elsewhere or closes the tab, but not 
   await invitee.fill("Лар");
   await page.getByRole("switch", { name: "Защитить вход паролем" }).click();
   await page.getByLabelText("Пароль", { exact: true }).fill("север");
-  expect(JSON.stringify([sessionStorage, localStorage])).not.toContain("север");
   await first.unmount();
 
-  const second = await render(first.form);
-  await expect.element(title).toHaveValue("Планёрка");
-  await expect.element(page.getByLabelText("Пароль", { exact: true })).toHaveValue("");
-  await second.unmount();
-
-  sessionStorage.clear();
   // A partner has let them into another space meanwhile.
   const spaces = [
     { id: "partner", title: "Партнёр" },
@@ -215,51 +173,13 @@ test("a plan waits whole for whoever looks elsewhere or closes the tab, but not 
   await expect.element(title).toHaveValue("Планёрка");
   await expect.element(page.getByLabelText("Пространство")).toHaveValue("bank");
   await expect.element(page.getByLabelText("Время")).toHaveValue("10:05");
+  await expect.element(page.getByLabelText("Пароль", { exact: true })).toHaveValue("");
   await expect.element(invitee).toHaveValue("Лар");
   await expect.element(page.getByText("guest@veter.example")).toBeVisible();
   await button("Отмена").click();
   await reopened.unmount();
   await open();
   await expect.element(title).toHaveValue("");
-});
-
-test("a plan whose answer was lost with its page is made once, and what it is changed into is another", async () => {
-  const keys: string[] = [];
-  for (const name of ["Планёрка", "Планёрка", "Летучка"]) {
-    const { server, unmount } = await open();
-    if ((title.element() as HTMLInputElement).value !== name) await title.fill(name);
-    await button("Создать конференцию").click();
-    const request = await server.next();
-    keys.push(JSON.parse(String(request.init.body)).planning.idempotency_key);
-    request.fail(new TypeError("Failed to fetch"));
-    await expect.element(button("Повторить сохранение")).toBeVisible();
-    await unmount();
-  }
-  expect(keys).toEqual([keys[0], keys[0], expect.not.stringContaining(keys[0] ?? "")]);
-});
-
-test("a plan that is found made takes the password that was typed last", async () => {
-  const password = page.getByLabelText("Пароль", { exact: true });
-  const first = await open();
-  await title.fill("Планёрка");
-  await page.getByRole("switch", { name: "Защитить вход паролем" }).click();
-  await password.fill("север");
-  await button("Создать конференцию").click();
-  (await first.server.next()).fail(new TypeError("Failed to fetch"));
-  await expect.element(button("Повторить сохранение")).toBeVisible();
-  await first.unmount();
-
-  const { server, onSaved } = await open();
-  await password.fill("юг");
-  await button("Создать конференцию").click();
-  (await server.next()).answer({ conference: { id: "c" } });
-  const change = await server.next();
-  expect([change.url, change.init.body]).toEqual([
-    expect.stringMatching(/\/c\/password$/),
-    JSON.stringify({ password_required: true, password: "юг" }),
-  ]);
-  change.answer({ conference: { id: "c" } });
-  await expect.poll(() => onSaved.mock.calls.length).toBe(1);
 });
 
 test("a plan for a chat that is closed to its author by now can be made without it", async () => {
@@ -284,7 +204,6 @@ test("a change that was begun before a colleague's is never saved over it", asyn
   const first = await open(meeting(1));
   await title.fill("Летучка");
   await first.unmount();
-  sessionStorage.clear();
   const { server } = await open(meeting(2));
   await expect.element(title).toHaveValue("Летучка");
   await button("Сохранить и уведомить").click();

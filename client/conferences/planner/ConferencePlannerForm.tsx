@@ -22,8 +22,8 @@ interface ConferencePlannerFormProps {
   setup: PlannerSetup;
   organizer: string;
   organizerPhoto?: string;
-  /** Stands above the fields, and is told whether the form may be left just now. */
-  header?: (canLeave: boolean) => ReactNode;
+  /** Stands above the fields. `cancel` is absent while the form may not be left. */
+  header?: (cancel: (() => void) | undefined) => ReactNode;
   /** Also after the page has been left. `entry` began with the press. */
   onSaved: (conference: Conference, entry: Entry) => void;
   onCancel: () => void;
@@ -71,7 +71,7 @@ export function ConferencePlannerForm({
       noValidate
       onSubmit={submit}
     >
-      {header?.(canLeave)}
+      {header?.(canLeave ? cancel : undefined)}
       <div className="plannerBody scrolls">
         <fieldset className="plannerGrid" disabled={busy || isUnconfirmed}>
           <MeetingCard planner={planner} />

@@ -27,8 +27,7 @@ export function ConferenceRecurrenceFields({ value, firstDate, onChange }: Confe
 
   function changeFrequency(next: RecurrenceFrequency) {
     const day = next === "weekly" && firstDate ? { weekdays: [weekdayOf(firstDate)] } : undefined;
-    // A series still ends where it was to end.
-    onChange({ frequency: next, interval: 1, ...day, ...(next !== "none" && { until, count }) });
+    onChange({ frequency: next, interval: 1, ...day });
   }
 
   function toggleDay(day: number) {

@@ -15,7 +15,6 @@ import type { FoundUser } from "../../records/search.ts";
 import { useSlice } from "../../runtime/context.ts";
 import { sessionState } from "../../session/sessionState.ts";
 import { looksLikeEmail, participantName } from "./inviteeRules.ts";
-import { readableEmail } from "./readableEmail.ts";
 import type { Planner } from "./usePlanner.ts";
 
 interface InviteesCardProps {
@@ -203,11 +202,11 @@ function ChosenInvitees({ planner: { fields, change, toggleInvitee } }: { planne
           <span className="personChipMark">
             <EnvelopeGlyph size="small" label="Приглашение по email" />
           </span>
-          <span>{readableEmail(email)}</span>
+          <span>{email}</span>
           <IconButton
             icon={CloseGlyph}
             size="small"
-            label={`Удалить ${readableEmail(email)}`}
+            label={`Удалить ${email}`}
             onClick={() => change({ emails: fields.emails.filter((other) => other !== email) })}
           />
         </li>

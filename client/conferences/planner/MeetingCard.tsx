@@ -11,9 +11,7 @@ import type { Planner } from "./usePlanner.ts";
 export function MeetingCard({ planner }: { planner: Planner }) {
   const { setup, fields, change, reading } = planner;
   const { offers, startsNow } = reading;
-  const [describes, setDescribes] = useState(false);
-  // What was written for a cancelled meeting comes by itself.
-  if (fields.description && !describes) setDescribes(true);
+  const [describes, setDescribes] = useState(fields.description !== "");
   const space = setup.spaces.find(({ id }) => id === fields.spaceId);
   const offersStart =
     offers.startNow && (Boolean(setup.chat) || !fields.chatId) && setup.edited?.planning?.schedule_version !== 1;

@@ -1,6 +1,5 @@
 import { expect, test } from "vitest";
 import { normalizeInviteeEmail, parseEmailList } from "./inviteeRules.ts";
-import { readableEmail } from "./readableEmail.ts";
 
 test.for([
   ["  Anna.Guseva@Bank.Example ", "anna.guseva@bank.example"],
@@ -24,10 +23,3 @@ test("a pasted list gives each address once, and names what is none", () => {
     invalid: ["Марина"],
   });
 });
-
-test.for(["anna@почта.рф", "anna@россия-сегодня.онлайн", "anna@bücher.example", "anna@bank.example"])(
-  "%s is shown as it was typed",
-  (typed) => {
-    expect(readableEmail(normalizeInviteeEmail(typed) ?? "")).toBe(typed);
-  },
-);

@@ -1,11 +1,10 @@
 import { useRef, useState } from "react";
-import { planFormName } from "../../calls/state/conferences/keepPlanChanges.ts";
 import { planningErrorText } from "../../calls/state/conferences/planningTexts.ts";
 import { beginEntry, type Entry } from "../../calls/state/interruption.ts";
-import { apiSetConferencePassword } from "../../core/endpoints/conferences.ts";
 import { ApiRequestError } from "../../core/requests/ApiRequestError.ts";
 import { secureUuid } from "../../core/requests/secureUuid.ts";
-import { keptForms, useOldTyped } from "../../frame/forms/oldTyped.ts";
+import { useFormRequest } from "../../frame/forms/useFormRequest.ts";
+import { useTyped } from "../../frame/forms/useTyped.ts";
 import { countOf } from "../../look/plural.ts";
 import type { Conference } from "../../records/conference.ts";
 import type { FoundUser } from "../../records/search.ts";
@@ -20,17 +19,6 @@ const DEFAULT_MAX_INVITEES = 100;
 
 interface TypedPlan extends PlanFields {
   readonly inviteeText: string;
-  /** The same for every try with these fields, so that no second conference is made. */
-  readonly idempotencyKey: string;
-}
-
-/** `typed` is what stood in the form then. */
-type SentPlan = PlanSave & { readonly typed: Partial<TypedPlan> | undefined };
-
-interface PlanSending {
-  readonly unconfirmed: SentPlan | null;
-  /** After a conflict a create may still find what it has made, whatever is changed. */
-  readonly conflictKey: string;
 }
 
 export type Planner = ReturnType<typeof usePlanner>;
@@ -41,21 +29,15 @@ export type Planner = ReturnType<typeof usePlanner>;
  */
 export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference, entry: Entry) => void) {
   const app = useApp();
-  const name = setup.chat ? `chatPlan:${setup.chat.id}` : planFormName(setup.edited?.id);
   const [initial] = useState(() => initialPlanFields(setup));
-  const plan = useOldTyped<TypedPlan>(name, {}, "password");
-  const { inviteeText = "", idempotencyKey = "", ...fields } = { ...initial, ...plan.typed };
-  // A request with a password goes with the view, as the password does.
-  const sending = useOldTyped<PlanSending>(
-    `page:${name}:sending`,
-    {},
-    ...(fields.password ? (["unconfirmed"] as const) : []),
-  );
-  const { unconfirmed = null, conflictKey = "" } = sending.typed;
-  const busy = sending.request?.saving === true;
-  const error = sending.request?.error ?? "";
-  const tell = (text: string) => sending.keepRequest({ saving: false, error: text, code: "" });
+  const name = setup.edited?.id ?? setup.chat?.id ?? "";
+  const { typed, type, forget } = useTyped<TypedPlan>(`plan:${name}`, "password");
+  const { inviteeText = "", ...fields } = { ...initial, ...typed };
+  const { saving: busy, run } = useFormRequest("Не удалось сохранить встречу");
+  const [error, setError] = useState("");
   const [inviteeError, setInviteeError] = useState("");
+  const [unconfirmed, setUnconfirmed] = useState<PlanSave | null>(null);
+  const idempotencyKey = useRef("");
   const inviteeField = useRef<HTMLInputElement>(null);
 
   const reading = readPlan(fields, setup);
@@ -65,29 +47,9 @@ export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference
   const isStuck = unconfirmed !== null && !unconfirmed.hasPlan && !setup.edited;
 
   function change(part: Partial<TypedPlan>) {
-    const { revision, spaceId, date, time } = fields;
-    const { startsNow = fields.startsNow } = part;
-    // However late it is saved, it replaces no newer plan of a colleague's, and is for the place and day that were shown.
-    const shown = { revision, ...(!setup.edited && spaceId && { spaceId }), ...(!startsNow && { date, time }) };
-    // The server answers a known key with what it has made, and would drop the change. A password is only typed again.
-    const isOther = !("password" in part);
-    plan.type({ ...shown, ...(isOther && { idempotencyKey: "" }), ...part });
-    tell("");
-  }
-
-  function forget(sent?: Partial<TypedPlan>) {
-    plan.forget(sent);
-    sending.forget();
-  }
-
-  /** The words of a meeting that was cancelled meanwhile have come to this form, and wait for the next one. */
-  function forgetSent(sent: SentPlan["typed"]) {
-    forget(sent);
-    const description = String(app.resource(keptForms).forms.getState()[name]?.typed.description ?? "");
-    // They stand below what has been sent by now.
-    if (sent?.description && description.startsWith(sent.description)) {
-      plan.type({ description: description.slice(sent.description.length).trimStart() });
-    }
+    // All fields, since the plan is for the day, the place and the revision that were shown beside it.
+    type({ ...fields, ...part });
+    setError("");
   }
 
   function typeInvitee(text: string) {
@@ -125,38 +87,37 @@ export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference
   async function submitConferencePlan(): Promise<void> {
     const login = currentLogin(app);
     if (busy || isStuck || !login || (!reading.startsNow && !reading.offers.schedule)) return;
+    setError("");
     let save = unconfirmed;
-    const key = conflictKey || idempotencyKey || secureUuid();
-    tell("");
     if (!save) {
       const emails = reading.invites ? commitInviteeInput() : [];
       if (!emails) return;
-      change({ idempotencyKey: key });
-      const prepared = preparePlanSave(fields, setup, reading, emails, key);
-      if (typeof prepared === "string") return tell(prepared);
-      save = { ...prepared, typed: app.resource(keptForms).forms.getState()[name]?.typed };
+      idempotencyKey.current ||= secureUuid();
+      const prepared = preparePlanSave(fields, setup, reading, emails, idempotencyKey.current);
+      if (typeof prepared === "string") return setError(prepared);
+      save = prepared;
     }
-    sending.dropFailure();
-    sending.keepRequest({ saving: true, error: "", code: "" });
+    const sent = save;
     const entry = beginEntry(app);
-    try {
-      const { conference } = await sendPlanSave(login.accessToken, save);
-      // An earlier try may have made it under a password that went with the page.
-      if (idempotencyKey && fields.hasPassword && !setup.edited) {
-        const access = { passwordRequired: true, password: fields.password };
-        await apiSetConferencePassword(login.accessToken, conference.id, access);
-      }
-      forgetSent(save.typed);
-      // Wherever its organiser is by now: a meeting that has begun has them in it, and a plan may be open again.
+    await run(async () => {
+      const { conference } = await sendPlanSave(login.accessToken, sent).catch((failure: unknown) => {
+        takeFailure(failure, sent);
+        throw failure;
+      });
+      setUnconfirmed(null);
+      forget();
+      // Wherever its organiser is by now: a meeting that has begun has them in it.
       if (login.isCurrent()) onSaved(conference, entry);
-    } catch (failure) {
-      const status = failure instanceof ApiRequestError ? failure.status : 0;
-      const isRefused = status > 0 && status < 500;
-      if (isRefused) change({ idempotencyKey: "" });
-      sending.type({ unconfirmed: isRefused ? null : save, conflictKey: status === 409 ? key : "" });
-      sending.tellFailure(failure, "Не удалось сохранить встречу");
-      tell(isRefused || save.hasPlan ? planningErrorText(failure) : lostAnswerText(save));
-    }
+    });
+  }
+
+  function takeFailure(failure: unknown, save: PlanSave) {
+    const status = failure instanceof ApiRequestError ? failure.status : 0;
+    const isRefused = status > 0 && status < 500;
+    setUnconfirmed(isRefused ? null : save);
+    setError(isRefused || save.hasPlan ? planningErrorText(failure) : lostAnswerText(save));
+    // After a conflict the same create may still find what it has made.
+    if (isRefused && status !== 409) idempotencyKey.current = "";
   }
 
   return {
@@ -173,7 +134,7 @@ export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference
     commitInviteeInput,
     toggleInvitee,
     submitConferencePlan,
-    forget: () => forget(),
+    forget,
     error,
     busy,
     isUnconfirmed: unconfirmed !== null,

@@ -135,6 +135,7 @@ function RecordingTile({ participant, compact }: { participant: RecordingPartici
       ringing={false}
       conferenceCaption
       compact={compact}
+      recorded
     />
   );
 }

@@ -1,9 +1,8 @@
 import { createStore } from "zustand/vanilla";
-import type { RoomParticipant, RoomParticipantState } from "../../../shared/rooms/roomRecords.ts";
+import type { RoomParticipant } from "../../../shared/rooms/roomRecords.ts";
 import { setConferences } from "../../calls/state/conferences/conferenceIntake.ts";
 import { conferences } from "../../calls/state/conferences/conferenceState.ts";
 import { apiConferenceRoomAction, apiListConferenceRooms } from "../../core/endpoints/rooms.ts";
-import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { secureUuid } from "../../core/requests/secureUuid.ts";
 import { type PeriodicTask, startPeriodicTask } from "../../core/scheduling/periodicTask.ts";
 import type { MeetingRoom, RoomAction } from "../../records/meetingRoom.ts";
@@ -18,21 +17,11 @@ interface ConferenceRoomsState {
   /** Rooms can be added to this meeting. */
   enabled: boolean;
   busy: boolean;
-  /** What has come of the last invitation, or of a room that is gone. */
-  notice: string;
   actionError: string;
   loadError: string;
 }
 
 const READ_PAUSE_MS = 5000;
-const INVITED = "Приглашение отправлено.";
-const LEFT = "больше не в конференции";
-
-/** By what it did before, unless it was in the meeting. */
-const PARTINGS: { [State in RoomParticipantState]?: string } = {
-  requested: "больше не просит разрешения войти",
-  invited: "не приняла приглашение",
-};
 
 /** The meeting rooms of one session, for whoever manages them. */
 export class ConferenceRooms {
@@ -41,15 +30,12 @@ export class ConferenceRooms {
     participants: [],
     enabled: false,
     busy: false,
-    notice: "",
     actionError: "",
     loadError: "",
   }));
   readonly #app: AppRuntime;
   readonly #sessionId: string;
   #reading: PeriodicTask | undefined;
-  /** The participations that were ended here, which is no news. Some take their time. */
-  readonly #removed = new Set<string>();
 
   constructor(app: AppRuntime, sessionId: string) {
     this.#app = app;
@@ -63,15 +49,12 @@ export class ConferenceRooms {
       if (!login) return;
       try {
         if (await this.#read(login, signal)) this.store.setState({ loadError: "" });
-      } catch (failure) {
-        const whatFailed = "Не удалось загрузить переговорные. Проверьте права управления конференцией.";
-        if (!signal.aborted) this.store.setState({ loadError: describeFailure(failure, whatFailed) });
+      } catch {
+        const loadError = "Не удалось загрузить переговорные. Проверьте права управления конференцией.";
+        if (!signal.aborted) this.store.setState({ loadError });
       }
     }, READ_PAUSE_MS));
-    return () => {
-      this.#reading = undefined;
-      task.stop();
-    };
+    return () => task.stop();
   }
 
   /** Ahead of time, when there is news of the conference. */
@@ -83,8 +66,7 @@ export class ConferenceRooms {
   async act(roomId: string, action: RoomAction, participant?: RoomParticipant): Promise<boolean> {
     const login = currentLogin(this.#app);
     if (!login || this.store.getState().busy) return false;
-    this.store.setState({ busy: true, notice: "", actionError: "" });
-    if (participant && action === "remove") this.#removed.add(keyOf(participant));
+    this.store.setState({ busy: true, actionError: "" });
     try {
       await apiConferenceRoomAction(login.accessToken, this.#sessionId, {
         request_key: secureUuid(),
@@ -95,15 +77,10 @@ export class ConferenceRooms {
         action,
       });
       await this.#read(login);
-      if (action === "invite") this.store.setState({ notice: INVITED });
       return true;
-    } catch (failure) {
-      if (participant && action === "remove") this.#removed.delete(keyOf(participant));
-      const whatFailed = "Состояние изменилось или действие недоступно. Дождитесь обновления и повторите.";
-      this.store.setState({ actionError: describeFailure(failure, whatFailed) });
-      // Whoever has closed the panel by now waits for the room in vain.
-      if (!this.#reading && login.isCurrent())
-        this.#app.do.status.showFailedAction(failure, "Не удалось выполнить действие с переговорной");
+    } catch {
+      const actionError = "Состояние изменилось или действие недоступно. Дождитесь обновления и повторите.";
+      this.store.setState({ actionError });
       return false;
     } finally {
       this.store.setState({ busy: false });
@@ -115,17 +92,9 @@ export class ConferenceRooms {
     if (signal?.aborted || !login.isCurrent()) return false;
     const { rooms = [], room_participants: all = [], enabled = false } = reply;
     const participants = all.filter(({ state }) => state !== "stopped");
-    this.store.setState((held) => ({ rooms, participants, enabled, notice: this.#noticeAfter(held, participants) }));
+    this.store.setState({ rooms, participants, enabled });
     this.#tellConference(all);
     return true;
-  }
-
-  #noticeAfter({ participants: before, notice }: ConferenceRoomsState, now: readonly RoomParticipant[]): string {
-    const stateOf = (one: RoomParticipant) => now.find((other) => keyOf(one) === keyOf(other))?.state;
-    const gone = before.find((one) => !stateOf(one) && !this.#removed.has(keyOf(one)));
-    if (gone) return `Переговорная ${gone.name ? `«${gone.name}» ` : ""}${PARTINGS[gone.state] ?? LEFT}.`;
-    const isAnswered = before.some((one) => one.state === "invited" && stateOf(one) !== "invited");
-    return notice === INVITED && isAnswered ? "" : notice;
   }
 
   /** The stage and the counts beside it know the rooms from the conference's record. */
@@ -140,9 +109,4 @@ export class ConferenceRooms {
       );
     }
   }
-}
-
-/** Of one participation: each invitation of a room begins another. */
-function keyOf({ room_id, generation }: RoomParticipant): string {
-  return `${room_id}:${generation}`;
 }

@@ -51,8 +51,9 @@ export function ConferenceRoomsPanel({ conference, className }: ConferenceRoomsP
 function RoomsPanel({ conference, sessionId, className }: ConferenceRoomsPanelProps & { sessionId: string }) {
   const app = useApp();
   const [list] = useState(() => new ConferenceRooms(app, sessionId));
-  const { rooms, participants, enabled, notice, actionError, loadError } = useStore(list.store);
+  const { rooms, participants, enabled, actionError, loadError } = useStore(list.store);
   const [isInviting, setInviting] = useState(false);
+  const [notice, setNotice] = useState("");
   const addButton = useRef<HTMLButtonElement>(null);
   const focusHeir = useFocusHeir(addButton);
   useEffect(() => list.watch(), [list]);
@@ -65,7 +66,14 @@ function RoomsPanel({ conference, sessionId, className }: ConferenceRoomsPanelPr
     addButton.current?.focus();
   }
   async function invite(roomId: string) {
-    if (await list.act(roomId, "invite")) closeForm();
+    setNotice("");
+    if (!(await list.act(roomId, "invite"))) return;
+    setNotice("Приглашение отправлено.");
+    closeForm();
+  }
+  function act(participant: RoomParticipant, action: RoomAction) {
+    setNotice("");
+    void list.act(participant.room_id, action, participant);
   }
 
   return (
@@ -80,7 +88,7 @@ function RoomsPanel({ conference, sessionId, className }: ConferenceRoomsPanelPr
             ref={addButton}
             aria-expanded={isInviting}
             onClick={() => {
-              list.store.setState({ notice: "" });
+              setNotice("");
               setInviting(!isInviting);
             }}
           >
@@ -100,7 +108,7 @@ function RoomsPanel({ conference, sessionId, className }: ConferenceRoomsPanelPr
               key={`${participant.room_id}:${participant.generation}`}
               participant={participant}
               list={list}
-              onAction={(action) => void list.act(participant.room_id, action, participant)}
+              onAction={(action) => act(participant, action)}
             />
           ))}
         </ul>

@@ -2,7 +2,6 @@ import { type ReactNode, useEffect, useRef } from "react";
 import { attendanceLabel, type AttendanceSnapshot } from "../../calls/state/conferences/attendanceRules.ts";
 import { conferenceSidePanel } from "../../calls/state/conferences/sidePanelState.ts";
 import { TextButton } from "../../look/controls/Button.tsx";
-import { steady } from "../../look/controls/steady.ts";
 import { Banner } from "../../look/status/Banner.tsx";
 import { speak } from "../../look/status/speak.ts";
 import { Spinner } from "../../look/status/Spinner.tsx";
@@ -137,8 +136,7 @@ function RosterSection({
       <h3>
         {title} <span>{people.length}</span>
       </h3>
-      {/* Whoever comes or goes moves the others, and a press rings somebody. */}
-      <ul ref={steady}>{people.map(rowOf)}</ul>
+      <ul>{people.map(rowOf)}</ul>
     </section>
   );
 }

@@ -12,27 +12,20 @@ const idsOf = (people: readonly RosterParticipant[]) => people.map(({ user_id })
 
 test("who is really there corrects the server's list", () => {
   const roster = {
-    participants: [
-      ...["anna", "vera"].map((id) => person(id, { status: "connected" })),
-      person("olga", { status: "ringing" }),
-      person("ilya"),
-    ],
+    participants: [person("anna", { status: "connected" }), person("olga", { status: "ringing" }), person("ilya")],
   };
-  const joined = { device_id: "1", state: "joined" as const };
-  const endpoints = [
-    { ...joined, user_id: "denis", display_name: "Денис" },
-    { ...joined, user_id: "vera" },
-  ];
+  const endpoints = ["anna", "denis"].map((user_id) => {
+    return { user_id, device_id: "1", state: "joined" as const, display_name: user_id };
+  });
   const known = rosterSections(roster, attendanceSnapshot(["olga", "denis"], "current"), endpoints);
-  expect([known.connected, known.ringing, known.away].map(idsOf)).toEqual(["olga,denis", "", "anna,vera,ilya"]);
-  expect(known.connected[1]?.display_name).toBe("Денис");
+  expect([known.connected, known.ringing, known.away].map(idsOf)).toEqual(["olga,denis", "", "anna,ilya"]);
+  expect(known.connected[1]?.display_name).toBe("denis");
   expect(known.away.map((each) => rosterStatusLabel(each, "current"))).toEqual([
     "Покинул звонок",
-    "Не на связи",
     "Ещё не присоединился",
   ]);
   const unknown = rosterSections(roster, UNKNOWN_ATTENDANCE, []);
-  expect([unknown.connected, unknown.ringing, unknown.away].map(idsOf)).toEqual(["anna,vera", "olga", "ilya"]);
+  expect([unknown.connected, unknown.ringing, unknown.away].map(idsOf)).toEqual(["anna", "olga", "ilya"]);
   expect(unknown.connected.map((each) => rosterStatusLabel(each, "unknown"))).toContain("Присутствие уточняется");
 });
 

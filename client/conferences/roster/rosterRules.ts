@@ -8,15 +8,10 @@ import type {
   RosterStatus,
 } from "../../records/conferenceSession.ts";
 
-interface ListedPerson extends RosterParticipant {
-  /** The meeting's record has them, and its media room does not: cut off, or gone before the record could tell. */
-  isLost?: boolean;
-}
-
 export interface RosterSections {
-  connected: ListedPerson[];
-  ringing: ListedPerson[];
-  away: ListedPerson[];
+  connected: RosterParticipant[];
+  ringing: RosterParticipant[];
+  away: RosterParticipant[];
 }
 
 /** How a person who is not in the meeting can be called. */
@@ -69,12 +64,10 @@ export function rosterSections(
   endpoints: readonly CallEndpoint[],
 ): RosterSections {
   const present = new Set(userIds);
-  const isInRecord = (id: string) => endpoints.some(({ user_id, state }) => user_id === id && state === "joined");
-  const corrected = participants.map((person): ListedPerson => {
+  const corrected = participants.map((person): RosterParticipant => {
     if (freshness === "unknown") return person;
     if (present.has(person.user_id)) return { ...person, status: "connected" };
-    if (person.status !== "connected") return person;
-    return { ...person, status: "departed", isLost: isInRecord(person.user_id) };
+    return person.status === "connected" ? { ...person, status: "departed" } : person;
   });
   const listed = new Set(participants.map(({ user_id }) => user_id));
   const unlisted = userIds.filter((id) => !listed.has(id)).map((id) => presentPerson(id, endpoints));
@@ -87,11 +80,7 @@ export function rosterSections(
   };
 }
 
-export function rosterStatusLabel(
-  { status, isLost }: ListedPerson,
-  freshness: AttendanceSnapshot["freshness"],
-): string {
-  if (isLost) return "Не на связи";
+export function rosterStatusLabel({ status }: RosterParticipant, freshness: AttendanceSnapshot["freshness"]): string {
   return status === "connected" && freshness === "unknown" ? UNCERTAIN : STATUS_LABELS[status];
 }
 

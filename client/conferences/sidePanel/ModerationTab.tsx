@@ -2,7 +2,6 @@ import { useState } from "react";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import { conferenceJoinUrl } from "../../core/links/appLinks.ts";
 import { Button } from "../../look/controls/Button.tsx";
-import { steady } from "../../look/controls/steady.ts";
 import { LockGlyph } from "../../look/icons/glyphs.ts";
 import { Chip } from "../../look/status/Chip.tsx";
 import { EmptyState } from "../../look/status/EmptyState.tsx";
@@ -42,8 +41,7 @@ function AccessCard({ conference }: { conference: Conference }) {
 
   async function toggle() {
     setChanging(true);
-    const policy = isGuarded ? "open_to_everyone" : "approval_required";
-    await app.do.conferenceManagement.toggleConferenceJoinPolicy(conference.id, policy);
+    await app.do.conferenceManagement.toggleConferenceJoinPolicy(conference.id);
     setChanging(false);
   }
 
@@ -63,7 +61,7 @@ function AccessCard({ conference }: { conference: Conference }) {
         {(canChange || isGuarded || waiting > 0) && <p>{requestsLine(waiting, isGuarded)}</p>}
       </div>
       {canChange && (
-        <Button ref={steady} busy={isChanging} onClick={() => void toggle()}>
+        <Button busy={isChanging} onClick={() => void toggle()}>
           {isGuarded ? "Открыть вход для всех" : "Включить подтверждение"}
         </Button>
       )}

@@ -3,7 +3,6 @@ import { useConferenceAttendance } from "../../calls/state/conferences/attendanc
 import { conferenceView } from "../../calls/state/conferences/conferenceView.ts";
 import { conferenceSidePanel } from "../../calls/state/conferences/sidePanelState.ts";
 import { Button } from "../../look/controls/Button.tsx";
-import { steady } from "../../look/controls/steady.ts";
 import { PeopleGlyph } from "../../look/icons/glyphs.ts";
 import { Badge } from "../../look/status/Badge.tsx";
 import { EmptyState } from "../../look/status/EmptyState.tsx";
@@ -94,8 +93,7 @@ function JoinRequests({
         Ожидают входа
         <Badge>{requests.length}</Badge>
       </h2>
-      {/* A colleague, or the first half of a double click, may bring the next person under the pointer. */}
-      <ul ref={steady}>
+      <ul>
         {requests.map((person) => (
           <RosterRow
             key={person.user_id}

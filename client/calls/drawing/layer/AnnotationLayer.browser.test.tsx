@@ -64,8 +64,8 @@ async function showLayer(session = new OwnSession(), fields: { active?: boolean;
       />
     </div>
   );
-  const { rerender, unmount } = await render(view(fields.active));
-  return { session, onClose, activate: (active: boolean) => rerender(view(active)), leave: unmount };
+  const { rerender } = await render(view(fields.active));
+  return { session, onClose, activate: (active: boolean) => rerender(view(active)) };
 }
 
 /** Between shares of the picture, by one pointer of this kind. */
@@ -152,24 +152,19 @@ test("words are typed where they belong, and a press elsewhere or Ctrl+Z does no
   expect(onClose).toHaveBeenCalledOnce();
 });
 
-test("typed words outlive a lost connection and a stray Escape, and stay when drawing ends or the call is left", async () => {
-  const { session, activate, leave } = await showLayer();
+test("half-written words are published to nobody: Escape and the end of drawing drop them", async () => {
+  const { session, onClose, activate } = await showLayer();
+  const field = page.getByRole("textbox", { name: "Текст пометки" });
   await button("Текст").click();
   drag([[0.2, 0.5]]);
-  await userEvent.keyboard("Тираж");
-  session.change({ ready: false });
-  await expect.element(page.getByText("Ожидаем инструменты ведущего…")).toBeVisible();
-  await userEvent.keyboard("{Enter}{Escape}");
-  await expect.element(page.getByRole("textbox", { name: "Текст пометки" })).toHaveValue("Тираж");
-  session.change({ ready: true });
-  await activate(false);
-  await expect.element(page.getByRole("textbox", { name: "Текст пометки" })).not.toBeInTheDocument();
-
-  await activate(true);
+  await userEvent.keyboard("Тираж{Escape}");
+  await expect.element(field).not.toBeInTheDocument();
+  expect(onClose).not.toHaveBeenCalled();
   drag([[0.5, 0.5]]);
   await userEvent.keyboard("Срок");
-  await leave();
-  expect(session.state.marks).toMatchObject([{ text: "Тираж", points: [{ x: 0.2, y: 0.5 }] }, { text: "Срок" }]);
+  await activate(false);
+  await expect.element(field).not.toBeInTheDocument();
+  expect(session.state.marks).toEqual([]);
 });
 
 test("without a pointer words are written in the middle, and a dialog keeps its own Escape", async () => {

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
+import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { classNames } from "../../../look/classNames.ts";
 import { useElementSize } from "../../../frame/layout/useElementSize.ts";
 import { newClientRequestId } from "../../../core/requests/clientRequestId.ts";
@@ -47,6 +47,7 @@ export function AnnotationLayer(props: AnnotationLayerProps) {
     width: 3,
   });
   const [textPoint, setTextPoint] = useState<DrawingPoint | null>(null);
+  if (textPoint && !canDraw) setTextPoint(null);
   const { stroke, viewport, showAll, handlers } = useDrawingInput({
     session,
     held,
@@ -56,16 +57,12 @@ export function AnnotationLayer(props: AnnotationLayerProps) {
   });
 
   useEffect(() => measure(layer.current), [measure]);
-  // Whoever has finished drawing, or looks at a chat meanwhile, means what they have typed, too.
-  const finishText = useEffectEvent(() => textPoint && write(typedText()));
-  useLayoutEffect(() => () => void finishText(), [active]);
 
   const onKey = useEffectEvent((event: KeyboardEvent) => {
     const target = event.target instanceof Element ? event.target : null;
     if (event.key === "Escape" && !event.isComposing && !target?.closest(".popover, dialog")) {
-      // A stray Escape must not take typed words away.
-      if (!textPoint) onClose();
-      else if (!typedText()) setTextPoint(null);
+      if (textPoint) setTextPoint(null);
+      else onClose();
       // Also in a Russian layout, where the key types another letter.
     } else if (/^[zя]$/i.test(event.key) && (event.ctrlKey || event.metaKey) && !event.altKey) {
       if (target?.closest(TEXT_FIELDS)) return;
@@ -81,19 +78,13 @@ export function AnnotationLayer(props: AnnotationLayerProps) {
     return () => document.removeEventListener("keydown", listen, { capture: true });
   }, [active]);
 
-  function typedText(): string {
-    return textForm.current?.querySelector("input")?.value.trim() ?? "";
-  }
-
   function writeAt(point: DrawingPoint | null) {
     // Words that were typed are not lost to a press elsewhere.
-    textForm.current?.requestSubmit();
-    if (point) setTextPoint(point);
+    if (point) textForm.current?.requestSubmit();
+    setTextPoint(point);
   }
 
   function write(text: string) {
-    // While the connection is away, the words wait in their field.
-    if (text && active && !canDraw) return;
     setTextPoint(null);
     if (!text || !textPoint) return;
     const { color, width } = held;

@@ -12,7 +12,7 @@ export interface SharedScreen {
   presenter: string;
   /** The id of the publication. */
   source: string;
-  /** The same object for as long as the presenter shows the same capture, however often it is published. */
+  /** The same object for as long as the call panel lives: whoever shares their screen again finds their marks. */
   continuity: object;
 }
 

@@ -105,9 +105,7 @@ function useConferencePanel(conference: Conference) {
       onInviteParticipants: conference.invitation_controls && sessionId ? () => openInviteSearch(app) : undefined,
       onInviteRoom: conference.can_manage_rooms ? () => openConferenceSidePanel(app, "participants") : undefined,
       onCopyLink: linkToken ? () => void conferenceManagement.copyConferenceLink(linkToken) : undefined,
-      onToggleRecording: mayRecord
-        ? (on: boolean) => void conferenceManagement.toggleConferenceRecording(id, on)
-        : undefined,
+      onToggleRecording: mayRecord ? () => void conferenceManagement.toggleConferenceRecording(id) : undefined,
       onRetryTranscription: () => void conferenceManagement.retryConferenceTranscription(id),
     };
   }, [app, conference, attendance, unreadCount, isChatOpen, isBusy, isPhone, isExpanded]);

@@ -37,6 +37,6 @@ export interface ConferencePanelProps {
   onInviteRoom?: () => unknown;
   onCopyLink?: () => unknown;
   /** What the button said when it was pressed: a colleague may have been quicker. */
-  onToggleRecording?: (on: boolean) => unknown;
+  onToggleRecording?: () => unknown;
   onRetryTranscription?: () => unknown;
 }

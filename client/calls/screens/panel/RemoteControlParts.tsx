@@ -18,9 +18,11 @@ const RemoteControlInputLayer = lazyView(async () => (await views()).RemoteContr
 
 /** Goes on however the call is shown: somebody may be at this computer. */
 export function RemoteControlHolder() {
-  const { screen, contextId, setControl } = useCallPanel().remoteControl;
+  const { remoteControl, room: media } = useCallPanel();
+  const { screen, contextId, setControl } = remoteControl;
   if (!screen) return null;
-  const { room, presenter, source, continuity } = screen;
+  const { room, presenter, source } = screen;
+  const continuity = media.screenShareContinuity;
   const shared = { room, contextId, hostIdentity: presenter, trackSid: source, continuity };
   return <RemoteControlEnds {...shared} onControl={setControl} />;
 }

@@ -19,14 +19,10 @@ interface Entry {
   /** By the conference's record. */
   fallback: AttendanceSnapshot;
   server?: AttendanceSnapshot;
-  /** When the server last looked, by its own clock. */
-  observedAt: number;
   /** As this device's own media room sees it. */
   local?: AttendanceSnapshot;
   /** The own room is connected, and knows best. */
   healthy: boolean;
-  /** The own room was lost, and the server has not been asked since. It may be back though the server put the user out. */
-  wasLost: boolean;
   /** Something has changed since the last reading began. */
   outdated: boolean;
   reading?: PeriodicTask;
@@ -49,8 +45,9 @@ export class ConferenceAttendanceStore {
     const entry = this.#entryOf(sessionId);
     entry.fallback = attendanceFallback(conference);
     if (status !== "ongoing") Object.assign(entry, { healthy: false, local: undefined, server: entry.fallback });
-    // A record keeps what it last said, also when that is in doubt.
-    if (attendance?.session_id === sessionId && observedAtOf(attendance) > entry.observedAt) hear(entry, attendance);
+    if (!entry.server && !entry.reading && attendance?.session_id === sessionId) {
+      entry.server = attendanceFromServer(attendance);
+    }
     this.#select(entry);
   }
 
@@ -65,27 +62,22 @@ export class ConferenceAttendanceStore {
     const hasBroken = entry.healthy && !healthy;
     entry.healthy = healthy;
     if (healthy) entry.local = attendanceSnapshot(joinedUserIdsFromEndpoints(endpoints, identities), "current");
-    // Nobody has asked the server while the room knew best.
-    else entry.server = hasBroken ? undefined : inDoubt(entry.server);
+    else entry.server = inDoubt(entry.server);
     this.#select(entry);
-    if (!hasBroken) return;
-    entry.wasLost = true;
-    entry.reading?.trigger();
+    if (hasBroken) entry.reading?.trigger();
   }
 
   /** Reads the server now and after every change; with `polls`, all the time. Returns the end of it. */
   watch(sessionId: string, read: ReadAttendance, polls: boolean): () => void {
     const entry = this.#entryOf(sessionId);
     const refresh = async (signal: AbortSignal) => {
-      if (entry.healthy && !entry.wasLost) return;
+      if (entry.healthy) return;
       entry.outdated = false;
-      entry.wasLost = false;
       const answer = await read(signal).catch(() => undefined);
       if (signal.aborted || (answer && answer.session_id !== sessionId)) return;
       if (answer) entry.fallback = UNKNOWN_ATTENDANCE;
-      else entry.wasLost = true;
-      const isTold = answer !== undefined && hear(entry, answer);
-      if (!isTold || entry.outdated) entry.server = inDoubt(entry.server);
+      const server = attendanceFromServer(answer);
+      entry.server = server && !entry.outdated ? server : inDoubt(server ?? entry.server);
       this.#select(entry);
     };
     const reading = startPeriodicTask(refresh, polls ? ATTENDANCE_POLL_MS : MAX_TIMER_DELAY_MS, {
@@ -111,14 +103,7 @@ export class ConferenceAttendanceStore {
   #entryOf(sessionId: string): Entry {
     const held = this.#entries.get(sessionId);
     if (held) return held;
-    const entry: Entry = {
-      sessionId,
-      fallback: UNKNOWN_ATTENDANCE,
-      observedAt: 0,
-      healthy: false,
-      wasLost: false,
-      outdated: false,
-    };
+    const entry: Entry = { sessionId, fallback: UNKNOWN_ATTENDANCE, healthy: false, outdated: false };
     this.#entries.set(sessionId, entry);
     return entry;
   }
@@ -126,18 +111,6 @@ export class ConferenceAttendanceStore {
   #select({ sessionId, healthy, local, server, fallback }: Entry): void {
     this.#show(sessionId, (healthy && local) || server || inDoubt(local) || fallback);
   }
-}
-
-/** Answers cross events on the way, and an earlier look changes nothing. Tells whether the server knows who is there. */
-function hear(entry: Entry, record: ConferenceAttendance): boolean {
-  const server = attendanceFromServer(record);
-  const observedAt = observedAtOf(record);
-  if (server && !(observedAt < entry.observedAt)) Object.assign(entry, { server, observedAt });
-  return server !== undefined;
-}
-
-function observedAtOf({ observed_at: time = "" }: ConferenceAttendance): number {
-  return Date.parse(time);
 }
 
 function inDoubt(attendance: AttendanceSnapshot | undefined): AttendanceSnapshot | undefined {

@@ -1,5 +1,5 @@
 import type { DetailsPanel } from "../../../frame/navigation/navigationState.ts";
-import type { Conference, ConferenceJoinPolicy } from "../../../records/conference.ts";
+import type { Conference } from "../../../records/conference.ts";
 import type { ParticipantUpdate } from "../../engine/room/CallRoomHandle.ts";
 import type { Entry } from "../interruption.ts";
 import type { ConferencePlannerDraft } from "./conferenceState.ts";
@@ -41,10 +41,9 @@ export interface ConferenceHandlers {
 export interface ConferenceManagementHandlers {
   openChatConferenceSettings(conversationId: string): Promise<void>;
   openConferenceSettings(conferenceId: string): Promise<void>;
-  /** `on` is what the button promised: a colleague may have been quicker. */
-  toggleConferenceRecording(conferenceId: string, on: boolean): Promise<void>;
+  toggleConferenceRecording(conferenceId: string): Promise<void>;
   retryConferenceTranscription(conferenceId: string): Promise<void>;
-  toggleConferenceJoinPolicy(conferenceId: string, policy: ConferenceJoinPolicy): Promise<void>;
+  toggleConferenceJoinPolicy(conferenceId: string): Promise<void>;
   /** Tells whether it was saved, so that the form knows when to forget what was typed. */
   saveConferencePassword(conferenceId: string, change: { enabled: boolean; password: string }): Promise<boolean>;
   setConferenceAutoRecording(conferenceId: string, on: boolean): Promise<void>;

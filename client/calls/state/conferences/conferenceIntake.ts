@@ -1,8 +1,6 @@
 import { findConversation } from "../../../conversations/list/conversationList.ts";
 import { apiGetConference } from "../../../core/endpoints/conferences.ts";
-import { navigation } from "../../../frame/navigation/navigationState.ts";
 import { statusLine } from "../../../frame/status/statusLine.ts";
-import { hasErrorStatus } from "../../../core/requests/ApiRequestError.ts";
 import type { InvitationResolution } from "../../../records/call.ts";
 import type { Conference } from "../../../records/conference.ts";
 import { keepIfSame } from "../../../records/sameRecord.ts";
@@ -11,7 +9,7 @@ import { currentLogin, currentUserId } from "../../../session/login.ts";
 import { callInvitations } from "../CallInvitationTracker.ts";
 import { missedInvitationText } from "../callNewsTexts.ts";
 import { conferenceTitle } from "../callTexts.ts";
-import { activeSessionId, callView, closeCallPanel } from "../callView.ts";
+import { activeSessionId, closeCallPanel } from "../callView.ts";
 import { attendanceStore } from "./attendance.ts";
 import { mergeConferenceRecord } from "./conferenceMerge.ts";
 import { hasConferenceChat } from "./conferenceRules.ts";
@@ -19,7 +17,6 @@ import { conferences, findConference } from "./conferenceState.ts";
 import { conferenceView, invitationKey, selectedConference } from "./conferenceView.ts";
 import { conferenceJoins } from "./conferenceJoins.ts";
 import { conferenceLoads } from "./conferenceLoads.ts";
-import { changedPlanIds, keepPlanChanges } from "./keepPlanChanges.ts";
 import { tellOfEnd } from "./tellOfEnd.ts";
 
 /** For news and readings, which may be late or silent about this device. */
@@ -39,7 +36,8 @@ export function applyConferenceSnapshot(app: AppRuntime, snapshot: Conference): 
 export function storeConference(app: AppRuntime, conference: Conference): void {
   const { list } = app.slice(conferences).get();
   const held = findConference(app, conference.id);
-  const next = keepIfSame(held, { join_link_token: held?.join_link_token, ...conference });
+  const join_link_token = conference.join_link_token || held?.join_link_token;
+  const next = keepIfSame(held, { ...conference, join_link_token });
   if (next !== list[0]) setConferences(app, [next, ...list.filter((other) => other !== held)]);
 }
 
@@ -54,10 +52,7 @@ export function setConferences(app: AppRuntime, list: readonly Conference[]): vo
   app.slice(conferences).set({ list });
   for (const conference of list) {
     const held = before.get(conference.id);
-    // Of one that this page has not seen before, only the end counts, for what was being changed in its plan.
-    const isOver = conference.status === "cancelled" || conference.status === "finished";
-    const planned = isOver ? changedPlan(app, conference.id) : undefined;
-    if (conference !== held) followRecord(app, conference, held ?? planned);
+    if (conference !== held) followRecord(app, conference, held);
   }
 }
 
@@ -76,46 +71,27 @@ function followRecord(app: AppRuntime, conference: Conference, held: Conference 
 
 /** Whoever is in the meeting, before its page or waits for an answer is told when that goes away by itself. */
 function followEnd(app: AppRuntime, conference: Conference, held: Conference) {
-  const { id, active_session_id: sessionId, current_user_join_state: joinState } = conference;
-  // Begun anew, it is another meeting. This device has the key to it if another tab has entered.
-  const isNext = Boolean(held.active_session_id && sessionId && held.active_session_id !== sessionId);
-  const isOver = isNext || hasStopped(held, conference);
-  const { interrupted, callControls } = app.slice(callView).get();
-  const isHere = [activeSessionId(app), interrupted?.sessionId].includes(id);
-  const isOut = isHere && (isNext || !isInRoom(conference));
+  const { id, current_user_join_state: joinState } = conference;
+  const isOut = activeSessionId(app) === id && !isInRoom(conference);
+  const isOver = hasStopped(held, conference);
   const isPageOpen = selectedConference(app)?.id === id;
-  const isCancelled = conference.status === "cancelled";
-  const isPlanOpen = isPlanShown(app, held);
-  const isPageOver = !isNext && isOver && (isPageOpen || (isCancelled && isPlanOpen));
   const hasAsked = held.current_user_join_state === "pending_approval";
+  const title = `«${conferenceTitle(conference)}»`;
   if (isOut) closeCallPanel(app, id);
-  if (isPageOver) {
+  if (isOver && isPageOpen) {
     app.resource(conferenceJoins).intents.cancel(conference);
     app.do.navigation.closeDetailsPanel();
   }
-  const title = `«${conferenceTitle(conference)}»`;
   if (isOver) {
-    const isPlanOver = isCancelled || (conference.status === "finished" && !conference.reusable && !isPlanOpen);
-    const kept = isPlanOver && keepPlanChanges(app, conference);
-    if (isOut || isPageOver || hasAsked || kept) tellOfEnd(app, conference, kept ? `. ${kept}` : "");
+    if (isOut || isPageOpen || hasAsked) tellOfEnd(app, conference);
   } else if (isOut) {
-    // Most often after a long loss of the connection. Without a word it would look as if the others had hung up.
     // While the shell is busy, the user is on the way into another conversation.
-    // Another tab that has the room tells of a loss itself.
-    if (!callControls.isInOtherTab && !app.slice(statusLine).get().busy)
-      app.do.status.setErrorText(`Вы больше не в конференции ${title}`);
+    if (!app.slice(statusLine).get().busy) app.do.status.setErrorText(`Вы больше не в конференции ${title}`);
   } else if (hasAsked && !isPageOpen && joinState && joinState !== "pending_approval") {
     // A later look at the page enters nothing.
     app.resource(conferenceJoins).intents.cancel(conference);
     app.do.status.setNotice(`Вход на встречу ${title} ${joinState === "approved" ? "подтверждён" : "отклонён"}`);
   }
-}
-
-/** A planned meeting has a page of its own, which outlives any other end. */
-function isPlanShown(app: AppRuntime, { id, planning }: Conference): boolean {
-  const panel = app.slice(navigation).get().detailsPanel;
-  const ids = [id, planning?.current_occurrence?.id, planning?.next_occurrence?.id];
-  return panel?.type === "conference-occurrence" && ids.includes(panel.occurrenceId);
 }
 
 /** One that was over already has been opened to be looked at. */
@@ -144,42 +120,16 @@ export function invalidateConferencesRefresh(app: AppRuntime): void {
   app.resource(conferenceLoads).epoch++;
 }
 
-/**
- * A read that fails is left to the next one, unless the conference is no longer this user's. One that was yet to come is
- * cancelled for them, as the news of it says.
- */
-export async function refreshConferenceSnapshot(
-  app: AppRuntime,
-  conferenceId: string,
-  isRepeat = false,
-): Promise<void> {
+/** A look at the record beside its news. Whatever fails is left to the next one. */
+export async function refreshConferenceSnapshot(app: AppRuntime, conferenceId: string): Promise<void> {
   const login = currentLogin(app);
   if (!login) return;
   const { epoch } = app.resource(conferenceLoads);
   const held = findConference(app, conferenceId);
-  const changed = changedPlan(app, conferenceId);
-  // The link lets people in, but changes no plan.
-  const linkToken = changed ? "" : held?.join_link_token;
-  const known = held ?? changed;
-  const reply = await apiGetConference(login.accessToken, conferenceId, linkToken).catch(
-    (error: unknown) => known && hasErrorStatus(error, 403, 404) && { conference: withdrawn(known) },
-  );
+  const reply = await apiGetConference(login.accessToken, conferenceId, held?.join_link_token).catch(() => null);
   const isCurrent = login.isCurrent() && app.resource(conferenceLoads).epoch === epoch;
-  if (!reply || !isCurrent) return;
-  if (findConference(app, conferenceId) === held) applyConferenceSnapshot(app, reply.conference);
-  // What has crossed the answer may know of somebody who came or went since.
-  else if (!isRepeat) await refreshConferenceSnapshot(app, conferenceId, true);
-}
-
-/** Whoever was changing its plan before a restart has seen it planned. */
-function changedPlan(app: AppRuntime, id: string): Conference | undefined {
-  return changedPlanIds(app).includes(id) ? { id, status: "planned" } : undefined;
-}
-
-function withdrawn(held: Conference): Conference {
-  if (held.status !== "planned") return { ...held, join_token: "" };
-  const planning = held.planning && { ...held.planning, next_occurrence: undefined };
-  return { ...held, status: "cancelled", planning };
+  // News that has crossed the answer brought the whole record.
+  if (reply && isCurrent && findConference(app, conferenceId) === held) applyConferenceSnapshot(app, reply.conference);
 }
 
 /** This device has, or may have at once, the media of a running session. */

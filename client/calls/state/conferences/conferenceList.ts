@@ -7,9 +7,8 @@ import { mergeConferenceRecord } from "./conferenceMerge.ts";
 import { refreshConferenceSnapshot, setConferences, resolveConferenceInvitation } from "./conferenceIntake.ts";
 import { conferences, findConference } from "./conferenceState.ts";
 import { selectedConference } from "./conferenceView.ts";
-import { changedPlanIds } from "./keepPlanChanges.ts";
 
-/** After a refusal there is no reply, and only what the user is looking at stays. */
+/** After a failure there is no reply, and only what the user is looking at stays. */
 export function takeConferenceList(app: AppRuntime, reply: ConferenceList | undefined | void): void {
   const held = app.slice(conferences).get();
   const listed = (reply?.conferences ?? []).map((conference) => {
@@ -24,14 +23,12 @@ export function takeConferenceList(app: AppRuntime, reply: ConferenceList | unde
     held.joiningConferenceId,
     selectedConference(app)?.id,
   ];
-  const changed = changedPlanIds(app);
   const isInUse = ({ id, current_user_join_state: state }: Conference) =>
-    [...inUse, ...changed].includes(id) || state === "pending_approval";
+    inUse.includes(id) || state === "pending_approval";
   const kept = held.list.filter((one) => isInUse(one) && !listed.some(({ id }) => id === one.id));
   setConferences(app, keepListIfSame(held.list, [...listed, ...kept]));
-  const unlisted = changed.filter((id) => !findConference(app, id));
-  // They may have ended without a word, or been taken from this user.
-  if (reply) for (const id of [...kept.map((one) => one.id), ...unlisted]) void refreshConferenceSnapshot(app, id);
+  // They may have ended without a word.
+  if (reply) for (const { id } of kept) void refreshConferenceSnapshot(app, id);
   app.slice(conferences).set({
     conferenceHistory: keepIfSame(held.conferenceHistory, reply?.history ?? []),
     occurrenceHistory: keepIfSame(held.occurrenceHistory, reply?.occurrence_history ?? held.occurrenceHistory),

@@ -20,7 +20,6 @@ import { serializeByKey } from "../../../core/scheduling/serialQueue.ts";
 import type { ConferenceRecording } from "../../../records/conference.ts";
 import type { AppRuntime } from "../../../runtime/runtime.ts";
 import { currentLogin, type Login } from "../../../session/login.ts";
-import { recordingStatus } from "../callTexts.ts";
 import { attempt } from "./attempt.ts";
 import type { ConferenceManagementHandlers } from "./conferenceHandlers.ts";
 import { applyConferenceSnapshot, refreshConferenceSnapshot, storeConference } from "./conferenceIntake.ts";
@@ -45,14 +44,9 @@ export function createConferenceManagementHandlers(app: AppRuntime): ConferenceM
     // An answer that the leaving has overtaken would say that this device is still there.
     const joins = app.resource(conferenceJoins);
     const { epoch } = joins;
-    const { list } = app.slice(conferences).get();
     try {
       const { conference } = await request(login.accessToken);
-      if (login.isCurrent() && joins.epoch === epoch) {
-        const isOvertaken = app.slice(conferences).get().list !== list;
-        storeConference(app, conference);
-        if (isOvertaken) void refreshConferenceSnapshot(app, conference.id);
-      }
+      if (login.isCurrent() && joins.epoch === epoch) storeConference(app, conference);
       return login.isCurrent();
     } catch (error) {
       if (login.isCurrent() && isNews(error)) status.showFailedAction(error, whatFailed);
@@ -98,15 +92,15 @@ export function createConferenceManagementHandlers(app: AppRuntime): ConferenceM
       );
     },
 
-    async toggleConferenceRecording(conferenceId, on) {
+    async toggleConferenceRecording(conferenceId) {
       // The button is busy only once the first press has loaded these handlers.
       if (togglingRecording.has(conferenceId)) return;
       status.setErrorText("");
-      const held = findConference(app, conferenceId);
-      // A colleague was quicker.
-      if (held && (recordingStatus(held) === "recording") === on) return;
       togglingRecording.add(conferenceId);
-      const request = on ? apiStartConferenceRecording : apiStopConferenceRecording;
+      const held = findConference(app, conferenceId);
+      const state = held?.recording_status ?? held?.recording?.status;
+      const isOn = state === "recording" || state === "stopping";
+      const request = isOn ? apiStopConferenceRecording : apiStartConferenceRecording;
       await status.whileBusy(() =>
         change("Не удалось изменить запись конференции", (token) => request(token, conferenceId)),
       );
@@ -135,9 +129,10 @@ export function createConferenceManagementHandlers(app: AppRuntime): ConferenceM
       }
     },
 
-    async toggleConferenceJoinPolicy(conferenceId, policy) {
+    async toggleConferenceJoinPolicy(conferenceId) {
+      const isGuarded = findConference(app, conferenceId)?.join_policy === "approval_required";
       await change("Не удалось изменить доступ к конференции", (token) =>
-        apiSetConferenceJoinPolicy(token, conferenceId, policy),
+        apiSetConferenceJoinPolicy(token, conferenceId, isGuarded ? "open_to_everyone" : "approval_required"),
       );
     },
 

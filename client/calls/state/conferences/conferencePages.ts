@@ -1,14 +1,13 @@
 import { conversationTitle } from "../../../conversations/display/conversationTexts.ts";
 import { viewerOf } from "../../../conversations/display/viewer.ts";
 import { findConversation, spaceList } from "../../../conversations/list/conversationList.ts";
-import { apiGetConference, apiLeaveConference } from "../../../core/endpoints/conferences.ts";
+import { apiGetConference } from "../../../core/endpoints/conferences.ts";
 import { navigation as navigationState } from "../../../frame/navigation/navigationState.ts";
-import { holdLetters } from "../../../look/keyboard/holdLetters.ts";
 import type { Conference } from "../../../records/conference.ts";
 import type { AppRuntime } from "../../../runtime/runtime.ts";
-import { currentLogin, isConnected, type Login } from "../../../session/login.ts";
+import { currentLogin, isConnected } from "../../../session/login.ts";
 import { minimizeActiveSession, returnToCall } from "../minimizing.ts";
-import { conferenceSession, leaveUntilHeard } from "../unheardLeaves.ts";
+import { conferenceSession, leaveQuietly } from "../unheardLeaves.ts";
 import { attempt } from "./attempt.ts";
 import type { ConferenceHandlers } from "./conferenceHandlers.ts";
 import {
@@ -23,7 +22,6 @@ import { conferenceView, type ConferenceWaitPhase } from "./conferenceView.ts";
 import { enterConference } from "./joining.ts";
 import { loadPlanningCapabilities } from "./planningCapabilities.ts";
 import { refreshConferencesThrottled } from "./refreshConferencesThrottled.ts";
-import { tellOfEnd } from "./tellOfEnd.ts";
 
 type PageHandlers = Omit<
   ConferenceHandlers,
@@ -41,17 +39,6 @@ export function createConferencePages(app: AppRuntime): PageHandlers {
   function setWaitPhase(phase: ConferenceWaitPhase) {
     const { conferenceWait } = app.slice(conferenceView).get();
     if (conferenceWait) app.slice(conferenceView).set({ conferenceWait: { ...conferenceWait, phase, error: "" } });
-  }
-
-  /** The user is in another conversation by now, and a meeting that nobody else has come to ends with their leaving. */
-  async function leaveBegun(conference: Conference, login: Login) {
-    const leaving = apiLeaveConference(login.accessToken, conference.id);
-    const reply = await leaveUntilHeard(app, conferenceSession(conference.id), leaving).catch((error: unknown) =>
-      console.warn("[conferences] not left", error),
-    );
-    if (!login.isCurrent()) return;
-    if (!reply || reply.conference.status === "ongoing") return status.setNotice(createdText(conference));
-    tellOfEnd(app, reply.conference, ": вы в другом разговоре. Когда освободитесь, создайте её снова.");
   }
 
   return {
@@ -87,7 +74,7 @@ export function createConferencePages(app: AppRuntime): PageHandlers {
     async openConferenceCreatePage(draft = {}) {
       const lacksSpace = () => !draft.chatId && app.slice(spaceList).get().spaces.length === 0;
       // A start may still be reading them, or have failed to.
-      if (lacksSpace()) await app.do.listLoading.refreshSpaces().finally(holdLetters());
+      if (lacksSpace()) await app.do.listLoading.refreshSpaces();
       if (lacksSpace()) {
         return status.setErrorText(
           isConnected(app)
@@ -95,7 +82,6 @@ export function createConferencePages(app: AppRuntime): PageHandlers {
             : "Нет связи с сервером. Проверьте соединение и попробуйте снова.",
         );
       }
-      await loadPlanningCapabilities(app).finally(holdLetters());
       navigation.openDetailsPanel({ type: "conference-planner", ...draft });
     },
 
@@ -104,7 +90,6 @@ export function createConferencePages(app: AppRuntime): PageHandlers {
       const chatId = conference?.chat_conversation_id ?? "";
       const chat = findConversation(app, chatId) ?? conference?.chat_conversation;
       if (!chat) return;
-      await loadPlanningCapabilities(app).finally(holdLetters());
       const title = conversationTitle(chat, viewerOf(app));
       navigation.openDetailsPanel({
         type: "conference-planner",
@@ -130,7 +115,8 @@ export function createConferencePages(app: AppRuntime): PageHandlers {
         status.setNotice(createdText(conference));
         storeConference(app, conference);
       } else if (isOvertaken) {
-        await leaveBegun(conference, login);
+        leaveQuietly(app, login, conferenceSession(conference.id));
+        status.setNotice(createdText(conference));
       } else {
         // Whoever starts it at once is in it already, and without them it would end.
         entry.complete();

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { CHATS, PEOPLE } from "../../../../platform/messenger/sample/facts.ts";
 import { spaceList } from "../../../conversations/list/conversationList.ts";
 import { startClient, startServer, until } from "../../../conversations/testing/runningClient.ts";
-import { apiLeaveConference, apiStartChatConference } from "../../../core/endpoints/conferences.ts";
+import { apiStartChatConference } from "../../../core/endpoints/conferences.ts";
 import type { Conference } from "../../../records/conference.ts";
 import type { RosterSnapshot } from "../../../records/conferenceSession.ts";
 import { createAppRuntime } from "../../../runtime/runtime.ts";
@@ -10,9 +10,9 @@ import { currentLogin, isConnected } from "../../../session/login.ts";
 import { getDeviceId } from "../../../session/record/deviceId.ts";
 import { callKeyOf, openCallRooms } from "../../engine/room/callRoomRegistry.ts";
 import { calls, callSigns } from "../callState.ts";
-import { callView, updateCallUiState } from "../callView.ts";
 import { beginEntry } from "../interruption.ts";
-import { attendanceOf, attendanceStore } from "./attendance.ts";
+import { attendanceOf } from "./attendance.ts";
+import { refreshConferenceSnapshot, storeConference } from "./conferenceIntake.ts";
 import { conferenceLoads } from "./conferenceLoads.ts";
 import { conferences } from "./conferenceState.ts";
 import { findConferences } from "./findConferences.ts";
@@ -124,7 +124,7 @@ test("a password is asked for on the conference's page, where its chat leads", a
   const { id } = await begin(server, marina, { password: "полярный день" });
   await openChat(GROUP);
   await app.do.conferences.startGroupConferenceCall();
-  expect([page(), errorText()]).toEqual([{ type: "conference", conferenceId: id }, expect.stringContaining("Введите")]);
+  expect([page(), errorText()]).toEqual([{ type: "conference", conferenceId: id }, "Неверный пароль конференции."]);
   await app.do.conferences.joinConference(id, { password: "полярная ночь" });
   expect(errorText()).toBe("Неверный пароль конференции.");
   await app.do.conferences.joinConference(id, { password: "полярный день" });
@@ -208,7 +208,7 @@ test.each(["another tab", "a call"])(
 test.each(["waits", "goes elsewhere", "joins from the list", "answers a call"])(
   "a meeting begun with the planner has its organiser in it, unless another call has: she %s",
   async (what) => {
-    const { app, server, active, page, stored, notice } = await withConferences();
+    const { app, server, active, page, stored } = await withConferences();
     const planner = { type: "conference-planner" } as const;
     app.do.navigation.openDetailsPanel(planner);
     const entry = beginEntry(app);
@@ -230,7 +230,6 @@ test.each(["waits", "goes elsewhere", "joins from the list", "answers a call"])(
       activeCallId: isOut ? call.id : "",
       callMinimized: what === "goes elsewhere",
     });
-    if (isOut) expect(notice()).toMatch(/завершена: вы в другом разговоре/);
   },
 );
 
@@ -263,12 +262,9 @@ test("a double press records a meeting once, and takes an older error away", asy
   await app.do.conferences.startGroupConferenceCall();
   app.do.status.setErrorText("Нет связи");
   const { id = "" } = active() ?? {};
-  await Promise.all([1, 2].map(() => app.do.conferenceManagement.toggleConferenceRecording(id, true)));
+  await Promise.all([1, 2].map(() => app.do.conferenceManagement.toggleConferenceRecording(id)));
   expect([active()?.recording_status, errorText()]).toEqual(["recording", ""]);
   expect(server.requests("POST /v1/conferences/:id/recordings/start")).toHaveLength(1);
-  // A colleague's late press asks for the same.
-  await app.do.conferenceManagement.toggleConferenceRecording(id, true);
-  expect(active()?.recording_status).toBe("recording");
 });
 
 test("a start keeps the meetings for the sake of a recording whose transcript is to come, and not for a plan", async () => {
@@ -328,7 +324,7 @@ test("of a conference and a call on their way, the one that was chosen last gets
   expect(server.requests(JOIN)).toHaveLength(2);
 });
 
-test("meetings outlast a lost connection, and whoever was away too long is told that one goes on without them", async () => {
+test("meetings are back with the connection, and whoever was away too long is told that one goes on without them", async () => {
   const { app, server, openChat, active, stored, errorText } = await withConferences();
   const group = server.createGroup({ title: "Смотр", memberIds: [pavel.id, marina.id] });
   const { id } = await act(server, marina, `POST /v1/conversations/${group.id}/conference/start`);
@@ -347,7 +343,7 @@ test("meetings outlast a lost connection, and whoever was away too long is told 
     if (failsFirst) {
       reading.release();
       await until(() => app.resource(conferenceLoads).failure);
-      expect(stored(id)).toBeDefined();
+      expect([active()?.status, stored(id)]).toEqual(["ongoing", undefined]);
     }
     loss.remove();
     server.sockets.accept();
@@ -363,19 +359,8 @@ test("meetings outlast a lost connection, and whoever was away too long is told 
   expect(errorText()).toBe(`Вы больше не в конференции «${CHATS.launch.title}»`);
 });
 
-test("whoever leaves a conference in the tab that has taken it over reads of no loss in the other", async () => {
-  const { app, openChat, active, errorText } = await withConferences();
-  await openChat(GROUP);
-  await app.do.conferences.startGroupConferenceCall();
-  const { id = "" } = active() ?? {};
-  updateCallUiState(app, id, { ...callView.initial().callControls, isInOtherTab: true });
-  await apiLeaveConference(currentLogin(app)?.accessToken ?? "", id);
-  await until(() => !active());
-  expect(errorText()).toBe("");
-});
-
 test("in a conference a call rings beside it, and answering the call leaves the conference", async () => {
-  const { app, server, openChat, active, sound } = await withConferences();
+  const { app, server, openChat, active, sound, errorText } = await withConferences();
   await openChat(GROUP);
   await app.do.conferences.startGroupConferenceCall();
   const id = active()?.id ?? "";
@@ -393,24 +378,7 @@ test("in a conference a call rings beside it, and answering the call leaves the 
   expect([active(), app.slice(calls).get().activeCallId]).toEqual([undefined, second.id]);
   const here = async () => (await act(server, olga, `GET /v1/conferences/${id}`)).attendance?.connected_user_ids;
   await expect.poll(here).toEqual([olga.id]);
-});
-
-test("whoever is in a meeting soon learns of its end without a socket, even if the media room lets them in again", async () => {
-  const { app, server, active, stored, notice } = await withConferences();
-  const { id, active_session_id: sessionId = "" } = await begin(server);
-  await until(() => stored(id));
-  await app.do.conferences.joinConference(id);
-  const tellOfRoom = (isOpen: boolean) => app.resource(attendanceStore).media(sessionId, isOpen);
-  tellOfRoom(true);
-  server.faults.drop(LIST);
-  server.sockets.refuse();
-  server.sockets.cut();
-  await until(() => !isConnected(app));
-  await act(server, marina, `POST /v1/conferences/${id}/end`);
-  tellOfRoom(false);
-  tellOfRoom(true);
-  await until(() => !active());
-  expect(notice()).toBe(`Встреча «${CHATS.launch.title}» завершена`);
+  expect(errorText()).toBe("");
 });
 
 test("an invitation falls silent once the user has entered another meeting", async () => {
@@ -499,11 +467,20 @@ test("whoever comes or goes while an answer is on its way is not lost with it", 
   await act(server, marina, `POST /v1/conferences/${id}/leave`);
   await until(() => !isThere(marina));
   overtaken.release();
-  const latest = await readings.next();
-  expect(isThere(marina)).toBe(false);
-  latest.release();
   await joining;
   expect([pavel, timur, marina].map(isThere)).toEqual([true, true, false]);
+});
+
+test("a reading that is refused puts nobody out, and an answer without the link loses no guest's way in", async () => {
+  const { app, server, openChat, active, errorText } = await withConferences();
+  await openChat(GROUP);
+  server.faults.refuse(READ, { status: 404, times: 1 });
+  await app.do.conferences.startGroupConferenceCall();
+  const entered = active();
+  await refreshConferenceSnapshot(app, entered?.id ?? "");
+  expect([server.requests(READ).length, active()?.status, errorText()]).toEqual([2, "ongoing", ""]);
+  if (entered) storeConference(app, { ...entered, join_link_token: "" });
+  expect(active()?.join_link_token).toMatch(/./);
 });
 
 test("a missed invitation is told, and whether the meeting still goes on", async () => {

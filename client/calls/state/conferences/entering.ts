@@ -23,7 +23,7 @@ import { conferenceJoins } from "./conferenceJoins.ts";
 import { isManagementOnlyConference } from "./conferenceRules.ts";
 import { conferences, findConference } from "./conferenceState.ts";
 import { conferenceView, invitationKey } from "./conferenceView.ts";
-import { ASK_PASSWORD, beginConferenceAction, enterConference, requestJoin } from "./joining.ts";
+import { beginConferenceAction, enterConference, requestJoin } from "./joining.ts";
 
 type EntryHandlers = Pick<ConferenceHandlers, "joinConference" | "startGroupConferenceCall">;
 
@@ -88,13 +88,7 @@ export function createEntryHandlers(app: AppRuntime): EntryHandlers {
     const isAnswered = hasErrorCode(error, "conference_password_invalid");
     if (!isAnswered && view.get().suppressedConferenceRing === invitationKey(target))
       view.set({ suppressedConferenceRing: "" });
-    throw askedForPassword(target.id, error);
-  }
-
-  /** Whoever has typed none has typed no wrong one. */
-  function askedForPassword(conferenceId: string, error: unknown): unknown {
-    const hasTyped = Boolean(app.resource(conferenceJoins).passwords.get(conferenceId));
-    return hasErrorCode(error, "conference_password_invalid") && !hasTyped ? new Error(ASK_PASSWORD) : error;
+    throw error;
   }
 
   /** Also for a login that has ended meanwhile: the same person would never get in anywhere again. */
@@ -184,7 +178,7 @@ export function createEntryHandlers(app: AppRuntime): EntryHandlers {
         const [reply] = await Promise.all([entering, refreshCallConfig(app)]).catch((error: unknown) => {
           // There is no field for a password in the chat.
           if (join.isCurrent() && hasErrorCode(error, "conference_password_invalid")) openPage();
-          throw askedForPassword(conference.id, error);
+          throw error;
         });
         // Whoever has to be let in first waits there.
         if (join.isCurrent() && !isInRoom(reply.conference)) openPage();

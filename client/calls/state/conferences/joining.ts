@@ -16,8 +16,6 @@ import {
 import { conferenceJoins } from "./conferenceJoins.ts";
 import { conferenceView, selectedConference } from "./conferenceView.ts";
 
-export const ASK_PASSWORD = "Введите пароль конференции, чтобы продолжить.";
-
 /** The login, current only until the next action on any conference. */
 export function beginConferenceAction(app: AppRuntime, login: Login): Login {
   const joins = app.resource(conferenceJoins);

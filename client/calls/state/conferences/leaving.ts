@@ -77,10 +77,7 @@ export function createExitHandlers(app: AppRuntime): ExitHandlers {
       giveUpRoom(conferenceId);
       const isPlanned = held?.status === "planned";
       if (!isPlanned) closeViews(conferenceId);
-      const whatFailed = isPlanned
-        ? "Не удалось завершить конференцию"
-        : "Вы вышли, но завершить встречу для всех не удалось";
-      await (isPlanned ? attempt : attemptBehind)(app, login, whatFailed, async () => {
+      await (isPlanned ? attempt : attemptBehind)(app, login, "Не удалось завершить конференцию", async () => {
         const { conference } = await (isPlanned
           ? apiCancelConference(login.accessToken, conferenceId)
           : endForAll(login, conferenceId, held?.active_session_id));

@@ -9,16 +9,10 @@ import { defineResource, type AppRuntime, type Effect, type Feature } from "../.
 import { currentLogin, currentUserId } from "../../../session/login.ts";
 import { currentSessionKey } from "../../../session/sessionState.ts";
 import { callInvitations } from "../CallInvitationTracker.ts";
-import { activeSessionId } from "../callView.ts";
 import { precedesEntry } from "../lateNews.ts";
 import { forgetLeave } from "../unheardLeaves.ts";
 import { attendanceStore } from "./attendance.ts";
-import {
-  applyConferenceSnapshot,
-  invalidateConferencesRefresh,
-  invitationOutcome,
-  refreshConferenceSnapshot,
-} from "./conferenceIntake.ts";
+import { applyConferenceSnapshot, invalidateConferencesRefresh, invitationOutcome } from "./conferenceIntake.ts";
 import { conferences, findConference } from "./conferenceState.ts";
 import { selectedConference } from "./conferenceView.ts";
 import { refreshConferencesThrottled } from "./refreshConferencesThrottled.ts";
@@ -86,18 +80,14 @@ const watchAttendance: Effect = {
     if (!login) return;
     const inFront = conferencesInFront(app);
     const ends = openSessions(app).sessions.map(([conferenceId, sessionId]) =>
-      app.resource(attendanceStore).watch(
-        sessionId,
-        async (signal) => {
-          const { accessToken } = login;
-          const { attendance } = await apiGetConferenceAttendance(accessToken, conferenceId, sessionId, signal);
-          // The server no longer has the user in there, and without a socket the news of that takes long.
-          const isOut = !attendance.connected_user_ids?.includes(currentUserId(app));
-          if (isOut && activeSessionId(app) === conferenceId) void refreshConferenceSnapshot(app, conferenceId);
-          return attendance;
-        },
-        inFront.includes(conferenceId),
-      ),
+      app
+        .resource(attendanceStore)
+        .watch(
+          sessionId,
+          async (signal) =>
+            (await apiGetConferenceAttendance(login.accessToken, conferenceId, sessionId, signal)).attendance,
+          inFront.includes(conferenceId),
+        ),
     );
     return () => ends.forEach((end) => end());
   },

@@ -27,6 +27,5 @@ async function load(app: AppRuntime, isRepeat = false): Promise<void> {
   // The connection that this reading was lost with is back.
   const isBack = !isRepeat && isConnected(app) && isUnanswered(loads.failure);
   if (reply ? loads.epoch !== epoch : isBack) return load(app, isBack);
-  // Out of reach, people still want to see when they meet. Only after a refusal the meetings may no longer be theirs.
-  if (reply || loads.failure?.retryAfterMs === null) takeConferenceList(app, reply);
+  takeConferenceList(app, reply);
 }

@@ -11,7 +11,6 @@ import { type CallUiState, callView, closeCallPanel, updateCallUiState } from ".
 import { callsFeature, liveCallsFeature } from "../feature.ts";
 import { activeConferenceOf, findConference } from "./conferenceState.ts";
 import { conferenceView } from "./conferenceView.ts";
-import { refreshConferencesThrottled } from "./refreshConferencesThrottled.ts";
 
 const { pavel, marina, denis } = PEOPLE;
 const LIST = "GET /v1/conferences";
@@ -99,9 +98,9 @@ test.each<Return>([
     he: "is back, and silent",
   },
   {
-    after: "a reload that loads when he has long gone",
+    after: "a reload that takes two minutes",
     between: ({ change }) => change(({ savedAt }) => ({ savedAt: savedAt - 120_000 })),
-    he: "is back, and silent",
+    he: "is heard again",
   },
   {
     after: "a reload that takes a quarter of an hour",
@@ -161,16 +160,6 @@ test("whoever has looked at an empty page for half a minute is not taken in by a
   await liveCallsFeature.wake(app);
   app.hurryEffects();
   expect([activeConferenceOf(app), stored.size]).toEqual([undefined, 0]);
-});
-
-test("a tab that has slept through the end does not go on in the next meeting, which he has entered in another tab", async () => {
-  const { server, app, id, beginAnew } = await talkInTab();
-  server.sockets.refuse();
-  server.sockets.cut();
-  await beginAnew();
-  await refreshConferencesThrottled(app);
-  expect([findConference(app, id)?.status, activeConferenceOf(app)]).toEqual(["ongoing", undefined]);
-  expect(app.slice(statusLine).get().notice?.text).toBe(`Встреча «${CHATS.launch.title}» завершена`);
 });
 
 test("a page that the browser had put aside comes back without its meeting, and says so", async () => {

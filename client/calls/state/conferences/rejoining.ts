@@ -125,9 +125,7 @@ function follow(app: AppRuntime, marker: Marker): boolean {
   app.slice(conferenceView).set({ presentationOnlySessionId: marker.presentationOnly ? marker.session : "" });
   showConferenceRoom(app, conference, login);
   const key = JSON.stringify([marker.owner, marker.conference, marker.session]);
-  // A page may have loaded only once the network was back, with nobody before it any more.
-  const isPrompt = Date.now() - marker.savedAt < 2 * WINDOW_MS;
-  app.slice(conferenceView).set({ resumeMedia: { key, ...(isPrompt ? marker.media : SILENT) } });
+  app.slice(conferenceView).set({ resumeMedia: { key, ...marker.media } });
   return true;
 }
 

@@ -3,14 +3,10 @@ import { PEOPLE } from "../../../../platform/messenger/sample/facts.ts";
 import { BANK_SPACE_ID } from "../../../../platform/messenger/sample/groupScripts.ts";
 import { until } from "../../../conversations/testing/runningClient.ts";
 import { apiJoinConference } from "../../../core/endpoints/conferences.ts";
-import { typedKey } from "../../../core/storage/webStorage.ts";
-import { keptForms } from "../../../frame/forms/oldTyped.ts";
 import type { Conference } from "../../../records/conference.ts";
 import { currentLogin } from "../../../session/login.ts";
 import { calls } from "../callState.ts";
-import { conferenceJoins } from "./conferenceJoins.ts";
 import { conferenceView } from "./conferenceView.ts";
-import { changedPlanIds, planFormName } from "./keepPlanChanges.ts";
 import { refreshConferencesThrottled } from "./refreshConferencesThrottled.ts";
 import { tellOfEnd } from "./tellOfEnd.ts";
 import { act, begin, GROUP, JOIN, LEAVE, READ, withConferences } from "./testing/runningConferences.ts";
@@ -42,28 +38,6 @@ test.each([true, false])("a guest asks to be let in with a password, and hears t
   const asked = server.requests(READ).length;
   await new Promise((resolve) => setTimeout(resolve, 2500));
   expect(server.requests(READ)).toHaveLength(asked);
-});
-
-test("of two tabs that wait at the door, the hidden one leaves the room to the other", async () => {
-  const { app, server, active, stored } = await withConferences({ person: denis });
-  const group = server.createGroup({ title: "Смотр", memberIds: [pavel.id, marina.id] });
-  const { id, join_link_token } = await act(server, pavel, `POST /v1/conversations/${group.id}/conference/start`);
-  await app.do.conferences.openConferenceById(id, join_link_token);
-  await app.do.conferences.joinConference(id);
-  vi.stubGlobal("document", { visibilityState: "hidden" });
-  // The other tab is quicker.
-  server.sockets.refuse();
-  server.sockets.cut();
-  const loss = server.faults.refuse(READ, { status: 503 });
-  await act(server, pavel, `PUT /v1/conferences/${id}/join-requests/${denis.id}`, { approve: true });
-  await apiJoinConference(currentLogin(app)?.accessToken ?? "", id);
-  loss.remove();
-  await until(() => !app.resource(conferenceJoins).intents.capture({ id })());
-  expect([stored(id)?.current_user_join_state, active(), server.requests(JOIN).length]).toEqual([
-    "approved",
-    undefined,
-    2,
-  ]);
 });
 
 test.each([true, false])(
@@ -217,19 +191,6 @@ test("whoever cannot start a meeting waits on its page, unless they have paused,
   expect(wait()).toBe("complete");
 });
 
-test("whoever waits in a hidden tab comes in even if the first answer gets lost", async () => {
-  const { app, server, active, wait } = await withConferences();
-  const { id } = await begin(server);
-  const start = planFor(id);
-  await app.do.conferences.openConferenceById(id);
-  await until(() => wait() === "waiting");
-  vi.stubGlobal("document", { visibilityState: "hidden" });
-  server.faults.drop(JOIN, { lose: "answer", times: 1 });
-  start();
-  await until(() => wait() === "complete");
-  expect(active()?.id).toBe(id);
-});
-
 test("a meeting that begins waits for the end of the conversation that the user is in", async () => {
   const { app, server, openChat, active, stored } = await withConferences();
   const group = server.createGroup({ title: "Смотр", memberIds: [pavel.id, marina.id] });
@@ -279,103 +240,4 @@ test("a meeting that begins while the user answers a call waits for the end of t
   expect([active(), app.slice(calls).get().activeCallId]).toEqual([undefined, call.id]);
   await app.do.calls.leaveCall(call.id);
   await until(() => active()?.id === id);
-});
-
-test("what was being changed in a plan that somebody else cancels begins the next one, or joins the one begun", async () => {
-  const { app, server, notice } = await withConferences();
-  const { forms } = app.resource(keptForms);
-  async function cancelWhileChanging(title: string, typed: Record<string, unknown>) {
-    const { id } = await act(server, pavel, "POST /v1/conferences", {
-      title,
-      space_id: BANK_SPACE_ID,
-      planned_start_at: new Date(Date.now() + 3_600_000).toISOString(),
-    });
-    await app.do.conferences.openConferenceById(id);
-    forms.setState({ [planFormName(id)]: { typed, base: {}, aside: {} } });
-    await act(server, pavel, `POST /v1/conferences/${id}/cancel`);
-    await until(() => notice()?.startsWith(`Встреча «${title}» отменена. Ваши изменения`));
-    expect(forms.getState()[planFormName(id)]?.typed).toEqual({});
-    return forms.getState()[planFormName()]?.typed;
-  }
-
-  const begun = await cancelWhileChanging("Смотр", { description: "Повестка", password: "полярный день" });
-  expect(begun).toMatchObject({ title: "Смотр", description: "Повестка", startsNow: false });
-  expect(notice()).toContain("ждут в форме новой конференции");
-  tellOfEnd(app, { title: "Смотр", status: "cancelled" });
-  expect(notice()).toContain("ждут");
-
-  const joined = await cancelWhileChanging("Отчёт", { title: "Отчёт за год", emails: ["a@bank.example"] });
-  expect(joined).toEqual({
-    ...begun,
-    description: "Повестка\n\nОтчёт за год\na@bank.example",
-    idempotencyKey: "",
-  });
-  expect(notice()).toContain("дописаны в описание новой конференции");
-  const stored = localStorage.getItem(typedKey(pavel.id, `form:${planFormName()}`));
-  expect(stored).toContain("Отчёт за год");
-  expect(stored).not.toContain("полярный день");
-});
-
-test.each([
-  ["taken out of a meeting", false, false],
-  ["taken out of it while the list of meetings comes in", false, true],
-  ["taken out of it before a restart", true, false],
-])("whoever changes a plan and is %s finds the changes in a new one", async (_, isRestored, isBeingRead) => {
-  const { app, server, notice, stored } = await withConferences({ person: marina });
-  const { forms } = app.resource(keptForms);
-  const plan = { title: "Смотр", planned_start_at: new Date(Date.now() + 3_600_000).toISOString() };
-  const planning = { time_zone: "UTC", user_ids: [marina.id], idempotency_key: "1" };
-  // The invitation has the list read.
-  const readings = server.faults.hold("GET /v1/conferences", { times: isBeingRead ? 1 : 0 });
-  const { id } = await act(server, pavel, "POST /v1/conferences", { ...plan, space_id: BANK_SPACE_ID, planning });
-  await until(() => stored(id));
-  const type = () =>
-    forms.setState({
-      [planFormName(id)]: { typed: { revision: "1", title: "Смотр", description: "Повестка" }, base: {}, aside: {} },
-    });
-  if (!isRestored) type();
-  if (isBeingRead) await readings.next();
-  const others = { ...planning, user_ids: [denis.id], revision: 1 };
-  await act(server, pavel, `PATCH /v1/conferences/${id}/plan`, { ...plan, planning: others });
-  if (isBeingRead) {
-    // Its news comes after that of the removal.
-    const next = { ...plan, space_id: BANK_SPACE_ID, planning: { ...planning, idempotency_key: "2" } };
-    const { id: nextId } = await act(server, pavel, "POST /v1/conferences", next);
-    await until(() => stored(nextId));
-  }
-  readings.remove();
-  if (isRestored) {
-    await until(() => !stored(id));
-    type();
-    await refreshConferencesThrottled(app);
-  }
-  await until(() => notice()?.includes("ждут в форме новой конференции"));
-  expect(forms.getState()[planFormName()]?.typed).toMatchObject({ title: "Смотр", description: "Повестка" });
-  // They are no plan that changes, whose meeting would be looked for and found gone.
-  expect(changedPlanIds(app)).toEqual([]);
-});
-
-test.each([
-  ["its meeting was over", false],
-  ["its meeting was over, while nobody looked,", true],
-])("an agenda that was not saved before %s begins a new one", async (_, isRestored) => {
-  const { app, server, notice, stored } = await withConferences();
-  const { forms } = app.resource(keptForms);
-  const start = Date.now() + 500;
-  const plan = { title: "Смотр", space_id: BANK_SPACE_ID, planned_start_at: new Date(start).toISOString() };
-  const { id } = await act(server, pavel, "POST /v1/conferences", plan);
-  await until(() => stored(id) && Date.now() > start);
-  const type = () =>
-    forms.setState({ [planFormName(id)]: { typed: { revision: "1", description: "Повестка" }, base: {}, aside: {} } });
-  if (!isRestored) type();
-  await act(server, pavel, JOIN.replace(":id", id));
-  await until(() => stored(id)?.status === "ongoing");
-  await act(server, pavel, `POST /v1/conferences/${id}/end`);
-  if (isRestored) {
-    await until(() => !stored(id));
-    type();
-    await refreshConferencesThrottled(app);
-  }
-  await until(() => notice()?.includes("завершена. Ваши изменения ждут в форме новой конференции"));
-  expect(forms.getState()[planFormName()]?.typed).toMatchObject({ title: "Смотр", description: "Повестка" });
 });

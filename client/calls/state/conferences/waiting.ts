@@ -1,7 +1,5 @@
-import { isPageHidden } from "../../../conversations/polling.ts";
 import { apiGetConference } from "../../../core/endpoints/conferences.ts";
 import { ApiRequestError, hasErrorCode, isRetryableError } from "../../../core/requests/ApiRequestError.ts";
-import { abortableDelay } from "../../../core/scheduling/abortableDelay.ts";
 import { startPeriodicTask } from "../../../core/scheduling/periodicTask.ts";
 import { layout } from "../../../frame/layout/layoutState.ts";
 import { navigation } from "../../../frame/navigation/navigationState.ts";
@@ -16,11 +14,9 @@ import { conferenceJoins } from "./conferenceJoins.ts";
 import { isManagementOnlyConference } from "./conferenceRules.ts";
 import { conferences, findConference } from "./conferenceState.ts";
 import { conferenceView, selectedConference, type ConferenceWaitPhase } from "./conferenceView.ts";
-import { ASK_PASSWORD, beginConferenceAction, enterConference, requestJoin } from "./joining.ts";
+import { beginConferenceAction, enterConference, requestJoin } from "./joining.ts";
 
 const ASK_EVERY_MS = 2000;
-/** For the tab that the user sees, when several wait. */
-const PRECEDENCE_MS = 3000;
 const LOST_TEXT = "Связь прервалась. Пробуем подключиться снова…";
 
 /** Somebody who opens a meeting that they cannot start begins to wait, and stops when they leave its page. */
@@ -116,8 +112,6 @@ function conferenceStartWaitLoop(app: AppRuntime, conference: Conference, login:
   const life = new AbortController();
   const isCurrent = () => !life.signal.aborted && login.isCurrent() && isWanted();
   let isJoining = false;
-  /** If the answer to that gets lost, it is this tab that the server has let in. */
-  let hasAskedToJoin = false;
   let pause = ASK_EVERY_MS;
 
   async function ask() {
@@ -127,12 +121,11 @@ function conferenceStartWaitLoop(app: AppRuntime, conference: Conference, login:
     if (isManagementOnlyConference(read)) return setPhase(app, id, "waiting");
     applyConferenceSnapshot(app, read);
     // What this user may start by now, they start themselves.
-    const isTaken = !hasAskedToJoin && isInOtherTab(read);
-    if (read.status !== "ongoing" || isTaken) return setPhase(app, id, "complete");
+    if (read.status !== "ongoing") return setPhase(app, id, "complete");
     // Entering would hang up the call that they have taken meanwhile.
     if (activeSessionId(app)) return setPhase(app, id, "waiting");
     setPhase(app, id, "connecting");
-    isJoining = hasAskedToJoin = true;
+    isJoining = true;
     const reply = await requestJoin(app, login, read, conference).catch((error: unknown) => {
       if (!hasErrorCode(error, "conference_join_pending")) throw error;
       return apiGetConference(login.accessToken, id, conference.join_link_token);
@@ -151,7 +144,7 @@ function conferenceStartWaitLoop(app: AppRuntime, conference: Conference, login:
       return setPhase(app, id, "waiting");
     if (hasErrorCode(error, "conference_password_invalid")) {
       setPhase(app, id, "complete");
-      return app.do.status.setErrorText(ASK_PASSWORD);
+      return app.do.status.setErrorText("Введите пароль конференции, чтобы продолжить.");
     }
     if (!isRetryableError(error)) {
       const text = "Не удалось получить доступ к конференции. Проверьте приглашение и попробуйте снова.";
@@ -214,9 +207,7 @@ function admissionPoll(app: AppRuntime, conference: Conference, login: Login): (
 /** A failure leaves the page as it is, with its button. */
 async function approvedAutoJoin(app: AppRuntime, conference: Conference, login: Login): Promise<void> {
   const isWanted = app.resource(conferenceJoins).intents.capture(conference);
-  if (isPageHidden()) await abortableDelay(PRECEDENCE_MS);
   if (!isWanted() || conference.status !== "ongoing") return;
-  if (isInOtherTab(findConference(app, conference.id))) return app.resource(conferenceJoins).intents.cancel(conference);
   const reply = isInRoom(conference)
     ? { conference }
     : await requestJoin(app, login, conference).catch((error: unknown) =>
@@ -226,12 +217,6 @@ async function approvedAutoJoin(app: AppRuntime, conference: Conference, login: 
   // The page turns into the room without a press of theirs.
   app.do.status.setNotice("Вход подтверждён. Подключаем к конференции.");
   enterConference(app, reply.conference, login);
-}
-
-/** Entering behind the user's back would take the room from the tab before them. */
-function isInOtherTab(conference: Conference | undefined): boolean {
-  const isHere = conference?.endpoints?.some((one) => one.is_current_device && one.state === "joined");
-  return isPageHidden() && isHere === true;
 }
 
 /** To a call that the user has taken while the server was letting them in. */

@@ -44,7 +44,7 @@ export function RecapPlayback({ view, assetToken }: { view: RecapView; assetToke
             <button
               type="button"
               className="recapVideoGrip"
-              aria-label="Переместить: видео встречи"
+              aria-label="Переместить видео"
               title="Перетащите видео или используйте клавиши со стрелками"
               {...floating.grip}
             >

@@ -81,7 +81,7 @@ export function RecordingControl({ conference }: MeetingProps) {
       title={label}
       active={isOn}
       disabled={isProcessing || recordingBusy}
-      onClick={() => onToggleRecording(!isOn)}
+      onClick={onToggleRecording}
     />
   );
 }
@@ -112,13 +112,7 @@ export function MeetingEntries({ conference, compact, entry }: MeetingEntriesPro
   return (
     <>
       {compact && entry(ChatGlyph, unreadCount > 0 ? `Чат ${unreadCount}` : "Чат", onOpenChat)}
-      {compact &&
-        entry(
-          isOn ? StopGlyph : RecordGlyph,
-          label,
-          onToggleRecording && (() => onToggleRecording(!isOn)),
-          isUnavailable,
-        )}
+      {compact && entry(isOn ? StopGlyph : RecordGlyph, label, onToggleRecording, isUnavailable)}
       {compact && entry(RoomGlyph, "Пригласить комнату", onInviteRoom)}
       {compact && entry(PersonAddGlyph, "Добавить участника", onInviteParticipants)}
       {compact && entry(LinkGlyph, "Скопировать ссылку", onCopyLink)}

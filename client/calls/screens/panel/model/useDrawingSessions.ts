@@ -20,7 +20,8 @@ export function useDrawingSessions(props: CallPanelProps, room: CallRoomHandle, 
     hasDrawingCode ? { session: null } : null,
   );
   const [sheet, setSheet] = useState<WhiteboardSheetSession | null>(null);
-  const screen = flags.live && flags.hasSharedScreen ? sharedScreen(room, call.id) : null;
+  const [continuity] = useState(() => ({}));
+  const screen = flags.live && flags.hasSharedScreen ? sharedScreen(room, call.id, continuity) : null;
   const wake = () => setAwake(true);
   useUntouchedScreen(taken ? null : screen, wake);
 
@@ -42,8 +43,8 @@ export function useDrawingSessions(props: CallPanelProps, room: CallRoomHandle, 
   };
 }
 
-function sharedScreen(handle: CallRoomHandle, callId: string): SharedScreen | null {
-  const { annotationRoom: room, screenShareParticipant, screenShareContinuity: continuity } = handle;
+function sharedScreen(handle: CallRoomHandle, callId: string, continuity: object): SharedScreen | null {
+  const { annotationRoom: room, screenShareParticipant } = handle;
   const presenter = screenShareParticipant?.livekit_identity;
   const source = room && presenter && screenPublication(room, presenter)?.trackSid;
   return source ? { room, callId, presenter, source, continuity } : null;

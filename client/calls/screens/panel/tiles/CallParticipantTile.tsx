@@ -3,6 +3,7 @@ import { Avatar } from "../../../../core/avatars/Avatar.tsx";
 import { avatarTone } from "../../../../core/avatars/avatarLookRules.ts";
 import { classNames } from "../../../../look/classNames.ts";
 import { IconButton } from "../../../../look/controls/IconButton.tsx";
+import { MicrophoneGlyph } from "../../../../look/icons/firstGlyphs.ts";
 import { CollapseGlyph, ExpandGlyph, MicrophoneOffGlyph, ScreenGlyph } from "../../../../look/icons/glyphs.ts";
 import { plural } from "../../../../look/plural.ts";
 import type { TileFacts } from "./tileRules.ts";
@@ -19,6 +20,8 @@ interface CallParticipantTileProps extends TileFacts {
   featured?: boolean;
   pinned?: boolean;
   fullscreenActive?: boolean;
+  /** In a recording a microphone that is on has its badge, too. */
+  recorded?: boolean;
   onClick?: (identity: string) => void;
   onFullscreen?: (identity: string) => void;
 }
@@ -75,6 +78,9 @@ export const CallParticipantTile = memo(function CallParticipantTile(tile: CallP
       ) : (
         <span className="callName">
           {tile.microphoneMuted && <MicrophoneOffGlyph label="Микрофон выключен" />}
+          {!tile.microphoneMuted && tile.recorded && (
+            <MicrophoneGlyph label="Микрофон включён" style={{ color: "inherit" }} />
+          )}
           {!tile.microphoneMuted && tile.speaking && <ThreeMarks className="voiceMark" />}
           {tile.isRoom && <small>▣ Переговорная</small>}
           <span>{label}</span>
