@@ -9,31 +9,18 @@ export class MissingCodeError extends Error {
   }
 }
 
-/**
- * Handlers whose code loads when one of them is first called. A failed load is tried again by the next call. Until
- * the code is there, each call begins a wait with `beginWait`, which ends then.
- */
-export function later<H extends Asynchronous<H>>(
-  load: () => Promise<(app: AppRuntime) => H>,
-  beginWait?: () => () => void,
-): (app: AppRuntime) => H {
+/** Handlers whose code loads when one of them is first called. A failed load is tried again by the next call. */
+export function later<H extends Asynchronous<H>>(load: () => Promise<(app: AppRuntime) => H>): (app: AppRuntime) => H {
   return (app) => {
     let made: Promise<H> | null = null;
-    let isLoaded = false;
-    const handlers = () => {
-      const endWait = isLoaded ? undefined : beginWait?.();
-      made ??= load().then(
-        (make) => {
-          isLoaded = true;
-          return make(app);
-        },
+    const handlers = () =>
+      (made ??= load().then(
+        (make) => make(app),
         (error: unknown) => {
           made = null;
           throw new MissingCodeError(error);
         },
-      );
-      return endWait ? made.finally(endWait) : made;
-    };
+      ));
     return new Proxy({} as H, {
       get:
         (_, name) =>

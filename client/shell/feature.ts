@@ -1,18 +1,11 @@
 import { isNetworkErrorMessage } from "../core/requests/networkErrors.ts";
 import type { Feature } from "../runtime/runtime.ts";
 import { layoutEffects } from "./layout/layoutEffects.ts";
-import { openConversationLink } from "./navigation/openConversationLink.ts";
-import { layout } from "../frame/layout/layoutState.ts";
+import { openConversationLink } from "./navigation/deepLinks.ts";
 import { createNavigationHandlers } from "../frame/navigation/navigationHandlers.ts";
 import { missingCodeEffect } from "../frame/status/missingCodeEffect.ts";
-import { onDemand } from "../frame/onDemand.ts";
 import { createStatusHandlers } from "../frame/status/statusHandlers.ts";
 import { statusLine } from "../frame/status/statusLine.ts";
-
-export const phoneFeature = onDemand("phone", {
-  when: (app) => app.slice(layout).get().layoutMode === "phone",
-  load: async () => (await import("./layout/phoneLayout.ts")).phoneLayout,
-});
 
 export const shellFeature: Feature = {
   handlers: { status: createStatusHandlers, navigation: createNavigationHandlers },

@@ -21,7 +21,7 @@ import { chatMenuFeature } from "../chats/menu/feature.ts";
 import { discussionsFeature } from "../conversations/discussions/feature.ts";
 import { commentsFeature } from "../chats/comments/feature.ts";
 import { desktopFeature } from "./desktop/feature.ts";
-import { phoneFeature, shellFeature } from "./feature.ts";
+import { shellFeature } from "./feature.ts";
 import { callAlertsFeature, notificationsFeature } from "./notifications/feature.ts";
 import { conversationsFeature } from "../conversations/feature.ts";
 import { composerFeature } from "../composer/feature.ts";
@@ -56,7 +56,6 @@ export const features: readonly Feature[] = [
   sessionFeature,
   conferenceLinkFeature,
   shellFeature,
-  phoneFeature,
   conversationsFeature,
   foldersFeature,
   spaceFoldersFeature,

@@ -2,7 +2,7 @@ import { memo, useMemo, useRef, type ComponentType } from "react";
 import { useVoiceNote } from "../composer/voice/voiceNotes.ts";
 import { openConversation } from "../conversations/history/openConversation.ts";
 import { lineFailure } from "../frame/layout/FailureBoundary.tsx";
-import { LettersAhead, lazyView } from "../frame/layout/lazyView.tsx";
+import { lazyView } from "../frame/layout/lazyView.tsx";
 import { navigation } from "../frame/navigation/navigationState.ts";
 import { ChatGlyph, PhoneGlyph } from "../look/icons/firstGlyphs.ts";
 import { EmptyState } from "../look/status/EmptyState.tsx";
@@ -30,7 +30,7 @@ const SelectionBar = lazyView(
 );
 const ThreadSearchBar = lazyView(
   async () => (await import("./search/ThreadSearchBar.tsx")).ThreadSearchBar,
-  <LettersAhead />,
+  null,
   lineFailure,
 );
 

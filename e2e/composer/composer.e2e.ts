@@ -146,7 +146,6 @@ test("a draft that the device refuses stays in the field, says so, and is saved 
 });
 
 test("Escape takes a reply back; neither it, nor a reaction, nor a press on a message takes the words", async ({
-  server,
   openPerson,
 }) => {
   const { page } = await openPerson(PEOPLE.pavel);
@@ -159,13 +158,9 @@ test("Escape takes a reply back; neither it, nor a reaction, nor a press on a me
   await page.getByRole("button", { name: "Отменить ответ" }).waitFor({ state: "detached" });
   await page.keyboard.press("Escape");
   await page.locator(".bubble").last().click({ button: "right" });
-  const reaction = server.faults.hold("POST /v1/conversations/:id/messages/:message/reactions");
   await page.getByRole("menuitemcheckbox", { name: /😮/ }).click();
-  // The menu waits for the answer, and whoever writes on does not.
-  await page.keyboard.type(",");
-  reaction.remove();
   await page.getByRole("menuitemcheckbox", { name: /😮/ }).waitFor({ state: "detached" });
-  await page.keyboard.type(" уже");
+  await page.keyboard.type(", уже");
   await page.locator('[data-reaction="😮"]').click();
   await page.keyboard.type(" иду");
   await fieldText(page).toBe("Да, уже иду");

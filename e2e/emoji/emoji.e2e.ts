@@ -9,18 +9,10 @@ const { pavel, marina } = PEOPLE;
 test("emoji are found in Russian and picked by keys, for a text and for a reaction", async ({ server, openPerson }) => {
   const { id } = server.createGroup({ title: "Планёрка", memberIds: [marina.id, pavel.id] });
   server.post(marina.id, id, "Едем в горы");
-  const { page } = await openPerson(pavel, { path: "about:blank" });
+  const { page } = await openPerson(pavel);
   const { keyboard } = page;
   const focused = (name: string) => named(page, name).and(page.locator(":focus")).waitFor();
-  const arrival = Promise.withResolvers<void>();
-  await page.route("**/EmojiPanel*.js", (route) => arrival.promise.then(() => route.continue()));
-  await page.goto("/");
   await openChat(page, "Планёрка");
-  // Given up before its code has come, the picker takes no letter any more.
-  await named(page, "Эмодзи и стикеры").click();
-  await keyboard.press("Escape");
-  await page.getByRole("button", { name: "Эмодзи и стикеры", expanded: false }).waitFor();
-  arrival.resolve();
   await keyboard.insertText("Ура!");
   await keyboard.press("ArrowLeft");
 

@@ -1,11 +1,10 @@
-import type { Page, Route } from "playwright";
+import type { Page } from "playwright";
 import { expect } from "vitest";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
-import { chatRow, field, fieldText, openChat } from "../harness/chatPage.ts";
+import { chatRow, field, openChat } from "../harness/chatPage.ts";
 import { test } from "../harness/fixtures.ts";
 import { button, settle, showChat } from "../harness/screen.ts";
 import { pick, textFile } from "../attaching/attachingPage.ts";
-import { chooseFor } from "../sending/actions.ts";
 
 test("code that could not be fetched comes at the next try, with its styles and without a reload", async ({
   openPerson,
@@ -76,30 +75,4 @@ test("a press means what it was made on, whatever one does until its code has co
   await removal.click();
   await field(page).press("Enter");
   await expect.poll(lastMessage).toMatchObject({ body: "Готово", attachments: [] });
-});
-
-test("what one types after a press goes where that leads, and not into the open chat, while the code is still to come", async ({
-  openPerson,
-}) => {
-  const { page } = await openPerson(PEOPLE.pavel, { path: "about:blank" });
-  /** Typed as soon as it was pressed. */
-  async function expectLetters(code: string, press: () => Promise<void>, place: string) {
-    const { promise: request, resolve } = Promise.withResolvers<Route>();
-    await page.route(`**/assets/${code}*.js`, resolve);
-    if (page.url() === "about:blank") {
-      await page.goto("/");
-      await openChat(page, CHATS.launch.title);
-      await field(page).fill("draft");
-    }
-    await press();
-    await page.keyboard.type("when");
-    await page.keyboard.press("Enter");
-    await (await request).continue();
-    await expect.poll(() => page.getByLabel(place, { exact: true }).inputValue()).toBe("when");
-  }
-  await expectLetters("ThreadSearchBar", () => button(page, "Поиск по чату").click(), "Поиск в чате");
-  await button(page, "Закрыть поиск").click();
-  const forward = () => chooseFor(page, "Правление в 15:00", "Переслать");
-  await expectLetters("forwardingHandlers", forward, "Поиск чата, пользователя или пространства");
-  await fieldText(page).toBe("draft");
 });

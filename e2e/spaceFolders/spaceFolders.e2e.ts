@@ -21,7 +21,7 @@ test("a folder whose answer is lost is made once, gets a group, reaches a collea
   await page.getByText("Результат создания ещё не подтверждён.").waitFor();
   expect(await title.isEditable()).toBe(false);
   lost.remove();
-  await button(page, "Создать").click();
+  await title.press("Enter");
   await page.getByRole("heading", { name: "Северный банк: Кредиты" }).waitFor();
   expect(await railFolder(page, "Кредиты").count()).toBe(1);
 
@@ -49,7 +49,6 @@ test("a folder whose answer is lost is made once, gets a group, reaches a collea
 
 test("an agent put into a folder opens a colleague's own chat, and is taken out after a question", async ({
   openPerson,
-  server,
 }) => {
   const [{ page }, { page: olga }] = await Promise.all([openPerson(PEOPLE.pavel), openPerson(PEOPLE.olga)]);
   await showRetailFolder(page);
@@ -58,12 +57,10 @@ test("an agent put into a folder opens a colleague's own chat, and is taken out 
   await button(page, "Добавить").click();
 
   await showRetailFolder(olga);
-  const held = server.faults.hold("POST /v1/conversations/dm");
   await chatRow(olga, PEOPLE.vera.name).click();
-  const opening = await held.next();
+  await olga.locator(".threadHeader").getByText(PEOPLE.vera.name).waitFor();
+  await olga.locator(".composerRichInput:focus").waitFor();
   await olga.keyboard.insertText("Вопрос про карту");
-  opening.release();
-  held.remove();
   await fieldText(olga).toBe("Вопрос про карту");
   await olga.keyboard.press("Enter");
   await chatRow(olga, PEOPLE.vera.name).getByText("Вопрос про карту").waitFor();

@@ -145,7 +145,7 @@ test("the search finds a chat and a colleague without one, both typed in the wro
   await page.locator("[data-highlighted]").getByText("Кворум собран").waitFor();
 
   await search.fill("uhjvjd");
-  // Pressed before the server has answered.
+  await page.getByRole("region", { name: "Контакты и чаты" }).getByText(PEOPLE.viktor.name).waitFor();
   await search.press("Enter");
   await header.getByText(PEOPLE.viktor.name).waitFor();
   await search.press("Escape");
@@ -158,8 +158,10 @@ test("a narrow window shows one pane at a time and keeps the words being written
   await page.keyboard.insertText("Начал на широком");
 
   await page.setViewportSize({ width: 720, height: 800 });
-  await page.locator(".chatRow").first().waitFor({ state: "detached" });
+  await page.getByRole("main").waitFor({ state: "detached" });
+  await chatRow(page, DIRECT.title).click();
   await fieldText(page).toBe("Начал на широком");
+  expect(await page.locator(".chatRow").count()).toBe(0);
 
   await page.getByRole("button", { name: /^Назад/ }).click();
   await chatRow(page, DIRECT.title).getByText("Начал на широком").waitFor();

@@ -1,6 +1,5 @@
 import { returnContext } from "../../conversations/opening/returnContext.ts";
 import { lazyPage } from "../../frame/layout/lazyPage.tsx";
-import { holdLetters } from "../../look/keyboard/holdLetters.ts";
 import type { FoundUser } from "../../records/search.ts";
 import { later } from "../../runtime/later.ts";
 import type { Feature } from "../../runtime/runtime.ts";
@@ -18,7 +17,7 @@ const Page = lazyPage(async () => (await import("./ContactDetailsPage.tsx")).Con
 export const contactPageFeature: Feature = {
   handlers: {
     contactPage: createContactPageHandlers,
-    returns: later(async () => (await import("./returnHandlers.ts")).createReturnHandlers, holdLetters),
+    returns: later(async () => (await import("./returnHandlers.ts")).createReturnHandlers),
   },
   detailsPages: { contact: { Page } },
   hears: {

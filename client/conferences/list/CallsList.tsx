@@ -1,6 +1,8 @@
+import { useEffect } from "react";
 import { conferences } from "../../calls/state/conferences/conferenceState.ts";
 import { findDueOccurrence, formatMeetingTime } from "../../calls/state/conferences/occurrenceRules.ts";
 import { useClock } from "../../core/dates/useClock.ts";
+import { findDetailsPage } from "../../frame/navigation/navigationHandlers.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import { chooseByKey } from "../../look/controls/options.ts";
 import { ChevronRightGlyph, PlusGlyph } from "../../look/icons/glyphs.ts";
@@ -25,6 +27,8 @@ export function CallsList() {
   const app = useApp();
   const tab = useSlice(callsList, (state) => state.tab);
   const load = useCallsLoad();
+  // Its title takes the focus at once.
+  useEffect(() => void findDetailsPage(app, "conference-planner")?.Page.preload?.(), [app]);
   return (
     <>
       <LiveMeetings />

@@ -1,5 +1,4 @@
 import { onDemand, type FeatureOnDemand } from "../../frame/onDemand.ts";
-import { holdLetters } from "../../look/keyboard/holdLetters.ts";
 import { later } from "../../runtime/later.ts";
 import type { DiscussionHandlers } from "./discussionHandlers.ts";
 import { DISCUSSION_EVENTS, openDiscussionId } from "./discussionSigns.ts";
@@ -17,6 +16,6 @@ export const discussionsFeature: FeatureOnDemand = {
     load: async () => (await import("./liveDiscussions.ts")).liveDiscussions,
   }),
   handlers: {
-    discussions: later(async () => (await import("./discussionHandlers.ts")).createDiscussionHandlers, holdLetters),
+    discussions: later(async () => (await import("./discussionHandlers.ts")).createDiscussionHandlers),
   },
 };

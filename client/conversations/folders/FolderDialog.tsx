@@ -1,5 +1,4 @@
 import { useState, useTransition } from "react";
-import { useOldTyped } from "../../frame/forms/oldTyped.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { TextField } from "../../look/controls/Field.tsx";
 import { ActionDialog } from "../../look/overlays/ActionDialog.tsx";
@@ -44,18 +43,13 @@ interface FolderTitleDialogProps {
 }
 
 function FolderTitleDialog({ folder, onSave, onClose }: FolderTitleDialogProps) {
-  const draft = useOldTyped<{ title: string }>(`folder:${folder?.id ?? ""}`);
-  const { title = folder?.title ?? "" } = draft.typed;
+  const [title, setTitle] = useState(folder?.title ?? "");
   const [error, setError] = useState("");
   const [saving, startSaving] = useTransition();
 
   function save() {
     if (!title.trim()) return setError("Введите название папки.");
-    startSaving(async () => {
-      const failure = await onSave(title.trim()).catch(() => NOT_SENT);
-      if (failure) setError(failure);
-      else draft.forget();
-    });
+    startSaving(async () => setError(await onSave(title.trim()).catch(() => NOT_SENT)));
   }
 
   return (
@@ -65,7 +59,6 @@ function FolderTitleDialog({ folder, onSave, onClose }: FolderTitleDialogProps) 
       submitLabel={folder ? "Сохранить" : "Создать"}
       busy={saving}
       onSubmit={save}
-      onCancel={draft.forget}
       onClose={onClose}
     >
       <TextField
@@ -76,9 +69,9 @@ function FolderTitleDialog({ folder, onSave, onClose }: FolderTitleDialogProps) 
         value={title}
         error={error}
         // The focus comes anew with the window, and the next letter would replace all that was typed.
-        onFocus={(event) => draft.typed.title === undefined && event.target.select()}
+        onFocus={(event) => title === folder?.title && event.target.select()}
         onChange={(event) => {
-          draft.type({ title: event.target.value });
+          setTitle(event.target.value);
           setError("");
         }}
       />

@@ -2,7 +2,6 @@ import { apiEnsureSavedMessages, apiOpenDirectChat } from "../../core/endpoints/
 import { parseAppMessageLink } from "../../core/links/linkReaders.ts";
 import type { MessageLinkTarget } from "../../core/links/messageLinksRules.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
-import { holdLetters } from "../../look/keyboard/holdLetters.ts";
 import type { ConversationDiscussion, ConversationSummary } from "../../records/conversation.ts";
 import { announce } from "../../runtime/announce.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
@@ -162,11 +161,7 @@ export function createOpeningHandlers(app: AppRuntime): OpeningHandlers {
       const agentId = entry?.open_target_user_id;
       if (agentId) {
         if (entry.peer_virtual_available !== false) {
-          const open = () => opening.openDirectChat(agentId, options);
-          const passLetters = holdLetters();
-          const isOpened = await import("./writeAhead.ts")
-            .finally(passLetters)
-            .then(({ writeAhead }) => writeAhead(app, agentId, open()), open);
+          const isOpened = await opening.openDirectChat(agentId, options);
           // The row that was pressed is the link's.
           if (isOpened) app.slice(openConversation).set({ activeListEntryId: entryId });
           return isOpened;
@@ -186,7 +181,7 @@ export function createOpeningHandlers(app: AppRuntime): OpeningHandlers {
           contactReturnContext: contact?.conversationId === openId() ? contact : null,
         }));
       app.do.reading.clearManualUnread(openId());
-      app.do.status.clearReadError();
+      app.do.status.setErrorText("");
       app.do.status.setNotice("");
       return true;
     },

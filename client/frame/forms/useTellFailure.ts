@@ -2,7 +2,10 @@ import { useEffect, useState } from "react";
 import type { FailureTeller } from "../../core/requests/useFormRequest.ts";
 import { useApp } from "../../runtime/context.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
-import { READ_MS, statusLine } from "../status/statusLine.ts";
+import { statusLine } from "../status/statusLine.ts";
+
+/** An error that goes sooner has not been read. */
+const READ_MS = 1000;
 
 export interface FailurePage extends FailureTeller {
   /** For each of its views: one may show how a request has ended that another began. Returns how to leave. */

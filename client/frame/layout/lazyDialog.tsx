@@ -3,7 +3,7 @@ import { useApp, useSlice } from "../../runtime/context.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import type { SliceKey } from "../../runtime/slice.ts";
 import { FailureBoundary } from "./FailureBoundary.tsx";
-import { lazyCode, LettersAhead } from "./lazyView.tsx";
+import { lazyCode } from "./lazyView.tsx";
 
 interface LazyDialog<State extends object> {
   slice: SliceKey<State>;
@@ -14,7 +14,7 @@ interface LazyDialog<State extends object> {
 
 /** For `Feature.dialogs`. Its code loads when it first opens; if it fails, it closes again and the chats stay. */
 export function lazyDialog<State extends object>({ slice, isOpen, load, close }: LazyDialog<State>): ComponentType {
-  const { View } = lazyCode(load, <LettersAhead />);
+  const { View } = lazyCode(load);
   return function LazyDialogSlot() {
     const app = useApp();
     if (!useSlice(slice, isOpen)) return null;

@@ -1,6 +1,6 @@
 import type { ComponentType } from "react";
 import { Spinner } from "../../look/status/Spinner.tsx";
-import { lazyCode, LettersAhead, type LazyView } from "./lazyView.tsx";
+import { lazyCode, type LazyView } from "./lazyView.tsx";
 
 /** For `DetailsPage.Page`. The details pane catches its failure, and offers the way back. */
 export function lazyPage<Props extends object>(load: () => Promise<ComponentType<Props>>): LazyView<Props> {
@@ -8,7 +8,6 @@ export function lazyPage<Props extends object>(load: () => Promise<ComponentType
     load,
     <div className="editPaneWaiting">
       <Spinner label="Загрузка" />
-      <LettersAhead />
     </div>,
   );
   return Object.assign(View, { preload });

@@ -1,5 +1,4 @@
-import { useEffect, useLayoutEffect, useState, type ComponentType, type ReactNode } from "react";
-import { holdLetters } from "../../look/keyboard/holdLetters.ts";
+import { useEffect, useState, type ComponentType, type ReactNode } from "react";
 import { FailureBoundary, type FailureView } from "./FailureBoundary.tsx";
 
 export interface LazyView<Props> {
@@ -56,10 +55,4 @@ export function lazyCode<Props extends object>(
   }
 
   return { View, preload };
-}
-
-/** The placeholder of a view that takes the focus: what is typed before it shows goes there. */
-export function LettersAhead(): null {
-  useLayoutEffect(holdLetters, []);
-  return null;
 }

@@ -24,7 +24,7 @@ export interface NavigationHandlers {
   closeDetailsPanel(): void;
   /** The user goes somewhere: whatever covers the main panel steps aside if it can. */
   closeSidePanels(): void;
-  /** Elsewhere the list stands beside the rest, so what a window that is made narrow goes on with is the rest. */
+  /** Does nothing outside the phone layout. */
   showPhonePane(pane: PhonePane): void;
   selectSidebarFilter(filter: SidebarFilter): void;
   selectSidebarScope(scope: SidebarScope): void;
@@ -57,7 +57,7 @@ export function createNavigationHandlers(app: AppRuntime): NavigationHandlers {
   const closeSidePanels = (toList = false) => announce(app, "sidePanelsClosing", { toList });
 
   function showPhonePane(phonePane: PhonePane) {
-    if (isPhone() || phonePane !== "list") place.set({ phonePane });
+    if (isPhone()) place.set({ phonePane });
   }
 
   return {
@@ -75,9 +75,7 @@ export function createNavigationHandlers(app: AppRuntime): NavigationHandlers {
     openDetailsPanel(detailsPanel) {
       closeSidePanels();
       const { phonePane } = place.get();
-      if (phonePane !== "details") {
-        place.set({ phoneReturnPane: isPhone() ? phonePane : "thread", phonePane: "details" });
-      }
+      if (isPhone() && phonePane !== "details") place.set({ phoneReturnPane: phonePane, phonePane: "details" });
       place.set({ detailsPanel });
     },
     closeDetailsPanel() {

@@ -1,13 +1,11 @@
 import { messageOf } from "../../../shared/untrusted.ts";
 import { describeFailure, isNetworkErrorMessage } from "../../core/requests/networkErrors.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
-import { READ_MS, statusLine } from "./statusLine.ts";
+import { statusLine } from "./statusLine.ts";
 
 export interface StatusHandlers {
   setStatusText(text: string): void;
   setErrorText(text: string): void;
-  /** For whoever goes elsewhere: an error that has only just come goes along. */
-  clearReadError(): void;
   /** Shows the failure's own message, or the fallback when that was not written for users. */
   showError(error: unknown, fallback: string): void;
   /** For what the user has asked for and nothing else marks as failed: it speaks of a lost connection too. */
@@ -30,25 +28,17 @@ export function createStatusHandlers(app: AppRuntime): StatusHandlers {
   const line = app.slice(statusLine);
   let lastNoticeId = 0;
   let busyCount = 0;
-  let failedAt = 0;
-  function setErrorText(errorText: string) {
-    failedAt = Date.now();
-    line.set({ errorText });
-  }
   return {
     setStatusText: (statusText) => line.set({ statusText }),
-    setErrorText,
-    clearReadError() {
-      if (Date.now() >= failedAt + READ_MS) setErrorText("");
-    },
+    setErrorText: (errorText) => line.set({ errorText }),
     showError(error, fallback) {
       // A lost connection keeps its own words, by which the shell knows to refresh instead of showing it.
       const message = messageOf(error);
-      setErrorText(isNetworkErrorMessage(message) ? message : describeFailure(error, fallback));
+      line.set({ errorText: isNetworkErrorMessage(message) ? message : describeFailure(error, fallback) });
     },
     showFailedAction(error, whatFailed) {
       const lead = isNetworkErrorMessage(messageOf(error)) ? `${whatFailed.replace(/\.$/, "")}. ` : "";
-      setErrorText(lead + describeFailure(error, whatFailed));
+      line.set({ errorText: lead + describeFailure(error, whatFailed) });
     },
     setNotice: (text) => line.set({ notice: text ? { id: ++lastNoticeId, text } : null }),
     dismissNotice(id) {

@@ -5,9 +5,6 @@ export interface Notice {
   readonly text: string;
 }
 
-/** An error that goes sooner has not been read. */
-export const READ_MS = 1000;
-
 /** What handlers report to the user. It belongs to the device: the text of a sign-out has to outlive the account. */
 export const statusLine = defineSlice("statusLine", "device", () => ({
   /** Shown by the sign-in screens only. */

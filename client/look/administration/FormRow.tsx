@@ -1,7 +1,6 @@
-import { useEffect, useId, type ComponentProps, type ReactNode } from "react";
+import { useId, type ComponentProps, type ReactNode } from "react";
 import { classNames } from "../classNames.ts";
 import { DescribedControl, FieldError, type ControlProps } from "../controls/Field.tsx";
-import { holdCaret } from "../controls/holdCaret.ts";
 import { ChevronDownGlyph, LockGlyph } from "../icons/glyphs.ts";
 import "./kit.css";
 
@@ -38,13 +37,11 @@ export function FormRow({
 }
 
 export function InputRow({ label, hint, error, stacked, ...input }: RowTexts & ComponentProps<"input">) {
-  useEffect(() => (input.autoFocus ? holdCaret() : undefined), [input.autoFocus]);
   return <FormRow {...{ label, hint, error, stacked }}>{(control) => <input {...control} {...input} />}</FormRow>;
 }
 
 /** Children are the options. */
 export function OptionsRow({ label, hint, error, stacked, ...select }: RowTexts & ComponentProps<"select">) {
-  useEffect(() => (select.autoFocus ? holdCaret() : undefined), [select.autoFocus]);
   return (
     <FormRow {...{ label, hint, error, stacked }}>
       {(control) => (

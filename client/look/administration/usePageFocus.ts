@@ -1,5 +1,4 @@
 import { useEffect, useRef, type KeyboardEvent } from "react";
-import { holdCaret } from "../controls/holdCaret.ts";
 
 /** For a page that takes the place of the thread. Escape leaves it, unless it was pressed in a field. */
 export function usePageFocus(onEscape?: () => void) {
@@ -8,16 +7,12 @@ export function usePageFocus(onEscape?: () => void) {
   useEffect(() => {
     const first = page.current?.querySelector<HTMLElement>("[data-autofocus]") ?? page.current;
     first?.focus({ preventScroll: true });
-    return holdCaret();
   }, []);
 
-  function onKeyDown(event: KeyboardEvent) {
-    const { key, defaultPrevented, target, currentTarget } = event;
-    if (!onEscape || key !== "Escape" || defaultPrevented || !(target instanceof Element)) return;
+  function onKeyDown({ key, defaultPrevented, target, currentTarget }: KeyboardEvent) {
+    if (key !== "Escape" || defaultPrevented || !(target instanceof Element)) return;
     // React also brings the keys of menus and dialogs, which stand elsewhere in the document.
-    if (!currentTarget.contains(target) || target.closest("form, dialog, input, textarea, select")) return;
-    event.preventDefault();
-    onEscape();
+    if (currentTarget.contains(target) && !target.closest("form, dialog, input, textarea, select")) onEscape?.();
   }
 
   return { ref: page, tabIndex: -1, onKeyDown };

@@ -1,8 +1,6 @@
-import { useEffect, useId, useLayoutEffect, type ComponentProps, type ReactNode } from "react";
+import { useId, type ComponentProps, type ReactNode } from "react";
 import { classNames } from "../classNames.ts";
 import { AlertGlyph, ChevronDownGlyph } from "../icons/glyphs.ts";
-import { holdLetters } from "../keyboard/holdLetters.ts";
-import { holdCaret } from "./holdCaret.ts";
 import "../laterParts.css";
 
 interface FieldTexts {
@@ -22,43 +20,11 @@ export interface ControlProps {
 }
 
 export function TextField({ label, hint, error, className, id, ...input }: FieldTexts & ComponentProps<"input">) {
-  const ownId = useId();
-  const inputId = id ?? ownId;
-  useLayoutEffect(() => (input.readOnly ? holdWhileSaved(inputId) : undefined), [input.readOnly, inputId]);
-  useEffect(() => (input.autoFocus ? holdCaret() : undefined), [input.autoFocus]);
-  // A code is meant to fill its field.
-  const note = error || (input.autoComplete !== "one-time-code" && fullNote(input));
-  return (
-    <Field {...{ label, hint, className }} id={inputId} error={note}>
-      {(control) => <input {...control} {...input} />}
-    </Field>
-  );
-}
-
-/** What one types on after Enter or the form's button goes to what comes then, or into the field if that fails. */
-function holdWhileSaved(inputId: string) {
-  const { activeElement: pressed } = document;
-  const isOwnButton = pressed instanceof HTMLButtonElement && pressed.form?.elements.namedItem(inputId);
-  return pressed?.id === inputId || isOwnButton ? holdLetters() : undefined;
+  return <Field {...{ label, hint, error, className, id }}>{(control) => <input {...control} {...input} />}</Field>;
 }
 
 export function TextAreaField({ label, hint, error, className, id, ...area }: FieldTexts & ComponentProps<"textarea">) {
-  useEffect(() => (area.autoFocus ? holdCaret() : undefined), [area.autoFocus]);
-  return (
-    <Field {...{ label, hint, className, id }} error={error || fullNote(area)}>
-      {(control) => <textarea {...control} {...area} />}
-    </Field>
-  );
-}
-
-/** Of a longer text that is pasted, the browser drops the end without a word. */
-export function fullNote({
-  value,
-  maxLength = Infinity,
-}: Pick<ComponentProps<"input">, "value" | "maxLength">): string {
-  return String(value).length < maxLength
-    ? ""
-    : `Сюда помещается не больше ${maxLength} знаков. Проверьте, всё ли вошло.`;
+  return <Field {...{ label, hint, error, className, id }}>{(control) => <textarea {...control} {...area} />}</Field>;
 }
 
 export function SelectField({ label, hint, error, className, id, ...select }: FieldTexts & ComponentProps<"select">) {

@@ -7,26 +7,17 @@ interface ActionDialogProps extends Omit<ComponentProps<typeof Dialog>, "footer"
   actions: ReactNode;
   /** While its request is under way, the dialog cannot be left. */
   busy: boolean;
-  /** For "Отмена", before `onClose`. The other ways out keep what was typed. */
-  onCancel?: () => void;
 }
 
 /** A dialog that ends in one request, or is cancelled. */
-export function ActionDialog({ actions, busy, onCancel, ...dialog }: ActionDialogProps) {
+export function ActionDialog({ actions, busy, ...dialog }: ActionDialogProps) {
   return (
     <Dialog
       {...dialog}
       dismissible={!busy}
       footer={
         <>
-          <Button
-            variant="quiet"
-            disabled={busy}
-            onClick={() => {
-              onCancel?.();
-              dialog.onClose();
-            }}
-          >
+          <Button variant="quiet" disabled={busy} onClick={dialog.onClose}>
             Отмена
           </Button>
           {actions}

@@ -8,7 +8,6 @@ import {
   type KeyboardEvent,
   type ReactNode,
 } from "react";
-import { flushSync } from "react-dom";
 import { classNames } from "../classNames.ts";
 import { useUnavailable } from "../controls/useUnavailable.ts";
 import type { Glyph } from "../icons/glyph.tsx";
@@ -42,30 +41,16 @@ const ITEMS = '[role^="menuitem"]:not(:disabled)';
 const SUBMENU_OPEN_MS = 140;
 const SUBMENU_CLOSE_MS = 180;
 
-/** After a longer one the next letter chooses anew. */
-const WRITING_PAUSE_MS = 1000;
-
 /** Closes the menu with all its submenus. */
 const CloseMenu = createContext<(() => void) | null>(null);
 
 /** Open while it is mounted. Arrows, Home, End and first letters move; Escape closes one level, Tab all. */
 export function Menu({ className, onKeyDown, children, ...popover }: PopoverProps) {
   const closeAll = use(CloseMenu) ?? popover.onClose;
-  const written = useRef({ text: "", time: 0 });
 
   function handleKey(event: KeyboardEvent<HTMLDivElement>) {
     onKeyDown?.(event);
     if (event.defaultPrevented) return;
-    const { text: begun, time } = written.current;
-    const text = isWriting(event) ? (event.timeStamp - time < WRITING_PAUSE_MS ? begun : "") + event.key : "";
-    written.current = { text, time: event.timeStamp };
-    // A single letter chooses. Whoever writes on has opened the menu by mistake, and means the field from before.
-    if (new Set(text).size > 1) {
-      event.preventDefault();
-      flushSync(closeAll);
-      document.execCommand("insertText", false, text);
-      return;
-    }
     const next = itemForKey(event);
     if (next || event.key === "Tab") event.preventDefault();
     if (event.key === "Tab") closeAll();
@@ -177,10 +162,6 @@ export function SubmenuTrigger({ icon, label, end, danger, disabled, popover, ch
       )}
     </>
   );
-}
-
-function isWriting({ key, target, ctrlKey, metaKey }: KeyboardEvent): boolean {
-  return key.length === 1 && !(target instanceof HTMLInputElement || ctrlKey || metaKey);
 }
 
 function itemForKey({

@@ -8,8 +8,6 @@ import {
 } from "react";
 import { createPortal } from "react-dom";
 import { classNames } from "../classNames.ts";
-import { holdCaret } from "../controls/holdCaret.ts";
-import { useOwnEnters } from "../keyboard/useOwnEnters.ts";
 import { rememberCaret } from "./rememberCaret.ts";
 import { repeatFocusEvent } from "./repeatFocusEvent.ts";
 import "../laterParts.css";
@@ -23,7 +21,6 @@ interface ModalProps extends Omit<ComponentProps<"dialog">, "onKeyDown" | "onCan
 export function Modal({ ref: outerRef, onDismiss, onClick, className, ...dialog }: ModalProps) {
   const ref = useRef<HTMLDialogElement>(null);
   useImperativeHandle<HTMLDialogElement | null, HTMLDialogElement | null>(outerRef, () => ref.current, []);
-  useOwnEnters(ref);
   const isPressed = useRef(false);
 
   useLayoutEffect(() => {
@@ -39,8 +36,6 @@ export function Modal({ ref: outerRef, onDismiss, onClick, className, ...dialog 
       element.close();
       restoreCaret();
       repeatFocusEvent();
-      // The second half of the double click that has closed it would press what stood behind.
-      holdCaret();
     };
   }, []);
 

@@ -10,7 +10,6 @@ import {
 } from "react";
 import { createPortal } from "react-dom";
 import { classNames } from "../classNames.ts";
-import { useOwnEnters } from "../keyboard/useOwnEnters.ts";
 import { floatingHost, useFloating, type Anchor } from "./floating.ts";
 import type { Placement } from "./placement.ts";
 import { rememberCaret } from "./rememberCaret.ts";
@@ -19,7 +18,7 @@ import { repeatFocusEvent } from "./repeatFocusEvent.ts";
 export interface PopoverProps extends Placement, HTMLAttributes<HTMLDivElement> {
   anchor: Anchor;
   label: string;
-  /** Escape, a press outside, or the user scrolling the anchor away. A press on the anchor is left to the anchor. */
+  /** Escape or a press outside. A press on the anchor is left to the anchor. */
   onClose: () => void;
   /** Selector of what takes the focus, else the box does; `false` leaves the focus where it is. */
   initialFocus?: string | false;
@@ -45,10 +44,7 @@ export function Popover({
   // React also reports presses and focus in nested popovers here, although they stand elsewhere in the document.
   const pressInside = useRef<Event>(null);
   const focusInside = useRef<Element>(null);
-  const lastTouched = useRef<Node>(null);
-  const [openedAt] = useState(() => (anchor instanceof Element ? anchor.getBoundingClientRect() : null));
   useFloating(ref, anchor, { side, align, gap });
-  useOwnEnters(ref);
 
   useLayoutEffect(() => {
     const element = ref.current;
@@ -67,17 +63,9 @@ export function Popover({
     };
   }, [initialFocus]);
 
-  const dismiss = useEffectEvent((event: Event) => {
-    const target = event.target instanceof Node ? event.target : null;
-    const anchorElement = anchor instanceof Element ? anchor : null;
-    if (event.type === "scroll") {
-      // A page also scrolls by itself: to what was pressed, or to what has just come.
-      const isByHand = target?.contains(lastTouched.current);
-      if (isByHand && anchorElement && target?.contains(anchorElement) && isFarFrom(openedAt, anchorElement)) onClose();
-      return;
-    }
-    lastTouched.current = target;
-    if (event.type === "pointerdown" && pressInside.current !== event && !anchorElement?.contains(target)) onClose();
+  const dismiss = useEffectEvent((event: PointerEvent) => {
+    const isOnAnchor = anchor instanceof Element && event.target instanceof Node && anchor.contains(event.target);
+    if (pressInside.current !== event && !isOnAnchor) onClose();
   });
 
   const closeOnEscape = useEffectEvent((event: globalThis.KeyboardEvent) => {
@@ -96,8 +84,6 @@ export function Popover({
     const listening = new AbortController();
     const { signal } = listening;
     addEventListener("pointerdown", (event) => dismiss(event), { signal });
-    addEventListener("wheel", (event) => dismiss(event), { signal, passive: true });
-    addEventListener("scroll", (event) => dismiss(event), { signal, capture: true });
     // For the time in which the focus is outside; inside, the box itself hears the key.
     addEventListener("keydown", (event) => closeOnEscape(event), { signal, capture: true });
     return () => listening.abort();
@@ -129,12 +115,6 @@ export function Popover({
     />,
     host,
   );
-}
-
-/** A finger that only rests on the touchpad moves a page by some pixels. */
-function isFarFrom(place: DOMRect | null, anchor: Element): boolean {
-  const { left, top, height } = anchor.getBoundingClientRect();
-  return place !== null && Math.hypot(left - place.left, top - place.top) > height / 2;
 }
 
 /** React would carry the event on to the row or button that opened the popover. */

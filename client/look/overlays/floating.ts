@@ -40,9 +40,11 @@ export function useFloating(ref: RefObject<HTMLElement | null>, anchor: Anchor, 
     const observer = new ResizeObserver(follow);
     observer.observe(box);
     addEventListener("resize", follow);
+    addEventListener("scroll", follow, { capture: true });
     return () => {
       observer.disconnect();
       removeEventListener("resize", follow);
+      removeEventListener("scroll", follow, { capture: true });
     };
   }, [ref, anchorKey]);
 }

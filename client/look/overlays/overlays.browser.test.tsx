@@ -57,22 +57,19 @@ test("a menu is walked by keys, closes a level at a time and gives the focus bac
   expect(openMenus()).toBe(0);
 });
 
-test("words written while a menu is open choose nothing, and go to the field from before", async () => {
-  const onChoose = vi.fn();
+test("letters typed over an open menu choose there, and none reaches the field behind it", async () => {
   await render(<TextField label="Сообщение" />);
   const field = page.getByLabelText("Сообщение");
-  for (const words of ["I am", "my", "ok"]) {
-    await userEvent.fill(field, "");
-    const menu = await render(
-      <Menu anchor={{ x: 0, y: 0 }} label="Действия" onClose={() => void menu.unmount()}>
-        <MenuItem onSelect={onChoose}>Ignore</MenuItem>
-        <MenuItem onSelect={onChoose}>Move</MenuItem>
-      </Menu>,
-    );
-    await userEvent.keyboard(`${words} {Enter}`);
-    await expect.element(field).toHaveValue(`${words} `);
-  }
-  expect(onChoose).not.toHaveBeenCalled();
+  await field.click();
+  await render(
+    <Menu anchor={{ x: 0, y: 0 }} label="Действия" onClose={() => {}}>
+      <MenuItem onSelect={() => {}}>Reply</MenuItem>
+      <MenuItem onSelect={() => {}}>Forward</MenuItem>
+    </Menu>,
+  );
+  await userEvent.keyboard("fo");
+  await expect.element(item("Forward")).toHaveFocus();
+  await expect.element(field).toHaveValue("");
 });
 
 test("a choice in a submenu, a press outside and a second press on the anchor close the whole menu", async () => {
@@ -117,29 +114,19 @@ test("a menu in the window's corner opens towards the room that there is", async
   expect(box.right).toBeLessThan(innerWidth);
 });
 
-test("a menu outlives a page that scrolls by itself, and closes when the user scrolls its button away", async () => {
+test("a menu stays open beside its button while the page scrolls", async () => {
   await render(
-    <div style={{ width: 200, overflow: "auto" }} data-testid="strip">
-      <div style={{ width: 900, paddingLeft: 600 }}>
+    <div style={{ width: 500, overflow: "auto" }} data-testid="strip">
+      <div style={{ width: 900, paddingLeft: 300 }}>
         <Actions />
       </div>
     </div>,
   );
-  const strip = page.getByTestId("strip").element();
-  const scroll = (left: number) => {
-    const told = new Promise((resolve) => strip.addEventListener("scroll", resolve, { once: true }));
-    strip.scrollLeft = left;
-    return told;
-  };
-  const told = scroll(600);
-  (button("Действия").element() as HTMLElement).click();
-  await told;
-  await expect.poll(openMenus).toBe(1);
-  // As when a message has come below it.
-  await scroll(500);
-  expect(openMenus()).toBe(1);
-  await userEvent.wheel(strip, { delta: { x: -100 } });
-  await expect.poll(openMenus).toBe(0);
+  await button("Действия").click();
+  const menuLeft = () => page.getByRole("menu").element().getBoundingClientRect().left;
+  const before = menuLeft();
+  page.getByTestId("strip").element().scrollLeft = 100;
+  await expect.poll(menuLeft).toBe(before - 100);
 });
 
 test("whoever writes on after a dialog or a popover does so where they were", async () => {
@@ -234,60 +221,6 @@ test("the double click that opens a dialog does not dismiss it; the next press b
   await expect.element(dialog.getByLabelText("Название")).toHaveFocus();
   await dialog.click({ position: { x: -5, y: 5 }, force: true });
   await expect.element(dialog).not.toBeInTheDocument();
-});
-
-test("the double click that closes a dialog presses nothing behind it; the next press there does", async () => {
-  const onPress = vi.fn();
-  function Page() {
-    const [isOpen, setOpen] = useState(true);
-    return (
-      <>
-        <button style={{ position: "fixed", inset: 0 }} onClick={onPress}>
-          Сообщение
-        </button>
-        {isOpen && (
-          <Dialog
-            title="Удалить?"
-            onClose={() => {}}
-            footer={<button onClick={() => setOpen(false)}>Удалить</button>}
-          />
-        )}
-      </>
-    );
-  }
-  await render(<Page />);
-  await button("Удалить").dblClick();
-  expect([page.getByRole("dialog").elements(), onPress.mock.calls]).toEqual([[], []]);
-  await button("Сообщение").click();
-  expect(onPress).toHaveBeenCalledOnce();
-});
-
-test("the second of two quick Enters does not reach the text behind a dialog, but one after a word or Escape does", async () => {
-  const sent = vi.fn();
-  function Chat() {
-    const [isOpen, setOpen] = useState(false);
-    const close = () => setOpen(false);
-    const answer = (
-      <button data-autofocus onClick={close}>
-        Удалить
-      </button>
-    );
-    return (
-      <>
-        <textarea onKeyDown={({ key }) => (key === "Enter" ? sent() : key === "Delete" && setOpen(true))} />
-        {isOpen && <Dialog title="Удалить сообщение?" onClose={close} footer={answer} />}
-      </>
-    );
-  }
-  await render(<Chat />);
-  await page.getByRole("textbox").click();
-  await userEvent.keyboard("{Delete}{Enter}{Enter}");
-  await expect.element(page.getByRole("textbox")).toHaveFocus();
-  expect(sent).not.toHaveBeenCalled();
-  await userEvent.keyboard("а{Enter}");
-  expect(sent).toHaveBeenCalledOnce();
-  await userEvent.keyboard("{Delete}{Escape}{Enter}");
-  expect(sent).toHaveBeenCalledTimes(2);
 });
 
 test("the keyboard reaches a tooltip, and arrows choose among segments", async () => {

@@ -12,16 +12,9 @@ import { Sidebar } from "../sidebar/Sidebar.tsx";
 import { StatusBanners } from "../status/StatusBanners.tsx";
 import { FailureBoundary } from "../../frame/layout/FailureBoundary.tsx";
 import { layout } from "../../frame/layout/layoutState.ts";
-import { lazyView } from "../../frame/layout/lazyView.tsx";
 import { PageShell } from "./PageShell.tsx";
+import { SidebarHandle } from "./SidebarHandle.tsx";
 import "./Shell.css";
-
-const HANDLE_PLACE = <div className="sidebarHandle" />;
-const SidebarHandle = lazyView(
-  async () => (await import("./SidebarHandle.tsx")).SidebarHandle,
-  HANDLE_PLACE,
-  () => HANDLE_PLACE,
-);
 
 const RAIL_WIDTH = { compact: "76px", expanded: "244px" };
 

@@ -1,8 +1,8 @@
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { isDesktop } from "../../core/desktop/bridge.ts";
 import { writeStored } from "../../core/storage/webStorage.ts";
-import { afterPaint } from "../../runtime/afterPaint.ts";
 import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
+import { isSignedIn } from "../../session/sessionState.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import { settlePhonePane } from "../navigation/phonePane.ts";
 import {
@@ -12,6 +12,8 @@ import {
   SIDEBAR_WIDTH_KEY,
   SPACES_NAV_EXPANDED_KEY,
 } from "../../frame/layout/layoutState.ts";
+
+const SCROLL_LOCK_CLASS = "phone-shell-scroll-locked";
 
 export const layoutEffects: readonly Effect[] = [
   { id: "followWindow", inputs: () => [], run: followWindow },
@@ -31,6 +33,11 @@ export const layoutEffects: readonly Effect[] = [
       if (isPhone(app)) app.slice(navigation).set((place) => ({ phonePane: settlePhonePane(place, hasOpenChat(app)) }));
     },
   },
+  {
+    id: "pinToPhoneViewport",
+    inputs: (app) => [isPhone(app) && isSignedIn(app)],
+    run: (app) => (isPhone(app) && isSignedIn(app) ? pinToVisualViewport() : undefined),
+  },
 ];
 
 function isPhone(app: AppRuntime): boolean {
@@ -46,16 +53,11 @@ function followWindow(app: AppRuntime): () => void {
   const { signal } = listening;
   const onResize = () => {
     const layoutMode = currentLayoutMode();
-    const focused = document.activeElement;
-    const isSearching = focused instanceof HTMLInputElement && focused.closest(".sidebar") !== null;
-    const wasPhone = isPhone(app);
-    // Whoever is writing, in a chat or in the search, goes on with that.
-    if (layoutMode === "phone" && !wasPhone && (isSearching || focused?.closest(".mainPanel"))) {
-      app.slice(navigation).set({ phonePane: isSearching ? "list" : "thread" });
+    // Entering the phone layout shows the list, even with a chat open.
+    if (layoutMode === "phone" && !isPhone(app)) {
+      app.slice(navigation).set(({ detailsPanel }) => ({ phonePane: detailsPanel ? "details" : "list" }));
     }
     app.slice(layout).set({ layoutMode });
-    // The chat that is there again takes the focus.
-    if (layoutMode !== "phone" && wasPhone && isSearching) void afterPaint().then(() => focused.focus());
   };
   const onFocusChange = () => app.slice(layout).set({ isBackground: isAppInBackground() });
   window.addEventListener("resize", onResize, { signal });
@@ -68,4 +70,30 @@ function followWindow(app: AppRuntime): () => void {
     document.addEventListener("visibilitychange", onFocusChange, { signal });
   }
   return () => listening.abort();
+}
+
+/** Keeps the page inside what the on-screen keyboard leaves of the window. */
+function pinToVisualViewport(): () => void {
+  const { documentElement: page, body } = document;
+  const listening = new AbortController();
+  const { signal } = listening;
+  let frame = 0;
+  const measure = () => {
+    frame = 0;
+    page.style.setProperty("--phone-viewport-height", `${Math.round(visualViewport?.height ?? innerHeight)}px`);
+    page.style.setProperty("--phone-viewport-offset-top", `${Math.round(visualViewport?.offsetTop ?? 0)}px`);
+  };
+  const measureSoon = () => void (frame ||= requestAnimationFrame(measure));
+  window.addEventListener("resize", measureSoon, { signal });
+  window.addEventListener("orientationchange", measureSoon, { signal });
+  visualViewport?.addEventListener("resize", measureSoon, { signal });
+  for (const element of [page, body]) element.classList.add(SCROLL_LOCK_CLASS);
+  measure();
+  return () => {
+    listening.abort();
+    cancelAnimationFrame(frame);
+    for (const element of [page, body]) element.classList.remove(SCROLL_LOCK_CLASS);
+    page.style.removeProperty("--phone-viewport-height");
+    page.style.removeProperty("--phone-viewport-offset-top");
+  };
 }

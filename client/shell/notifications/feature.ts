@@ -1,20 +1,14 @@
 import { isDesktop } from "../../core/desktop/bridge.ts";
-import { isOwnMessage } from "../../records/message.ts";
 import type { Feature } from "../../runtime/runtime.ts";
-import { currentUserId } from "../../session/login.ts";
 import { isSignedIn } from "../../session/sessionState.ts";
 import { onDemand } from "../../frame/onDemand.ts";
+import { notifyIncomingMessage } from "./messageAlerts.ts";
 import { isRinging, trayState, unreadSigns } from "./unreadSigns.ts";
 
 export const notificationsFeature: Feature = {
   hears: {
     messageArrived(app, { event, message }) {
-      if (isOwnMessage(message, currentUserId(app))) return;
-      const arrivedAt = Date.now();
-      import("./messageAlerts.ts").then(
-        ({ notifyIncomingMessage }) => notifyIncomingMessage(app, message, event, arrivedAt),
-        (error: unknown) => console.warn("[notifications] not loaded", error),
-      );
+      notifyIncomingMessage(app, message, event);
     },
   },
   effects: [

@@ -7,38 +7,28 @@ import { commentDeepLink, conversationDeepLink } from "../../core/links/appLinks
 import { messagePlainText } from "../../core/messageText/messagePreviewRules.ts";
 import { layout } from "../../frame/layout/layoutState.ts";
 import type { ConversationDiscussion } from "../../records/conversation.ts";
-import { isSignedByChannel, type Message } from "../../records/message.ts";
+import { isOwnMessage, isSignedByChannel, type Message } from "../../records/message.ts";
 import type { RealtimeEvent } from "../../records/realtimeEvent.ts";
 import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
-import { currentLogin } from "../../session/login.ts";
 import { RecentIds } from "../realtime/RecentIds.ts";
 import { isFreshEvent, mentionsUser, notificationBody, notificationTitle } from "./messageNotice.ts";
 import { notificationTone } from "./notificationTone.ts";
 import { sayMessage } from "./sayMessage.ts";
 import { showSystemNotification } from "./systemNotification.ts";
-import { isTellingTab } from "./tellingTab.ts";
 
 const notifiedMessageIds = defineResource("notifiedMessageIds", "account", () => new RecentIds());
 
 /** `event` has brought the message, and the user is told of what is news. */
-export async function notifyIncomingMessage(
-  app: AppRuntime,
-  message: Message,
-  event: RealtimeEvent,
-  now: number,
-): Promise<void> {
-  if (!isFreshEvent(event, now)) return;
-  const { discussion } = event;
+export function notifyIncomingMessage(app: AppRuntime, message: Message, event: RealtimeEvent): void {
   const userId = app.account?.userId ?? "";
-  const login = currentLogin(app);
   const notified = app.resource(notifiedMessageIds);
-  if (notified.has(message.id)) return;
+  if (!isFreshEvent(event, Date.now()) || isOwnMessage(message, userId) || notified.has(message.id)) return;
   notified.remember(message.id);
-  if (!(await isTellingTab(app, message.id)) || !login?.isCurrent()) return;
 
   const conversationId = message.conversation_id;
   const { isBackground } = app.slice(layout).get();
   const isOpen = !isBackground && app.slice(openConversation).get().activeConversationId === conversationId;
+  const { discussion } = event;
   if (discussion && !isOpen)
     return mentionsUser(message, userId) ? notifyOfComment(app, message, discussion) : undefined;
   const chat = findConversation(app, conversationId);

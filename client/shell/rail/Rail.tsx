@@ -9,7 +9,6 @@ import { layout } from "../../frame/layout/layoutState.ts";
 import { lazyMenu } from "../../frame/layout/lazyMenu.tsx";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import { isThreadCovered } from "../../frame/navigation/threadCover.ts";
-import { keepCaret, useWritingOn } from "../../thread/useWritingOn.ts";
 import { InvitesButton } from "./InvitesButton.tsx";
 import { ProfileButton } from "./ProfileButton.tsx";
 import { RailButton } from "./RailButton.tsx";
@@ -24,11 +23,7 @@ export function Rail() {
   const canExpand = useSlice(layout, (state) => state.layoutMode === "desktop");
   const wide = useSlice(layout, (state) => state.spacesNavExpanded) && canExpand;
   return (
-    <nav
-      className={classNames("rail fixedHeight", wide && "rail-expanded")}
-      aria-label="Разделы и пространства"
-      onKeyDown={useWritingOn()}
-    >
+    <nav className={classNames("rail fixedHeight", wide && "rail-expanded")} aria-label="Разделы и пространства">
       {wide && (
         <p className="brand">
           <BrandMark size={24} />
@@ -37,7 +32,7 @@ export function Rail() {
       )}
       <Sections wide={wide} />
       <RailPlaces wide={wide} />
-      <div className="railUtility" onMouseDown={keepCaret}>
+      <div className="railUtility">
         <CreateButton wide={wide} />
         <SavedMessagesButton wide={wide} />
         <InvitesButton wide={wide} />

@@ -90,8 +90,7 @@ function SpaceItems({ id, children }: ItemsProps) {
   );
 }
 
-/** Nothing for the id of anything else. */
-export function FolderItems({ id, children }: ItemsProps) {
+function FolderItems({ id, children }: ItemsProps) {
   const dialog = useApp().slice(folderDialog);
   const folder = useSlice(personalFolders, ({ folders }) => folders.find((one) => one.id === id));
   if (!folder) return null;

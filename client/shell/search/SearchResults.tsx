@@ -1,10 +1,8 @@
 import {
   useEffect,
-  useEffectEvent,
   useId,
   useImperativeHandle,
   useMemo,
-  useRef,
   useState,
   type KeyboardEvent,
   type Ref,
@@ -87,20 +85,9 @@ export function SearchResults({ query, field, ref }: SearchResultsProps) {
     if (await openAndWriteAhead(app, userId, input)) app.slice(navigation).set({ sidebarQuery });
   }
 
-  // Enter may be quicker than the server, which alone knows some people.
-  const enteredQuery = useRef("");
   function openSelected() {
     if (selected) open(selected);
-    else if (userSearch.loading) enteredQuery.current = query;
   }
-  const openAwaited = useEffectEvent(() => {
-    const isAwaited = enteredQuery.current === query && document.activeElement === field.current;
-    enteredQuery.current = "";
-    if (isAwaited && selected) open(selected);
-  });
-  useEffect(() => {
-    if (!userSearch.loading) openAwaited();
-  }, [userSearch.loading]);
 
   useImperativeHandle(ref, () => ({
     openSelected,

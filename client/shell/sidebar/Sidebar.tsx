@@ -2,7 +2,7 @@ import { calls, isLiveCall } from "../../calls/state/callState.ts";
 import { useShownSessionId } from "../../calls/state/shownSession.ts";
 import { SidebarChatList } from "../../chats/list/SidebarChatList.tsx";
 import { useSlice } from "../../runtime/context.ts";
-import { updater } from "../desktop/updater.ts";
+import { UpdateButton } from "../desktop/UpdateButton.tsx";
 import { lineFailure } from "../../frame/layout/FailureBoundary.tsx";
 import { layout } from "../../frame/layout/layoutState.ts";
 import { lazyView } from "../../frame/layout/lazyView.tsx";
@@ -22,18 +22,12 @@ const SidebarCalls = lazyView(
   null,
   lineFailure,
 );
-const UpdateButton = lazyView(
-  async () => (await import("../desktop/UpdateButton.tsx")).UpdateButton,
-  null,
-  lineFailure,
-);
 const CallsList = lazyView(async () => (await import("../../conferences/list/CallsList.tsx")).CallsList);
 
 export function Sidebar({ isCovered }: { isCovered: boolean }) {
   const inCalls = useSlice(navigation, (place) => place.sidebarFilter === "calls");
   const isCalled = useSlice(calls, (state) => Object.values(state.callsById).some(isLiveCall));
   const hasCall = useShownSessionId() !== "" || isCalled;
-  const hasUpdates = useSlice(updater, ({ updaterState }) => updaterState !== null);
   const isPhone = useSlice(layout, (state) => state.layoutMode === "phone");
   return (
     <aside className="sidebar" aria-label="Чаты" inert={isCovered}>
@@ -42,7 +36,7 @@ export function Sidebar({ isCovered }: { isCovered: boolean }) {
       <SidebarSearch underField={hasCall && <SidebarCalls />}>
         {inCalls ? <CallsList /> : <SidebarChatList />}
       </SidebarSearch>
-      {!inCalls && hasUpdates && <UpdateButton />}
+      {!inCalls && <UpdateButton />}
     </aside>
   );
 }

@@ -2,13 +2,11 @@ import { spaceFolderDialogs, type SpaceChatFolder } from "../../conversations/sp
 import { CHANNELS_ENABLED } from "../../core/config/buildSettings.ts";
 import { ChannelGlyph, ComposeGlyph, FolderGlyph, PeopleGlyph, SparkleGlyph } from "../../look/icons/glyphs.ts";
 import { layout } from "../../frame/layout/layoutState.ts";
-import { navigation } from "../../frame/navigation/navigationState.ts";
 import { Menu, MenuItem } from "../../look/overlays/Menu.tsx";
 import type { Space } from "../../records/space.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { ForumImportItem } from "../../business/imports/ForumImportItem.tsx";
 import { CreatePlaceItems } from "../rail/RailCreateMenu.tsx";
-import { FolderItems } from "../rail/RailMenu.tsx";
 
 interface SidebarCreateMenuProps {
   /** The one that the list is narrowed to. Channels exist only inside a space. */
@@ -22,7 +20,6 @@ export function SidebarCreateMenu({ space, folder, ...menu }: SidebarCreateMenuP
   const app = useApp();
   const { newChat, groupCreation } = app.do;
   const isPhone = useSlice(layout, ({ layoutMode }) => layoutMode === "phone");
-  const scopeId = useSlice(navigation, ({ sidebarScope }) => sidebarScope?.id ?? "");
   const where = folder ? `в папке ${folder.title}` : `в пространстве ${space?.title}`;
   return (
     <Menu label="Создать чат" align="end" {...menu}>
@@ -76,7 +73,6 @@ export function SidebarCreateMenu({ space, folder, ...menu }: SidebarCreateMenuP
       {folder && <ForumImportItem folder={folder} />}
       {/* Elsewhere the rail has them. */}
       {isPhone && !space && <CreatePlaceItems />}
-      {isPhone && <FolderItems id={scopeId} />}
     </Menu>
   );
 }

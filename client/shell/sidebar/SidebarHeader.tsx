@@ -1,7 +1,6 @@
 import { CallHelpButton } from "../../calls/screens/help/CallHelpButton.tsx";
 import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
-import { personalFolders } from "../../conversations/folders/personalFolders.ts";
 import { conversationList } from "../../conversations/list/conversationList.ts";
 import { useScopeTarget } from "../../conversations/spaceFolders/spaceFolders.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
@@ -32,8 +31,6 @@ export function SidebarHeader() {
   const viewer = useViewer();
   const filter = useSlice(navigation, (place) => place.sidebarFilter);
   const { spaceId, folder } = useScopeTarget() ?? {};
-  const scopeId = useSlice(navigation, (place) => place.sidebarScope?.id);
-  const ownFolder = useSlice(personalFolders, ({ folders }) => folders.find(({ id }) => id === scopeId));
   const { appConnectivityStatus, appConnectivityLabel, conversationListStatusLabel } = useConnectivityIndicator(
     useSlice(realtimeLink, (link) => link.realtimeStatus),
     useSlice(conversationList, (list) => list.conversationListStatus),
@@ -42,9 +39,7 @@ export function SidebarHeader() {
   const connecting = appConnectivityStatus === "connecting";
   const space = viewer.spaces.find(({ id }) => id === spaceId);
   const title =
-    space && folder
-      ? `${space.title}: ${folder.title}`
-      : ((space ?? ownFolder)?.title ?? SECTION_TITLES[filter] ?? "Чаты");
+    space && folder ? `${space.title}: ${folder.title}` : (space?.title ?? SECTION_TITLES[filter] ?? "Чаты");
   const spacePhoto = space && userAvatarSrc(space, viewer);
   return (
     <header className="sidebarHeader">

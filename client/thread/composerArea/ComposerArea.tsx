@@ -6,7 +6,7 @@ import { composerMode } from "../../conversations/drafts/draftBinding.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { useOpenConversation } from "../../conversations/list/listViews.ts";
 import { lineFailure } from "../../frame/layout/FailureBoundary.tsx";
-import { lazyMenu, panelAhead } from "../../frame/layout/lazyMenu.tsx";
+import { lazyMenu } from "../../frame/layout/lazyMenu.tsx";
 import { lazyView } from "../../frame/layout/lazyView.tsx";
 import { classNames } from "../../look/classNames.ts";
 import { IconButton } from "../../look/controls/IconButton.tsx";
@@ -48,7 +48,6 @@ const DraftAiEditor = lazyMenu(
 const PollComposerDialog = lazyMenu(
   async () => (await import("../../composer/polls/PollComposerDialog.tsx")).PollComposerDialog,
   "Не удалось открыть окно",
-  panelAhead,
 );
 const VoiceRecording = lazyMenu(
   async () => (await import("./VoiceRecording.tsx")).VoiceRecording,

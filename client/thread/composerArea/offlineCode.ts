@@ -1,13 +1,15 @@
 import type { AppRuntime } from "../../runtime/runtime.ts";
 
 /**
- * Whoever loses the network can still attach a file or record a voice note, and sees what has gone wrong. And what must
- * be quick is there at once: the search's field, what catches the first words for a chat that is still to open, and what
- * keeps presses from going astray.
+ * Whoever loses the network can still attach a file or record a voice note, and sees what has gone wrong. And whatever
+ * takes the focus when it opens is there at once, before the next letter is typed.
  */
 export async function loadOfflineCode(app: AppRuntime): Promise<void> {
   await Promise.all([
-    import("../body/keepAim.ts").then(({ keepAim }) => keepAim()),
+    import("../forwarding/ForwardPickerDialog.tsx"),
+    import("../scheduled/ScheduledMessagesDialog.tsx"),
+    import("../../composer/polls/PollComposerDialog.tsx"),
+    import("./EmojiPanel.tsx"),
     import("../../chats/contact/returnHandlers.ts"),
     import("../../chats/list/NoChats.tsx"),
     import("./AttachmentMenu.tsx"),

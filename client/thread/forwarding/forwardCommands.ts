@@ -1,6 +1,5 @@
 import { hasForwardTargets } from "../../conversations/forwarding/forwardTargets.ts";
 import { ForwardGlyph } from "../../look/icons/glyphs.ts";
-import { holdLetters } from "../../look/keyboard/holdLetters.ts";
 import type { Message } from "../../records/message.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { isKnownToServer, type MessageCommand } from "../menu/messageFacts.ts";
@@ -25,12 +24,9 @@ export const forwardSelection: SelectionCommand = {
 };
 
 async function openPicker(app: AppRuntime, messages: readonly Message[]) {
-  const passLetters = holdLetters();
   try {
     await app.do.forwarding.openForwardPicker(messages);
   } catch (error) {
     app.do.status.showFailedAction(error, "Не удалось начать пересылку");
-  } finally {
-    passLetters();
   }
 }

@@ -1,5 +1,4 @@
 import { useRef, useState, type KeyboardEvent } from "react";
-import { flushSync } from "react-dom";
 import { lazyMenu } from "../../frame/layout/lazyMenu.tsx";
 import { PlusGlyph } from "../../look/icons/glyphs.ts";
 import type { Message } from "../../records/message.ts";
@@ -29,17 +28,8 @@ export function ReactionStrip({ message, onReacted }: { message: Message; onReac
     else if (strip.current) onReacted();
   }
 
-  function handleKey(event: KeyboardEvent) {
-    const { key, ctrlKey, metaKey } = event;
-    if (asked.current.size === 0 || key.length > 1 || ctrlKey || metaKey) return moveSideways(event);
-    // Whoever writes after the press means the field, and does not wait for the answer.
-    event.preventDefault();
-    flushSync(onReacted);
-    document.execCommand("insertText", false, key);
-  }
-
   return (
-    <div ref={strip} className="quickReactions" role="group" aria-label="Реакции" onKeyDown={handleKey}>
+    <div ref={strip} className="quickReactions" role="group" aria-label="Реакции" onKeyDown={moveSideways}>
       {quickReactions.map((emoji) => {
         const mine = hasMyReaction(message, emoji);
         return (

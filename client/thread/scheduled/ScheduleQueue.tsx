@@ -1,6 +1,5 @@
 import { markdownPlainText } from "../../core/messageText/plainTextRules.ts";
 import { TextButton } from "../../look/controls/Button.tsx";
-import { steady } from "../../look/controls/steady.ts";
 import { ClockGlyph } from "../../look/icons/glyphs.ts";
 import { Banner } from "../../look/status/Banner.tsx";
 import { RetryBanner } from "../../look/status/RetryBanner.tsx";
@@ -45,7 +44,7 @@ export function ScheduleQueue({ onEditStarted }: { onEditStarted(): void }) {
       )}
       {Boolean(queue?.length) && (
         // What is sent meanwhile, or was just cancelled, brings the next one under the pointer.
-        <ul ref={steady} className="scrolls">
+        <ul className="scrolls">
           {queue?.map((scheduled) => (
             <li key={scheduled.id} aria-current={scheduled.id === editedId}>
               <strong>{scheduled.creator?.display_name || scheduled.creator?.first_name || "Пользователь"}</strong>

@@ -4,7 +4,6 @@ import { classNames } from "../../../look/classNames.ts";
 import { Button } from "../../../look/controls/Button.tsx";
 import { IconButton } from "../../../look/controls/IconButton.tsx";
 import { CloseGlyph, SparkleGlyph } from "../../../look/icons/glyphs.ts";
-import { useOwnEnters } from "../../../look/keyboard/useOwnEnters.ts";
 import { AiFooter } from "./AiFooter.tsx";
 import { AiSettings, InstructionForm } from "./AiSettings.tsx";
 import { PostForm } from "./PostForm.tsx";
@@ -46,7 +45,6 @@ export function ComposerAiEditor(props: ComposerAiEditorProps) {
   const body = useRef<HTMLDivElement>(null);
   const instructionField = useRef<HTMLInputElement>(null);
   const { mode, applying } = state;
-  useOwnEnters(section);
 
   useLayoutEffect(() => assistant.followComposer(composerText), [assistant, composerText]);
   useLayoutEffect(() => void body.current?.scrollTo(0, 0), [mode, showsImageTab]);

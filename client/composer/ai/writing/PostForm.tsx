@@ -1,7 +1,7 @@
 import { type ReactNode, useRef } from "react";
 import { useStore } from "zustand";
 import { Button, TextButton } from "../../../look/controls/Button.tsx";
-import { FieldError, fullNote, TextAreaField } from "../../../look/controls/Field.tsx";
+import { TextAreaField } from "../../../look/controls/Field.tsx";
 import { FileInput } from "../../../look/controls/FileInput.tsx";
 import { Segments } from "../../../look/controls/Segments.tsx";
 import { ChevronDownGlyph, SparkleGlyph } from "../../../look/icons/glyphs.ts";
@@ -30,7 +30,6 @@ export function PostForm({ settings, showsImageTab, onTab, ...coverForm }: PostF
   const { assistant, cover } = coverForm;
   const { drafts, applying } = useStore(assistant.view);
   const { source, result, format } = drafts.post;
-  const requestNote = fullNote({ value: source, maxLength: MAX_AI_TEXT });
   const imageLabel = (
     <span className="aiTabLabel">
       {cover.busy && <Spinner />}
@@ -68,7 +67,6 @@ export function PostForm({ settings, showsImageTab, onTab, ...coverForm }: PostF
               disabled={applying}
               onChange={(event) => assistant.patch({ source: event.target.value })}
             />
-            {requestNote && <FieldError>{requestNote}</FieldError>}
           </details>
           <div className="aiSettings">
             <PresetSelect

@@ -17,6 +17,7 @@ import {
   SpaceGlyph,
 } from "../../../look/icons/glyphs.ts";
 import { Dialog } from "../../../look/overlays/Dialog.tsx";
+import { useBackStep } from "../../../look/overlays/useBackStep.ts";
 import { Badge } from "../../../look/status/Badge.tsx";
 import { EmptyState } from "../../../look/status/EmptyState.tsx";
 import { ListRow } from "../../../look/surfaces/ListRow.tsx";
@@ -45,6 +46,7 @@ export function PhoneDestinationPicker(picker: PickerProps) {
   const foldersOf = ({ id }: PhoneDestination) => matching.filter(({ parentSpaceId }) => parentSpaceId === id);
   const found = destinations.filter((place) => matching.includes(place) || foldersOf(place).length > 0);
   const list = useRef<HTMLDivElement>(null);
+  useBackStep("chat-destinations", onClose);
   useEffect(() => {
     list.current?.querySelector('[aria-current="page"]')?.scrollIntoView({ block: "center" });
   }, []);

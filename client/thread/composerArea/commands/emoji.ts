@@ -1,4 +1,4 @@
-import { lazyMenu, panelAhead } from "../../../frame/layout/lazyMenu.tsx";
+import { lazyMenu } from "../../../frame/layout/lazyMenu.tsx";
 import { SmileGlyph } from "../../../look/icons/firstGlyphs.ts";
 import type { ComposerButton, ComposerPanelProps } from "../composerFacts.ts";
 
@@ -10,6 +10,5 @@ export const emoji: ComposerButton = {
   Panel: lazyMenu<ComposerPanelProps>(
     async () => (await import("../EmojiPanel.tsx")).EmojiPanel,
     "Не удалось открыть эмодзи",
-    panelAhead,
   ),
 };

@@ -1,4 +1,4 @@
-import { lazyMenu, panelAhead } from "../../../frame/layout/lazyMenu.tsx";
+import { lazyMenu } from "../../../frame/layout/lazyMenu.tsx";
 import { ClockGlyph } from "../../../look/icons/firstGlyphs.ts";
 import type { ComposerButton, ComposerPanelProps } from "../composerFacts.ts";
 
@@ -12,6 +12,5 @@ export const schedule: ComposerButton = {
   Panel: lazyMenu<ComposerPanelProps>(
     async () => (await import("../../scheduled/ScheduledMessagesDialog.tsx")).ScheduledMessagesDialog,
     "Не удалось открыть запланированные сообщения",
-    panelAhead,
   ),
 };

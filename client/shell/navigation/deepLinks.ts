@@ -1,7 +1,13 @@
-import { readCallIdFromUrl, readConferenceTokenFromUrl, readInviteCodeFromUrl } from "../../core/links/linkReaders.ts";
+import {
+  parseAppMessageLink,
+  readCallIdFromUrl,
+  readConferenceTokenFromUrl,
+  readConversationIdFromUrl,
+  readInviteCodeFromUrl,
+  readMessageIdFromUrl,
+} from "../../core/links/linkReaders.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { changeInviteCode } from "../../session/signIn/signInForm.ts";
-import { openConversationLink } from "./openConversationLink.ts";
 
 /** Any web page can raise such a link, so it only ever shows something and never acts for the user. */
 export function openDeepLinkTarget(app: AppRuntime, link: string): void {
@@ -12,4 +18,10 @@ export function openDeepLinkTarget(app: AppRuntime, link: string): void {
   openConversationLink(app, link);
   const callId = readCallIdFromUrl(link);
   if (callId) void app.do.outsideCalls.openCallLink(callId, link);
+}
+
+export function openConversationLink(app: AppRuntime, link: string): void {
+  const conversationId = readConversationIdFromUrl(link);
+  if (conversationId)
+    app.do.navigation.beginMessageNavigation(conversationId, readMessageIdFromUrl(link), parseAppMessageLink(link));
 }

@@ -1,0 +1,36 @@
+import { expect } from "vitest";
+import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
+import { pick, textFile } from "../attaching/attachingPage.ts";
+import { chatRow } from "../harness/chatPage.ts";
+import { test } from "../harness/fixtures.ts";
+import { chooseFor } from "../sending/actions.ts";
+
+const PHONE = { viewport: { width: 390, height: 844 } };
+
+test("in a narrow window one writes at once, and only a touched phone waits for a tap", async ({
+  openPerson,
+  server,
+}) => {
+  const { page } = await openPerson(PEOPLE.pavel, PHONE);
+  const historyLength = () => page.evaluate(() => history.length);
+  const before = await historyLength();
+  await chatRow(page, CHATS.launch.title).click();
+  await page.locator(".composerRichInput:focus").waitFor();
+  // A site that shows this page in a frame shares its history.
+  expect(await historyLength()).toBe(before);
+  await page.keyboard.type("Смета");
+  await pick(page, "Файл", [textFile("Смета.txt")]);
+  await page.locator(".composer").getByText("Смета.txt").waitFor();
+  await page.keyboard.press("Enter");
+  await expect
+    .poll(() => server.messages(CHATS.launch.id).at(-1))
+    .toMatchObject({ body: "Смета", attachments: [{ name: "Смета.txt" }] });
+  await page.locator(".threadBody").focus();
+  await chooseFor(page, "Смета", "Ответить");
+  await page.locator(".composerRichInput:focus").waitFor();
+
+  const { page: phone } = await openPerson(PEOPLE.marina, { ...PHONE, hasTouch: true, isMobile: true });
+  await chatRow(phone, CHATS.launch.title).tap();
+  await phone.locator("[data-message-id]").last().waitFor();
+  expect(await phone.locator(".composerRichInput:focus").count()).toBe(0);
+});
