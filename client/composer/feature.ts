@@ -23,13 +23,6 @@ export const composerFeature: Feature = {
   ],
 
   hears: {
-    draftRead(app, { id }) {
-      if (!id.includes("#voice")) return;
-      loadRecordings().then(
-        ({ restoreVoiceNote }) => restoreVoiceNote(app, id),
-        (error: unknown) => console.warn("[composer] voice note not restored", error),
-      );
-    },
     draftRemoved(app, { conversationId, mode }) {
       if (mode !== "forward") dropImageJobs(app, { conversationId, isEdit: mode === "edit" });
     },

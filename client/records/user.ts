@@ -36,11 +36,6 @@ export function personName(person: Named | undefined): string {
   return person?.display_name?.trim() || fullName(person);
 }
 
-/** The server masks a number with asterisks: "***0143". */
-export function shownPhoneHint(hint = ""): string {
-  return hint.replace(/^\*+/, "•••");
-}
-
 export function isProfileComplete(user: UserProfile): boolean {
   return Boolean(user.profile_completed_at && user.first_name?.trim() && user.last_name?.trim());
 }

@@ -1,7 +1,6 @@
 import { memberSelection } from "../chats/picker/memberSelection.ts";
 import { openConversation } from "../conversations/history/openConversation.ts";
 import { returnContext } from "../conversations/opening/returnContext.ts";
-import { writeAhead } from "../conversations/opening/writeAhead.ts";
 import {
   apiAddSpaceGroupMembers,
   apiAddSpaceMembers,
@@ -163,7 +162,7 @@ export function createSpaceActions(app: AppRuntime): SpaceActions {
     async openChatFromSpace(userId, tab) {
       const spaceId = shownSpaceId(app);
       if (userId === currentUserId(app)) return false;
-      if (!(await writeAhead(app, userId, app.do.opening.openDirectChat(userId)))) return false;
+      if (!(await app.do.opening.openDirectChat(userId))) return false;
       const conversationId = app.slice(openConversation).get().activeConversationId;
       if (spaceId)
         app

@@ -45,12 +45,6 @@ const closeViewerWithChat: Effect = {
 export const threadFeature: Feature = {
   handlers: { edits: later(async () => (await import("./composerArea/editHandlers.ts")).createEditHandlers) },
   effects: [closeViewerWithChat, parseLikelyNextChats],
-  hears: {
-    // Where a voice note waits, its bar passes on what one types.
-    draftRead(_app, { id }) {
-      if (id.includes("#voice")) import("./composerArea/VoiceRecording.tsx").catch(() => {});
-    },
-  },
   forgetUser: forgetRecentEmojis,
 };
 

@@ -1,5 +1,6 @@
 import { useRef, type KeyboardEvent, type MouseEvent } from "react";
 import { composerField } from "../conversations/drafts/composerState.ts";
+import { openConversation } from "../conversations/history/openConversation.ts";
 import { useApp } from "../runtime/context.ts";
 
 const TAKES_LETTERS = "input, textarea, select, [contenteditable], [popover], dialog";
@@ -10,7 +11,8 @@ export function useWritingOn() {
   const app = useApp();
   const spaceAt = useRef(-Infinity);
   return ({ key, code, ctrlKey, metaKey, altKey, target, timeStamp, defaultPrevented }: KeyboardEvent) => {
-    if (defaultPrevented || altKey || (target as Element).closest(TAKES_LETTERS)) return;
+    const awaitsOther = app.slice(openConversation).get().awaitedOpening !== null;
+    if (defaultPrevented || altKey || awaitsOther || (target as Element).closest(TAKES_LETTERS)) return;
     const field = app.resource(composerField).current;
     if (ctrlKey || metaKey) return void (code === "KeyV" && field?.focus());
     const hasSpace = timeStamp - spaceAt.current < WRITING_PAUSE_MS;

@@ -107,34 +107,9 @@ test("what is added and written while a photo is made ready is the next message"
   await fieldText(page).toBe("");
 });
 
-test("a file goes with the text that is sent while it is read; bad ones are named, and the rest of the draft goes out", async ({
-  server,
-  openPerson,
-}) => {
-  // On a busy machine the page may have loaded this code, unasked, before the chat is open.
-  const { page } = await openPerson(PEOPLE.pavel, { path: "about:blank" });
-  const reading = Promise.withResolvers<void>();
-  await page.route("**/assets/acceptFiles*", (route) => reading.promise.then(() => route.continue()));
-  await page.goto("/");
+test("bad files are named, and the rest of the draft goes out", async ({ server, openPerson }) => {
+  const { page } = await openPerson(PEOPLE.pavel);
   await openChat(page, DIRECT.title);
-  await page.keyboard.type("Договор");
-  await pick(page, "Файл", [textFile("Договор.txt")]);
-  await page.keyboard.press("Enter");
-  await page.keyboard.type("Прочти");
-
-  // No other chat waits for it.
-  await openChat(page, CHATS.launch.title);
-  await write(page, "Раз");
-  await write(page, "Два");
-  const sent = () => server.messages(CHATS.launch.id).slice(-2);
-  await expect.poll(sent).toMatchObject([{ body: "Раз" }, { body: "Два" }]);
-
-  await openChat(page, DIRECT.title);
-  await page.keyboard.press("Enter");
-  reading.resolve();
-  const body = expect.stringMatching(/^Договор\s+Прочти$/);
-  await lastMessage(server).toMatchObject({ body, attachments: [{ name: "Договор.txt" }] });
-
   await page.keyboard.type("Документы");
   await pick(page, "Файл", [textFile("Пусто.txt", ""), textFile("Смета.txt"), textFile("Лишний.txt")]);
   await page.getByText("Файл «Пусто.txt» пуст.").waitFor();

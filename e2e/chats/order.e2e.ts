@@ -41,7 +41,6 @@ test("a direct chat is pinned and muted from its row, cleared and deleted from i
   await button(page, "Действия чата").click();
   await item(page, "Удалить…").hover();
   await item(page, "Удалить чат у меня…").click();
-  await page.getByText("Вместе с чатом удалится и неотправленное.").waitFor();
   await button(page, "Удалить").click();
   await row.waitFor({ state: "detached" });
   await page.getByRole("alertdialog").waitFor({ state: "detached" });

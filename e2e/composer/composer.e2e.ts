@@ -197,60 +197,29 @@ test("what is written to a colleague before the server has made the chat reaches
   server,
   openPerson,
 }) => {
-  const request = "@Виктор посмотрит, @Денис проверит";
-  server.post(PEOPLE.marina.id, CHATS.launch.id, request, { mentionIds: [PEOPLE.viktor.id, PEOPLE.denis.id] });
+  const request = "@Виктор посмотрит";
+  server.post(PEOPLE.marina.id, CHATS.launch.id, request, { mentionIds: [PEOPLE.viktor.id] });
   const { page } = await openPerson(PEOPLE.pavel);
   await openChat(page, CHATS.launch.title);
-  // Right after a start the code for this is still to come.
-  const typed = Promise.withResolvers<void>();
-  await page.route("**/returnHandlers*", (route) => typed.promise.then(() => route.continue()));
-  const refusal = server.faults.refuse("POST /v1/conversations/dm");
-  await field(page).click();
-  // Nothing seems to happen, so they press again.
-  for (let press = 0; press < 2; press++) await bubbles(page, "посмотрит").getByText("@Виктор").click();
-  await page.keyboard.type("Now");
-  await page.keyboard.press("Enter");
-  typed.resolve();
-  await chatRow(page, CHATS.saved.title).getByText("Now").waitFor();
-  await fieldText(page).toBe("");
+  await page.locator(".composerRichInput:focus").waitFor();
+  await page.keyboard.type("Черновик");
   const held = server.faults.hold("POST /v1/conversations/dm");
-  async function writeToViktor(text: string, from = bubbles(page, "посмотрит").getByText("@Виктор")) {
-    await from.click();
+  async function writeAtOnce() {
+    await bubbles(page, "посмотрит").getByText("@Виктор").click();
     const opening = await held.next();
-    await write(page, text);
+    await page.keyboard.type("Between us");
+    await page.keyboard.press("Enter");
     opening.release();
   }
-  await page.getByPlaceholder("Поиск", { exact: true }).fill("Громов");
-  await writeToViktor("Между нами", page.locator(".searchResults").getByText(PEOPLE.viktor.name).first());
-  await page.getByText("Написанное не отправлено и ждёт в «Избранном».").waitFor();
-  // Nor does the end of the sentence, for whoever writes on without looking.
-  await write(page, "и только");
-  await fieldText(page).toBe("");
-  await page.getByPlaceholder("Поиск", { exact: true }).fill("");
-  await chatRow(page, CHATS.saved.title).getByText("и только").waitFor();
-  refusal.remove();
-  // Pressed again, it is still the same chat, whose news may come before the answer.
-  for (const { name } of [PEOPLE.denis, PEOPLE.viktor]) {
-    const mention = bubbles(page, "посмотрит").getByText(`@${name.split(" ")[0]}`);
-    const header = page.locator(".threadHeader").getByText(name);
-    const isHeardOf = name === PEOPLE.denis.name;
-    if (!isHeardOf) {
-      server.sockets.refuse();
-      server.sockets.cut();
-    }
-    await openChat(page, CHATS.launch.title);
-    await mention.click();
-    const openings = [await held.next()];
-    await page.keyboard.insertText("Успеешь ");
-    if (isHeardOf) await chatRow(page, name).waitFor();
-    await mention.click();
-    if (isHeardOf) await header.waitFor();
-    else openings.push(await held.next());
-    await page.locator(isHeardOf ? ".composerRichInput:focus" : "textarea:focus").waitFor();
-    await page.keyboard.insertText("завтра?");
-    for (const opening of openings) opening.release();
-    await header.waitFor();
-    await fieldText(page).toBe("Успеешь завтра?");
-  }
+  server.faults.refuse("POST /v1/conversations/dm", { times: 1, message: "Не вышло" });
+  await writeAtOnce();
+  await page.getByText("Не вышло").waitFor();
+  await page.keyboard.type("!");
+  await fieldText(page).toBe("Черновик!");
+
+  await writeAtOnce();
+  await page.locator(".threadHeader").getByText(PEOPLE.viktor.name).waitFor();
+  await page.keyboard.type("Hello");
+  await fieldText(page).toBe("Hello");
   expect(server.messages(CHATS.launch.id).at(-1)?.body).toBe(request);
 });

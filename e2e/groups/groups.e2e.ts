@@ -2,7 +2,6 @@ import type { Page } from "playwright";
 import { describe, expect } from "vitest";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { generatedChat } from "../../platform/messenger/sample/generated.ts";
-import { fieldText } from "../harness/chatPage.ts";
 import { test } from "../harness/fixtures.ts";
 import { button, row } from "../harness/screen.ts";
 import { create, menuItem, showGroupPage } from "./groupPages.ts";
@@ -13,7 +12,7 @@ const PIXEL = "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QD
 const header = (page: Page) => page.locator(".threadHeader");
 const member = (page: Page, name: string) => page.locator(".memberRow", { hasText: name });
 
-test("a chat is started by name, and by number after a wrong one", async ({ server, openPerson }) => {
+test("a chat is started by name, and by number after a wrong one", async ({ openPerson }) => {
   const { page } = await openPerson(pavel);
   const overlay = page.getByRole("dialog", { name: "Контакты" });
   await create(page, "Новый чат");
@@ -29,21 +28,8 @@ test("a chat is started by name, and by number after a wrong one", async ({ serv
   await overlay.getByText("Совпадений: 0").waitFor();
   await page.keyboard.insertText(" 000-01-49");
   await page.keyboard.press("Enter");
-  const held = server.faults.hold("POST /v1/conversations/dm");
-  const refusal = server.faults.refuse("POST /v1/conversations/dm");
-  async function writeToOlga(text: string) {
-    await button(page, "Открыть диалог").click();
-    const opening = await held.next();
-    await page.keyboard.insertText(text);
-    opening.release();
-  }
-  await writeToOlga("Только вам");
-  // And not behind the window, in the chat with Viktor.
-  await page.getByText("Написанное не отправлено и ждёт в «Избранном».").waitFor();
-  refusal.remove();
-  await writeToOlga("Добрый день");
+  await button(page, "Открыть диалог").click();
   await header(page).getByText(olga.name).waitFor();
-  await fieldText(page).toBe("Добрый день");
 });
 
 test("a group is made of a found person and a list of numbers, with a photo, and deleted", async ({ openPerson }) => {

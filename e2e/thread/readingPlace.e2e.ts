@@ -155,3 +155,16 @@ test("a list that could not be loaded is not made up of the chats that events br
   await page.getByRole("button", { name: "Повторить" }).click();
   await chatRow(page, GROUP.title).waitFor();
 });
+
+test("whoever has read to the end without a network stays there", async ({ server, openPerson }) => {
+  const { id } = server.createGroup({ ...GROUP, history: 60, unread: 40 });
+  const { page } = await openPerson(pavel);
+  await openChat(page, GROUP.title);
+  server.goOffline();
+  await page.getByRole("button", { name: "К последним сообщениям" }).click();
+  const last = server.messages(id).at(-1)?.id;
+  await expect.poll(() => topOf(page, last)).not.toBeNull();
+  // The list is asked for every four seconds now.
+  await page.waitForTimeout(6000);
+  expect(await topOf(page, last)).not.toBeNull();
+});

@@ -2,7 +2,6 @@ import { openConversation } from "../../conversations/history/openConversation.t
 import { getViewport } from "../../conversations/history/threadViewport.ts";
 import { findConversation } from "../../conversations/list/conversationList.ts";
 import { returnContext, type ChatOrigin } from "../../conversations/opening/returnContext.ts";
-import { writeAhead } from "../../conversations/opening/writeAhead.ts";
 import { announce } from "../../runtime/announce.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { shownGroupId } from "../group/groupState.ts";
@@ -37,9 +36,7 @@ export function createReturnHandlers(app: AppRuntime): ReturnHandlers {
       const viewport = sourceConversationId === openId() ? getViewport(app, from.sourceMessageId) : null;
       const origin = { ...from, sourceConversationId, viewport };
       const chat = findDirectChat(app, userId);
-      const opened = await (chat
-        ? opening.openListConversation(chat.id)
-        : writeAhead(app, userId, opening.openDirectChat(userId)));
+      const opened = await (chat ? opening.openListConversation(chat.id) : opening.openDirectChat(userId));
       if (opened && origin.sourceConversationId && origin.sourceConversationId !== openId()) {
         ways.set({ dmReturnContext: { ...origin, dmConversationId: openId() } });
       }

@@ -7,7 +7,6 @@ import { useConversation } from "../../conversations/list/listViews.ts";
 import type { ExternalIdentity } from "../../records/conversation.ts";
 import type { Message } from "../../records/message.ts";
 import type { FoundUser } from "../../records/search.ts";
-import { shownPhoneHint } from "../../records/user.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
 import { contactDiscovery } from "../../session/contacts/contactDiscovery.ts";
@@ -55,7 +54,7 @@ export function useContactIdentity(userId: string, given?: FoundUser): ContactId
   const serverLabel =
     match?.display_name || chat?.peer_display_name || message?.sender_label || person?.display_name || "";
   const shownPhone = (match?.phone_hint || chat?.peer_phone_hint || "").trim();
-  const phoneHint = shownPhone === "***" ? "" : shownPhoneHint(shownPhone);
+  const phoneHint = shownPhone === "***" ? "" : shownPhone;
   const externalProvider = chat?.external_provider || message?.sender_external_provider;
   const bridgeIdentities = chat?.external_identities ?? [];
   const hasOtherChannel = Boolean(externalProvider) || bridgeIdentities.length > 0;

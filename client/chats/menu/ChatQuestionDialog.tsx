@@ -8,7 +8,6 @@ import { ActionDialog } from "../../look/overlays/ActionDialog.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import type { ChatDeletion } from "./chatActions.ts";
 import { chatQuestion } from "./chatQuestion.ts";
-import { UnsentGoesToo } from "./UnsentGoesToo.tsx";
 
 interface QuestionProps {
   conversationId: string;
@@ -88,7 +87,6 @@ function DeleteChatDialog({ conversationId, onClose }: QuestionProps) {
       }
     >
       <p>Это действие повлияет только на ваш список чатов.</p>
-      <UnsentGoesToo conversationId={conversationId} />
       <Checkbox
         label="Удалить историю у меня"
         checked={deleteHistoryForMe}

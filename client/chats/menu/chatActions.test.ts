@@ -92,17 +92,6 @@ test("a folder counts its chats as they change, and lets go of the list when it 
   expect(scope()).toBeNull();
 });
 
-test.each(["found at once", "found at the next press"])("a folder whose answer was lost is %s", async (time) => {
-  const { app, server, folders, folder, scope } = await withFolders();
-  const isLate = time === "found at the next press";
-  server.faults.drop("POST /v1/folders", { lose: "answer", times: 1 });
-  if (isLate) server.faults.refuse("GET /v1/folders", { status: 500, times: 1 });
-  const count = folders().length;
-  if (isLate) expect(await app.do.folders.createPersonalFolder("Смета")).not.toBe("");
-  expect(await app.do.folders.createPersonalFolder("Смета")).toBe("");
-  expect([folders().length, scope()]).toEqual([count + 1, { kind: "folder", id: folder("Смета").id }]);
-});
-
 test("an older answer does not take a new folder away; a reconnect brings another device's", async () => {
   const { app, server, folder } = await withFolders();
   const held = server.faults.hold("GET /v1/folders", { times: 1 });

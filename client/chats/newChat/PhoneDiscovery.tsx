@@ -2,14 +2,12 @@ import { useState, type ChangeEvent, type FormEvent } from "react";
 import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { contactDisplayName } from "../../conversations/display/conversationTexts.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
-import { writeAhead } from "../../conversations/opening/writeAhead.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { TextAreaField, TextField } from "../../look/controls/Field.tsx";
 import { ListRow } from "../../look/surfaces/ListRow.tsx";
 import type { FoundUser } from "../../records/search.ts";
-import { shownPhoneHint } from "../../records/user.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { memberSelection } from "../picker/memberSelection.ts";
 import { SOME_CONTACT } from "../picker/pickerCandidates.ts";
@@ -82,7 +80,7 @@ function DiscoveredUser({ user, forGroup }: { user: FoundUser; forGroup: boolean
     <ListRow
       start={<Avatar kind="dm" title={label} src={avatarSrc} />}
       title={label}
-      subtitle={shownPhoneHint(user.phone_hint) || SOME_CONTACT}
+      subtitle={user.phone_hint || SOME_CONTACT}
       end={
         <>
           {forGroup && (
@@ -98,7 +96,7 @@ function DiscoveredUser({ user, forGroup }: { user: FoundUser; forGroup: boolean
             size="small"
             variant={forGroup ? "quiet" : undefined}
             disabled={busy}
-            onClick={() => void writeAhead(app, id, app.do.opening.openDirectChat(id))}
+            onClick={() => void app.do.opening.openDirectChat(id)}
           >
             Открыть диалог
           </Button>

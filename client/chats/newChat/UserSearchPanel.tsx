@@ -3,7 +3,6 @@ import { userAvatarSrc } from "../../conversations/display/conversationAvatars.t
 import { queryMatcher } from "../../conversations/display/layoutTolerantQuery.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { conversationList } from "../../conversations/list/conversationList.ts";
-import { openAndWriteAhead, writeAhead } from "../../conversations/opening/writeAhead.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { mergeUserLists, contactListName } from "../../core/userSearch/userLists.ts";
 import { UserSearchStatus } from "../../core/userSearch/UserSearchStatus.tsx";
@@ -12,7 +11,6 @@ import { statusLine } from "../../frame/status/statusLine.ts";
 import { TextField } from "../../look/controls/Field.tsx";
 import { ListRow } from "../../look/surfaces/ListRow.tsx";
 import type { FoundUser } from "../../records/search.ts";
-import { shownPhoneHint } from "../../records/user.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { VirtualRows } from "../details/VirtualRows.tsx";
 import { useSearchSession } from "../picker/useSearchSession.ts";
@@ -29,13 +27,12 @@ export function UserSearchPanel() {
     matches([display_name, first_name, last_name].join(" ")),
   );
   const people = mergeUserLists(known, search.results, idOf, (user) => user);
-  const open = (user: FoundUser) =>
-    busy || void writeAhead(app, user.user_id, app.do.opening.openDirectChat(user.user_id));
+  const open = (user: FoundUser) => busy || void app.do.opening.openDirectChat(user.user_id);
 
   function openOnlyMatch(event: KeyboardEvent<HTMLInputElement>) {
     const [only, second] = people;
     if (event.key !== "Enter" || event.nativeEvent.isComposing || !only || second || busy) return;
-    void openAndWriteAhead(app, only.user_id, event.currentTarget);
+    void app.do.opening.openDirectChat(only.user_id);
   }
 
   return (
@@ -55,7 +52,7 @@ export function UserSearchPanel() {
           <ListRow
             start={<Avatar kind="dm" title={contactListName(user)} src={userAvatarSrc(user, viewer)} />}
             title={contactListName(user)}
-            subtitle={shownPhoneHint(user.phone_hint)}
+            subtitle={user.phone_hint}
             end="Открыть диалог"
             onClick={() => open(user)}
           />

@@ -38,6 +38,6 @@ test.each([
   ["+7 (999) 000-11-43", false],
   ["Орлов", false],
 ])("the query %j matches: %s", (query, matches) => {
-  const marina = { id: "marina", label: "Марина Ларина", subtitle: "•••0143", source: "non-space" } as const;
+  const marina = { id: "marina", label: "Марина Ларина", subtitle: "***0143", source: "non-space" } as const;
   expect(matchesPickerQuery(query)(marina)).toBe(matches);
 });

@@ -8,7 +8,6 @@ import type { VirtualUser } from "../../records/agent.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { FoundUser } from "../../records/search.ts";
 import type { SpaceMember } from "../../records/space.ts";
-import { shownPhoneHint } from "../../records/user.ts";
 import type { PickedMember } from "./memberSelection.ts";
 
 export type CandidateSource = "non-space" | "space-member" | "space-agent";
@@ -67,7 +66,7 @@ function* candidatesOf({ roster, chats, found, agents }: CandidateSources, viewe
     yield {
       id,
       label: contactDisplayName(viewer, id, contactListName({ ...user, user_id: id, phone_hint: phoneHint })),
-      subtitle: user?.is_virtual ? SPACE_AGENT : shownPhoneHint(phoneHint) || "Участник пространства",
+      subtitle: user?.is_virtual ? SPACE_AGENT : phoneHint || "Участник пространства",
       avatarSrc: user && personPhotoSrc(user, viewer.accessToken),
       source: user?.is_virtual ? "space-agent" : "space-member",
     };
@@ -77,7 +76,7 @@ function* candidatesOf({ roster, chats, found, agents }: CandidateSources, viewe
     yield {
       id: chat.peer_user_id,
       label: conversationTitle(chat, viewer),
-      subtitle: shownPhoneHint(chat.peer_phone_hint) || "Контакт из диалогов",
+      subtitle: chat.peer_phone_hint || "Контакт из диалогов",
       avatarSrc: conversationAvatarSrc(chat, viewer),
       source: "non-space",
     };
@@ -89,7 +88,7 @@ function* candidatesOf({ roster, chats, found, agents }: CandidateSources, viewe
     yield {
       id: user.user_id,
       label: contactDisplayName(viewer, user.user_id, contactListName(user)),
-      subtitle: shownPhoneHint(user.phone_hint) || SOME_CONTACT,
+      subtitle: user.phone_hint || SOME_CONTACT,
       avatarSrc: personPhotoSrc(user, viewer.accessToken),
       source: "non-space",
     };

@@ -3,7 +3,7 @@ import { conferences } from "../../calls/state/conferences/conferenceState.ts";
 import { whenLeaving } from "../../conversations/deferredWrite.ts";
 import { conversationTitle } from "../../conversations/display/conversationTexts.ts";
 import { viewerOf } from "../../conversations/display/viewer.ts";
-import { conversationOfDraft, draftOf } from "../../conversations/drafts/composerDraft.ts";
+import { draftOf } from "../../conversations/drafts/composerDraft.ts";
 import { draftRepository, draftStore } from "../../conversations/drafts/draftStore.ts";
 import { loadAttachmentCode } from "../../conversations/drafts/IndexedDbDraftRepository.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
@@ -14,7 +14,6 @@ import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
 import { currentUserId, loginSignal } from "../../session/login.ts";
 import { closeVoiceNote, type OpenVoiceNote, voiceNotes } from "./voiceNotes.ts";
 import { startVoiceRecorder, type VoiceRecorder } from "./voiceRecorder.ts";
-import { wavDurationMs } from "./wavFile.ts";
 
 export interface Recording {
   readonly started: Promise<VoiceRecorder>;
@@ -30,8 +29,7 @@ const recordings = new WeakMap<OpenVoiceNote, Recording>();
 /** They show the notes that wait, too, and hear the ids of those that are stored, and then sent or thrown away. */
 export const otherTabs = defineResource("voiceNotesInOtherTabs", "account", (app) => {
   const tabs = new BroadcastChannel("velmo.voiceNotes");
-  tabs.addEventListener("message", ({ data: { stored, finished } }) => {
-    if (stored) void loadOnceOver(app, stored);
+  tabs.addEventListener("message", ({ data: { finished } }) => {
     const note = findNote(app, finished);
     if (note) closeVoiceNote(app, note);
   });
@@ -57,43 +55,6 @@ function findNote(app: AppRuntime, id: unknown): OpenVoiceNote | undefined {
 
 export function findRecording(note: OpenVoiceNote): Recording | undefined {
   return recordings.get(note);
-}
-
-/** Another tab has stored it, and may still be recording. */
-async function loadOnceOver(app: AppRuntime, id: string): Promise<void> {
-  const { account } = app;
-  await navigator.locks?.request(id, { mode: "shared" }, () => {});
-  if (app.account === account) await app.resource(draftStore).load(id);
-}
-
-/** A note that was waiting when its page ended. */
-export async function restoreVoiceNote(app: AppRuntime, id: string): Promise<void> {
-  const { account } = app;
-  const drafts = app.resource(draftStore);
-  if (findNote(app, id)) return;
-  const { locks } = navigator;
-  const isFinished = !locks || (await locks.request(id, { mode: "shared", ifAvailable: true }, Boolean));
-  if (!isFinished) {
-    // Another tab is still recording it, and has stored the beginning.
-    drafts.unread(id);
-    return loadOnceOver(app, id);
-  }
-  const [file] = drafts.getConversation(id)?.attachments ?? [];
-  // The drafts have told of a damaged file.
-  if (!file) return app.do.drafts.replaceDraft(id, null);
-  const durationMs = await wavDurationMs(file);
-  if (app.account !== account || findNote(app, id)) return;
-  const note = { id, conversationId: conversationOfDraft(id) };
-  const recorder: VoiceRecorder = {
-    elapsedMs: () => durationMs,
-    state: () => "stopped",
-    take: () => ({ file, durationMs }),
-  };
-  recordings.set(note, { started: Promise.resolve(recorder), recorder });
-  app.resource(otherTabs);
-  // It may come out of comments that have gone.
-  const isOther = (shown: OpenVoiceNote) => requestIdOfNote(shown) !== requestIdOfNote(note);
-  app.slice(voiceNotes).set(({ notes }) => ({ notes: [...notes.filter(isOther), note] }));
 }
 
 /** As "2 голосовых": the one being recorded, and all that wait, in other tabs too. */

@@ -7,7 +7,6 @@ import { PeopleGlyph } from "../../look/icons/glyphs.ts";
 import { Badge } from "../../look/status/Badge.tsx";
 import { EmptyState } from "../../look/status/EmptyState.tsx";
 import type { Conference, ConferenceJoinRequest } from "../../records/conference.ts";
-import { shownPhoneHint } from "../../records/user.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { ConferenceRoomsPanel } from "../rooms/ConferenceRoomsPanel.tsx";
 import { ConferenceAttendanceList } from "../roster/ConferenceAttendanceList.tsx";
@@ -98,7 +97,7 @@ function JoinRequests({
           <RosterRow
             key={person.user_id}
             person={person}
-            line={shownPhoneHint(person.phone_hint) || "Внешний участник"}
+            line={person.phone_hint || "Внешний участник"}
             end={
               <>
                 <Button

@@ -17,10 +17,6 @@ import { openConversation } from "../history/openConversation.ts";
 import { threadCache } from "../history/threadCache.ts";
 import { getViewport } from "../history/threadViewport.ts";
 import { findConversation } from "../list/conversationList.ts";
-import { writeAhead } from "../opening/writeAhead.ts";
-import { sendingQueues } from "../sending/delivery.ts";
-import { holdsWords, moveToSaved } from "../sending/lostChats.ts";
-import { outbox } from "../sending/outbox.ts";
 import { clearDiscussionStep, isOnStepOf, pushDiscussionStep } from "./discussionHistory.ts";
 import { openDiscussionState, type DiscussionEntry } from "./openDiscussionState.ts";
 
@@ -47,8 +43,6 @@ export interface DiscussionHandlers {
   /** Reads the open discussion and its post again, and leaves it when it is gone. */
   refreshDiscussionSource(): Promise<void>;
   leaveLostDiscussion(): Promise<void>;
-  /** For comments that nobody can get back to: what was being written there waits among the user's own saved messages. */
-  rescueComment(discussionId: string, parentChannelId: string): Promise<void>;
 }
 
 const DRAFT_NOT_SAVED = "Не удалось сохранить черновик комментария. Попробуйте ещё раз.";
@@ -72,9 +66,11 @@ export function createDiscussionHandlers(app: AppRuntime): DiscussionHandlers {
     if (!login) return false;
     const { parentChannelId, sourcePostId, targetCommentId: targetMessageId } = target;
     const upsertAnswer = app.do.conversations.expectConversation();
-    const context = await (thread
-      ? startThread(login.accessToken, target, thread)
-      : apiGetOrCreateDiscussion(login.accessToken, parentChannelId, sourcePostId, true));
+    const context = await app.do.history.awaitOpening(
+      thread
+        ? startThread(login.accessToken, target, thread)
+        : apiGetOrCreateDiscussion(login.accessToken, parentChannelId, sourcePostId, true),
+    );
     if (!login.isCurrent() || !isNavigationIntentCurrent(intent)) return false;
     const { id } = context.conversation;
     upsertAnswer(context.conversation);
@@ -111,21 +107,22 @@ export function createDiscussionHandlers(app: AppRuntime): DiscussionHandlers {
   }
 
   async function isDraftSafe(discussionId: string): Promise<boolean> {
-    const hasWarning = () => app.slice(composerState).get().draftStorageWarning !== "";
-    await (hasWarning() ? app.do.drafts.retryDraftStorage() : app.do.drafts.saveComposerDraftNow());
-    return !hasWarning() || !app.resource(draftStore).getConversation(discussionId);
+    const hasFailed = () => app.slice(composerState).get().draftStorageError !== "";
+    await (hasFailed() ? app.do.drafts.retryDraftStorage() : app.do.drafts.saveComposerDraftNow());
+    return !hasFailed() || !app.resource(draftStore).getConversation(discussionId);
   }
 
   const discussions: DiscussionHandlers = {
     async openDiscussion(target, intent, restored) {
       const login = currentLogin(app);
-      const opening = enter(target, intent, { restored }).catch((error: unknown) => {
+      try {
+        return await enter(target, intent, { restored });
+      } catch (error) {
         if (login?.isCurrent() && isNavigationIntentCurrent(intent)) {
           app.do.status.showFailedAction(error, "Не удалось открыть комментарии");
         }
         return false;
-      });
-      return writeAhead(app, target.sourcePostId, opening);
+      }
     },
 
     async createDiscussion(target, thread) {
@@ -185,20 +182,9 @@ export function createDiscussionHandlers(app: AppRuntime): DiscussionHandlers {
       if (!entry) return;
       app.do.status.setNotice("Комментарии больше недоступны");
       await showParent(entry, beginNavigationIntent());
+      // What was written there stays: comments that were switched off may be switched on again.
       app.resource(threadCache).invalidateCachedWindow(entry.discussionId);
       app.do.conversations.removeFromList(entry.discussionId);
-      await discussions.rescueComment(entry.discussionId, entry.parentChannelId);
-    },
-
-    async rescueComment(discussionId, parentChannelId) {
-      const unsent = app.resource(outbox);
-      if (!holdsWords(app, discussionId)) return;
-      // What is still on its way there is about to be refused.
-      await app.resource(sendingQueues).run(discussionId, async () => {});
-      // A chat that has gone with all its comments may come back with them.
-      await app.do.listLoading.refreshConversationListAnew({ fresh: true });
-      if (unsent !== app.resource(outbox) || !findConversation(app, parentChannelId)) return;
-      moveToSaved(app, discussionId, "Комментарии больше недоступны. Неотправленное ждёт в «Избранном».");
     },
   };
   return discussions;

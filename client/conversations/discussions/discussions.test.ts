@@ -1,22 +1,15 @@
 import { expect, test, vi } from "vitest";
 import { BRANCHES_GROUP, DIGEST_CHANNEL } from "../../../platform/messenger/resources/discussions/sampleDiscussions.ts";
 import { PEOPLE } from "../../../platform/messenger/sample/facts.ts";
-import { EMPTY_SNAPSHOT } from "../../core/messageText/composerSnapshot.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import { typing } from "../activity/conversationActivity.ts";
-import { correctionId, draftOf } from "../drafts/composerDraft.ts";
 import { composerContent } from "../drafts/composerState.ts";
-import { draftStore } from "../drafts/draftStore.ts";
+import { draftRepository, draftStore } from "../drafts/draftStore.ts";
 import { findConversation } from "../list/conversationList.ts";
 import { outbox } from "../sending/outbox.ts";
 import { LIST, startClient, startServer, until } from "../testing/runningClient.ts";
 import { discussionsFeature } from "./feature.ts";
 import { openDiscussionState } from "./openDiscussionState.ts";
-
-// There is no page here whose keys it could catch.
-vi.mock("../opening/writeAhead.ts", () => ({
-  writeAhead: (_app: unknown, _targetId: string, opening: Promise<boolean>) => opening,
-}));
 
 const { pavel, aliya, olga } = PEOPLE;
 const CHANNEL = `/v1/conversations/${DIGEST_CHANNEL.id}`;
@@ -173,35 +166,32 @@ test.each<[string, route: string, body: object, openId: string, notice: string]>
   expect(notice()).toBe(text);
 });
 
-test.each([
-  ["waits among the saved ones", "its post is deleted", "/messages/:post", "Избранном"],
-  ["waits there too", "that happens behind another chat", "/messages/:post", "Избранном"],
-  ["stays with its chat", "the user is removed", `/members/${olga.id}`, "Канал больше недоступен"],
-])("an unsent comment, half-written, spoken or being corrected, %s when %s", async (_, when, route, text) => {
-  const { app, server, list, notice, postId, commentsId, send, openComments, openChat } = await withDiscussions(
-    olga.id,
-  );
+test("an unsent comment stays with its post when comments are off, which may be switched on again", async () => {
+  const { app, server, notice, commentsId, send, openComments } = await withDiscussions(olga.id);
   await openComments();
   await discussionsFeature.wake(app);
   server.faults.drop("POST /v1/conversations/:id/messages", { times: 1 });
   await send("Шапка");
   app.do.drafts.applyComposerSnapshot({ body: "Варежки", mentions: [] });
-  const voice = draftOf(EMPTY_SNAPSHOT, { mode: "voice", attachments: [new File(["а"], "voice.wav")] });
-  void app.do.drafts.replaceDraft(`${commentsId}#voice:1`, voice);
-  const correction = draftOf({ body: "Шарф", mentions: [] }, { mode: "edit", editingMessageId: "sent" });
-  void app.do.drafts.replaceDraft(correctionId(commentsId, "sent"), correction);
-  if (when.includes("another chat")) await openChat(BRANCHES_GROUP.id);
-  await server.request(pavel.id, `DELETE ${CHANNEL}${route.replace(":post", postId)}`);
-  await until(() => notice()?.includes(text));
-  const savedId = list().conversations.find(({ type }) => type === "saved")?.id ?? "";
-  const unsent = [savedId, commentsId].map((id) => [
-    ...app.resource(outbox).messagesOf(id),
-    ...app.resource(draftStore).draftsUnder(id),
-  ]);
-  const bodies = unsent.map((texts) => texts.map(({ body }) => body));
-  const expected =
-    text === "Избранном" ? [["Шапка", "Варежки\n\nШарф", ""], []] : [[], ["Шапка", "Варежки", "", "Шарф"]];
-  expect(bodies).toEqual(expected);
+  await server.request(pavel.id, `PATCH ${CHANNEL}/channel`, { revision: 1, comments_enabled: false });
+  await until(() => notice() === "Комментарии больше недоступны");
+  const unsent = [...app.resource(outbox).messagesOf(commentsId), ...app.resource(draftStore).draftsUnder(commentsId)];
+  expect(unsent.map(({ body }) => body)).toEqual(["Шапка", "Варежки"]);
+});
+
+test("whoever writes a comment that the device can't store stays with it", async () => {
+  const { app, open, commentsId, openComments } = await withDiscussions();
+  await openComments();
+  const device = app.resource(draftRepository);
+  const { putDraft } = device;
+  device.putDraft = () => Promise.reject(new Error("Full"));
+  app.do.drafts.applyComposerSnapshot({ body: "Варежки", mentions: [] });
+  await app.do.discussions.returnFromDiscussion();
+  expect(app.slice(statusLine).get().errorText).toMatch(/^Не удалось сохранить черновик комментария/);
+  expect(open().activeConversationId).toBe(commentsId);
+  device.putDraft = putDraft;
+  await app.do.discussions.returnFromDiscussion();
+  expect(open().activeConversationId).toBe(DIGEST_CHANNEL.id);
 });
 
 test("a link to a deleted comment, or to the comments of a deleted post, says so", async () => {

@@ -77,10 +77,7 @@ const followDiscussion: RealtimeEventHandler = (app, event) => {
 
   if (event.type === "discussion.unavailable") {
     if (isOpen(id)) void app.do.discussions.leaveLostDiscussion();
-    else {
-      app.do.opening.removeConversationLocally(id);
-      void app.do.discussions.rescueComment(id, parentId);
-    }
+    else app.do.opening.removeConversationLocally(id);
   } else if (isThread && (scopes.list || !findConversation(app, id))) {
     runCoalesced(app, "list", () => app.do.listLoading.refreshConversationListAnew({ fresh: true }));
   }

@@ -11,7 +11,7 @@ type Fields = Partial<ConversationSummary>;
 test.each<[contact: string, Fields, string]>([
   ["Аня", { peer_display_name: "Анна" }, "Аня"],
   ["***1234", { peer_display_name: " Анна " }, "Анна"],
-  ["", { peer_display_name: "***1234", peer_phone_hint: "+7" }, "•••1234"],
+  ["", { peer_display_name: "***1234", peer_phone_hint: "+7" }, "***1234"],
   ["", { peer_phone_hint: "+7" }, "+7"],
 ])("a direct chat with the contact name %j and %j is called %s", (display_name, fields, title) => {
   const viewer = { ...VIEWER, contacts: { anna: { contact_user_id: "anna", display_name } } };

@@ -2,7 +2,6 @@ import { countOf } from "../../look/plural.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import { isOwnMessage, isSignedByChannel, type Message, type MessagePreview } from "../../records/message.ts";
 import type { PeerStatus } from "../../records/status.ts";
-import { shownPhoneHint } from "../../records/user.ts";
 import { contactNameOf } from "../../session/contacts/contactBook.ts";
 import { dmPresenceText } from "./presenceTexts.ts";
 import { isExternalServiceChat } from "./serviceChats.ts";
@@ -35,7 +34,7 @@ export function contactDisplayName(
 ): string {
   const names = [contactNameOf(viewer.contacts, userId), displayName?.trim()];
   const realName = names.find((name) => name && !isMaskedPhone(name));
-  return realName || shownPhoneHint(names.find(Boolean) || phoneHint) || fallback || "Пользователь";
+  return realName || names.find(Boolean) || phoneHint || fallback || "Пользователь";
 }
 
 export function conversationSubtitle(chat: Chat, viewer: Viewer, peerStatus?: PeerStatus): string {

@@ -1,4 +1,3 @@
-import { newClientRequestId } from "../../core/requests/clientRequestId.ts";
 import { createPause, type Pause } from "../../runtime/pause.ts";
 import {
   type ComposerDraft,
@@ -9,9 +8,9 @@ import {
   draftId,
   draftsEqual,
   isUntouchedEdit,
-  NO_FILES,
 } from "./composerDraft.ts";
-import { type DraftRepository, placeOfFiles } from "./IndexedDbDraftRepository.ts";
+import type { DraftRepository } from "./IndexedDbDraftRepository.ts";
+import { joinDrafts } from "./joinDrafts.ts";
 
 const WRITE_DELAY_MS = 250;
 const STORAGE_ERROR = "Не удалось сохранить черновик на устройстве";
@@ -23,7 +22,6 @@ interface StorageReports {
   /** With the empty text once all is well again. */
   onStorageError(text: string): void;
   onStorageWarning(text: string): void;
-  onDraftRead?(id: string): void;
   /** Once it is off the device. */
   onDraftRemoved?(id: string): void;
 }
@@ -35,12 +33,6 @@ export class ConversationDraftStore {
   readonly #reports: StorageReports;
 
   readonly #drafts = new Map<string, ComposerDraft | null>();
-  /** The versions of each draft that this tab has read or written. It replaces no other: they are another tab's. */
-  readonly #versions = new Map<string, Set<string>>();
-  readonly #tab = newClientRequestId();
-  /** Where each list of files lies. It never changes, so tabs that share a draft's files take none from each other. */
-  readonly #places = new WeakMap<readonly File[], string>();
-  readonly #openedAt = new Date().toISOString();
   readonly #unwritten = new Set<string>();
   /** The last of each draft. */
   readonly #writes = new Map<string, Promise<void>>();
@@ -48,8 +40,7 @@ export class ConversationDraftStore {
   readonly #listeners = new Map<string, Set<() => void>>();
   /** Raised when the drafts are given up, so that a load or a failed write of before does not revive them. */
   #generation = 0;
-  /** The last reading of the device. */
-  loaded?: Promise<void>;
+  #reading: Promise<void> | undefined;
 
   constructor(userId: string, repository: StoredDrafts, reports: StorageReports) {
     this.#userId = userId;
@@ -66,8 +57,8 @@ export class ConversationDraftStore {
     return modes.map((mode) => this.#drafts.get(draftId(conversationId, mode))).findLast(Boolean) ?? null;
   }
 
-  get conversationIds(): string[] {
-    return [...this.#drafts.keys()].map(conversationOfDraft);
+  get ids(): string[] {
+    return [...this.#drafts].flatMap(([id, draft]) => (draft ? id : []));
   }
 
   idsOf(conversationId: string): string[] {
@@ -85,35 +76,31 @@ export class ConversationDraftStore {
     return () => listeners.delete(listener);
   }
 
-  /** Joins the stored drafts that this tab has not seen with those written meanwhile. */
-  load(onlyId?: string): Promise<void> {
-    return (this.loaded = this.#load(onlyId));
+  /** Reads the device once, and puts what it holds above what was typed meanwhile. */
+  load(): Promise<void> {
+    return (this.#reading ??= this.#load());
   }
 
-  async #load(onlyId?: string): Promise<void> {
+  async #load(): Promise<void> {
     const generation = this.#generation;
-    // This tab may replace or remove some of them before the answer is there.
-    const known = structuredClone(this.#versions);
     try {
       const stored = await this.#repository.loadUserDrafts(this.#userId);
       if (generation !== this.#generation) return;
-      for (const { id, version, draft, lostAttachments } of stored) {
-        if (known.get(id)?.has(version) || this.#seen(id).has(version) || (onlyId ?? id) !== id) continue;
-        const joining = this.getConversation(id) && (await import("./joinDrafts.ts"));
-        if (generation !== this.#generation) return;
-        this.#places.set(draft.attachments, placeOfFiles(version));
-        if (joining) joining.joinVersion(this, id, draft);
+      for (const { id, draft, lostAttachments } of stored) {
+        const typedMeanwhile = this.getConversation(id);
+        if (typedMeanwhile) this.update(id, joinDrafts(draft, typedMeanwhile));
         else this.#drafts.set(id, draft);
-        this.#seen(id).add(version);
         this.#tell(id);
-        this.#reports.onDraftRead?.(id);
-        if (lostAttachments && !joining) this.#reports.onStorageWarning(STORAGE_WARNING);
-        // Written again as it is now, or every start would join it or warn.
-        if (lostAttachments || joining) this.#unwritten.add(id);
+        if (!lostAttachments) continue;
+        this.#reports.onStorageWarning(STORAGE_WARNING);
+        // Written again without them, or every start would warn.
+        this.#unwritten.add(id);
       }
       if (this.#unwritten.size === 0) this.#reports.onStorageError("");
     } catch (error) {
-      if (generation === this.#generation) this.#fail(error);
+      if (generation !== this.#generation) return;
+      this.#reading = undefined;
+      this.#fail(error);
     }
   }
 
@@ -131,12 +118,6 @@ export class ConversationDraftStore {
     if (!content) this.#tell(id);
   }
 
-  /** Another tab is not done with it. It stays on the device, where `load` finds it anew. */
-  unread(id: string): void {
-    this.#drafts.delete(id);
-    this.#versions.delete(id);
-  }
-
   /** Waits for a write under way, too. Never rejects: a failed one is reported, and made again by the next flush. */
   async flush(id: string): Promise<void> {
     this.#pauses.get(id)?.cancel();
@@ -150,18 +131,9 @@ export class ConversationDraftStore {
     const held = this.getConversation(id);
     // Another tab, or the next start, would open with it, and the next message would be written into that one.
     const draft = held && isUntouchedEdit(held) ? null : held;
-    const versions = this.#seen(id);
-    const seen = [...versions];
-    const files = draft?.attachments ?? NO_FILES;
-    // Earlier versions of the application gave it no name.
-    const place = this.#places.get(files) || newClientRequestId();
-    this.#places.set(files, place);
-    const version = `${place}.${this.#tab}${draft?.updatedAt}`;
-    if (draft) versions.add(version);
     try {
-      if (draft) await this.#repository.putDraft(this.#userId, { id, version, draft }, seen);
-      else await this.#repository.deleteDraft(this.#userId, id, seen);
-      for (const old of seen) if (old !== version) versions.delete(old);
+      if (draft) await this.#repository.putDraft(this.#userId, id, draft);
+      else await this.#repository.deleteDraft(this.#userId, id);
       if (generation === this.#generation && !this.getConversation(id)) this.#reports.onDraftRemoved?.(id);
       if (generation === this.#generation && this.#unwritten.size === 0) this.#reports.onStorageError("");
     } catch (error) {
@@ -169,11 +141,6 @@ export class ConversationDraftStore {
       this.#unwritten.add(id);
       this.#fail(error);
     }
-  }
-
-  /** For a text that stays on screen in this tab. Another one may have finished with it, and taken it off the device. */
-  writeAgain(id: string): void {
-    if ((this.getConversation(id)?.updatedAt ?? "") >= this.#openedAt) this.#unwritten.add(id);
   }
 
   async flushAll(): Promise<void> {
@@ -190,17 +157,10 @@ export class ConversationDraftStore {
   stop(): void {
     this.#generation += 1;
     for (const pause of this.#pauses.values()) pause.cancel();
-    this.#versions.clear();
     const known = [...this.#drafts.keys()];
     this.#unwritten.clear();
     this.#drafts.clear();
     for (const id of known) this.#tell(id);
-  }
-
-  #seen(id: string): Set<string> {
-    const versions = this.#versions.get(id) ?? new Set();
-    this.#versions.set(id, versions);
-    return versions;
   }
 
   #tell(id: string): void {

@@ -2,7 +2,8 @@ import { expect, test, vi } from "vitest";
 import { cloneFileAsAttachmentMode, isSentAsFile } from "../../core/media/attachedFiles.ts";
 import { getFileEditMeta } from "../../core/media/fileEditMeta.ts";
 import { withFileEditMeta } from "../../core/media/editHistory.ts";
-import { type ComposerDraft, draftOf } from "./composerDraft.ts";
+import { recordsOfFiles } from "./attachmentRecords.ts";
+import type { ComposerDraft } from "./composerDraft.ts";
 import { ConversationDraftStore } from "./ConversationDraftStore.ts";
 import { IndexedDbDraftRepository } from "./IndexedDbDraftRepository.ts";
 
@@ -20,12 +21,8 @@ function draft(body: string): ComposerDraft {
   };
 }
 
-const put = (repository: IndexedDbDraftRepository, userId: string, changes: Partial<ComposerDraft>, n = 1) =>
-  repository.putDraft(
-    userId,
-    { id: "chat", version: `tab.${n}`, draft: { ...draft(""), ...changes } },
-    n > 1 ? [`tab.${n - 1}`] : [],
-  );
+const put = (repository: IndexedDbDraftRepository, userId: string, changes: Partial<ComposerDraft>) =>
+  repository.putDraft(userId, "chat", { ...draft(""), ...changes });
 
 test("two people on one device keep their own drafts of one chat, and a sign-out takes its last write along", async () => {
   const repository = new IndexedDbDraftRepository();
@@ -33,7 +30,7 @@ test("two people on one device keep their own drafts of one chat, and a sign-out
   await Promise.all([put(repository, "boris", { body: "Борис" }), repository.clearUserDrafts("boris")]);
 
   const restarted = new IndexedDbDraftRepository();
-  expect(await restarted.loadUserDrafts("anna")).toEqual([{ id: "chat", version: "tab.1", draft: draft("Анна") }]);
+  expect(await restarted.loadUserDrafts("anna")).toEqual([{ id: "chat", draft: draft("Анна") }]);
   expect(await restarted.loadUserDrafts("boris")).toEqual([]);
 });
 
@@ -46,7 +43,7 @@ test("files come back with their edits, and typing doesn't write them again", as
   const attachments = [photo, new File(["итого"], "смета.txt")];
   await put(repository, "vera", { body: "В", attachments });
   const write = vi.spyOn(IDBObjectStore.prototype, "put");
-  await put(repository, "vera", { body: "Вот", attachments }, 2);
+  await put(repository, "vera", { body: "Вот", attachments });
   expect(write.mock.calls.map(([record]) => record.body)).toEqual(["Вот"]);
   write.mockRestore();
 
@@ -58,94 +55,42 @@ test("files come back with their edits, and typing doesn't write them again", as
   expect(first && isSentAsFile(first)).toBe(true);
 });
 
-test("the page asks before it goes only while a file is not on the device yet", async () => {
-  const asks = () => !dispatchEvent(new Event("beforeunload", { cancelable: true }));
-  const repository = new IndexedDbDraftRepository();
-  const attachments = [new File(["итого"], "смета.txt")];
-  const asked = [];
-  for (const changes of [{ body: "Вот" }, { attachments }, { body: "Вот смета", attachments }, { attachments: [] }]) {
-    const writing = put(repository, "rita", changes);
-    asked.push(asks());
-    await writing;
-    asked.push(asks());
-  }
-  expect(asked).toEqual([false, false, true, false, false, false, false, false]);
-
-  vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(() => {
-    throw new DOMException("", "QuotaExceededError");
-  });
-  await repository.putFiles("rita", "unsent:1", attachments).catch(() => {});
-  vi.restoreAllMocks();
-  expect(asks()).toBe(true);
-  await repository.putFiles("rita", "unsent:1", []);
-  expect(asks()).toBe(false);
-});
-
-test("a tab takes away what it has seen, and leaves the rest to the tab that wrote it", async () => {
+test("a later text of another tab is neither written over nor taken away", async () => {
   const [first, second] = [new IndexedDbDraftRepository(), new IndexedDbDraftRepository()];
   const attachments = [new File(["итого"], "смета.txt")];
-  await first.putDraft("zoya", { id: "chat", version: "a.1", draft: { ...draft("Длинное"), attachments } }, []);
-  await second.putDraft("zoya", { id: "chat", version: "b.1", draft: draft("ок") }, []);
-  await second.deleteDraft("zoya", "chat", ["b.1"]);
-  const stored = await new IndexedDbDraftRepository().loadUserDrafts("zoya");
-  expect(stored).toMatchObject([{ version: "a.1", draft: { body: "Длинное", attachments: [{ name: "смета.txt" }] } }]);
-  // Another tab may take the files along in the middle of a reading.
-  const [read] = await Promise.all([second.loadUserDrafts("zoya"), first.putFiles("zoya", "chat@a", [])]);
-  expect(read).toMatchObject([{ draft: { attachments: [{ name: "смета.txt" }] } }]);
-  // What a page has left behind that ended in the middle goes too.
-  await first.putFiles("zoya", "chat@lost", attachments);
-  await second.deleteDraft("zoya", "chat", ["a.1"]);
-  for (const place of ["chat@a", "chat@lost"]) expect(await first.loadFiles("zoya", place)).toEqual([]);
-});
-
-test("of a draft that two tabs go on with, each keeps its files, also when the other has sent its own", async () => {
-  const onStorageWarning = vi.fn<(text: string) => void>();
-  const openTab = () =>
-    new ConversationDraftStore("ida", new IndexedDbDraftRepository(), { onStorageError() {}, onStorageWarning });
-  const [one, two, three] = ["1.txt", "2.txt", "3.txt"].map((name) => new File([name], name)) as [File, File, File];
-  async function leave(tab: ConversationDraftStore, attachments: File[]) {
-    tab.update("chat", draftOf({ body: "", mentions: [] }, { attachments }));
-    await tab.flush("chat");
-  }
-  const first = openTab();
-  await leave(first, [one]);
-  const second = openTab();
-  await second.load();
-  await leave(second, [one, two]);
-  await leave(first, [one, three]);
-  await leave(first, []);
-  const next = openTab();
-  await next.load();
-  expect(next.getConversation("chat")?.attachments.map(({ name }) => name)).toEqual(["1.txt", "2.txt"]);
-  expect(onStorageWarning).not.toHaveBeenCalled();
-});
-
-test("a changed draft keeps its files when an earlier version stored them, and when there is no room for more", async () => {
-  const repository = new IndexedDbDraftRepository();
-  const reports = { onStorageError() {}, onStorageWarning() {} };
-  const attachments = [new File(["итого"], "смета.txt")];
-  await repository.putDraft("lena", { id: "chat", version: "", draft: { ...draft("Вот"), attachments } }, []);
-  async function change(more: readonly File[]) {
-    const tab = new ConversationDraftStore("lena", new IndexedDbDraftRepository(), reports);
-    await tab.load();
-    const held = tab.getConversation("chat") ?? draft("");
-    const files = more.length > 0 ? [...held.attachments, ...more] : held.attachments;
-    tab.update("chat", { ...held, body: `${held.body}!`, attachments: files });
-    await tab.flush("chat");
-  }
   const stored = async () =>
-    (await repository.loadUserDrafts("lena")).map(({ draft: { body, attachments: files } }) => [body, files[0]?.name]);
-  await change([]);
-  expect(await stored()).toEqual([["Вот!", "смета.txt"]]);
+    (await new IndexedDbDraftRepository().loadUserDrafts("zoya")).map(({ draft: { body, attachments: files } }) => [
+      body,
+      files.length,
+    ]);
+  await put(first, "zoya", { body: "Раннее" });
+  await second.loadUserDrafts("zoya");
+  await put(second, "zoya", { body: "Позднее", attachments, revision: 2, updatedAt: "2026-03-01T10:00:01.000Z" });
+  await put(first, "zoya", { body: "Раннее, не записанное сразу", revision: 3 });
+  await first.deleteDraft("zoya", "chat");
+  expect(await stored()).toEqual([["Позднее", 1]]);
 
-  const { put } = IDBObjectStore.prototype;
+  await put(first, "zoya", { body: "Последнее", updatedAt: new Date().toISOString() });
+  await second.deleteDraft("zoya", "chat");
+  expect(await stored()).toEqual([["Последнее", 0]]);
+  await first.deleteDraft("zoya", "chat");
+  expect(await stored()).toEqual([]);
+});
+
+test("a draft keeps its words and its files when the device has no room for more", async () => {
+  const repository = new IndexedDbDraftRepository();
+  const attachments = [new File(["итого"], "смета.txt")];
+  await put(repository, "lena", { body: "Вот", attachments });
+  const write = IDBObjectStore.prototype.put;
   vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(function (this: IDBObjectStore, record) {
     if (record.attachments) throw new DOMException("", "QuotaExceededError");
-    return put.call(this, record);
+    return write.call(this, record);
   });
-  await change([new File(["кино"], "кино.mp4")]);
+  const more = [...attachments, new File(["кино"], "кино.mp4")];
+  await expect(put(repository, "lena", { body: "Вот и кино", attachments: more })).rejects.toThrow();
   vi.restoreAllMocks();
-  expect(await stored()).toEqual([["Вот!!", "смета.txt"]]);
+  const [stored] = await new IndexedDbDraftRepository().loadUserDrafts("lena");
+  expect(stored?.draft).toMatchObject({ body: "Вот и кино", attachments: [{ name: "смета.txt" }] });
 });
 
 test("a sign-out is not overtaken by files that wait for their code", async () => {
@@ -179,4 +124,44 @@ test("a sent picture is not removed from its message when the one that was to re
   await put(new IndexedDbDraftRepository(), "nina", { attachments, removedAttachmentIds });
   const [stored] = await new IndexedDbDraftRepository().loadUserDrafts("nina");
   expect(stored?.draft.removedAttachmentIds).toEqual(["sent-0"]);
+});
+
+test("what an earlier version has stored for each tab becomes one draft, under its own key", async () => {
+  await new IndexedDbDraftRepository().loadUserDrafts("olga");
+  const database = await new Promise<IDBDatabase>((resolve) => {
+    const request = indexedDB.open("velmo-local-conversation-drafts");
+    request.onsuccess = () => resolve(request.result);
+  });
+  const store = () => database.transaction("drafts", "readwrite").objectStore("drafts");
+  function storeOld(id: string, second: number, words: Partial<ComposerDraft>, file?: File) {
+    const [place, updatedAt] = [`place${second}`, `2026-03-01T10:00:0${second}.000Z`];
+    const record = { schemaVersion: 1, userId: "olga", conversationId: id, revision: 1, updatedAt, ...words };
+    const version = `${place}.tab${updatedAt}`;
+    store().put({ ...record, key: `olga:${id}@${version}`, version, attachmentCount: file ? 1 : 0 });
+    const attachments = file && recordsOfFiles([file]);
+    if (file) store().put({ key: `olga:${id}@${place}#files`, userId: "olga", attachments });
+  }
+  storeOld("chat#voice:1", 0, {}, new File(["алло"], "голос.wav"));
+  storeOld("chat", 1, { body: "Первое" }, new File(["итого"], "смета.txt"));
+  storeOld("chat", 2, { body: "Второе" });
+  // Of a tab that had taken over both.
+  storeOld("chat", 3, { body: "Первое\n\nВторое" });
+  storeOld("chat#edit", 4, { body: "Раз", editingMessageId: "1" });
+  storeOld("chat#edit", 5, { body: "Два", editingMessageId: "2" });
+
+  for (let start = 0; start < 2; start++) {
+    const drafts = await new IndexedDbDraftRepository().loadUserDrafts("olga");
+    const found = drafts.map(({ id, draft: { body, attachments } }) => [id, body, attachments.map(({ name }) => name)]);
+    expect(found.sort()).toEqual([
+      ["chat#correction:1", "Раз", []],
+      ["chat#edit", "Два", []],
+      ["chat", "Первое\n\nВторое", ["голос.wav", "смета.txt"]],
+    ]);
+  }
+  const keys = await new Promise((resolve) => {
+    const request = store().getAllKeys(IDBKeyRange.bound("olga:", "olga;"));
+    request.onsuccess = () => resolve(request.result);
+  });
+  expect(keys).toEqual(["olga:chat", "olga:chat#correction:1", "olga:chat#edit", "olga:chat#files"]);
+  database.close();
 });

@@ -3,24 +3,20 @@ import type { MentionRange } from "../../core/messageText/composerSnapshot.ts";
 import { isMessage } from "../../records/message.ts";
 import { type ComposerDraft, NO_FILES, type StagedForward } from "./composerDraft.ts";
 
-/**
- * A draft as a tab has written it. A page that is being left can't look what others have written, so every write has a
- * name of its own, and takes away only what its tab has seen.
- */
-export interface DraftVersion {
+export interface StoredDraft {
   /** A `draftId`. */
   id: string;
-  /** Up to the point it names the place of the files, which all versions with the same files share. */
-  version: string;
   draft: ComposerDraft;
   lostAttachments?: boolean;
 }
 
 /** Operations take effect in the order of their calls. */
 export interface DraftRepository {
-  loadUserDrafts(userId: string): Promise<DraftVersion[]>;
-  putDraft(userId: string, fresh: DraftVersion, seen: readonly string[]): Promise<void>;
-  deleteDraft(userId: string, id: string, seen: readonly string[]): Promise<void>;
+  loadUserDrafts(userId: string): Promise<StoredDraft[]>;
+  /** A later text, which another tab has written, stays. */
+  putDraft(userId: string, id: string, draft: ComposerDraft): Promise<void>;
+  /** Only what this tab has read or written last. */
+  deleteDraft(userId: string, id: string): Promise<void>;
   /** Files that belong to something other than a draft. An empty list deletes them. */
   putFiles(userId: string, owner: string, files: readonly File[]): Promise<void>;
   loadFiles(userId: string, owner: string): Promise<File[]>;
@@ -28,16 +24,13 @@ export interface DraftRepository {
   clearUserDrafts(userId: string): Promise<void>;
 }
 
-interface StoredFiles {
-  /** Null when they have to be written again. */
-  written: readonly File[] | null;
-  isSafe: boolean;
-}
+type Stamped = Pick<ComposerDraft, "revision" | "updatedAt">;
 
 const DATABASE = "velmo-local-conversation-drafts";
 const STORE = "drafts";
 const BY_USER = "by_user";
 const SCHEMA_VERSION = 1;
+const JUST_NOW_MS = 1000;
 
 const importAttachmentCode = () => import("./attachmentRecords.ts");
 let attachmentCode: Awaited<ReturnType<typeof importAttachmentCode>> | undefined;
@@ -52,117 +45,108 @@ export class IndexedDbDraftRepository implements DraftRepository {
   #opening: Promise<IDBDatabase> | null = null;
   /** While the code for files is on its way every operation waits, so that none overtakes one that needs it. */
   #turn: Promise<unknown> = Promise.resolve();
-  /** By their place, the last ones that were to lie there. */
-  readonly #files = new Map<string, StoredFiles>();
+  readonly #writtenFiles = new Map<string, readonly File[]>();
+  /** By key, what this tab has read or written last. */
+  readonly #knownStamps = new Map<string, string>();
 
-  constructor() {
-    // Files that are not on the device yet would go with the page.
-    globalThis.window?.addEventListener("beforeunload", (event) => {
-      if (![...this.#files.values()].every(({ isSafe }) => isSafe)) event.preventDefault();
-    });
-  }
-
-  async loadUserDrafts(userId: string): Promise<DraftVersion[]> {
-    const request = await this.#transact("readonly", (store) => store.index(BY_USER).getAll(userId));
-    const drafts: DraftVersion[] = [];
-    for (const record of request.result) {
-      const held = deserializeDraftRecord(record);
-      if (!held?.id) continue;
+  async loadUserDrafts(userId: string): Promise<StoredDraft[]> {
+    const { result: records } = await this.#transact("readonly", (store) => store.index(BY_USER).getAll(userId));
+    const drafts: StoredDraft[] = [];
+    for (const record of records) {
+      const stored = deserializeDraftRecord(record);
+      if (!stored?.id) continue;
+      this.#knownStamps.set(record.key, stampOf(record));
       if (record.attachmentCount > 0) {
         const code = await loadAttachmentCode();
-        const owner = filesOwner(held.id, held.version);
-        const place = filesKey(userId, owner);
-        const filesRead = (isWanted: (key: string) => boolean) =>
-          code.filesOfRecords(request.result.find(({ key, attachments }) => attachments && isWanted(key))?.attachments);
-        // By now another tab may have taken them along.
-        let files = filesRead((key) => key === place);
-        // They were still on their way.
-        if (files.length === 0) files = await this.loadFiles(userId, owner);
+        const place = placeOfFiles(record.key);
+        const files = code.filesOfRecords(records.find(({ key }) => key === place)?.attachments);
         if (files.length < record.attachmentCount) {
-          held.lostAttachments = true;
-          // Those that they were to replace go only once they are here.
-          if (files.length === 0) files = filesRead((key) => key.startsWith(`${draftKey(userId, held.id, "")}@`));
+          stored.lostAttachments = true;
           // A sent picture stays in its message when the one that was to replace it is lost.
-          held.draft.removedAttachmentIds &&= code.replacedIds(files);
-        } else this.#files.set(place, { written: files, isSafe: true });
-        held.draft.attachments = files;
+          stored.draft.removedAttachmentIds &&= code.replacedIds(files);
+        } else this.#writtenFiles.set(place, files);
+        stored.draft.attachments = files;
       }
-      drafts.push(held);
+      drafts.push(stored);
     }
-    // Files that are missing have mostly gone on with another tab's version, which therefore comes first.
-    return drafts.sort((one, other) => Number(!!one.lostAttachments) - Number(!!other.lostAttachments));
+    const oldKeys = records.map(({ key }) => String(key)).filter((key) => key.includes("@", userId.length));
+    return oldKeys.length > 0 ? this.#renew(userId, drafts, oldKeys) : drafts;
   }
 
-  async putDraft(userId: string, { id, version, draft }: DraftVersion, seen: readonly string[]): Promise<void> {
-    const { attachments, ...words } = draft;
-    const key = draftKey(userId, id, version);
-    const record = { key, schemaVersion: SCHEMA_VERSION, userId, conversationId: id, version, ...words };
-    const owner = filesOwner(id, version);
-    const place = filesKey(userId, owner);
-    const hasFiles = attachments.length > 0;
-    // Apart, so that the words are saved even when the device has no room for the files.
-    await Promise.all([
-      this.#write((store) => {
-        for (const old of seen) store.delete(draftKey(userId, id, old));
-        store.put({ ...record, attachmentCount: attachments.length });
-      }),
-      hasFiles && this.#files.get(place)?.written !== attachments && this.putFiles(userId, owner, attachments),
-    ]);
-    const left = seen.filter((old) => filesOwner(id, old) !== owner);
-    if (!hasFiles && left.length === 0) return;
-    const kept = await this.#leaveFiles(userId, id, left);
-    // Another tab that had them too may have finished with them.
-    if (hasFiles && !kept.includes(place)) await this.putFiles(userId, owner, attachments);
+  /** Earlier versions of the application kept a record for each tab, named behind an "@". */
+  async #renew(userId: string, drafts: readonly StoredDraft[], oldKeys: readonly string[]): Promise<StoredDraft[]> {
+    const joined = (await import("./oldRecords.ts")).joinTabs(drafts);
+    try {
+      await Promise.all(joined.map(({ id, draft }) => this.putDraft(userId, id, draft)));
+      await this.#write((store) => oldKeys.forEach((key) => store.delete(key)));
+    } catch (error) {
+      console.warn("[drafts] the old records stay until the next start", error);
+    }
+    return joined;
   }
 
-  async deleteDraft(userId: string, id: string, seen: readonly string[]): Promise<void> {
-    await this.#write((store) => seen.forEach((old) => store.delete(draftKey(userId, id, old))));
-    await this.#leaveFiles(userId, id, seen);
-  }
-
-  /** Files go with the last version that has them, which may be another tab's. Returns the keys that were there. */
-  async #leaveFiles(userId: string, id: string, left: readonly string[]): Promise<IDBValidKey[]> {
-    for (const old of left) this.#files.delete(filesKey(userId, filesOwner(id, old)));
-    const prefix = `${userId}:${id}`;
-    const request = await this.#transact("readwrite", (store) => {
-      const all = store.getAllKeys(IDBKeyRange.bound(prefix, `${prefix}A`));
-      all.onsuccess = () => {
-        const keys = all.result.map(String);
-        for (const key of keys) {
-          const owner = /(.*)#files$/.exec(key)?.[1];
-          if (owner && !keys.some((other) => other === owner || other.startsWith(`${owner}.`))) store.delete(key);
-        }
+  async putDraft(userId: string, id: string, { attachments, ...words }: ComposerDraft): Promise<void> {
+    const key = draftKey(userId, id);
+    const attachmentCount = attachments.length;
+    const record = { key, schemaVersion: SCHEMA_VERSION, userId, conversationId: id, ...words, attachmentCount };
+    let isOvertaken = false;
+    await this.#transact("readwrite", (store) => {
+      function put() {
+        store.put(record);
+        store.transaction.commit();
+      }
+      // Nothing is later than that, and a page that is being left does not live to see an answer.
+      const isTypedJustNow = Date.now() - Date.parse(words.updatedAt) < JUST_NOW_MS;
+      if (isTypedJustNow) return put();
+      const held = store.get(key);
+      held.onsuccess = () => {
+        isOvertaken = held.result?.updatedAt > words.updatedAt;
+        if (!isOvertaken) put();
       };
-      return all;
     });
-    return request.result;
+    if (isOvertaken) return;
+    this.#knownStamps.set(key, stampOf(words));
+    // Apart, so that the words are saved even when the device has no room for the files.
+    if (this.#writtenFiles.get(placeOfFiles(key)) !== attachments) await this.putFiles(userId, id, attachments);
+  }
+
+  async deleteDraft(userId: string, id: string): Promise<void> {
+    const key = draftKey(userId, id);
+    const place = placeOfFiles(key);
+    await this.#transact("readwrite", (store) => {
+      const held = store.get(key);
+      held.onsuccess = () => {
+        if (!held.result || stampOf(held.result) !== this.#knownStamps.get(key)) return;
+        store.delete(key);
+        store.delete(place);
+        this.#writtenFiles.delete(place);
+      };
+    });
   }
 
   async putFiles(userId: string, owner: string, files: readonly File[]): Promise<void> {
-    const key = filesKey(userId, owner);
+    const key = placeOfFiles(draftKey(userId, owner));
     if (files.length > 0 && !attachmentCode) this.#turn = Promise.allSettled([this.#turn, loadAttachmentCode()]);
-    const state: StoredFiles = { written: files, isSafe: files.length === 0 };
-    this.#files.set(key, state);
+    this.#writtenFiles.set(key, files);
     try {
       await this.#write((store) => {
         if (files.length === 0) return store.delete(key);
         if (!attachmentCode) throw new Error("The code for attachments did not load");
         return store.put({ key, userId, attachments: attachmentCode.recordsOfFiles(files) });
       });
-      state.isSafe = true;
     } catch (error) {
-      state.written = null;
+      this.#writtenFiles.delete(key);
       throw error;
     }
   }
 
   async loadFiles(userId: string, owner: string): Promise<File[]> {
-    const request = await this.#transact("readonly", (store) => store.get(filesKey(userId, owner)));
+    const request = await this.#transact("readonly", (store) => store.get(placeOfFiles(draftKey(userId, owner))));
     return (await loadAttachmentCode()).filesOfRecords(request.result?.attachments);
   }
 
   async clearUserDrafts(userId: string): Promise<void> {
-    this.#files.clear();
+    this.#writtenFiles.clear();
     await this.#transact("readwrite", (store) => {
       const keys = store.index(BY_USER).getAllKeys(userId);
       keys.onsuccess = () => keys.result.forEach((key) => store.delete(key));
@@ -218,25 +202,20 @@ function openDatabase(onClosed: () => void): Promise<IDBDatabase> {
   });
 }
 
-function draftKey(userId: string, id: string, version: string): string {
-  return `${userId}:${id}${version && `@${version}`}`;
+function draftKey(userId: string, id: string): string {
+  return `${userId}:${id}`;
 }
 
-export function placeOfFiles(version: string): string {
-  return version.split(".", 1)[0] ?? "";
+/** Of an old record, its tab's versions shared them. */
+function placeOfFiles(key: string): string {
+  return `${key.replace(/(@[^.]*)\..*/, "$1")}#files`;
 }
 
-/** Earlier versions of the application have left drafts without a name. */
-function filesOwner(id: string, version: string): string {
-  const place = placeOfFiles(version);
-  return place ? `${id}@${place}` : id;
+function stampOf({ revision, updatedAt }: Stamped): string {
+  return `${revision} ${updatedAt}`;
 }
 
-function filesKey(userId: string, owner: string): string {
-  return `${userId}:${owner}#files`;
-}
-
-function deserializeDraftRecord(record: unknown): DraftVersion | null {
+function deserializeDraftRecord(record: unknown): StoredDraft | null {
   if (!isRecord(record) || record.schemaVersion !== SCHEMA_VERSION) return null;
   const text = (field: string) => (typeof record[field] === "string" ? record[field] : "");
   const id = text("conversationId");
@@ -246,7 +225,6 @@ function deserializeDraftRecord(record: unknown): DraftVersion | null {
   if (mode === "forward" && !isStagedForward(forward)) return null;
   return {
     id,
-    version: text("version"),
     draft: {
       mode,
       body: text("body"),

@@ -11,6 +11,8 @@ import { composerContent, composerField, composerState } from "./composerState.t
 import { booksOf, composerMode, type DraftBinding, findOpenMessage, writableConversationId } from "./draftBinding.ts";
 import { draftStore } from "./draftStore.ts";
 
+const STILL_LEAVING = "Последнее сообщение ещё не отправлено. Изменить его можно, когда оно уйдёт.";
+
 /** What the user does to the open chat's composer. */
 export interface ComposerActions {
   /** Every change of the text. */
@@ -144,7 +146,7 @@ export function createComposerActions(app: AppRuntime, binding: DraftBinding): C
       // While a text is on its way, an older one in its place would be corrected by mistake.
       const isComing = (message?: Message) => message?.body && message.delivery_status === "pending";
       const last = messages.findLast((message) => isComing(message) || isEditable(message));
-      if (isComing(last)) void app.do.lostEdits.explain("unsent");
+      if (isComing(last)) app.do.status.setNotice(STILL_LEAVING);
       else if (last) startMessageEdit(last);
     },
   };

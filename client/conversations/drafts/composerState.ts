@@ -51,8 +51,6 @@ export const composerContent = defineResource("composerContent", "account", () =
   /** The text of the edited message, as far as this edit knows it. */
   editedBody: undefined as string | undefined,
   quotes: null as Quotes | null,
-  /** By chat: aborts once the files that were chosen or pasted last are in the draft, and with them those before. */
-  comingFiles: new Map<string, AbortSignal>(),
 }));
 
 export interface ComposerFieldHandle {

@@ -48,7 +48,7 @@ export interface DraftBinding {
    */
   forgetMessages(conversationId: string, messageIds?: readonly string[]): void;
   discardConversationDraft(conversationId: string): void;
-  /** Reads the stored drafts and writes what could not be written before. */
+  /** Reads the stored drafts, unless they have been read, and writes what could not be written before. */
   retryDraftStorage(): Promise<void>;
 }
 
@@ -62,8 +62,6 @@ interface ChatBookkeeping {
   claimsEnter?: () => boolean;
   /** The corrections that are on their way to the server. */
   saving: WeakSet<DraftContent>;
-  /** The chat's draft holds an edit whose message has gone, and the next Enter may be meant to save that. */
-  hasLostEdit: boolean;
 }
 
 const bookkeeping = defineResource("draftBookkeeping", "account", () => new Map<string, ChatBookkeeping>());
@@ -75,7 +73,6 @@ export function booksOf(app: AppRuntime, conversationId: string): ChatBookkeepin
     replyTarget: null,
     forwarding: { sending: false, error: "", isBehind: false },
     saving: new WeakSet(),
-    hasLostEdit: false,
   };
   all.set(conversationId, books);
   return books;
@@ -164,7 +161,7 @@ export function createDraftBinding(app: AppRuntime): DraftBinding {
     const content = app.resource(composerContent);
     const edit = heldEdit();
     // Whoever comes back has forgotten it, and would write the next message into that one.
-    if (conversationId !== heldId() && edit && isUntouchedEdit(edit)) updateDraft(draftId(heldId(), "edit"), null);
+    if (conversationId !== heldId() && edit && isUntouchedEdit(edit)) store().update(draftId(heldId(), "edit"), null);
     content.snapshot = draft ? { body: draft.body, mentions: draft.mentions } : EMPTY_SNAPSHOT;
     content.composerReplyToIdLatest = draft?.replyToMessageId ?? "";
     content.removedAttachmentIds = draft?.removedAttachmentIds ?? [];
@@ -193,13 +190,7 @@ export function createDraftBinding(app: AppRuntime): DraftBinding {
     const books = booksOf(app, conversationId);
     books.revision += 1;
     books.replyTarget = composer.get().composerReplyTarget ?? books.replyTarget;
-    updateDraft(draftId(conversationId, composerMode(app)), composerDraftSnapshot());
-  }
-
-  function updateDraft(id: string, draft: DraftContent | null) {
-    const conversationId = conversationOfDraft(id);
-    store().update(id, draft);
-    if (!store().getConversation(conversationId)) booksOf(app, conversationId).hasLostEdit = false;
+    store().update(draftId(conversationId, composerMode(app)), composerDraftSnapshot());
   }
 
   function replaceDraft(id: string, draft: DraftContent | null) {
@@ -208,7 +199,7 @@ export function createDraftBinding(app: AppRuntime): DraftBinding {
     const modes = shownModes(conversationId);
     const layer = modes.findIndex((mode) => draftId(conversationId, mode) === id);
     if (layer >= 0) books.revision += 1;
-    updateDraft(id, draft);
+    store().update(id, draft);
     if (heldId() === conversationId) {
       if (layer >= modes.indexOf(composerMode(app))) loadDraftIntoComposer(conversationId);
       else showSurroundings();

@@ -11,8 +11,6 @@ declare module "../../runtime/runtime.ts" {
   interface Announcements {
     /** It was sent, emptied or given up. */
     draftRemoved: { conversationId: string; mode: ComposerMode };
-    /** From the device, or out of comments that have gone. */
-    draftRead: { id: string };
   }
 }
 
@@ -34,7 +32,6 @@ export const draftStore = defineResource("draftStore", "account", (app) => {
   const store = new ConversationDraftStore(app.account?.userId ?? "", stored, {
     onStorageError: (draftStorageError) => app.slice(composerState).set({ draftStorageError }),
     onStorageWarning: (draftStorageWarning) => app.slice(composerState).set({ draftStorageWarning }),
-    onDraftRead: (id) => announce(app, "draftRead", { id }),
     onDraftRemoved(id) {
       const conversationId = conversationOfDraft(id);
       const mode = DRAFT_MODES.find((known) => draftId(conversationId, known) === id);

@@ -3,10 +3,9 @@ import type { Effect, Feature } from "../../runtime/runtime.ts";
 import { whenLeaving } from "../deferredWrite.ts";
 import { currentSession } from "../../session/sessionState.ts";
 import { openConversation } from "../history/openConversation.ts";
-import { draftId } from "./composerDraft.ts";
 import { type ComposerActions, createComposerActions } from "./composerActions.ts";
 import { composerState } from "./composerState.ts";
-import { composerMode, createDraftBinding, type DraftBinding } from "./draftBinding.ts";
+import { createDraftBinding, type DraftBinding } from "./draftBinding.ts";
 import type { DraftMediaHandlers } from "./draftMediaHandlers.ts";
 import { draftRepository, draftStore } from "./draftStore.ts";
 import type { LostEditHandlers } from "./lostEdits.ts";
@@ -29,9 +28,7 @@ const keepDraftsOnDevice: Effect = {
 
     const flush = () => {
       // A sign-out has deleted what the device kept.
-      if (!currentSession(app)) return;
-      store.writeAgain(draftId(app.slice(composerState).get().composerDraftConversationId, composerMode(app)));
-      void store.flushAll();
+      if (currentSession(app)) void store.flushAll();
     };
     const stop = whenLeaving(flush);
     return () => {

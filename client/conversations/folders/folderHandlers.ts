@@ -5,15 +5,13 @@ import {
   apiRemoveFolderItem,
   apiRenameFolder,
 } from "../../core/endpoints/folders.ts";
-import { apiListFolders } from "../../core/endpoints/startReads.ts";
-import { createOnce, unansweredOf } from "../../core/requests/createOnce.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import type { PersonalFolder } from "../../records/folder.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { changeOnServer } from "../list/changeOnServer.ts";
-import { folderDialog, personalFolders, storeFolders, toChatFolder } from "./personalFolders.ts";
+import { folderDialog, storeFolders, toChatFolder } from "./personalFolders.ts";
 
 /** The two that take a title answer with the reason of a failure, which the dialog shows beside what was typed. */
 export interface FolderHandlers {
@@ -62,7 +60,7 @@ export function createFolderHandlers(app: AppRuntime): FolderHandlers {
   const folders: FolderHandlers = {
     createPersonalFolder: (title, seedConversationId) =>
       saveTitle(
-        (token) => createFolder(app, token, title),
+        (token) => apiCreateFolder(token, { title }),
         async (answer) => {
           const { id } = answer.folder;
           storeFolder(answer, `Папка «${answer.folder.title}» создана.`);
@@ -111,15 +109,4 @@ export function createFolderHandlers(app: AppRuntime): FolderHandlers {
       }),
   };
   return folders;
-}
-
-/** The server takes a title once, so a further press would be told that its own folder is in the way. */
-function createFolder(app: AppRuntime, token: string, title: string): Promise<PersonalFolder> {
-  return createOnce(unansweredOf(app, `folder:${title}`), {
-    title,
-    before: app.slice(personalFolders).get().folders,
-    create: () => apiCreateFolder(token, { title }),
-    list: async () => ((await apiListFolders(token)).folders ?? []).map((made) => ({ ...made.folder, made })),
-    adopt: async ({ made }) => made,
-  });
 }

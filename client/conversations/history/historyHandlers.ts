@@ -1,6 +1,7 @@
 import { VIRTUALIZED_HISTORY_ENABLED } from "../../core/config/buildSettings.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { findConversation } from "../list/conversationList.ts";
+import { unheardReadings } from "../reading/readAcknowledgements.ts";
 import { outbox } from "../sending/outbox.ts";
 import { readStoredEnd, readStoredWindow } from "../storedHistory/storedPages.ts";
 import { historyLoads } from "./historyLoads.ts";
@@ -25,6 +26,8 @@ export interface ActivationOptions {
 export interface HistoryHandlers {
   /** The only way the open chat changes; an empty id closes it. What is cached shows in the same task. */
   setActiveConversation(conversationId: string, options?: ActivationOptions): void;
+  /** For a chat that only the server can open: the field of the former one takes no text until the answer has come. */
+  awaitOpening<Answer>(opening: Promise<Answer>): Promise<Answer>;
   /** Brings the open window up to date without moving the reader. Never fails: see `refreshError`. */
   refreshConversationMessages(options?: { fresh?: boolean }): Promise<void>;
   /**
@@ -194,6 +197,16 @@ export function createHistoryHandlers(app: AppRuntime): HistoryHandlers {
       void loadOpenWindow(app);
     },
 
+    async awaitOpening(awaitedOpening) {
+      open.set({ awaitedOpening });
+      try {
+        return await awaitedOpening;
+      } finally {
+        // Another chat may have been pressed since.
+        if (open.get().awaitedOpening === awaitedOpening) open.set({ awaitedOpening: null });
+      }
+    },
+
     async refreshConversationMessages({ fresh } = {}) {
       // A running load may be older than the reason for this one, but the user is waiting for it: let it end first.
       const { generation } = open.get().openWindow;
@@ -254,7 +267,10 @@ export function createHistoryHandlers(app: AppRuntime): HistoryHandlers {
 
     returnToUnread() {
       const { activeConversationId, activeListEntryId: listEntryId, openWindow } = open.get();
-      const unreadId = unreadBoundaryOf(findConversation(app, activeConversationId));
+      const chat = findConversation(app, activeConversationId);
+      // What was marked by hand, or read while the server could not be told, has not been missed.
+      if (chat?.manually_unread || app.resource(unheardReadings).has(activeConversationId)) return;
+      const unreadId = unreadBoundaryOf(chat);
       // What has just come may not be drawn yet. If all of it fits on the screen, the thread stays at its end.
       if (!unreadId || !getViewport(app)?.followedMessageId) return;
       // A view that stays goes on playing what one listens to.

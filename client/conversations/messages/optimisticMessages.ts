@@ -87,7 +87,7 @@ export function localMedia({ id, attachments, voice }: Message, files: readonly 
   };
 }
 
-export function pollAsText({ question, options }: OutgoingPoll): string {
+function pollAsText({ question, options }: OutgoingPoll): string {
   return [`📊 ${question.trim()}`, ...options.map((option, index) => `${index + 1}. ${option.trim()}`)].join("\n");
 }
 

@@ -1,15 +1,7 @@
-import { describe, expect, onTestFinished, test, vi } from "vitest";
-import { CHATS, PEOPLE } from "../../../platform/messenger/sample/facts.ts";
-import { typedKey } from "../../core/storage/webStorage.ts";
+import { expect, test } from "vitest";
+import { PEOPLE } from "../../../platform/messenger/sample/facts.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
-import type { AppRuntime } from "../../runtime/runtime.ts";
-import { draftOf } from "../drafts/composerDraft.ts";
 import { composerContent, composerState } from "../drafts/composerState.ts";
-import { draftStore } from "../drafts/draftStore.ts";
-import { findConversation } from "../list/conversationList.ts";
-import { rescueFromLostChats } from "../sending/lostChats.ts";
-import { outbox } from "../sending/outbox.ts";
-import { pollDraftKey } from "../sending/pollDraftKey.ts";
 import { startClient, startServer, until } from "../testing/runningClient.ts";
 
 const { pavel, marina } = PEOPLE;
@@ -17,7 +9,7 @@ const SEND = "POST /v1/conversations/:id/messages";
 
 /** Pavel writes in Marina's group, where a message of his has failed. */
 async function writing() {
-  const { server, stored } = await startServer();
+  const { server } = await startServer();
   const { id } = server.createGroup({ title: "Ремонт", memberIds: [marina.id, pavel.id], history: 3 });
   const client = await startClient(server);
   const { app, openChat, send, open } = client;
@@ -33,7 +25,6 @@ async function writing() {
   return {
     ...client,
     server,
-    stored,
     id,
     type,
     notices,
@@ -95,60 +86,6 @@ test.each(["before", "after"])(
   },
 );
 
-test("what was written in a chat that stays gone waits among the saved ones after a day", async () => {
-  const { app, server, id, stored, drafts, remove } = await writing();
-  server.faults.drop(SEND, { times: 1 });
-  const poll = { question: "Когда?", options: ["Сегодня", "Завтра"] };
-  await app.do.sending.sendMessage(id, { kind: "poll", poll });
-  await app.do.drafts.saveComposerDraftNow();
-  stored.set(pollDraftKey(pavel.id, id), JSON.stringify({ draft: { question: "Обед?", options: ["Да", ""] } }));
-  const notes = { text: "# План\n- [ ] Чужое\n- [ ] Моё", base: { markdown: "# План\n- [ ] Чужое" } };
-  stored.set(typedKey(pavel.id, `memo:${id}`), JSON.stringify(notes));
-  stored.set(typedKey(pavel.id, `form:chatPlan:${id}`), JSON.stringify({ typed: { description: "Повестка" } }));
-  await remove();
-  await until(() => !findConversation(app, id));
-  const writtenIn = (runtime: AppRuntime, chatId: string) => {
-    const unsent = runtime.resource(outbox).messagesOf(chatId);
-    return [...unsent, ...runtime.resource(draftStore).draftsUnder(chatId)].map(({ body }) => body);
-  };
-  const failed = ["Не дошло", "📊 Когда?\n1. Сегодня\n2. Завтра"];
-  app.stop();
-  const soon = await startClient(server, { drafts });
-  const otherTab = await startClient(server, { drafts });
-  await rescueFromLostChats(soon.app);
-  expect(writtenIn(soon.app, id)).toEqual([...failed, "Недописано"]);
-  await soon.app.do.drafts.replaceDraft(CHATS.saved.id, draftOf({ body: "Моло", mentions: [] }));
-  soon.app.stop();
-
-  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 25 * 60 * 60_000 });
-  onTestFinished(() => void vi.useRealTimers());
-  const { app: later } = await startClient(server, { drafts });
-  void rescueFromLostChats(later);
-  await until(() => later.slice(statusLine).get().notice?.text.includes("Избранном"));
-  // Where something is being typed, the next letter belongs to that.
-  const rescued = [...failed, "Недописано\n\nПовестка\n\n- [ ] Моё\n\n📊 Обед?\n1. Да\n\nМоло"];
-  expect([id, CHATS.saved.id].map((chatId) => writtenIn(later, chatId))).toEqual([[], rescued]);
-  expect([...stored.keys()].filter((key) => key.includes(id))).toEqual([]);
-  // A tab that has read them before must not bring them a second time.
-  await rescueFromLostChats(otherTab.app);
-  expect((await drafts.loadUserDrafts(pavel.id)).map(({ draft }) => draft.body)).toEqual(rescued.slice(-1));
-  // There are no polls among the saved messages.
-  expect(
-    later
-      .resource(outbox)
-      .messagesOf(CHATS.saved.id)
-      .some((message) => message.pending_poll),
-  ).toBe(false);
-});
-
-test("a half-written poll goes with the chat that the user gives up", async () => {
-  const { app, id, stored } = await writing();
-  const key = pollDraftKey(pavel.id, id);
-  stored.set(key, JSON.stringify({ draft: { question: "Обед?" } }));
-  app.do.opening.removeConversationLocally(id, { isGivenUp: true });
-  await until(() => !stored.has(key));
-});
-
 test.each([
   { typed: "Опечатка, исправлено", draft: "", left: "Опечатка, исправлено" },
   { typed: "Опечатка, исправлено", draft: "Привет", left: "Привет\n\nОпечатка, исправлено" },
@@ -179,56 +116,4 @@ test("an edit that was left goes above what is typed by now, whose end keeps the
   await server.request(marina.id, `DELETE /v1/conversations/${id}/messages/${own.id}?scope=all`);
   await until(() => text() !== "Недописано");
   expect(text()).toBe("Опечатка\n\nНедописано");
-});
-
-describe("the first Enter after an edited message was deleted", () => {
-  const edited = "Опечатка, исправлено";
-
-  /** In the middle of an edit; the colleague then deletes its message. */
-  async function editing() {
-    const client = await writing();
-    const { app, server, id, open, type } = client;
-    type("");
-    const own = server.post(pavel.id, id, "Опечатко");
-    await until(() => open().openWindow.messages.some((message) => message.id === own.id));
-    app.do.drafts.startMessageEdit(own);
-    type(edited);
-    return {
-      ...client,
-      deleteEdited: () => server.request(marina.id, `DELETE /v1/conversations/${id}/messages/${own.id}?scope=all`),
-      postedSince: () =>
-        server
-          .messages(id)
-          .slice(3)
-          .map(({ body }) => body),
-    };
-  }
-
-  test.each([
-    { then: "at once", typed: [], isHeld: true },
-    { then: "after another correction", typed: ["Опечатка исправлена"], isHeld: true },
-    { then: "of a new text", typed: ["", "Уже о другом"], isHeld: false },
-  ])("sends nothing that was meant to be saved: $then", async ({ typed, isHeld }) => {
-    const { app, type, text, notices, deleteEdited, postedSince } = await editing();
-    await deleteEdited();
-    await until(() => notices.length > 0);
-    typed.forEach(type);
-    expect(await app.do.sending.sendComposerMessage()).toBe(!isHeld);
-    if (isHeld) {
-      await until(() => notices.at(-1)?.startsWith("Править уже нечего."));
-      expect([text(), postedSince()]).toEqual([typed.at(-1) ?? edited, []]);
-      await app.do.sending.sendComposerMessage();
-    }
-    expect([text(), postedSince()]).toEqual(["", [typed.at(-1) ?? edited]]);
-  });
-
-  test("says so too when that happened behind another chat", async () => {
-    const { app, server, id, openChat, text, notices, deleteEdited, postedSince } = await editing();
-    await openChat(server.createGroup({ title: "Другой", memberIds: [pavel.id] }).id);
-    await deleteEdited();
-    await until(() => app.resource(draftStore).getConversation(id));
-    await openChat(id);
-    expect([text(), await app.do.sending.sendComposerMessage(), postedSince()]).toEqual([edited, false, []]);
-    await until(() => notices.at(-1)?.startsWith("Править уже нечего."));
-  });
 });

@@ -104,7 +104,7 @@ export function createOpeningHandlers(app: AppRuntime): OpeningHandlers {
     if (!login || !isCurrent(messageNavigationIntent)) return false;
     const upsertAnswer = app.do.conversations.expectConversation();
     try {
-      const chat = await request(login.accessToken);
+      const chat = await app.do.history.awaitOpening(request(login.accessToken));
       if (!login.isCurrent()) return false;
       upsertAnswer(chat);
       if (!isCurrent(messageNavigationIntent)) return false;

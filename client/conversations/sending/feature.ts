@@ -1,9 +1,7 @@
 import { later } from "../../runtime/later.ts";
 import type { Effect, Feature } from "../../runtime/runtime.ts";
 import type { ForwardingHandlers } from "../forwarding/forwardingHandlers.ts";
-import { START_MS } from "../../core/scheduling/startTime.ts";
 import { openConversation } from "../history/openConversation.ts";
-import { conversationList } from "../list/conversationList.ts";
 import { requestIdOf } from "../messages/messageMerge.ts";
 import { clearStoredOutbox, outbox } from "./outbox.ts";
 import { createSendingHandlers } from "./sendingHandlers.ts";
@@ -29,25 +27,6 @@ const followOpenWindow: Effect = {
   },
 };
 
-type LostChats = typeof import("./lostChats.ts");
-
-function whenLostChatsLoad(run: (code: LostChats) => unknown) {
-  import("./lostChats.ts")
-    .then(run)
-    .catch((error: unknown) => console.warn("[sending] lost chats not searched", error));
-}
-
-/** What was written in a chat that is gone for good would be out of reach. */
-const searchLostChats: Effect = {
-  id: "sending.lostChats",
-  inputs: (app) => [app.slice(conversationList).get().listLoaded],
-  run(app) {
-    if (!app.slice(conversationList).get().listLoaded) return;
-    const timer = setTimeout(whenLostChatsLoad, START_MS, (code: LostChats) => code.rescueFromLostChats(app));
-    return () => clearTimeout(timer);
-  },
-};
-
 const followOtherTabs: Effect = {
   id: "sending.otherTabs",
   inputs: (app) => [app.account],
@@ -65,10 +44,9 @@ export const sendingFeature: Feature = {
     sending: createSendingHandlers,
     forwarding: later(async () => (await import("../forwarding/forwardingHandlers.ts")).createForwardingHandlers),
   },
-  effects: [followOpenWindow, searchLostChats, followOtherTabs],
+  effects: [followOpenWindow, followOtherTabs],
   hears: {
     conversationRemoved(app, { conversationId, isGivenUp }) {
-      if (isGivenUp) whenLostChatsLoad(({ forgetKeptWords }) => forgetKeptWords(app, conversationId));
       const unsent = app.resource(outbox);
       for (const message of unsent.messagesOf(conversationId)) {
         if (isGivenUp) unsent.withdraw(message.id);

@@ -76,12 +76,8 @@ class Outbox {
     this.#publish();
   }
 
-  get size(): number {
-    return this.#unsent.size;
-  }
-
-  get requestIds(): string[] {
-    return [...this.#unsent.keys()];
+  get messages(): Message[] {
+    return Array.from(this.#unsent.values(), ({ message }) => message);
   }
 
   get(requestId: string): Unsent | undefined {
@@ -89,8 +85,7 @@ class Outbox {
   }
 
   messagesOf(conversationId: string): Message[] {
-    const all = Array.from(this.#unsent.values(), ({ message }) => message);
-    return sortUniqueMessages(all.filter((message) => message.conversation_id === conversationId));
+    return sortUniqueMessages(this.messages.filter((message) => message.conversation_id === conversationId));
   }
 
   keep(message: Message, { files, inMemoryOnly }: Keeping) {
@@ -189,8 +184,7 @@ class Outbox {
   }
 
   #publish() {
-    const unsent = Array.from(this.#unsent.values(), ({ message }) => message);
-    const failed = sortUniqueMessages(unsent.filter(({ delivery_status }) => delivery_status === "failed"));
+    const failed = sortUniqueMessages(this.messages.filter(({ delivery_status }) => delivery_status === "failed"));
     const latest = Object.fromEntries(failed.map((message) => [message.conversation_id, message]));
     const waiting = Object.groupBy(failed.filter(isWaiting), (message) => message.conversation_id);
     this.#app.slice(failedSends).set({ latest, waiting });

@@ -27,8 +27,8 @@ export type Outgoing = OutgoingContent & {
 
 export type SendOutcome = { ok: true } | { ok: false; error: unknown };
 
-/** What was sent has to change before it can arrive. Else it lies with the way, the login, the terms or the pace. */
+/** The server has answered with a no. Else nothing was wrong with what was sent but its way there. */
 export function isRefusal(error: unknown): boolean {
-  if (error instanceof ApiRequestError) return !hasErrorStatus(error, 401, 428, 429, 502, 503, 504);
+  if (error instanceof ApiRequestError) return !hasErrorStatus(error, 408, 502, 503, 504);
   return error instanceof UnsendableError;
 }

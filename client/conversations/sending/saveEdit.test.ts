@@ -1,6 +1,5 @@
 import { expect, test, vi } from "vitest";
 import { CHATS, PEOPLE } from "../../../platform/messenger/sample/facts.ts";
-import { statusLine } from "../../frame/status/statusLine.ts";
 import { composerContent, composerField, composerState } from "../drafts/composerState.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { HISTORY, startClient, until, withGroup } from "../testing/runningClient.ts";
@@ -25,8 +24,6 @@ async function editing() {
       const isSaved = await app.do.sending.editMessage();
       return [isSaved, bodies().at(-1)];
     },
-    saveElsewhere: (body: string) =>
-      server.request(pavel.id, `PATCH /v1/conversations/${id}/messages/${own.id}`, { body }),
   };
 }
 
@@ -43,17 +40,8 @@ test("an edit in which nothing was changed ends with the look into another chat,
   expect(restarted.app.resource(composerContent).snapshot.body).toBe("");
 });
 
-test("an edit asks before it replaces what was saved in another tab, but not what was saved here", async () => {
-  const { app, server, bodies, type, save, saveElsewhere } = await editing();
-  // Emptied first, as by whoever writes it anew.
-  type("");
-  type("Отсюда");
-  await saveElsewhere("Оттуда");
-  await until(() => bodies().includes("Оттуда"));
-  expect(await save()).toEqual([false, "Оттуда"]);
-  await until(() => app.slice(statusLine).get().notice?.text.includes("изменилось"));
-  expect(await save()).toEqual([true, "Отсюда"]);
-
+test("of quick edits of one message the last one wins", async () => {
+  const { app, server, bodies, type, save } = await editing();
   const answer = server.faults.hold("PATCH /v1/conversations/:id/messages/:message", { times: 1 });
   const correct = (body: string) => {
     app.do.drafts.editLastMessage();
@@ -68,26 +56,26 @@ test("an edit asks before it replaces what was saved in another tab, but not wha
   expect(await last).toEqual([true, "Три"]);
 });
 
-test("an edit of a message outside the loaded history leaves the field at the press too, and asks when it must", async () => {
-  const { app, server, id, own, typed, type, saveElsewhere, errorText } = await editing();
+test("an edit of a message outside the loaded history leaves the field at the press too", async () => {
+  const { app, server, id, own, typed, type } = await editing();
   // As after a jump far up.
   app.slice(openConversation).set(({ openWindow }) => ({ openWindow: { ...openWindow, messages: [] } }));
-  const saved = () => server.messages(id).find((message) => message.id === own.id)?.body;
-  const { editMessage } = app.do.sending;
   type("Опечатка");
   const held = server.faults.hold(HISTORY);
-  const saving = editMessage();
+  const saving = app.do.sending.editMessage();
   type("Уже другое");
   (await held.next()).release();
   held.remove();
+  const saved = () => server.messages(id).find((message) => message.id === own.id)?.body;
   expect([await saving, saved(), typed()]).toEqual([true, "Опечатка", "Уже другое"]);
+});
 
-  app.do.drafts.startMessageEdit({ ...own, body: "Опечатка" });
-  type("Отсюда");
-  await saveElsewhere("Оттуда");
-  expect([await editMessage(), saved(), typed()]).toEqual([false, "Оттуда", "Отсюда"]);
-  expect(errorText()).toContain("изменилось");
-  expect([await editMessage(), saved(), typed()]).toEqual([true, "Отсюда", "Уже другое"]);
+test("an edit of a message that can no longer be edited says so, and keeps its text", async () => {
+  const { app, own, typed, type, save, errorText } = await editing();
+  type("Опечатка");
+  app.do.messages.upsertMessage({ ...own, capabilities: { can_edit: false } });
+  expect([await save(), typed()]).toEqual([[false, "Опечатко"], "Опечатка"]);
+  expect(errorText()).toBe("Редактируемое сообщение относится к другому чату или больше недоступно.");
 });
 
 test("an edit makes room for a quotation, which is the beginning of an answer", async () => {

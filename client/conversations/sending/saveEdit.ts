@@ -1,65 +1,60 @@
-import { apiEditMessage } from "../../core/endpoints/messages.ts";
+import { apiEditMessage, apiListMessages } from "../../core/endpoints/messages.ts";
+import { UnsendableError } from "../../core/requests/UnsendableError.ts";
 import type { Message } from "../../records/message.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin, currentUserId } from "../../session/login.ts";
 import { canEditMessage } from "../drafts/canEditMessage.ts";
-import { correctionId, draftId, editOf } from "../drafts/composerDraft.ts";
-import { composerContent, composerState } from "../drafts/composerState.ts";
+import { correctionId, draftId } from "../drafts/composerDraft.ts";
+import { composerState } from "../drafts/composerState.ts";
 import { booksOf, findOpenMessage, writableConversationId } from "../drafts/draftBinding.ts";
 import { draftStore } from "../drafts/draftStore.ts";
-import type { Obstacle } from "../drafts/lostEdits.ts";
 import { findConversation } from "../list/conversationList.ts";
 import { sendingQueues } from "./delivery.ts";
-import { isRefusal } from "./outgoing.ts";
 import { pauseOfTyping, typingSignal } from "./typingSignal.ts";
 
-/** The texts that the user knows of, each behind its message's id: saved from here, or asked about. */
-const knownTexts = new Set<string>();
+const GONE = "Редактируемое сообщение относится к другому чату или больше недоступно.";
 
 export async function saveEdit(app: AppRuntime): Promise<boolean> {
   const { account } = app;
-  const { drafts, lostEdits } = app.do;
   const login = currentLogin(app);
   const conversationId = writableConversationId(app);
   if (!login || !conversationId || booksOf(app, conversationId).claimsEnter?.()) return false;
   const { composerEditingMessageId: messageId } = app.slice(composerState).get();
-  const draft = drafts.composerDraftSnapshot();
+  const draft = app.do.drafts.composerDraftSnapshot();
   const body = draft?.body ?? "";
   const files = draft?.attachments ?? [];
-  const content = app.resource(composerContent);
-  const { editedBody } = content;
 
   // A recording is never shown among the attachments, and must not get lost for that.
   const keptIn = (message: Message | null) =>
     (message?.attachments ?? []).flatMap(({ id }) => (draft?.removedAttachmentIds?.includes(id) ? [] : id));
-
-  function obstacleIn(message: Message): Obstacle | undefined {
-    if (!canEditMessage(message, findConversation(app, conversationId), currentUserId(app))) return "gone";
-    const current = editOf(message)?.body;
-    const isExpected = [editedBody, body].includes(current) || knownTexts.has(messageId + current);
-    knownTexts.add(messageId + (isExpected ? body : current));
-    return isExpected ? undefined : "changed";
-  }
+  const isEditable = (message: Message) =>
+    canEditMessage(message, findConversation(app, conversationId), currentUserId(app));
 
   const shown = findOpenMessage(app, conversationId, messageId);
   const hasKept = shown ? keptIn(shown).length > 0 : draft?.removedAttachmentIds !== undefined;
   if (body.trim() === "" && !hasKept && files.length === 0) return false;
-  const obstacle = shown && obstacleIn(shown);
-  if (obstacle) {
-    content.editedBody = editOf(shown)?.body;
-    void lostEdits.explain(obstacle);
+  if (shown && !isEditable(shown)) {
+    app.do.status.setErrorText(GONE);
     return false;
   }
 
   return saveCorrection(app, conversationId, messageId, async () => {
     const { accessToken } = login;
-    const message = shown ?? (await lostEdits.readEdited(accessToken, conversationId, messageId, obstacleIn));
+    const message = shown ?? (await readMessage(accessToken, conversationId, messageId));
+    if (!message || !isEditable(message)) throw new UnsendableError(GONE);
     const input = { body, mentions: draft?.mentions, keepAttachmentIds: keptIn(message), files };
     const applyAnswer = app.do.messages.expectChangedMessage();
     const save = files.length > 0 ? (await import("./uploadMessage.ts")).uploadEdit : apiEditMessage;
     const edited = await save(accessToken, conversationId, messageId, input, account?.signal);
     if (app.account === account) applyAnswer(edited);
   });
+}
+
+/** For one outside the loaded history. */
+async function readMessage(accessToken: string, conversationId: string, messageId: string) {
+  const place = { aroundMessageId: messageId };
+  const { messages } = await apiListMessages(accessToken, conversationId, 1, null, place);
+  return messages.find(({ id }) => id === messageId);
 }
 
 /** It leaves the composer at once, and stays on the device until the server has taken it. */
@@ -93,14 +88,11 @@ export async function saveCorrection(
     if (app.account !== account) return false;
     const wasWaiting = isWaiting();
     if (correction) saving.delete(correction);
-    // The chat's row hears of it, too: the user may have gone on to another chat.
-    store.writeAgain(id);
-    void store.flush(id);
     drafts.reconcileWithOpenWindow();
     // Its event has come, and only the answer was lost.
     if (wasWaiting && !isWaiting()) return true;
     app.do.status.showFailedAction(error, "Не удалось изменить сообщение");
-    if (!wasWaiting || !isRefusal(error)) return false;
+    if (!wasWaiting) return false;
     await pauseOfTyping();
     if (isWaiting() && isUntouched()) drafts.resumeCorrection(conversationId, messageId);
     return false;

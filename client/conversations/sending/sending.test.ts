@@ -8,8 +8,8 @@ import { isSignedIn } from "../../session/sessionState.ts";
 import { deferredWrites } from "../deferredWrite.ts";
 import { composerContent, composerState } from "../drafts/composerState.ts";
 import { findOpenMessage } from "../drafts/draftBinding.ts";
-import { draftRepository } from "../drafts/draftStore.ts";
 import { startClient, until, withGroup } from "../testing/runningClient.ts";
+import { countUnsent } from "./countUnsent.ts";
 import { failedSends } from "./outbox.ts";
 import type { Outgoing } from "./outgoing.ts";
 
@@ -126,19 +126,18 @@ describe("an unsent message", () => {
     expect(textIn(otherTab.app)).toBe("");
   });
 
-  test("makes room in a full storage; when there is none, says so and holds the page back, as a draft does", async () => {
-    const { app, server, stored, send } = await writing();
-    const asksToStay = () => !window.dispatchEvent(new Event("beforeunload", { cancelable: true }));
-    const device = app.resource(draftRepository);
-    const { putDraft } = device;
-    device.putDraft = () => Promise.reject(new Error("Full"));
+  test("is counted before a sign-out with what is half written, but not in a chat that is gone", async () => {
+    const { app, server, id, send } = await writing();
+    server.faults.drop(SEND);
+    await send("Не дошло");
     type(app, "Недописано");
-    await app.do.drafts.saveComposerDraftNow();
-    await until(asksToStay);
-    device.putDraft = putDraft;
-    await app.do.drafts.retryDraftStorage();
-    expect(asksToStay()).toBe(false);
+    expect(await countUnsent(app)).toEqual(["1\u00a0сообщение", "1\u00a0черновик"]);
+    app.do.opening.removeConversationLocally(id);
+    expect(await countUnsent(app)).toEqual([]);
+  });
 
+  test("makes room in a full storage, and says so when there is none", async () => {
+    const { app, server, stored, send } = await writing();
     app.resource(deferredWrites).flush();
     server.faults.drop(SEND);
     const limit = stored.size;
@@ -148,10 +147,8 @@ describe("an unsent message", () => {
     });
     await send("Первое");
     expect([[...stored.values()].join().includes("Первое"), composerOf(app).draftStorageWarning]).toEqual([true, ""]);
-    expect(asksToStay()).toBe(false);
     await send("Второе");
     expect(composerOf(app).draftStorageWarning).toMatch(/нет места/);
-    expect(asksToStay()).toBe(true);
   });
 
   test("that the user has deleted neither leaves later nor comes back", async () => {
@@ -207,15 +204,13 @@ describe("what has failed", () => {
     outage.remove();
     server.faults.refuse(SEND, { status: 502, times: 1 });
     await send("Три");
-    server.faults.refuse(SEND, { status: 428, times: 1 });
-    await send("Четыре");
-    server.faults.refuse(SEND, { status: 429, times: 1 });
+    server.faults.refuse(SEND, { status: 503, times: 1 });
 
     const { app: again, open } = await restart();
     const last = () => open().openWindow.messages.at(-1)?.id;
     expect([await resend(again, last()), posted()]).toEqual([false, []]);
     await Promise.all([resend(again, last()), resend(again, last())]);
-    expect(posted().map(({ body }) => body)).toEqual(["Раз", "Два", "Три", "Четыре"]);
+    expect(posted().map(({ body }) => body)).toEqual(["Раз", "Два", "Три"]);
     expect(open().openWindow.messages.map(({ delivery_status }) => delivery_status)).toContain("failed");
   });
 
@@ -404,13 +399,9 @@ describe("an edit", () => {
 
     const outage = server.faults.drop("*");
     expect(await again.do.sending.editMessage()).toBe(false);
-    const { errorText } = again.slice(statusLine).get();
-    expect([composerOf(again).unsavedEditIds, errorText]).toEqual([
-      [own.id],
-      expect.stringMatching(/^Не удалось изменить/),
-    ]);
+    expect(again.slice(statusLine).get().errorText).toMatch(/^Не удалось изменить/);
+    expect([composerOf(again).composerEditingMessageId, textIn(again)]).toEqual([own.id, "Опечатка"]);
     outage.remove();
-    again.do.drafts.resumeCorrection(id, own.id);
     expect(await again.do.sending.editMessage()).toBe(true);
     expect([textIn(again), server.messages(id)[1]?.body]).toEqual(["", "Опечатка"]);
   });
@@ -422,8 +413,7 @@ describe("an edit", () => {
     app.do.drafts.setComposerFiles([file("а.txt")]);
     expect(await app.do.sending.editMessage()).toBe(false);
     await until(() => open().openWindow.messages.at(-1)?.attachments?.length);
-    expect(textIn(app)).toBe("");
-    app.do.drafts.resumeCorrection(id, own.id);
+    expect(textIn(app)).toBe(own.body);
     expect(await app.do.sending.editMessage()).toBe(true);
     expect(server.messages(id).at(-1)?.attachments).toMatchObject([{ name: "а.txt" }]);
   });

@@ -4,7 +4,7 @@ import { abortableDelay } from "../../core/scheduling/abortableDelay.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentSession } from "../../session/sessionState.ts";
 import type { DraftContent } from "../drafts/composerDraft.ts";
-import { composerContent, composerField, composerState } from "../drafts/composerState.ts";
+import { composerContent, composerState } from "../drafts/composerState.ts";
 import { booksOf, composerMode, findOpenMessage, writableConversationId } from "../drafts/draftBinding.ts";
 import { draftStore } from "../drafts/draftStore.ts";
 import { openConversation } from "../history/openConversation.ts";
@@ -45,7 +45,7 @@ const FAILURE_TEXTS: Partial<Record<Outgoing["kind"], string>> = {
 
 const COMMENT_WAITS = "Комментарий не отправлен и ждёт под своей публикацией.";
 
-/** A text waits for files that are being attached, and for failed messages that go out again, but not for ever. */
+/** A text waits for failed messages that go out again, but not for ever. */
 const FILES_PATIENCE_MS = 3000;
 
 export function createSendingHandlers(app: AppRuntime): SendingHandlers {
@@ -145,20 +145,6 @@ export function createSendingHandlers(app: AppRuntime): SendingHandlers {
 
     async sendComposerMessage() {
       const conversationId = writableConversationId(app);
-      const content = app.resource(composerContent);
-      const comingFiles = content.comingFiles.get(conversationId);
-      // What is sent now is meant to take them along.
-      if (comingFiles?.aborted === false) {
-        const held = () => writableConversationId(app) + content.snapshot.body.trimEnd();
-        const meant = held();
-        const field = app.resource(composerField).current;
-        // Until then the key ends a line, or the words that are typed next would run into these.
-        field?.focus("end");
-        field?.insertText("\n");
-        await abortableDelay(FILES_PATIENCE_MS, comingFiles).catch(() => {});
-        // Nobody has asked for the words that were typed meanwhile, or for another chat's.
-        if (meant !== held()) return false;
-      }
       const draft = conversationId ? app.do.drafts.composerDraftSnapshot() : null;
       const books = booksOf(app, conversationId);
       if (draft?.mode === "forward") return app.do.forwarding.sendStagedForward(conversationId);
@@ -166,13 +152,8 @@ export function createSendingHandlers(app: AppRuntime): SendingHandlers {
       const { sticker, attachments: files, mentions, replyToMessageId } = draft;
       const isBlank = draft.body.trim() === "" && files.length === 0;
       if (isBlank && !sticker) return false;
-      if (books.hasLostEdit && !(isBlank && sticker)) {
-        books.hasLostEdit = false;
-        void app.do.lostEdits.explain("lost");
-        return false;
-      }
 
-      const { quotes } = content;
+      const { quotes } = app.resource(composerContent);
       const body = quotes ? quotes.link(draft.body, quotes.sources) : draft.body;
       const unsent = app.resource(outbox);
       const { failedRequestId, correctedRequestId = "" } =

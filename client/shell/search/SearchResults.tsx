@@ -11,7 +11,6 @@ import {
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { conversationList, findConversation } from "../../conversations/list/conversationList.ts";
-import { openAndWriteAhead, writeAhead } from "../../conversations/opening/writeAhead.ts";
 import { serviceQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
 import { UserSearchStatus } from "../../core/userSearch/UserSearchStatus.tsx";
 import { navigation } from "../../frame/navigation/navigationState.ts";
@@ -75,14 +74,7 @@ export function SearchResults({ query, field, ref }: SearchResultsProps) {
 
   function open(entry: SearchResultEntry) {
     setCursor({ query, key: entry.key });
-    const input = field.current === document.activeElement && field.current;
-    if (input && "userId" in entry.opens) void openPerson(entry.opens.userId, input);
-    else openSidebarSearchResult(app, entry);
-  }
-
-  async function openPerson(userId: string, input: HTMLInputElement) {
-    const sidebarQuery = input.value;
-    if (await openAndWriteAhead(app, userId, input)) app.slice(navigation).set({ sidebarQuery });
+    openSidebarSearchResult(app, entry);
   }
 
   function openSelected() {
@@ -152,7 +144,7 @@ function noMessagesText({ loading, failed }: { loading: boolean; failed: boolean
 }
 
 function openSidebarSearchResult(app: AppRuntime, { opens }: SearchResultEntry): void {
-  if ("userId" in opens) void writeAhead(app, opens.userId, app.do.opening.openDirectChat(opens.userId));
+  if ("userId" in opens) void app.do.opening.openDirectChat(opens.userId);
   else if ("serviceSpaceId" in opens) void app.do.publicService.openPublicServiceProfile(opens.serviceSpaceId);
   else app.do.opening.openChatOrDiscussion(opens);
 }

@@ -21,7 +21,7 @@ test("people stand first and once each, however many chats hold their name", () 
   expect(results.slice(0, 4)).toMatchObject([
     { label: "Анна Гусева", subtitle: "Контакт", opens: { conversationId: "dm" } },
     { label: "Анна", subtitle: "Участник пространства Север", opens: { userId: "petrova" } },
-    { label: "•••0142", opens: { userId: "guest" } },
+    { label: "***0142", opens: { userId: "guest" } },
     { key: "chat:g0" },
   ]);
 });

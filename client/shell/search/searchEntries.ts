@@ -19,7 +19,7 @@ import type { serviceQueues } from "../../conversations/serviceQueues/serviceQue
 import { countOf } from "../../look/plural.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { FoundServiceSpace, FoundUser, ThreadSearchHit } from "../../records/search.ts";
-import { personName, shownPhoneHint } from "../../records/user.ts";
+import { personName } from "../../records/user.ts";
 
 export interface SearchResultEntry {
   key: string;
@@ -195,8 +195,7 @@ function* matches(
     const subtitle = `Участник пространства ${member.space_title ?? ""}`.trim();
     yield person(member.user_id, personLabel(member), subtitle, member);
   }
-  for (const user of users)
-    yield person(user.user_id, personLabel(user), shownPhoneHint(user.phone_hint) || UNNAMED, user);
+  for (const user of users) yield person(user.user_id, personLabel(user), user.phone_hint || UNNAMED, user);
 }
 
 const INSIDE = 2;

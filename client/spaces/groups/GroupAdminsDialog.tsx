@@ -13,7 +13,6 @@ import { Banner } from "../../look/status/Banner.tsx";
 import { EmptyState } from "../../look/status/EmptyState.tsx";
 import type { GroupMember } from "../../records/conversation.ts";
 import type { SpaceGroupEntry } from "../../records/space.ts";
-import { shownPhoneHint } from "../../records/user.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { byRoleAndName, matching, roleLine } from "../members/memberRules.ts";
 import type { SpaceFacts } from "../page/useSpaceFacts.ts";
@@ -66,7 +65,7 @@ export function GroupAdminsDialog({ entry, facts, onClose }: GroupAdminsDialogPr
                 {roleLine(
                   member.role,
                   member.user_id === facts.userId,
-                  member.is_external ? "Внешний" : shownPhoneHint(member.phone_hint) || undefined,
+                  member.is_external ? "Внешний" : member.phone_hint || undefined,
                 )}
               </small>
             }

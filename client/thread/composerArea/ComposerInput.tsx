@@ -35,6 +35,7 @@ export function ComposerInput({ facts, placeholder, isCaption, hasBots, onSubmit
   const draft = useSlice(composerState, (state) => state);
   const { composerSyncKey: syncKey } = draft;
   const isEditing = mode === "edit";
+  const awaitsOther = useSlice(openConversation, ({ awaitedOpening }) => awaitedOpening !== null);
   const hasCargo = draft.composerFiles.length > 0 || draft.composerSticker !== null;
   const isReplying = draft.composerReplyTarget !== null;
   const { RichComposer } = useSlice(editorCode, (state) => state);
@@ -58,7 +59,7 @@ export function ComposerInput({ facts, placeholder, isCaption, hasBots, onSubmit
         composerSyncKey={syncKey}
         pasteContextKey={conversationId}
         placeholder={placeholder}
-        disabled={!enabled}
+        disabled={!enabled || awaitsOther}
         // Also while there is nothing to send: Enter in an empty field must not start a blank line.
         canSubmit={enabled}
         // Escape takes a reply back as it does an edit.

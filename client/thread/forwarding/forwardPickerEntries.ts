@@ -4,7 +4,6 @@ import { queryMatcher } from "../../conversations/display/layoutTolerantQuery.ts
 import type { Viewer } from "../../conversations/display/viewer.ts";
 import { isForwardTarget } from "../../conversations/forwarding/forwardTargets.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
-import { shownPhoneHint } from "../../records/user.ts";
 
 export interface ForwardPickerEntry {
   readonly chat: ConversationSummary;
@@ -36,7 +35,7 @@ export function matchingEntries(entries: readonly ForwardPickerEntry[], search: 
 export function forwardTargetKindLabel(chat: ConversationSummary): string {
   if (chat.type === "saved") return "Сообщения и файлы для себя";
   if (chat.type === "group") return "Группа";
-  return chat.type === "channel" ? "Канал" : shownPhoneHint(chat.peer_phone_hint) || "Личный чат";
+  return chat.type === "channel" ? "Канал" : chat.peer_phone_hint || "Личный чат";
 }
 
 function forwardTargetSpaceMeta(chat: ConversationSummary, viewer: Viewer): SpaceMeta | null {

@@ -1,5 +1,4 @@
 import { useState } from "react";
-import { writeAhead } from "../../conversations/opening/writeAhead.ts";
 import { Dialog } from "../../look/overlays/Dialog.tsx";
 import { Badge } from "../../look/status/Badge.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
@@ -18,16 +17,14 @@ export function ScheduledMessagesDialog({ facts: { conversationId }, onClose }: 
   const [isLeaving, setLeaving] = useState(false);
   useScheduleQueue(conversationId);
 
-  /** A failure is told here, so the dialog stays until the answer has come. What is typed meanwhile is the next message. */
+  /** A failure is told here, so the dialog stays until the answer has come. */
   function leave() {
     if (!app.slice(schedulePlanner).get().isChanging) return onClose();
     setLeaving(true);
-    const isLeft = queueChanged(app).then((isChanged) => {
+    void queueChanged(app).then((isChanged) => {
       if (isChanged) onClose();
       else setLeaving(false);
-      return isChanged;
     });
-    void writeAhead(app, conversationId, isLeft);
   }
 
   return (

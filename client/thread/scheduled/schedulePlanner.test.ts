@@ -10,7 +10,6 @@ import { createEditHandlers } from "../composerArea/editHandlers.ts";
 import { scheduledEditId } from "./scheduledEdit.ts";
 import {
   cancelScheduledMessage,
-  loadScheduledMessages,
   openSchedulePlanner,
   saveScheduledMessage,
   saveScheduleEdit,
@@ -139,28 +138,6 @@ describe("a scheduled message that is being changed", () => {
     expect([typed(), planner().queue?.[0]?.body]).toEqual(["Дальше", "Новая планёрка, @Марина"]);
   });
 
-  test.each([
-    ["Enter", saveScheduleEdit],
-    ["its form", saveScheduledMessage],
-  ])("replaces what another device has saved meanwhile only at the second press of %s", async (_way, save) => {
-    const { server, app, planner, typed, scheduled, change } = await withEdit();
-    openSchedulePlanner(app, CHATS.launch.id);
-    change();
-    const path = `/v1/conversations/${CHATS.launch.id}/scheduled-messages/${scheduled.id}`;
-    const moved = { send_at: "2099-02-02T08:00:00.000Z", frequency: "daily" };
-    await server.request(PEOPLE.pavel.id, `PATCH ${path}`, { body: "С телефона", ...moved });
-    await loadScheduledMessages(app);
-    await save(app);
-    expect([typed(), planner().queue?.[0]?.body]).toEqual(["Новая планёрка, @Марина", "С телефона"]);
-    await save(app);
-    const { send_at: next_send_at, frequency } = moved;
-    expect([typed(), planner().queue]).toEqual([
-      "Черновик",
-      // Nobody has chosen another time here.
-      [expect.objectContaining({ body: "Новая планёрка, @Марина", next_send_at, frequency })],
-    ]);
-  });
-
   test("waits in its chat, and says so, when another is open once the code for its Enter has come", async () => {
     const { app, type, visit, typed, scheduled, change } = await withEdit();
     change();
@@ -197,7 +174,7 @@ describe("a scheduled message that is being changed", () => {
     },
   );
 
-  test("leaves a text behind that neither a repeated send nor the next Enter takes away", async () => {
+  test("leaves a text behind that a repeated send does not take away", async () => {
     const { server, app, type, planner, typed, scheduled, change } = await withEdit();
     const { drafts, sending } = app.do;
     drafts.cancelMessageEdit();
@@ -212,7 +189,7 @@ describe("a scheduled message that is being changed", () => {
 
     const failed = app.slice(failedSends).get().latest[CHATS.launch.id];
     expect(await sending.resendFailedMessage(failed?.id ?? "")).toBe(true);
-    expect([await sending.sendComposerMessage(), typed()]).toEqual([false, left]);
+    expect(typed()).toBe(left);
     await sending.sendComposerMessage();
     expect([typed(), server.messages(CHATS.launch.id).at(-1)?.body]).toEqual(["", left]);
   });

@@ -152,7 +152,7 @@ export async function saveScheduledMessage(app: AppRuntime): Promise<boolean> {
   const editingId = editedId(app);
   const text = trimmed(app.resource(composerContent).snapshot);
   const time = chosenTime(planner.get(), editingId);
-  if (!text.body || !time || scheduleBlockReason(app) || isOvertaken(app, text.body)) return false;
+  if (!text.body || !time || scheduleBlockReason(app)) return false;
   const input = { ...text, ...time };
   const isUntouched = app.do.drafts.watchComposer(conversationId);
   const { failedRequestId, correctedRequestId = "" } = app.resource(draftStore).getConversation(conversationId) ?? {};
@@ -190,7 +190,7 @@ export async function saveScheduleEdit(app: AppRuntime): Promise<void> {
   const form = app.slice(schedulePlanner).get();
   const id = editedId(app);
   const text = trimmed(app.resource(composerContent).snapshot);
-  if (!text.body || scheduleBlockReason(app) || isOvertaken(app, text.body)) return;
+  if (!text.body || scheduleBlockReason(app)) return;
   const isSaved = await saveCorrection(app, conversationId, composerEditingMessageId, async () => {
     const queue = form.queue ?? (await apiListScheduledMessages(login.accessToken, conversationId)).messages ?? [];
     const time = chosenTime({ ...form, queue }, id);
@@ -210,19 +210,6 @@ export async function cancelScheduledMessage(app: AppRuntime, id: string): Promi
   });
 }
 
-/** Another window or device has saved something else since the edit began. Says so once: the next press replaces that. */
-function isOvertaken(app: AppRuntime, body: string): boolean {
-  const content = app.resource(composerContent);
-  const saved = app
-    .slice(schedulePlanner)
-    .get()
-    .queue?.find(({ id }) => id === editedId(app));
-  if (!saved || [content.editedBody, body].includes(saved.body)) return false;
-  content.editedBody = saved.body;
-  void app.do.lostEdits.explain("changed");
-  return true;
-}
-
 /** Its message is gone. What was changed in it joins the chat's draft; tells whether there is such a text. */
 function endScheduleEdit(app: AppRuntime): boolean {
   const { drafts } = app.do;
@@ -232,7 +219,6 @@ function endScheduleEdit(app: AppRuntime): boolean {
   if (isChanged) {
     const held = app.resource(draftStore).getConversation(conversationId);
     void drafts.replaceDraft(conversationId, joinDrafts(held, edit));
-    booksOf(app, conversationId).hasLostEdit = true;
   }
   void drafts.replaceDraft(draftId(conversationId, "edit"), null);
   return isChanged;

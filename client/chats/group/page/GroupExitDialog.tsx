@@ -5,7 +5,6 @@ import { ActionDialog } from "../../../look/overlays/ActionDialog.tsx";
 import { Banner } from "../../../look/status/Banner.tsx";
 import type { ConversationSummary } from "../../../records/conversation.ts";
 import { useApp } from "../../../runtime/context.ts";
-import { UnsentGoesToo } from "../../menu/UnsentGoesToo.tsx";
 import type { GroupExit } from "../groupActions.ts";
 
 interface GroupExitDialogProps {
@@ -49,7 +48,6 @@ export function GroupExitDialog({ chat, action, onClose }: GroupExitDialogProps)
       {texts.map((text) => (
         <p key={text}>{text}</p>
       ))}
-      <UnsentGoesToo conversationId={chat.id} />
     </ActionDialog>
   );
 }

@@ -7,7 +7,6 @@ import { MoreGlyph, ShieldGlyph, TrashGlyph } from "../../../look/icons/glyphs.t
 import { Menu, MenuItem } from "../../../look/overlays/Menu.tsx";
 import { ListRow } from "../../../look/surfaces/ListRow.tsx";
 import type { GroupMember } from "../../../records/conversation.ts";
-import { shownPhoneHint } from "../../../records/user.ts";
 import { useApp } from "../../../runtime/context.ts";
 import { currentUserId } from "../../../session/login.ts";
 import { rightsOverMember } from "../groupRights.ts";
@@ -28,7 +27,7 @@ export function MemberRow({ group: { chat, busy }, member }: { group: GroupFacts
   const rank = RANKS[role];
   const caption = isOwn
     ? ["Вы", rank].filter(Boolean).join(" · ")
-    : rank || (member.is_external ? "Внешний" : shownPhoneHint(member.phone_hint) || "Участник группы");
+    : rank || (member.is_external ? "Внешний" : member.phone_hint || "Участник группы");
 
   return (
     <>

@@ -17,25 +17,21 @@ export async function acceptFiles(
   files: readonly File[],
   conversationId: string,
   mode: ComposerMode = "compose",
-  taking: AbortController,
-  before: AbortSignal | undefined,
 ): Promise<void> {
   if (mode !== "compose") {
     const first = mode === "edit" ? "сохраните или отмените правку" : "отправьте или отмените пересылку";
     app.do.status.setNotice(`Файл не добавлен: сначала ${first}.`);
-    return ended(before);
+    return;
   }
   const login = currentLogin(app);
   const view = app.slice(composerView);
   const taken: (File | string)[] = [];
   for (const file of files) taken.push(await take(file));
-  await ended(before);
   if (!login?.isCurrent()) return;
   const sound = taken.filter((one) => one instanceof File);
   // Without an editor they go as they are.
   const pictures = MEDIA_COMPOSER_ENABLED ? sound.filter(isImageFile).map(ensureFileEditMeta) : [];
   if (sound.length > 0) await app.do.draftMedia.addComposerAttachments(sound, conversationId);
-  taking.abort();
   // A recording keeps the stage; the pictures wait in the tray.
   const opensEditor = MEDIA_COMPOSER_ENABLED && pictures.length > 0 && !hasVoiceNote(app, conversationId);
   if (opensEditor) await DraftMediaComposer.preload();
@@ -46,11 +42,6 @@ export async function acceptFiles(
     composerProblem: further.length > 0 ? `${problem} Не добавлено ещё файлов: ${further.length}.` : problem,
   });
   if (opensEditor) view.set({ isMediaComposerOpen: true });
-}
-
-/** An Enter waits for the last files only, so these wait for those before them. */
-async function ended(before: AbortSignal | undefined): Promise<void> {
-  if (before?.aborted === false) await new Promise((resolve) => before.addEventListener("abort", resolve));
 }
 
 /** The file as it is now, or why it cannot be sent. One on disk turns unreadable once it is saved again or moved. */

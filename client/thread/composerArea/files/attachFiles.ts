@@ -1,5 +1,5 @@
 import type { ComposerMode } from "../../../conversations/drafts/composerDraft.ts";
-import { composerContent, composerField } from "../../../conversations/drafts/composerState.ts";
+import { composerField } from "../../../conversations/drafts/composerState.ts";
 import { describeFailure } from "../../../core/requests/networkErrors.ts";
 import { isTouchedPhone } from "../../../frame/layout/layoutState.ts";
 import type { AppRuntime } from "../../../runtime/runtime.ts";
@@ -16,17 +16,9 @@ export async function attachFiles(
   const keepsFocus = app.slice(composerView).get().isMediaComposerOpen || isTouchedPhone();
   if (!keepsFocus) app.resource(composerField).current?.focus();
 
-  const { comingFiles } = app.resource(composerContent);
-  const before = comingFiles.get(conversationId);
-  const taking = new AbortController();
-  comingFiles.set(conversationId, taking.signal);
-  // Once they are in a draft, that sees to it.
-  addEventListener("beforeunload", (event) => event.preventDefault(), taking);
   try {
-    await (await import("./acceptFiles.ts")).acceptFiles(app, files, conversationId, mode, taking, before);
+    await (await import("./acceptFiles.ts")).acceptFiles(app, files, conversationId, mode);
   } catch (error) {
     app.slice(composerView).set({ composerProblem: describeFailure(error, "Не удалось добавить файлы") });
-  } finally {
-    taking.abort();
   }
 }
