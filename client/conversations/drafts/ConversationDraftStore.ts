@@ -1,4 +1,3 @@
-import { createPause, type Pause } from "../../runtime/pause.ts";
 import {
   type ComposerDraft,
   type ComposerMode,
@@ -36,7 +35,7 @@ export class ConversationDraftStore {
   readonly #unwritten = new Set<string>();
   /** The last of each draft. */
   readonly #writes = new Map<string, Promise<void>>();
-  readonly #pauses = new Map<string, Pause>();
+  readonly #timers = new Map<string, ReturnType<typeof setTimeout>>();
   readonly #listeners = new Map<string, Set<() => void>>();
   /** Raised when the drafts are given up, so that a load or a failed write of before does not revive them. */
   #generation = 0;
@@ -112,15 +111,17 @@ export class ConversationDraftStore {
     const updatedAt = new Date().toISOString();
     this.#drafts.set(id, content && { ...content, correctedRequestId, revision, updatedAt });
     this.#unwritten.add(id);
-    const pause = this.#pauses.get(id) ?? createPause();
-    this.#pauses.set(id, pause);
-    pause.start(WRITE_DELAY_MS, () => void this.flush(id));
+    clearTimeout(this.#timers.get(id));
+    this.#timers.set(
+      id,
+      setTimeout(() => void this.flush(id), WRITE_DELAY_MS),
+    );
     if (!content) this.#tell(id);
   }
 
   /** Waits for a write under way, too. Never rejects: a failed one is reported, and made again by the next flush. */
   async flush(id: string): Promise<void> {
-    this.#pauses.get(id)?.cancel();
+    clearTimeout(this.#timers.get(id));
     if (this.#unwritten.delete(id)) this.#writes.set(id, this.#write(id));
     await this.#writes.get(id);
   }
@@ -156,7 +157,7 @@ export class ConversationDraftStore {
   /** Forgets what is held and what was still to be written; writes under way finish. */
   stop(): void {
     this.#generation += 1;
-    for (const pause of this.#pauses.values()) pause.cancel();
+    for (const timer of this.#timers.values()) clearTimeout(timer);
     const known = [...this.#drafts.keys()];
     this.#unwritten.clear();
     this.#drafts.clear();

@@ -131,7 +131,7 @@ describe("an unsent message", () => {
     server.faults.drop(SEND);
     await send("Не дошло");
     type(app, "Недописано");
-    expect(await countUnsent(app)).toEqual(["1\u00a0сообщение", "1\u00a0черновик"]);
+    expect(await countUnsent(app)).toEqual(["1 сообщение", "1 черновик"]);
     app.do.opening.removeConversationLocally(id);
     expect(await countUnsent(app)).toEqual([]);
   });
