@@ -30,10 +30,6 @@ test.skipIf(usesExternalMedia)(
     await captures(main).toEqual([]);
     await button(mini, "Видео").click();
     await captures(main).toEqual(["camera", "microphone"]);
-    // The second click of a double press meets a button that was not there.
-    await button(mini, "Выключить камеру").hover();
-    await mini.page.mouse.down({ clickCount: 2 });
-    await mini.page.mouse.up({ clickCount: 2 });
     await expectMedia(main.page, { sound: true });
     await expectMedia(mini.page, { sound: false, pictures: 1 });
     await mini.page.getByText(/^2 участ\. · \d\d:\d\d$/).waitFor();

@@ -19,8 +19,7 @@ test.skipIf(usesExternalMedia)(
     await answerRingingCall(page);
     await expectMedia(page, { sound: true, pictures: 1 });
 
-    // Whoever does so by habit is muted all the same.
-    await page.getByRole("button", { name: "Выключить микрофон" }).dblclick();
+    await press("Выключить микрофон");
     await press("Выключить видео");
     await captures().toEqual([]);
     await press("Показ экрана");

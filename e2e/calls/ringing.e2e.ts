@@ -5,7 +5,6 @@ import { capturedTracks, expectMedia, liveCaptures, usesExternalMedia, watchMedi
 import { bubbles, chatRow, fieldText, openChat, signOut, write } from "../harness/chatPage.ts";
 import { test as flowTest } from "../harness/fixtures.ts";
 import { showContactCentre } from "../contactCentre/centrePages.ts";
-import { openPlanner } from "../planning/plannerPage.ts";
 
 const { pavel, marina, ilya } = PEOPLE;
 const SEES_AND_HEARS = { sound: true, pictures: 1 };
@@ -108,44 +107,6 @@ test.skipIf(usesExternalMedia)(
   },
 );
 
-test.for([
-  ["a meeting's title", openPlanner, "Название"],
-  // It is locked while the shell is busy.
-  ["a queue's title", openQueueForm, "Название"],
-  ["a queue's number", openQueueForm, "SLA обработки, мин"],
-] as const)("a call in the middle of %s leaves it whole", async ([, openForm, label], { page, server }) => {
-  await openForm(page);
-  const field = page.getByLabel(label, { exact: true });
-  await field.fill("2");
-  await server.calls.start(marina.id, pavel.id, "audio");
-  await page.locator(".activeRoomSurface:focus").waitFor();
-  await page.keyboard.type("02");
-  await press(page, "Отклонить");
-  await surface(page).waitFor({ state: "detached" });
-  await page.locator("input:focus").waitFor();
-  await page.keyboard.type("7");
-  expect(await field.inputValue()).toBe("2027");
-});
-
-test("no letter is lost at the very moment when a call comes or ends, even before its panel has loaded", async ({
-  page,
-  server,
-}) => {
-  await page.route("**/assets/CallPanelHost*.js", () => {});
-  await openChat(page, CHATS.launch.title);
-  await page.keyboard.type("20");
-  await page.locator("main").evaluate((main) => {
-    const typeOne = () =>
-      document.activeElement?.dispatchEvent(new KeyboardEvent("keydown", { key: "2", bubbles: true }));
-    new MutationObserver(typeOne).observe(main, { attributeFilter: ["inert"] });
-  });
-  await server.calls.start(marina.id, pavel.id, "audio");
-  await fieldText(page).toBe("202");
-  await server.calls.leave(marina.id);
-  await fieldText(page).toBe("2022");
-  await page.locator(".composerRichInput:focus").waitFor();
-});
-
 test("whoever declines a meeting goes on in the form that they are writing in", async ({ page, server }) => {
   await openQueueForm(page);
   const title = page.getByLabel("Название", { exact: true });
@@ -166,7 +127,7 @@ test("a second caller is declined over a call that fills the screen", async ({ p
   await press(page, "Открыть участника на весь экран");
   await server.calls.start(ilya.id, pavel.id, "audio");
   const caller = page.getByRole("alert").filter({ hasText: ilya.name });
-  await caller.getByRole("button", { name: "Выйти и ответить" }).waitFor();
+  await caller.getByRole("button", { name: "Ответить" }).waitFor();
   await expectMedia(page, { sound: true });
   await caller.getByRole("button", { name: "Отклонить" }).click();
   await caller.waitFor({ state: "detached" });
@@ -180,13 +141,9 @@ test("a call is declined, missed, found after a reload, and answered on another 
   };
   await openChat(page, marina.name);
   const composer = page.locator(".composerRichInput");
-  await composer.pressSequentially("0");
-  await page.keyboard.press("Home");
-  await page.keyboard.type("1");
+  await composer.pressSequentially("15:0");
+  await page.keyboard.press("ArrowLeft");
   await ring();
-  // Typed on without a look at the screen.
-  await page.locator(".activeRoomSurface:focus").waitFor();
-  await page.keyboard.type("5:");
   await press(page, "Отклонить");
   await surface(page).waitFor({ state: "detached" });
   await page.locator(".composerRichInput:focus").waitFor();
@@ -201,14 +158,8 @@ test("a call is declined, missed, found after a reload, and answered on another 
     server.post(marina.id, CHATS.pavelMarina.id, "Возьми трубку");
     await chatRow(page, marina.name).getByLabel(`Непрочитанных: ${unread}`).waitFor();
   }
-  // The panel stays over the next chat, too.
-  await chatRow(page, CHATS.launch.title).click();
-  await page.keyboard.type("7");
   await server.calls.leave(marina.id);
   await surface(page).waitFor({ state: "detached" });
-  await page.locator(".composerRichInput:focus").waitFor();
-  await page.keyboard.type("8");
-  await fieldText(page).toBe("78");
   await expect.poll(() => page.title(), PATIENT).not.toContain("Входящий");
 
   await ring();
@@ -237,13 +188,6 @@ describe.skipIf(usesExternalMedia)("alone at one computer", () => {
     await chatRow(page, marina.name).getByText("Идёт звонок").waitFor();
     await expectMedia(page, SEES_AND_HEARS);
     expect(await liveCaptures(page)).toEqual(["microphone"]);
-
-    // Whatever had the focus before, a typed space does not undo what the mouse has pressed.
-    await page.keyboard.press("Tab");
-    await press(page, "Выключить микрофон");
-    await page.keyboard.press("Space");
-    await press(page, "Включить микрофон");
-    await openCaptures(page).toEqual([{ source: "microphone", state: "live" }]);
 
     await press(page, "Свернуть звонок");
     await page.keyboard.type("OK, ");

@@ -22,7 +22,7 @@ export const ringingScreens: readonly MainScreen[] = [
     async reach(page) {
       await banner(page).filter({ hasText: marina.name }).click();
       await button(page, "Принять").click();
-      await button(page, "Выйти и ответить").waitFor();
+      await button(page, "Ответить").waitFor();
     },
   },
   {

@@ -20,8 +20,6 @@ export interface MiniParticipantTile {
   hasVideo: boolean;
   screenSharing: boolean;
   isSelf?: boolean;
-  /** Why they are neither seen nor heard. */
-  lostNote?: string;
 }
 
 /**
@@ -44,7 +42,6 @@ export interface CallPresence {
   startedAt?: string;
   participantCount?: number;
   attendanceLabel?: string;
-  isRecorded?: boolean;
   participantLabel?: string;
   avatarUrl?: string;
   unreadCount?: number;

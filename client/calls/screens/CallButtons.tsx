@@ -1,4 +1,4 @@
-import { useEffect } from "react";
+import { type MouseEvent, useEffect } from "react";
 import { isServiceQueueChat } from "../../conversations/display/serviceChats.ts";
 import { spaceList } from "../../conversations/list/conversationList.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
@@ -28,13 +28,13 @@ export function CallButtons({ chat }: { chat: ConversationSummary }) {
   if (!canCall) return null;
   return (
     <>
-      <IconButton icon={PhoneGlyph} label="Начать аудиозвонок" busy={isCalling} onClick={call} />
+      <IconButton icon={PhoneGlyph} label="Начать аудиозвонок" busy={isCalling} onClick={onFirstClick(call)} />
       {type === "telephony_dm" && (
         <IconButton
           icon={VideoCameraGlyph}
           label="Начать видеозвонок"
           busy={isCallingWithVideo}
-          onClick={callWithVideo}
+          onClick={onFirstClick(callWithVideo)}
         />
       )}
     </>
@@ -63,9 +63,16 @@ function ConferenceButton({ chat }: { chat: ConversationSummary }) {
       className={running && "conferenceJoin"}
       label={running ? "Присоединиться к конференции" : "Начать конференцию"}
       busy={isJoining}
-      onClick={() => void app.do.conferences.startGroupConferenceCall(chat.id)}
+      onClick={onFirstClick(() => void app.do.conferences.startGroupConferenceCall(chat.id))}
     >
       {running && <AttendanceBadge conference={running} />}
     </IconButton>
   );
+}
+
+/** Hanging up uncovers these buttons, and the second half of a double click on it must not call again. */
+function onFirstClick(act: () => void) {
+  return (event: MouseEvent) => {
+    if (event.detail < 2) act();
+  };
 }

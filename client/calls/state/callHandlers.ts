@@ -1,7 +1,6 @@
 import { messageOf } from "../../../shared/untrusted.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { findConversation } from "../../conversations/list/conversationList.ts";
-import { isTransientRequestError } from "../../conversations/loadFailure.ts";
 import { canCallChat, serviceQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
 import { isDesktop } from "../../core/desktop/bridge.ts";
 import {
@@ -25,14 +24,13 @@ import { getDeviceId } from "../../session/record/deviceId.ts";
 import { beginStartupTrace } from "../engine/diagnostics/startupTraces.ts";
 import { releaseParkedCallRoom } from "../engine/room/callRoomRegistry.ts";
 import { refreshCallConfig } from "./callConfiguration.ts";
-import { isCallEngaged } from "./callEngagementRules.ts";
 import { localCallMedia, readCall, resolveCallInvitation, upsertCallSnapshot } from "./callIntake.ts";
 import type { LocalCallMedia } from "./callMerge.ts";
 import { callEndText, refusalText } from "./callNewsTexts.ts";
 import { callActions, calls, isLiveCall } from "./callState.ts";
-import { activeCallOf, callView, closeCallPanel, setActiveSession, showCall } from "./callView.ts";
+import { activeCallOf, callView, closeCallPanel, setActiveSession } from "./callView.ts";
 import { beginEntry, type Entry, leaveInterruptedSession } from "./interruption.ts";
-import { returnToCall } from "./minimizing.ts";
+import { returnToCall, showCallInFull } from "./minimizing.ts";
 import { refreshCalls } from "./refreshCalls.ts";
 import { callAudioPlayer, silenceOwnInvitation } from "./ringing.ts";
 import { ownInvitationGeneration } from "./ringingRules.ts";
@@ -107,22 +105,6 @@ export function createCallHandlers(app: AppRuntime): CallHandlers {
     upsertCallSnapshot(app, call);
     const stored = storedCall(call.id);
     return stored !== undefined && isLiveCall(stored);
-  }
-
-  /** Gives nothing when whoever called has hung up at this very moment: the call itself tells of that. */
-  async function sendAnswer(callId: string, videoEnabled: boolean, action: Login): Promise<CallReply | undefined> {
-    const wasRinging = storedCall(callId)?.current_device_state === "ringing";
-    try {
-      const invitationGeneration = ownGeneration(callId);
-      return await apiAnswerCall(action.accessToken, callId, { videoEnabled, invitationGeneration });
-    } catch (error) {
-      if (action.isCurrent()) logOnDesktop("answer call failed", { callId, videoEnabled, message: messageOf(error) });
-      if (!wasRinging || isTransientRequestError(error)) throw error;
-      await readCall(app, callId, action);
-      const call = storedCall(callId);
-      if (!call || isCallEngaged(call, currentUserId(app))) throw error;
-      return undefined;
-    }
   }
 
   async function enter(
@@ -200,8 +182,14 @@ export function createCallHandlers(app: AppRuntime): CallHandlers {
       const action = beginCallAction(callId, login);
       const entry = beginEntry(app);
       const answer = async () => {
-        const [reply] = await Promise.all([sendAnswer(callId, videoEnabled, action), refreshCallConfig(app)]);
-        return reply && enter(reply, videoEnabled, action, entry);
+        const invitationGeneration = ownGeneration(callId);
+        const answering = apiAnswerCall(login.accessToken, callId, { videoEnabled, invitationGeneration });
+        answering.catch((error: unknown) => {
+          if (action.isCurrent())
+            logOnDesktop("answer call failed", { callId, videoEnabled, message: messageOf(error) });
+        });
+        const [reply] = await Promise.all([answering, refreshCallConfig(app)]);
+        return enter(reply, videoEnabled, action, entry);
       };
       return attempt(action, "Не удалось принять звонок", answer, callId);
     },
@@ -210,33 +198,21 @@ export function createCallHandlers(app: AppRuntime): CallHandlers {
       const login = currentLogin(app);
       if (!login) return;
       silenceOwnInvitation(app, callId);
-      const hasActedHere = app.resource(callActions).lastByCall.has(callId);
       const action = beginCallAction(callId, login);
       app.resource(localCallMedia).delete(callId);
-      const generation = ownGeneration(callId) ?? 1;
-      // It rings no more, even if the server hears of that only when the connection is back.
+      const generation = ownGeneration(callId);
+      // It rings no more, whatever the server answers.
       resolveCallInvitation(app, {
         call_id: callId,
         recipient_user_id: currentUserId(app),
-        invitation_generation: generation,
+        invitation_generation: generation ?? 1,
         reason: "declined",
       });
       closeCallPanel(app, callId);
       await attemptBehind(action, "Не удалось отклонить звонок", async () => {
-        const declined = {
-          sessionType: "call",
-          sessionId: callId,
-          invitation: { sessionId: callId, generation },
-        } as const;
-        const declining = apiDeclineCall(login.accessToken, callId, generation);
-        const reply = await leaveByPress(app, action, declined, declining);
-        if (!reply || !action.isCurrent()) return;
-        // An answer that the user had pressed for before has got there first, and nothing is declined any more.
-        // One from another tab stays: this tab had not heard of it yet.
-        if (hasActedHere && reply.call.current_device_state === "joined") {
-          return leaveQuietly(app, action, { sessionType: "call", sessionId: callId });
-        }
-        upsertCallSnapshot(app, reply.call);
+        const { call } = await apiDeclineCall(login.accessToken, callId, generation);
+        if (!action.isCurrent()) return;
+        upsertCallSnapshot(app, call);
         await refreshCalls(app);
       });
     },
@@ -300,7 +276,7 @@ export function createCallHandlers(app: AppRuntime): CallHandlers {
         const [{ call }] = await Promise.all([apiGetCall(login.accessToken, callId), refreshCallConfig(app)]);
         if (!login.isCurrent()) return;
         if (!take(call)) app.do.status.setNotice("Звонок завершён");
-        else if (showCall(app, callId)) returnToCall(app);
+        else showCallInFull(app, callId);
       });
     },
   };

@@ -7,7 +7,7 @@ import { getDeviceId } from "../../session/record/deviceId.ts";
 import { hasGoneOnWithout, invitationOutcomeReceipt } from "./callEngagementRules.ts";
 import { callInvitations } from "./CallInvitationTracker.ts";
 import { applyLocalCallMedia, mergeCall, withInvitationResolved, type LocalCallMedia } from "./callMerge.ts";
-import { callEndText, missedCallText, refusalText } from "./callNewsTexts.ts";
+import { callEndText, refusalText } from "./callNewsTexts.ts";
 import { callActions, calls, isLiveCall } from "./callState.ts";
 import { callTitle } from "./callTexts.ts";
 import { activeSessionId, callView, closeCallPanel } from "./callView.ts";
@@ -93,7 +93,7 @@ function storeCall(app: AppRuntime, call: Call): void {
   }
   // The answer did arrive, and only the reply to it was lost.
   if (call.current_device_state === "joined") withdrawFailure(app, call.id);
-  const news = stored && (missedCallText(stored, call, userId) || (isIn && refusalText(stored, call)));
+  const news = isIn && refusalText(stored, call);
   if (news) app.do.status.setNotice(news);
   else if (isIn) app.slice(callView).set({ endText: callEndText(stored, call, userId) });
 }

@@ -1,8 +1,6 @@
 import { type Call, type CallParticipantState, type CallStatus, isEndedCallStatus } from "../../records/call.ts";
-import type { Conference } from "../../records/conference.ts";
 import { hasGoneOnWithout } from "./callEngagementRules.ts";
-import { callMemberName, callTitle, conferenceTitle } from "./callTexts.ts";
-import { ringsHere } from "./ringingRules.ts";
+import { callMemberName } from "./callTexts.ts";
 
 type Outcome = CallParticipantState | CallStatus | undefined;
 
@@ -10,22 +8,6 @@ const REFUSALS: Partial<Record<NonNullable<Outcome>, string>> = {
   declined: "не может говорить",
   missed: "не отвечает",
 };
-
-/** For a call that rang here in vain. What the user has answered or declined is no news. */
-export function missedCallText(before: Call, now: Call, userId: string): string {
-  const outcome = outcomeFor(userId, now);
-  const isMissed = ringsHere(before, userId) && (outcome === "missed" || outcome === "cancelled");
-  return isMissed ? `Пропущенный звонок: ${callTitle(before, userId)}` : "";
-}
-
-/** The same for an invitation to a meeting. */
-export function missedInvitationText(before: Conference, now: Conference): string {
-  const outcome = before.current_user_invitation_state === "ringing" && now.current_user_invitation_state;
-  if (outcome !== "unanswered" && outcome !== "cancelled") return "";
-  const text = `Пропущенное приглашение на встречу «${conferenceTitle(now)}»`;
-  // It is withdrawn when the meeting ends, before anybody hears of the end.
-  return outcome === "unanswered" && now.status === "ongoing" ? `${text}. Она ещё идёт.` : text;
-}
 
 /** Of those that were being called, whoever will not come. */
 export function refusalText(before: Call, now: Call): string {

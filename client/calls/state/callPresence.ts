@@ -11,14 +11,7 @@ import { currentSessionKey } from "../../session/sessionState.ts";
 import { after } from "../engine/room/Reaction.ts";
 import { mediaServerAddress } from "./callConfiguration.ts";
 import { callSigns } from "./callState.ts";
-import {
-  callMemberName,
-  callParticipantCount,
-  callStartedAt,
-  callTitle,
-  conferenceTitle,
-  isRecorded,
-} from "./callTexts.ts";
+import { callMemberName, callParticipantCount, callStartedAt, callTitle, conferenceTitle } from "./callTexts.ts";
 import { activeCallOf, activeCallSession, callView, type SessionKey } from "./callView.ts";
 import { attendanceOf } from "./conferences/attendance.ts";
 import { attendanceLabel } from "./conferences/attendanceRules.ts";
@@ -101,7 +94,6 @@ function buildCallPresence(app: AppRuntime): CallPresence | null {
     startedAt: callStartedAt(call),
     participantCount: attendance ? attendance.count : callParticipantCount(call),
     attendanceLabel: attendance && attendanceLabel(attendance),
-    isRecorded: conference ? isRecorded(conference) : undefined,
     participantLabel: other ? callMemberName(other) : title,
     avatarUrl: mediaUrl(other?.avatar_url, currentLogin(app)?.accessToken),
     unreadCount: totalUnread(app).total,

@@ -26,11 +26,6 @@ export function recordingStatus({ recording_status: status, recording }: Confere
   return status || recording?.status;
 }
 
-/** Whoever is in a meeting has to know this wherever they see the meeting. */
-export function isRecorded(conference: Conference): boolean {
-  return recordingStatus(conference) === "recording";
-}
-
 export function conferenceTitle({ title }: Pick<Conference, "title">): string {
   return title?.trim() || "Конференция";
 }

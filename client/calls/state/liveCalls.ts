@@ -21,7 +21,6 @@ import { precedesEntry } from "./lateNews.ts";
 import { minimizeActiveSession, showListBesideConference } from "./minimizing.ts";
 import { callAudioPlayer, ringEffect } from "./ringing.ts";
 import { callMarksByConversation, findRingingCalls } from "./ringingRules.ts";
-import { ignoreStrayPress } from "./strayPress.ts";
 import { leaveOnceConnected } from "./unheardLeaves.ts";
 
 interface CallSignal {
@@ -96,8 +95,8 @@ const signsEffect: Effect = {
 };
 
 /** Whoever answers another call has ended the one before, and hears of that while the answer is on its way. */
-const tellOfEnd: Effect = {
-  id: "calls.tellOfEnd",
+const showEndText: Effect = {
+  id: "calls.showEndText",
   inputs: (app) => [app.slice(callView).get().endText, app.slice(statusLine).get().busy],
   run(app) {
     const { endText } = app.slice(callView).get();
@@ -159,12 +158,11 @@ export const liveCalls: Feature = {
     ...liveConferences.effects,
     ringEffect,
     keepCallConfigured,
-    tellOfEnd,
+    showEndText,
     pollActiveCall,
     leaveOnceConnected,
     miniSubscriptionEffect,
     presenceEffect,
-    ignoreStrayPress,
   ],
 };
 

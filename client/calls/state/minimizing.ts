@@ -5,7 +5,7 @@ import type { AppRuntime } from "../../runtime/runtime.ts";
 import { calls } from "./callState.ts";
 import { conferences } from "./conferences/conferenceState.ts";
 import { closeConferenceSidePanel } from "./conferences/sidePanel.ts";
-import { activeCallOf, activeCallSession, callView, type CallSurfacePresentation } from "./callView.ts";
+import { activeCallOf, activeCallSession, callView, type CallSurfacePresentation, showCall } from "./callView.ts";
 
 /** Tells whether it did: a phone has no corner for a call, and one that still rings has to be seen. */
 export function minimizeActiveSession(app: AppRuntime): boolean {
@@ -32,6 +32,12 @@ export function returnToCall(app: AppRuntime): void {
   app.slice(calls).set({ callMinimized: false });
   app.slice(callView).set({ miniFrameHidden: false });
   hideDesktopMiniCallWindow();
+}
+
+/** For somebody who has asked to see this call. */
+export function showCallInFull(app: AppRuntime, callId: string): void {
+  if (showCall(app, callId)) returnToCall(app);
+  else app.do.status.setNotice("Сначала завершите текущий звонок.");
 }
 
 export function showDesktopMiniCallWindow({ hideMain = true }: { hideMain?: boolean } = {}): void {

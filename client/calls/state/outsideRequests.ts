@@ -9,11 +9,11 @@ import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
 import { isAdmitted } from "../../session/terms/termsState.ts";
 import { calls, isLiveCall } from "./callState.ts";
-import { callView, showCall } from "./callView.ts";
+import { callView } from "./callView.ts";
 import { conferences } from "./conferences/conferenceState.ts";
 import { DESKTOP_CALL_ACTION_EVENT, isPanelAction } from "./desktopCallActions.ts";
 import { readDesktopCallAction, readScreenSourceParam } from "./desktopCallActions.ts";
-import { returnToCall } from "./minimizing.ts";
+import { returnToCall, showCallInFull } from "./minimizing.ts";
 
 /** From the tray, the compact window or a notification. */
 type HostCallRequest = Pick<NotificationAction, "action" | "callId" | "sessionId" | "sessionType">;
@@ -40,7 +40,7 @@ export function createOutsideCallHandlers(app: AppRuntime): OutsideCallHandlers 
   function showHeldCall(callId: string): boolean {
     const call = app.slice(calls).get().callsById[callId];
     if (!call || !isLiveCall(call)) return false;
-    if (showCall(app, callId)) returnToCall(app);
+    showCallInFull(app, callId);
     return true;
   }
 

@@ -1,7 +1,6 @@
 import { isTransientRequestError } from "../../conversations/loadFailure.ts";
-import { apiDeclineCall, apiLeaveCall } from "../../core/endpoints/calls.ts";
+import { apiLeaveCall } from "../../core/endpoints/calls.ts";
 import { apiLeaveConference } from "../../core/endpoints/conferences.ts";
-import { apiDismissConferenceInvitation } from "../../core/endpoints/conferenceSessions.ts";
 import { createAccountTimer } from "../../runtime/accountTimer.ts";
 import { type AppRuntime, defineResource, type Effect } from "../../runtime/runtime.ts";
 import { currentLogin, isConnected, type Login } from "../../session/login.ts";
@@ -10,23 +9,18 @@ import { activeSessionId, callView, type SessionKey } from "./callView.ts";
 const FIRST_PAUSE_MS = 2000;
 const LONGEST_PAUSE_MS = 60_000;
 
-/** An invitation to the session was declined, and nothing else: by now the user may be called anew, or be in there. */
-interface LeftSession extends SessionKey {
-  readonly invitation?: { readonly sessionId: string; readonly generation: number };
-}
-
 /** Left here while the server was out of reach. To the others, this device is still there and silent. */
 const unheardLeaves = defineResource("unheardLeaves", "account", (app) => ({
   /** How each session was last left. Holds none that the user has gone back to, even while the leaving is on its way. */
-  latest: new Map<string, LeftSession>(),
-  unheard: new Set<LeftSession>(),
+  latest: new Map<string, SessionKey>(),
+  unheard: new Set<SessionKey>(),
   timer: createAccountTimer(app),
   /** Before the next try. It grows for as long as the server is out of reach. */
   pauseMs: FIRST_PAUSE_MS,
 }));
 
 /** If this request does not reach the server, the session is left again until the server has heard of it. */
-export async function leaveUntilHeard<Reply>(app: AppRuntime, session: LeftSession, leaving: Promise<Reply>) {
+export async function leaveUntilHeard<Reply>(app: AppRuntime, session: SessionKey, leaving: Promise<Reply>) {
   const { account } = app;
   const held = app.resource(unheardLeaves);
   held.latest.set(session.sessionId, session);
@@ -48,7 +42,7 @@ export async function leaveUntilHeard<Reply>(app: AppRuntime, session: LeftSessi
 export async function leaveByPress<Reply>(
   app: AppRuntime,
   action: Login,
-  session: LeftSession,
+  session: SessionKey,
   leaving: Promise<Reply>,
 ): Promise<Reply | undefined> {
   try {
@@ -56,28 +50,18 @@ export async function leaveByPress<Reply>(
   } catch (error) {
     if (!isTransientRequestError(error)) throw error;
     if (action.isCurrent()) {
-      app.do.status.setNotice(
-        session.invitation
-          ? "Вы отклонили звонок. Собеседник узнает об этом, когда появится связь."
-          : "Вы вышли из разговора. Остальные узнают об этом, когда появится связь.",
-      );
+      app.do.status.setNotice("Вы вышли из разговора. Остальные узнают об этом, когда появится связь.");
     }
     return undefined;
   }
 }
 
 /** For what the user has not pressed a button for. A refusal is no news: the server may have seen to it already. */
-export function leaveQuietly(app: AppRuntime, login: Login, session: LeftSession): void {
-  leaveUntilHeard(app, session, requestLeave(login, session)).catch((error: unknown) =>
-    console.warn("[call] not left", error),
-  );
-}
-
-function requestLeave({ accessToken }: Login, { sessionType, sessionId, invitation }: LeftSession): Promise<unknown> {
-  const isCall = sessionType === "call";
-  if (!invitation) return isCall ? apiLeaveCall(accessToken, sessionId) : apiLeaveConference(accessToken, sessionId);
-  const decline = isCall ? apiDeclineCall : apiDismissConferenceInvitation;
-  return decline(accessToken, invitation.sessionId, invitation.generation);
+export function leaveQuietly(app: AppRuntime, { accessToken }: Login, session: SessionKey): void {
+  const { sessionType, sessionId } = session;
+  const leaving: Promise<unknown> =
+    sessionType === "call" ? apiLeaveCall(accessToken, sessionId) : apiLeaveConference(accessToken, sessionId);
+  leaveUntilHeard(app, session, leaving).catch((error: unknown) => console.warn("[call] not left", error));
 }
 
 export function conferenceSession(sessionId: string): SessionKey {

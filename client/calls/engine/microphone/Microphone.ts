@@ -18,7 +18,6 @@ import {
   stopMicrophoneTracks,
   supersedeMicrophoneOperation,
 } from "./microphoneState.ts";
-import { rememberMuted, wasMuted } from "./mutedCall.ts";
 
 const WATCHDOG_MS = 2500;
 const REPAIR_ATTEMPTS = 3;
@@ -65,7 +64,6 @@ export class Microphone implements EnginePart {
     const { room } = this.#host;
     this.#host.dismissResume();
     this.#host.clearError();
-    rememberMuted(this.#host.input.call.id, muted);
     this.#request(muted);
     if (room) {
       supersedeMicrophoneOperation(room);
@@ -239,8 +237,7 @@ export class Microphone implements EnginePart {
 
 /** In a conference the record alone never opens the microphone: it may tell of an earlier room of this device. */
 function startsMuted({ input, facts }: EngineHost): boolean {
-  const isRecordMuted = facts.selfParticipant?.microphone_muted === true;
-  return facts.conference || input.call.presentation_only === true || isRecordMuted || wasMuted(input.call.id);
+  return facts.conference || input.call.presentation_only === true || facts.selfParticipant?.microphone_muted === true;
 }
 
 function hasEndedCapture(room: Room): boolean {

@@ -62,19 +62,13 @@ describe("muting", () => {
     expect(call.handle).toMatchObject({ selfMicrophoneMuted: false, pendingMicrophoneMuted: null });
   });
 
-  test("a mute that the server has not heard of holds after a reload, until the user ends it", async () => {
-    const kept = new Map([["velmo.call.muted", "call-1"]]);
-    vi.stubGlobal("sessionStorage", {
-      getItem: (key: string) => kept.get(key) ?? null,
-      setItem: (key: string, value: string) => kept.set(key, value),
-      removeItem: (key: string) => kept.delete(key),
-    });
+  test("whoever muted, hung up and is called back is heard again", async () => {
     const call = await connectedCall();
-    expect(onAir(call)).toEqual([]);
-    await unmute(call);
-    expect([onAir(call).length, kept.size]).toEqual([1, 0]);
     call.handle.setMicrophoneMuted(true);
-    expect([...kept.values()]).toEqual(["call-1"]);
+    await call.update({ call: { current_device_state: "left", join_token: "", endpoints: [] } });
+    await call.update({ call: { current_device_state: "joined", join_token: "token-2", endpoints: [ME] } });
+    await call.connect();
+    expect(onAir(call)).toHaveLength(1);
   });
 
   test("a mute by the server is told to whoever was heard, and only the user ends it", async () => {

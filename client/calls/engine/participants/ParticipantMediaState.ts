@@ -10,8 +10,7 @@ export interface ParticipantMediaState {
   audioTracks: readonly RemoteAudioTrack[];
   /** One for each of `audioTracks`. */
   audioAttachmentKeys: readonly string[];
-  /** "lost": still in the call, but nothing has been heard of them for some seconds. */
-  connectionState: "idle" | "ringing" | "connecting" | "connected" | "lost" | "ended";
+  connectionState: "idle" | "ringing" | "connecting" | "connected" | "ended";
   hasVideo: boolean;
   /** The camera is on, whether we receive it or not. */
   cameraPublished: boolean;

@@ -1,6 +1,4 @@
 import {
-  DisconnectReason,
-  EngineEvent,
   type LocalVideoTrack,
   type Participant,
   type RemoteParticipant,
@@ -17,9 +15,8 @@ import type { RoomRun } from "../room/RoomRun.ts";
 import { isConnected, isDisconnected } from "../room/roomState.ts";
 import { onAudioTrackEnded } from "./audioTracks.ts";
 import {
-  type Absence,
-  absentParticipantMedia,
   endedParticipantMedia,
+  initialParticipantMedia,
   readParticipantMedia,
   reconcileParticipantMedia,
   sameParticipantMedia,
@@ -36,10 +33,6 @@ interface AudioWatch {
 const TICK_MS = 2000;
 /** A track may become usable a moment after the event about it. */
 const FOLLOW_UPS_MS = [250, 1000, 2500];
-/** Whoever has answered needs a moment to come into the room, and the server needs some to tell of a hang-up. */
-const TICKS_UNTIL_TOLD: Record<Absence, number> = { "on the way": 2, "cut off": 3, away: 3 };
-/** Whoever has not come by then has failed to, and may have to try again by hand. */
-const TICKS_ON_THE_WAY = 10;
 const LEFT_NOTE = "Покинул(а) звонок";
 
 /** Joins the server's list of endpoints and the room's participants into what the screens show and play. */
@@ -47,10 +40,6 @@ export class Participants implements EnginePart {
   readonly #host: EngineHost;
   readonly #listWatch = new Reaction();
   readonly #audioWatches = new Map<string, Map<Track, AudioWatch>>();
-  /** For how many ticks the room has been without somebody whom the server takes to be there. */
-  #absences = new Map<string, number>();
-  /** Those who have been in the room, and what it means that they no longer are. */
-  readonly #departures = new Map<string, Absence>();
   #media: ParticipantMediaMap = {};
   #connectedIds: readonly string[] = [];
   #speakers: readonly string[] = [];
@@ -90,9 +79,6 @@ export class Participants implements EnginePart {
     const { facts, room } = this.#host;
     this.#listWatch.to([facts.remoteParticipants, facts.cameraDemand, room], () => {
       if (facts.ended) return;
-      const joined = facts.remoteParticipants.filter(({ state }) => state === "joined");
-      for (const identity of this.#departures.keys())
-        if (!joined.some(({ livekit_identity }) => livekit_identity === identity)) this.#departures.delete(identity);
       this.#media = reconcileParticipantMedia(this.#media, facts.remoteParticipants);
       this.mediaRefreshed();
     });
@@ -100,7 +86,6 @@ export class Participants implements EnginePart {
 
   roomCreated(run: RoomRun): void {
     this.#media = {};
-    this.#absences.clear();
     const follow = ({ identity, isLocal }: Participant) => {
       if (isLocal) return;
       this.#refresh(identity);
@@ -114,16 +99,13 @@ export class Participants implements EnginePart {
         trackSid: publication?.trackSid,
       });
 
-    run.room.engine.on(EngineEvent.ParticipantUpdate, (updates) => {
-      for (const { identity, disconnectReason } of updates)
-        if (disconnectReason === DisconnectReason.CLIENT_INITIATED) this.#departures.set(identity, "away");
-    });
     run.on(RoomEvent.ParticipantConnected, (participant) => log("participant-connected", participant));
     run.on(RoomEvent.ParticipantDisconnected, (participant) => {
       log("participant-disconnected", participant);
       this.#hear(this.#speakers.filter((identity) => identity !== participant.identity));
+      this.#watchAudio(participant.identity, undefined);
       this.#countHeads();
-      this.#read(participant.identity);
+      this.#store(participant.identity, endedParticipantMedia(this.#media[participant.identity], LEFT_NOTE));
     });
     run.on(RoomEvent.TrackPublished, (publication, participant) => {
       log("track-published", participant, publication);
@@ -157,7 +139,6 @@ export class Participants implements EnginePart {
     every(TICK_MS, run.signal, () => {
       if (!isConnected(run.room)) return;
       this.#countHeads();
-      this.#countAbsences();
       for (const identity of this.#knownIdentities()) this.#read(identity);
     });
   }
@@ -213,16 +194,6 @@ export class Participants implements EnginePart {
     this.#connectedIds = identities;
   }
 
-  #countAbsences(): void {
-    const absent = this.#host.facts.remoteParticipants.filter(
-      ({ kind, state, livekit_identity }) =>
-        kind === "human" && state === "joined" && !this.#participant(livekit_identity),
-    );
-    this.#absences = new Map(
-      absent.map(({ livekit_identity: identity }) => [identity, (this.#absences.get(identity) ?? 0) + 1]),
-    );
-  }
-
   #refresh(identity: string): void {
     this.#subscribe(identity);
     this.#read(identity);
@@ -242,16 +213,11 @@ export class Participants implements EnginePart {
     this.#watchAudio(identity, participant);
 
     if (participant) {
-      this.#departures.set(identity, "cut off");
       const isVisible = facts.cameraDemand.includes(identity);
       const isRoomConnected = isConnected(room);
       this.#store(identity, readParticipantMedia(participant, { endpoint, held, isVisible, isRoomConnected }));
-    } else if (endpoint) {
-      const ticks = this.#absences.get(identity) ?? 0;
-      const absence = this.#departures.get(identity) ?? (ticks < TICKS_ON_THE_WAY ? "on the way" : "away");
-      const isTold = ticks >= TICKS_UNTIL_TOLD[absence];
-      this.#store(identity, absentParticipantMedia(endpoint, isTold ? absence : undefined));
-    } else if (held) this.#store(identity, endedParticipantMedia(held, LEFT_NOTE));
+    } else if (endpoint && held?.connectionState !== "ended") this.#store(identity, initialParticipantMedia(endpoint));
+    else if (held) this.#store(identity, endedParticipantMedia(held, LEFT_NOTE));
   }
 
   #store(identity: string, media: ParticipantMediaState): void {

@@ -42,7 +42,7 @@ export function trackAttachmentKey({ sid, mediaStreamTrack }: Track): string {
   return `${sid ?? ""}:${mediaStreamTrack.id}:${mediaNumbers.get(mediaStreamTrack)}`;
 }
 
-export function pickAudioTracks(publications: readonly TrackPublication[]): ParticipantAudio {
+export function pickAudioTracks(publications: readonly TrackPublication[], serverMuted?: boolean): ParticipantAudio {
   const audio = publications.filter(({ kind }) => kind === Track.Kind.Audio);
   const microphones = audio.filter(({ source }) => source === Track.Source.Microphone);
   const voice =
@@ -54,7 +54,6 @@ export function pickAudioTracks(publications: readonly TrackPublication[]): Part
     audioTracks,
     audioAttachmentKeys: audioTracks.map(trackAttachmentKey),
     hasAudio: audioTrack !== null,
-    // Whoever has no voice on the air is not heard either, say while their browser still asks for the microphone.
-    audioMuted: voice.every(({ isMuted }) => isMuted),
+    audioMuted: voice.length > 0 ? voice.every(({ isMuted }) => isMuted) : serverMuted === true,
   };
 }

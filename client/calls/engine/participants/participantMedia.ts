@@ -1,10 +1,4 @@
-import {
-  ConnectionQuality,
-  type RemoteParticipant,
-  type RemoteVideoTrack,
-  Track,
-  type TrackPublication,
-} from "livekit-client";
+import { type RemoteParticipant, type RemoteVideoTrack, Track, type TrackPublication } from "livekit-client";
 import { pickAudioTracks } from "./audioTracks.ts";
 import { endpointStatusText, type StageParticipant } from "./callEndpoints.ts";
 import type { ParticipantMediaMap, ParticipantMediaState } from "./ParticipantMediaState.ts";
@@ -28,26 +22,13 @@ const NO_MEDIA = {
   screenPublished: false,
 };
 
-/**
- * What has become of somebody whom the server lists and who is not in the room. "away": their own page has left it,
- * or never came. They have hung up, and the news is yet to come, or they may be back, say after a reload.
- */
-export type Absence = "on the way" | "cut off" | "away";
-
-const LOST_NOTE = "Связь прервалась";
-const ABSENCE_NOTES: Record<Absence, string> = {
-  "on the way": "Подключается…",
-  "cut off": LOST_NOTE,
-  away: "Не на связи",
-};
-
-/** `absence` is given once it lasts. */
-export function absentParticipantMedia(endpoint: StageParticipant, absence?: Absence): ParticipantMediaState {
+/** Of somebody whom the server lists and who is not in the room. */
+export function initialParticipantMedia(endpoint: StageParticipant): ParticipantMediaState {
   return {
     ...NO_MEDIA,
-    connectionState: absence ? "lost" : endpoint.state === "ringing" ? "ringing" : "idle",
+    connectionState: endpoint.state === "ringing" ? "ringing" : "idle",
     audioMuted: endpoint.microphone_muted === true,
-    note: absence ? ABSENCE_NOTES[absence] : endpointStatusText(endpoint),
+    note: endpointStatusText(endpoint),
   };
 }
 
@@ -67,18 +48,16 @@ export function readParticipantMedia(
   const bridgesGap = endpoint && isVisible && !publications.some(isCameraKind) && isLiveVideoTrack(held?.videoTrack);
   const videoTrack = bridgesGap ? (held?.videoTrack ?? null) : videoOf(publications.find(isLiveCameraPublication));
   const plainNote = endpoint ? endpointStatusText(endpoint) : "В звонке";
-  const note = screenTrack ? "Показывает экран" : videoTrack ? "В звонке · видео" : plainNote;
-  const isLost = participant.connectionQuality === ConnectionQuality.Lost;
   return {
-    ...pickAudioTracks(publications),
+    ...pickAudioTracks(publications, endpoint?.microphone_muted),
     videoTrack,
     screenTrack,
     hasVideo: videoTrack !== null,
     cameraPublished: publications.some(isCameraVideoPublication),
     hasScreenShare: screenTrack !== null,
     screenPublished: publications.some(({ source }) => source === Track.Source.ScreenShare),
-    connectionState: isLost ? "lost" : isRoomConnected || !endpoint ? "connected" : "connecting",
-    note: isLost ? LOST_NOTE : note,
+    connectionState: isRoomConnected || !endpoint ? "connected" : "connecting",
+    note: screenTrack ? "Показывает экран" : videoTrack ? "В звонке · видео" : plainNote,
   };
 }
 

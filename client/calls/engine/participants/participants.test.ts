@@ -1,4 +1,4 @@
-import { ConnectionQuality, DisconnectReason, EngineEvent, RoomEvent, Track } from "livekit-client";
+import { RoomEvent, Track } from "livekit-client";
 import { expect, test } from "vitest";
 import type { Call } from "../../../records/call.ts";
 import { FakeCapture } from "../testing/fakeTracks.ts";
@@ -33,10 +33,6 @@ test("a conference receives all sound and screens, but a camera only while its t
   expect(media()).toMatchObject({ videoTrack: null, hasAudio: true, note: "Показывает экран" });
   expect(call.handle.screenShareParticipant?.user_id).toBe("anna");
   expect(call.handle.screenShareTrack).toBe(media()?.screenTrack);
-
-  anna.connectionQuality = ConnectionQuality.Lost;
-  await call.pass(2000);
-  expect(media()).toMatchObject({ connectionState: "lost", note: "Связь прервалась" });
 });
 
 test("a call in which nothing happens redraws nothing, and a track that came unannounced is still found", async () => {
@@ -53,8 +49,9 @@ test("a call in which nothing happens redraws nothing, and a track that came una
   expect(media()?.hasAudio).toBe(true);
 });
 
-test("the sound of a screen is played but is not the voice; without a voice nobody looks heard", async () => {
-  const { call, anna, media } = await callWithAnna();
+test("the sound of a screen is played but is not the voice; without a voice the server's record counts", async () => {
+  const muted = endpointOf("anna", { microphone_muted: true });
+  const { call, anna, media } = await callWithAnna({ endpoints: [ME, muted] });
   anna.publish(ScreenShareAudio);
   await call.pass();
   expect(media()).toMatchObject({ audioMuted: true, hasAudio: false, audioTracks: [expect.anything()] });
@@ -92,12 +89,9 @@ test("somebody is heard before the server lists them, and forgotten once both ro
 
   await call.update({ call: { endpoints: [ME, endpointOf("anna")] } });
   call.room.exit(anna);
-  await call.pass();
-  expect(media()).toMatchObject({ note: "В звонке", audioTracks: [] });
+  await call.pass(2000);
+  expect(media()).toMatchObject({ connectionState: "ended", note: "Покинул(а) звонок", audioTracks: [] });
   expect(call.handle.connectedParticipantIds).toEqual(["me:laptop"]);
-  // The server has not told of a hang-up.
-  await call.pass(6000);
-  expect(media()).toMatchObject({ connectionState: "lost", note: "Связь прервалась" });
 
   await call.update({ call: { endpoints: [ME, endpointOf("anna", { state: "left" })] } });
   await call.pass(5000);
@@ -116,29 +110,6 @@ test("whoever was cut off in mid-sentence does not look as if they spoke on, nor
   call.room.enter(ANNA);
   await call.pass();
   expect(call.handle.activeSpeakerIdentities).toEqual([]);
-});
-
-test("whoever has closed the call, or has not come yet, is not taken for cut off", async () => {
-  const endpoints = [ME, endpointOf("anna"), endpointOf("boris")];
-  const { call, anna, media } = await callWithAnna({ ...CONFERENCE, endpoints });
-  call.room.exit(anna);
-  const departure = { identity: ANNA, disconnectReason: DisconnectReason.CLIENT_INITIATED };
-  call.room.engine.emit(EngineEvent.ParticipantUpdate, [departure]);
-  await call.pass(6000);
-  expect(media()?.note).toBe("Не на связи");
-  expect(call.handle.participantMedia["boris:laptop"]?.note).toBe("Подключается…");
-
-  call.room.exit(call.room.enter(ANNA));
-  await call.pass(6000);
-  expect(media()?.note).toBe("Связь прервалась");
-  // She is called and answers again.
-  await call.update({ call: { endpoints: [ME] } });
-  await call.update({ call: { endpoints: [ME, endpointOf("anna")] } });
-  await call.pass(6000);
-  expect(media()?.note).toBe("Подключается…");
-  // Her own connection has failed, and waits for her to press.
-  await call.pass(14_000);
-  expect(media()?.note).toBe("Не на связи");
 });
 
 test("the end of the call stays on every tile, whatever the last snapshot lists", async () => {

@@ -1,8 +1,6 @@
 import { ConnectionState, DisconnectReason, type Room, RoomEvent, type TrackPublication } from "livekit-client";
 import { isDesktop } from "../../../core/desktop/bridge.ts";
 import { logCallRoster, logCallStep } from "./callLog.ts";
-import { callKeyOf } from "./callRoomRegistry.ts";
-import { holdCallInTab } from "./callTab.ts";
 import type { RoomConnectionState } from "./CallRoomHandle.ts";
 import { connectConferenceRoom, isSignalTimeoutError } from "./connectConferenceRoom.ts";
 import type { EngineHost, EnginePart } from "./EnginePart.ts";
@@ -20,10 +18,7 @@ type Retry = "engine" | "signalling" | "disconnect" | "missingPeer";
 
 const RECONNECT_DELAY_MS = 280;
 const STABLE_AFTER_MS = 30_000;
-/** A hiccup is soon over with a second attempt, and a busy machine needs that one to be patient. */
-const CONFERENCE_SIGNAL_TIMEOUT_MS = { first: 5000, second: 15_000 };
 const MISSING_PEER_MS = 1500;
-const OTHER_TAB_LEFT_MS = 1000;
 const MEDIA_WATCH_MS = 1000;
 /** For some seconds after connecting, the library swallows events about tracks. */
 const REFRESH_FOLLOW_UPS_MS = [250, 1000, 2500, 5000];
@@ -50,8 +45,6 @@ export class RoomConnection {
   #run: RoomRun | null = null;
   /** The newest room, torn down or not: leaving must reach what is still on its way into it. */
   #lastRoom: Room | null = null;
-  /** Runs while this tab takes part. The one that was entered last has the call, even if another only gets back later. */
-  #tab: AbortController | null = null;
 
   constructor(host: EngineHost, tellParts: (tell: (part: EnginePart) => void) => void) {
     this.#host = host;
@@ -72,7 +65,6 @@ export class RoomConnection {
     this.#clearErrors();
     this.#attempt++;
     this.#become("connecting");
-    this.#holdTab({ steal: true });
   };
 
   sync(): void {
@@ -126,7 +118,6 @@ export class RoomConnection {
 
   #openRoom(step: AbortSignal): void {
     this.#closeRoom();
-    if (!this.#tab) this.#holdTab({ steal: true });
     const run = new RoomRun(mediaClient.createRoom(buildCallRoomOptions(this.#host.facts.conference)));
     this.#run = run;
     this.#lastRoom = run.room;
@@ -138,7 +129,7 @@ export class RoomConnection {
     let isFirstAttempt = true;
     run.on(RoomEvent.Disconnected, (reason) => {
       this.#log("room-disconnected");
-      if (reason === DisconnectReason.DUPLICATE_IDENTITY) return this.#giveWay();
+      if (reason === DisconnectReason.DUPLICATE_IDENTITY) return this.#giveWay(run);
       if (reason === DisconnectReason.PARTICIPANT_REMOVED || reason === DisconnectReason.ROOM_DELETED)
         return this.#stayOut(run);
       // A conference lets the failed attempt itself decide.
@@ -192,11 +183,9 @@ export class RoomConnection {
       })),
     });
     try {
-      if (facts.conference) {
-        const websocketTimeout = CONFERENCE_SIGNAL_TIMEOUT_MS[this.#usedRetries.has("signalling") ? "second" : "first"];
-        const options = { autoSubscribe: false, websocketTimeout };
-        await connectConferenceRoom(room, this.address, this.#token, options, run.signal);
-      } else await room.connect(this.address, this.#token);
+      if (facts.conference)
+        await connectConferenceRoom(room, this.address, this.#token, { autoSubscribe: false }, run.signal);
+      else await room.connect(this.address, this.#token);
     } catch (error) {
       this.#tellParts((part) => part.connectFailed?.(room, error));
       this.#log("connect-room:error", { message: errorMessageOf(error) });
@@ -255,31 +244,9 @@ export class RoomConnection {
     this.#become("failed", "Вас отключили от разговора. Если он продолжается, нажмите «Заново».");
   }
 
-  #holdTab({ steal }: { steal: boolean }): void {
-    const { call, currentUserId, currentDeviceId } = this.#host.input;
-    this.#tab?.abort();
-    const { signal } = (this.#tab = new AbortController());
-    holdCallInTab(callKeyOf(call.id, currentUserId, currentDeviceId), signal, {
-      steal,
-      // The other tab may have hung up, and then the record closes this panel.
-      held: steal ? undefined : () => after(OTHER_TAB_LEFT_MS, signal, () => this.#offerReturn()),
-      taken: () => {
-        this.#giveWay();
-        this.#holdTab({ steal: false });
-      },
-    });
-  }
-
-  #offerReturn(): void {
-    // Meanwhile the other tab may have muted.
-    this.#tellParts((part) => part.left?.());
-    this.#become("failed", "В другой вкладке звонок больше не идёт. Чтобы вернуться в него, нажмите «Заново».");
-  }
-
   /** Coming back by itself would put the other tab out in turn. */
-  #giveWay(): void {
-    const run = this.#run;
-    if (run) this.#tellParts((part) => part.roomLost?.(run.room));
+  #giveWay(run: RoomRun): void {
+    this.#tellParts((part) => part.roomLost?.(run.room));
     this.#tellParts((part) => part.left?.());
     this.#closeRoom({ stopScreenShare: true });
     this.#become("failed", "Звонок продолжается в другой вкладке. Чтобы вернуть его сюда, нажмите «Заново».");
@@ -289,7 +256,6 @@ export class RoomConnection {
   #reconnectSoon(message: string, step: AbortSignal): void {
     this.#become("reconnecting", message);
     after(jitteredDelay(RECONNECT_DELAY_MS), step, () => {
-      if (this.isInOtherTab) return;
       this.#attempt++;
       this.#host.changed();
     });
@@ -331,8 +297,6 @@ export class RoomConnection {
   }
 
   #leave(): void {
-    this.#tab?.abort();
-    this.#tab = null;
     if (this.#lastRoom) releasedCallRooms.add(this.#lastRoom);
     this.#lastRoom = null;
     this.#tellParts((part) => part.left?.());

@@ -1,11 +1,13 @@
 import { ConnectionError, ConnectionErrorReason, type Room, type RoomConnectOptions, RoomEvent } from "livekit-client";
 
-/** Gives up when signalling does not come up in time. A connect that lost the race runs on until the room is torn down. */
+const CONFERENCE_SIGNAL_TIMEOUT_MS = 5000;
+
+/** Gives up early when signalling does not come up. A connect that lost the race runs on until the room is torn down. */
 export async function connectConferenceRoom(
   room: Room,
   address: string,
   token: string,
-  options: RoomConnectOptions & { websocketTimeout: number },
+  options: RoomConnectOptions,
   signal: AbortSignal,
 ): Promise<void> {
   const viewClosed = () => ConnectionError.cancelled("Call view closed");
@@ -14,14 +16,17 @@ export async function connectConferenceRoom(
   const { promise: givenUp, reject } = Promise.withResolvers<never>();
   const timer = setTimeout(
     () => reject(ConnectionError.timeout("Call signaling did not become ready")),
-    options.websocketTimeout,
+    CONFERENCE_SIGNAL_TIMEOUT_MS,
   );
   const stopTimer = () => clearTimeout(timer);
   const cancel = () => reject(viewClosed());
   room.on(RoomEvent.SignalConnected, stopTimer);
   signal.addEventListener("abort", cancel);
   try {
-    await Promise.race([room.connect(address, token, options), givenUp]);
+    await Promise.race([
+      room.connect(address, token, { ...options, websocketTimeout: CONFERENCE_SIGNAL_TIMEOUT_MS }),
+      givenUp,
+    ]);
   } finally {
     stopTimer();
     room.off(RoomEvent.SignalConnected, stopTimer);

@@ -107,13 +107,11 @@ describe("retries", () => {
     expect(call.handle).toMatchObject({ roomState: "failed", mediaError: expect.stringContaining("сменить сеть") });
   });
 
-  test("a conference waits for signalling twice, the second time for a busy machine; a manual retry gives both tries again", async () => {
+  test("a conference waits five seconds for signalling, twice; a manual retry gives it both tries again", async () => {
     const call = await scriptedCall({ call: CONFERENCE });
     await call.pass(5000);
     expect(call.handle).toMatchObject({ roomState: "reconnecting", mediaError: "Переподключаем медиасоединение…" });
-    await call.pass(14_000);
-    expect(call.handle.roomState).toBe("connecting");
-    await call.pass(1000 + LONGEST_RECONNECT_MS);
+    await call.pass(5000 + LONGEST_RECONNECT_MS);
     expect(call.handle).toMatchObject({ roomState: "failed", mediaError: expect.stringContaining("к конференции") });
     expect(call.rooms.map(({ state }) => state)).toEqual(["disconnected", "disconnected"]);
 
@@ -202,47 +200,6 @@ describe("retries", () => {
     await call.pass();
     await call.connect();
     expect([call.rooms.length, call.handle.isInOtherTab, call.devices.live()]).toEqual([2, false, []]);
-  });
-
-  test("a tab that is cut off gives way to one that is entered meanwhile, and does not come back with its microphone", async () => {
-    const call = await connectedCall({ call: CONFERENCE });
-    call.handle.setMicrophoneMuted(false);
-    await call.pass();
-    expect(call.handle.selfMicrophoneMuted).toBe(false);
-    call.room.drop();
-    await call.pass();
-    const otherTab = Promise.withResolvers<void>();
-    void navigator.locks.request("call-1:me:laptop", { steal: true }, () => otherTab.promise);
-    await vi.waitFor(() => expect(call.handle.isInOtherTab).toBe(true), 10_000);
-    await call.pass(60_000);
-    expect(call.handle.isInOtherTab).toBe(true);
-    otherTab.resolve();
-    await vi.waitFor(() => expect(call.handle.mediaError).toContain("больше не идёт"), 10_000);
-    expect([call.rooms.length, call.handle.isInOtherTab]).toEqual([1, false]);
-    call.handle.retryConnection();
-    await call.pass();
-    await call.connect();
-    expect(call.handle).toMatchObject({ roomState: "connected", selfMicrophoneMuted: true });
-  });
-
-  test("what was muted in the other tab comes back muted, also when that tab is gone", async () => {
-    const call = await connectedCall();
-    const otherTab = Promise.withResolvers<void>();
-    void navigator.locks.request("call-1:me:laptop", { steal: true }, () => otherTab.promise);
-    await vi.waitFor(() => expect(call.handle.isInOtherTab).toBe(true), 10_000);
-    await call.update({ call: { endpoints: [{ ...ME, microphone_muted: true }] } });
-    otherTab.resolve();
-    await vi.waitFor(() => expect(call.handle.mediaError).toContain("больше не идёт"), 10_000);
-    call.handle.retryConnection();
-    await call.pass();
-    await call.connect();
-    expect(call.devices.live()).toEqual([]);
-  });
-
-  test("a browser that lets no tabs agree on a call still carries it", async () => {
-    vi.spyOn(navigator.locks, "request").mockRejectedValue(new DOMException("Access denied", "SecurityError"));
-    const call = await connectedCall();
-    expect(call.handle).toMatchObject({ roomState: "connected", isInOtherTab: false, mediaError: "" });
   });
 
   test("a page that is hidden leaves the room, and comes back if it lives on", async () => {

@@ -2,7 +2,6 @@ import { ConnectionState, DisconnectReason, EngineEvent, RoomEvent, Track } from
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import type { DesktopBridge } from "../../../../shared/desktop/bridge.ts";
 import { apiSendCallQualityEvents } from "../../../core/endpoints/calls.ts";
-import { abortableDelay } from "../../../core/scheduling/abortableDelay.ts";
 import { releaseAllCallRooms } from "../room/callRoomRegistry.ts";
 import type { FakeTrack } from "../testing/fakeTracks.ts";
 import { FakePublication } from "../testing/ScriptedRoom.ts";
@@ -93,23 +92,18 @@ const access = (platform: string, screen: "granted" | "denied"): Partial<Desktop
 });
 
 test.each([
-  [undefined, "Разрешите доступ и выберите экран или окно.", false],
-  [access("win32", "granted"), "Показ экрана не начат. Выберите экран или окно", false],
-  [access("darwin", "granted"), "доступ к записи экрана уже выдан", true],
-  [access("darwin", "denied"), "Нет доступа к записи экрана", true],
-])(
-  "a refused capture says what to do, and for how long there is something to do (%#)",
-  async (desktop, text, stays) => {
-    const call = await connectedCall(desktop);
-    call.devices.failNext("NotAllowedError");
-    await share(call);
-    expect(sharing(call)).toEqual(["failed", 0, 0]);
-    expect(call.handle.mediaError).toContain(text);
-    expect(sentEvents()).toEqual(["summary failed"]);
-    await call.pass(15_000);
-    expect(call.handle.mediaError !== "").toBe(stays);
-  },
-);
+  [undefined, "Разрешите доступ и выберите экран или окно."],
+  [access("win32", "granted"), "Показ экрана не начат. Выберите экран или окно"],
+  [access("darwin", "granted"), "доступ к записи экрана уже выдан"],
+  [access("darwin", "denied"), "Нет доступа к записи экрана"],
+])("a refused capture says what to do (%#)", async (desktop, text) => {
+  const call = await connectedCall(desktop);
+  call.devices.failNext("NotAllowedError");
+  await share(call);
+  expect(sharing(call)).toEqual(["failed", 0, 0]);
+  expect(call.handle.mediaError).toContain(text);
+  expect(sentEvents()).toEqual(["summary failed"]);
+});
 
 test("the desktop captures without constraints when the system refuses them", async () => {
   const call = await connectedCall({});
@@ -118,17 +112,15 @@ test("the desktop captures without constraints when the system refuses them", as
   expect(sharing(call)).toEqual(["active", 1, 1]);
 });
 
-test("only one person shares: the later one takes over, the earlier hears why, and nobody starts meanwhile", async () => {
+test("only one person shares: the later one takes over without a word, and nobody starts meanwhile", async () => {
   const call = await connectedCall();
   await share(call);
-  await call.pass(5000);
   const screen = call.olga.publish(Track.Source.ScreenShare);
-  for (let times = 0; times < 2; times++) {
-    await call.pass();
-    expect(sharing(call)).toEqual(["idle", 0, 0]);
-    expect(call.handle.mediaError).toContain("Ольга уже показывает экран");
-    await share(call);
-  }
+  await call.pass();
+  expect([...sharing(call), call.handle.mediaError]).toEqual(["idle", 0, 0, ""]);
+  await share(call);
+  expect(sharing(call)).toEqual(["idle", 0, 0]);
+  expect(call.handle.mediaError).toContain("Ольга уже показывает экран");
   call.olga.unpublish(screen);
   await call.pass();
   expect(call.handle.mediaError).toBe("");
@@ -141,32 +133,6 @@ test("only one person shares: the later one takes over, the earlier hears why, a
   await call.pass(400);
   await call.connect();
   expect(call.handle.mediaError).toBe("");
-});
-
-test.each([
-  ["anna:laptop", ["active", 1, 1]],
-  ["olga:laptop", ["idle", 0, 0]],
-])("of two who start in the same moment one goes on; against %s this device is %j", async (identity, state) => {
-  const call = await connectedCall();
-  await share(call);
-  call.room.enter(identity).publish(Track.Source.ScreenShare);
-  await call.pass(500);
-  expect(sharing(call)).toEqual(state);
-});
-
-test("of two who start in the same moment one goes on, also when the publication takes long", async () => {
-  const call = await connectedCall();
-  const { localParticipant } = call.room;
-  const publish = localParticipant.publishTrack.bind(localParticipant);
-  vi.spyOn(localParticipant, "publishTrack").mockImplementation(async (track, options) => {
-    await abortableDelay(6000);
-    return publish(track, options);
-  });
-  await share(call);
-  await call.pass(6000);
-  call.room.enter("anna:laptop").publish(Track.Source.ScreenShare);
-  await call.pass(500);
-  expect(sharing(call)).toEqual(["active", 1, 1]);
 });
 
 test.each([false, true])(

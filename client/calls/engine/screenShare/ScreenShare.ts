@@ -43,10 +43,6 @@ import {
 /** "resume" is the user's, with the picker. "retry" takes the same source again by itself. */
 type CaptureKind = "fresh" | "resume" | "retry";
 
-/** Whoever starts this soon after another could not know of it. */
-const SAME_MOMENT_MS = 5000;
-const CANCELLED_TEXT_MS = 15_000;
-
 /** The wish to share is kept apart from the track that carries it, so that the share survives the loss of either end. */
 export class ScreenShare implements EnginePart {
   readonly #host: EngineHost;
@@ -58,11 +54,9 @@ export class ScreenShare implements EnginePart {
   #wish: AbortController | null = null;
   #chain = Promise.resolve();
   #captured: LocalVideoTrack | null = null;
-  #publishedAt = 0;
   #continuity = {};
   #reporter: QualityReporter | null = null;
   #troubleSince = 0;
-  #cancelledTimer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(host: EngineHost) {
     this.#host = host;
@@ -100,17 +94,16 @@ export class ScreenShare implements EnginePart {
     run.on(RoomEvent.ConnectionStateChanged, (state) => {
       if (state === ConnectionState.Connected) this.#recover("room_connected");
     });
-    run.on(RoomEvent.TrackPublished, ({ source }, { identity }) => {
-      if (source === Track.Source.ScreenShare && this.#wish && !this.#goesBefore(identity)) this.#giveWay();
+    run.on(RoomEvent.TrackPublished, ({ source }) => {
+      if (source === Track.Source.ScreenShare && this.#wish) this.#abandonScreenShare("failed");
     });
     run.on(RoomEvent.TrackUnpublished, ({ source }) => {
-      // Whoever has given way need not wait any longer.
+      // Whoever was told to wait may start now.
       if (source === Track.Source.ScreenShare && !this.#remoteSharer()) stopWaiting();
     });
     run.on(RoomEvent.LocalTrackPublished, ({ source, trackSid }) => {
       if (source !== Track.Source.ScreenShare) return;
       this.#publicationIds.add(trackSid);
-      this.#publishedAt = Date.now();
       this.#log("published");
       if (this.shownTrack) this.#become("active");
     });
@@ -168,23 +161,7 @@ export class ScreenShare implements EnginePart {
     });
   };
 
-  /**
-   * Two who start in the same moment hear of each other, and must not both give way. Both find the same one of them: a
-   * meeting room, which never gives way, has the greatest name of all.
-   */
-  #goesBefore(identity: string): boolean {
-    const own = this.#host.room?.localParticipant.identity ?? "";
-    const isOnAir = this.shownTrack !== null && !isRecovering(this.#state);
-    const isNew = this.#state === "starting" || Date.now() - this.#publishedAt < SAME_MOMENT_MS;
-    return isOnAir && isNew && own > identity;
-  }
-
-  /** One person shares at a time. */
-  #giveWay(): void {
-    this.#host.showError("screen", texts.alreadySharingText(this.#remoteSharer()));
-    this.#abandonScreenShare("failed");
-  }
-
+  /** Without a word: the call is over for this device, or somebody else shares. */
   #abandonScreenShare(outcome: "terminal" | "failed"): void {
     this.#endSharing();
     this.#become("idle");
@@ -196,7 +173,11 @@ export class ScreenShare implements EnginePart {
     const { room } = this.#host;
     if (!room || !isConnected(room)) return this.#become("recovering_publication");
     if (kind === "retry" && this.shownTrack) return this.#recover("capture_ended");
-    if (this.#remoteSharer()) return this.#giveWay();
+    const sharer = this.#remoteSharer();
+    if (sharer) {
+      this.#host.showError("screen", texts.alreadySharingText(sharer));
+      return this.#abandonScreenShare("failed");
+    }
     if (!isDesktop() && !offersDisplayCapture()) return this.#failCapture("fresh", texts.SHARE_UNSUPPORTED);
 
     const access = isDesktop() ? await desktopEnsureMediaAccess({ screen: true }) : null;
@@ -225,12 +206,8 @@ export class ScreenShare implements EnginePart {
   }
 
   #captureFailed(kind: CaptureKind, error: unknown, access: MediaAccessReport | null): void {
-    if (kind === "fresh") {
-      this.#failCapture(kind, texts.screenCaptureFailureText(error, access));
-      // Whoever has closed the picker has nothing left to do. On macOS there may be a permission to give.
-      if (isCaptureCancelled(error) && access?.platform !== "darwin")
-        this.#cancelledTimer = setTimeout(() => this.#host.clearError("screen"), CANCELLED_TEXT_MS);
-    } else if (isDesktop() && !isCaptureCancelled(error)) this.#scheduleCaptureRetry();
+    if (kind === "fresh") this.#failCapture(kind, texts.screenCaptureFailureText(error, access));
+    else if (isDesktop() && !isCaptureCancelled(error)) this.#scheduleCaptureRetry();
     else this.#failCapture(kind);
   }
 
@@ -295,7 +272,7 @@ export class ScreenShare implements EnginePart {
       desktopApp: isDesktop(),
       remoteShareActive: this.#remoteSharer() !== undefined,
     });
-    if (decision === "stop_for_conflict") return this.#giveWay();
+    if (decision === "stop_for_conflict") return this.#abandonScreenShare("failed");
     if (decision === "recover_capture") return this.#scheduleCaptureRetry();
     if (decision === "needs_user_action") return this.#become("needs_user_action");
     this.#become("recovering_publication");
@@ -339,7 +316,6 @@ export class ScreenShare implements EnginePart {
   }
 
   #dropWish(): void {
-    clearTimeout(this.#cancelledTimer);
     this.#wish?.abort();
     this.#wish = null;
     this.#publicationRetries.reset();

@@ -1,13 +1,5 @@
 import { EventEmitter } from "node:events";
-import {
-  ConnectionQuality,
-  ConnectionState,
-  type Room,
-  RoomEvent,
-  type RoomOptions,
-  Track,
-  TrackEvent,
-} from "livekit-client";
+import { ConnectionState, type Room, RoomEvent, type RoomOptions, Track, TrackEvent } from "livekit-client";
 import { FakeDevices } from "./FakeDevices.ts";
 import { FakeTrack, kindOf } from "./fakeTracks.ts";
 
@@ -55,7 +47,6 @@ class FakeParticipant {
   protected readonly room: ScriptedRoom;
   isLocal = false;
   audioLevel = 0;
-  connectionQuality = ConnectionQuality.Excellent;
 
   constructor(room: ScriptedRoom, identity: string) {
     this.room = room;

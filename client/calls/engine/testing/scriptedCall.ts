@@ -108,7 +108,7 @@ function installPage(mediaDevices: FakeDevices, desktop?: boolean | Partial<Desk
   vi.stubGlobal("window", new EventTarget());
   vi.stubGlobal("document", new EventTarget());
   vi.stubGlobal("location", new URL("https://velmo.example/"));
-  vi.stubGlobal("navigator", { mediaDevices, userAgent: "", locks: navigator.locks });
+  vi.stubGlobal("navigator", { mediaDevices, userAgent: "" });
   vi.stubGlobal("HTMLMediaElement", { prototype: { setSinkId: true } });
   if (desktop) vi.stubGlobal("velmoDesktop", desktop === true ? {} : desktop);
   onTestFinished(async () => {

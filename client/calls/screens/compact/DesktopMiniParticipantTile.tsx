@@ -15,7 +15,7 @@ interface CompactTileProps {
   microphoneMuted?: boolean;
   /** What the person sends besides the voice. */
   sends?: "screen" | "camera";
-  /** Why they are neither seen nor heard. */
+  /** Why a shared screen stands still. */
   lostNote?: string;
 }
 

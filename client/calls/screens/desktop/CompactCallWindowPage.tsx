@@ -9,7 +9,6 @@ import { VideoCameraGlyph, VideoOffGlyph } from "../../../look/icons/glyphs.ts";
 import { Banner } from "../../../look/status/Banner.tsx";
 import { callParticipantCountLabel } from "../../state/callEngagementRules.ts";
 import { formatCallElapsed } from "../../state/callTexts.ts";
-import { watchStrayPresses } from "../../state/strayPress.ts";
 import { CompactCall, CompactControl, CompactShareNotice } from "../compact/CompactCall.tsx";
 import { CompactStatusTile, DesktopMiniParticipantTile } from "../compact/DesktopMiniParticipantTile.tsx";
 import { callStatusText, miniControlsState, pickFeaturedTile } from "./miniCallRules.ts";
@@ -44,8 +43,6 @@ export function CompactCallWindowPage() {
       body.classList.remove("desktopMiniCallBody");
     };
   }, []);
-
-  useEffect(watchStrayPresses, []);
 
   const send: Send = (action, turnOn) => () =>
     void desktopDispatchCallAction({
@@ -87,7 +84,6 @@ export function CompactCallWindowPage() {
           isSpeaking={tile.activeSpeaker}
           microphoneMuted={tile.microphoneMuted}
           sends={tile.screenSharing ? "screen" : tile.hasVideo ? "camera" : undefined}
-          lostNote={tile.lostNote}
         />
       ) : (
         <CompactStatusTile
@@ -103,8 +99,7 @@ export function CompactCallWindowPage() {
 
 function CallInBrief({ presence }: { presence: CallPresence }) {
   const now = useClock(1000);
-  const recorded = presence.isRecorded ? "Запись · " : "";
-  return `${recorded}${callParticipantCountLabel(presence)} участ. · ${formatCallElapsed(presence.startedAt, now)}`;
+  return `${callParticipantCountLabel(presence)} участ. · ${formatCallElapsed(presence.startedAt, now)}`;
 }
 
 function AnswerControls({ send }: { send: Send }) {

@@ -28,7 +28,6 @@ test.each<[Partial<CallPresence>, string | undefined]>([
   [{ participantTiles: [first, speaker], screenShareFullscreen: true }, "camera of first"],
   [{ participantTiles: [{ ...speaker, isSelf: true }, first] }, "camera of first"],
   [{ participantTiles: [{ ...speaker, isSelf: true }] }, "camera of speaker"],
-  [{ participantTiles: [{ ...filmed, lostNote: "Связь прервалась" }, first] }, "camera of first"],
   [{ participantTiles: [speaker], incoming: true }, undefined],
   [{}, undefined],
 ])("the one picture (%#) goes to whoever matters most", (changes, expected) => {

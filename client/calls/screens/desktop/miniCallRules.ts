@@ -21,8 +21,7 @@ export function pickFeaturedTile(presence: CallPresence | null): FeaturedTile | 
   const everyone = presence.participantTiles ?? [];
   // One's own face would push out the other side with every word, and one's own screen would show this very window.
   const others = everyone.filter((tile) => !tile.isSelf);
-  const present = others.filter((tile) => !tile.lostNote);
-  const tiles = [present, others].find((some) => some.length > 0) ?? everyone;
+  const tiles = others.length > 0 ? others : everyone;
   const sharer = tiles.find((tile) => tile.screenSharing);
   if (sharer) {
     const { id } = sharer;

@@ -11,15 +11,12 @@ import { closeCallPanel } from "../../state/callView.ts";
 import { callInviteCandidates } from "./callInviteCandidates.ts";
 import { CallSubtitle } from "./CallSubtitle.tsx";
 import { FramedPanel } from "./FramedPanel.tsx";
-import { useIsTalkingHere } from "./useIsTalkingHere.ts";
 
 export function CallSession({ call }: { call: Call }) {
   const app = useApp();
   const viewer = useViewer();
   const actions = useMemo(() => callActions(app, call.id), [app, call.id]);
 
-  // In another tab: here, whoever else calls waits in a banner.
-  const isTalking = useIsTalkingHere();
   // Made anew when a chat comes or goes, not with every message that arrives during the call.
   const chatCount = useSlice(conversationList, (list) => list.conversations.length);
   const found = useSlice(contactDiscovery, ({ contactsResult }) => contactsResult?.matched_users);
@@ -34,7 +31,6 @@ export function CallSession({ call }: { call: Call }) {
       title={callTitle(call, viewer.userId)}
       subtitle={<CallSubtitle call={call} />}
       inviteCandidates={inviteCandidates}
-      answerLabel={isTalking ? "Выйти и ответить" : "Принять"}
     />
   );
 }

@@ -8,21 +8,20 @@ import "./CallSubtitle.css";
 interface CallSubtitleProps {
   call: Call;
   attendance?: AttendanceSnapshot;
-  isRecorded?: boolean;
 }
 
 /** "2 участника · 00:42", on a line of its own. A second that passes rewrites its text and redraws no view. */
-export function CallSubtitle({ call, attendance, isRecorded }: CallSubtitleProps) {
+export function CallSubtitle({ call, attendance }: CallSubtitleProps) {
   const keepWritten = useCallback(
     (line: HTMLElement) => {
       const text = new Text();
       line.replaceChildren(text);
       return everySecond(() => {
-        const subtitle = (isRecorded ? "Запись · " : "") + activeCallSubtitle(call, Date.now(), attendance);
+        const subtitle = activeCallSubtitle(call, Date.now(), attendance);
         if (text.data !== subtitle) text.data = subtitle;
       });
     },
-    [call, attendance, isRecorded],
+    [call, attendance],
   );
   return <span ref={keepWritten} className="callSubtitle" />;
 }

@@ -8,12 +8,10 @@ import { conferenceTitle } from "../../state/callTexts.ts";
 import { conferences } from "../../state/conferences/conferenceState.ts";
 import { isBusyTalking } from "../../state/conferences/ringingConference.ts";
 import { InvitationBanner } from "./InvitationBanner.tsx";
-import { useIsTalkingHere } from "./useIsTalkingHere.ts";
 
 export function ConferenceInvitationBanner({ conference }: { conference: Conference }) {
   const app = useApp();
   const isJoining = useSlice(conferences, (state) => state.joiningConferenceId !== "");
-  const isTalking = useIsTalkingHere();
   // Both are asked about below.
   useSlice(calls, (state) => state.callsById);
   useSlice(conferences, (state) => state.list);
@@ -27,7 +25,7 @@ export function ConferenceInvitationBanner({ conference }: { conference: Confere
       isMeeting
       title="Вас приглашают в конференцию"
       text={conferenceTitle(conference) + (isBusyTalking(app) ? " · без звука, пока вы заняты" : "")}
-      accept={{ label: isTalking ? "Выйти и войти" : "Войти", disabled: isJoining, run: join }}
+      accept={{ label: "Войти", disabled: isJoining, run: join }}
       onDecline={() => handlers.dismissConferenceInvite(conference)}
     />
   );

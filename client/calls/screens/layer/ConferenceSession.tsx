@@ -10,7 +10,7 @@ import { useApp, useSlice } from "../../../runtime/context.ts";
 import type { AppRuntime } from "../../../runtime/runtime.ts";
 import { currentUserId } from "../../../session/login.ts";
 import type { ParticipantUpdate } from "../../engine/room/CallRoomHandle.ts";
-import { conferenceTitle, isRecorded, recordingStatus } from "../../state/callTexts.ts";
+import { conferenceTitle, recordingStatus } from "../../state/callTexts.ts";
 import { attendanceStore, useConferenceAttendance } from "../../state/conferences/attendance.ts";
 import { conferenceToCallRecord } from "../../state/conferences/conferenceCallRecord.ts";
 import { hasConferenceChat } from "../../state/conferences/conferenceRules.ts";
@@ -55,7 +55,7 @@ export function ConferenceSession({ conference }: { conference: Conference }) {
       call={call}
       conference={panel}
       title={conferenceTitle(conference)}
-      subtitle={<CallSubtitle call={call} attendance={attendance} isRecorded={isRecorded(conference)} />}
+      subtitle={<CallSubtitle call={call} attendance={attendance} />}
       inviteCandidates={NOBODY_TO_INVITE}
       resumeMedia={resumeMedia ?? undefined}
       whiteboardSessionId={sessionId}

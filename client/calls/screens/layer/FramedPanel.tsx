@@ -32,7 +32,6 @@ interface FramedPanelProps extends Pick<
   | "onResumeMediaApplied"
   | "inviteCandidates"
   | "side"
-  | "answerLabel"
   | "onAnswer"
   | "onDecline"
   | "onLeave"

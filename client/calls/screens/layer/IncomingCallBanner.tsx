@@ -4,18 +4,16 @@ import { useApp } from "../../../runtime/context.ts";
 import { currentUserId } from "../../../session/login.ts";
 import { callTitleWithKind } from "../../state/callTexts.ts";
 import { InvitationBanner } from "./InvitationBanner.tsx";
-import { useIsTalkingHere } from "./useIsTalkingHere.ts";
 
 export function IncomingCallBanner({ call }: { call: Call }) {
   const app = useApp();
-  const label = useIsTalkingHere() ? "Выйти и ответить" : "Ответить";
   return (
     <InvitationBanner
       icon={PhoneFillGlyph}
       isMeeting={false}
       title="Входящий звонок"
       text={callTitleWithKind(call, currentUserId(app))}
-      accept={{ label, run: () => app.do.calls.answerCall(call.id, false) }}
+      accept={{ label: "Ответить", run: () => app.do.calls.answerCall(call.id, false) }}
       onDecline={() => app.do.calls.declineCall(call.id)}
     />
   );

@@ -1,4 +1,5 @@
 import { Button } from "../../../look/controls/Button.tsx";
+import { holdPresses } from "../../../look/controls/steady.ts";
 import type { Glyph } from "../../../look/icons/glyph.tsx";
 import { useApp } from "../../../runtime/context.ts";
 import { usePress } from "../usePress.ts";
@@ -25,6 +26,8 @@ export function InvitationBanner({ icon: Icon, isMeeting, title, text, accept, o
 
   return (
     <section
+      // It comes over whatever one was about to press.
+      ref={holdPresses}
       className="invitationBanner"
       role="alert"
       // Whoever is typing goes on after the press.

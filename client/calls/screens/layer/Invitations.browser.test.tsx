@@ -5,8 +5,7 @@ import "../../../look/base.css";
 import { AppBanners } from "../../../core/banners/AppBanners.tsx";
 import { AppContext } from "../../../runtime/context.ts";
 import { createAppRuntime } from "../../../runtime/runtime.ts";
-import type { Call } from "../../../records/call.ts";
-import { calls, callSigns } from "../../state/callState.ts";
+import { callSigns } from "../../state/callState.ts";
 import { Invitations } from "./Invitations.tsx";
 
 test("an invitation does not cover what was said before it came", async () => {
@@ -21,27 +20,4 @@ test("an invitation does not cover what was said before it came", async () => {
   const boxOf = (text: string) => page.getByText(text).element().getBoundingClientRect();
   await expect.element(page.getByText("Планёрка")).toBeVisible();
   expect(boxOf("Нет связи").top).toBeGreaterThan(boxOf("Планёрка").bottom);
-});
-
-test("whoever talks in another tab reads that to enter a meeting ends that call", async () => {
-  const app = createAppRuntime([]);
-  const call: Call = {
-    id: "talk",
-    kind: "audio",
-    status: "active",
-    created_by: "",
-    participants: [],
-    current_device_state: "joined",
-  };
-  app.slice(calls).set({ callsById: { talk: call } });
-  app.slice(callSigns).set({ ringingConference: { id: "c", title: "Планёрка", status: "ongoing" } });
-  await render(
-    <AppContext value={app}>
-      <Invitations />
-    </AppContext>,
-  );
-  const enter = (name: string) => page.getByRole("button", { name, exact: true });
-  await expect.element(enter("Выйти и войти")).toBeVisible();
-  app.slice(calls).set({ callsById: { talk: { ...call, status: "ended" } } });
-  await expect.element(enter("Войти")).toBeVisible();
 });

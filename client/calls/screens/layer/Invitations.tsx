@@ -1,6 +1,5 @@
 import { type ReactNode, useLayoutEffect, useRef } from "react";
 import { createPortal } from "react-dom";
-import { holdPresses, steady } from "../../../look/controls/steady.ts";
 import { useFrontDialog } from "../../../look/overlays/useFrontDialog.ts";
 import { useFullScreenElement } from "../../../look/overlays/useFullScreenElement.ts";
 import type { Call } from "../../../records/call.ts";
@@ -45,7 +44,7 @@ function OverEverything({ children }: { children: ReactNode }) {
   const ref = useRef<HTMLElement>(null);
   useLayoutEffect(() => {
     // A dialog that closes with this very drawing has taken it along, and the next one stands elsewhere.
-    if (!ref.current?.isConnected) return undefined;
+    if (!ref.current?.isConnected) return;
     // The Tab key leads here from wherever the user is, and back.
     const { activeElement } = document;
     const source = activeElement instanceof HTMLElement ? activeElement : undefined;
@@ -55,9 +54,6 @@ function OverEverything({ children }: { children: ReactNode }) {
       said.togglePopover(false);
       said.togglePopover(true);
     }
-    // They come over whatever one was about to press, and move up when another ends.
-    holdPresses(ref.current);
-    return steady(ref.current);
   }, [host]);
   return createPortal(
     <section ref={ref} popover="manual" className="messagesAbove invitations">

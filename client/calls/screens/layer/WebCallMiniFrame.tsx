@@ -101,7 +101,7 @@ export function WebCallMiniFrame({ presentation, title, subtitle, onReturn, onHi
       aria-label={`Звонок: ${title}`}
       aria-hidden={presentation === "hidden" || undefined}
       tabIndex={-1}
-      onMouseDown={leaveFocus}
+      onMouseDown={keepWriting}
     >
       {isMini && (
         <header
@@ -142,16 +142,10 @@ export function WebCallMiniFrame({ presentation, title, subtitle, onReturn, onHi
   );
 }
 
-/**
- * Whoever mutes in the middle of a sentence writes on. No button of the call has the focus after a mouse press: a typed
- * space would press it again.
- */
-function leaveFocus(event: MouseEvent<HTMLElement>): void {
-  const { currentTarget: surface } = event;
-  const target = event.target as Element;
-  if (!surface.contains(target) || !target.closest("button")) return;
-  event.preventDefault();
-  if (surface.contains(document.activeElement?.closest("button") ?? null)) surface.focus({ preventScroll: true });
+/** Whoever mutes in the middle of a sentence writes on. */
+function keepWriting(event: MouseEvent<HTMLElement>): void {
+  const isWriting = document.activeElement?.matches("input, textarea, [contenteditable]");
+  if (isWriting && (event.target as Element).closest("button")) event.preventDefault();
 }
 
 /** For a caret in an inert part the browser seeks a place anew whenever the clock turns. The composer remembers its own. */

@@ -136,12 +136,10 @@ test("a shared screen that stands still or is gone says why", async () => {
     room: { ...sharedScreen(call), participantMedia: { "p1:pc": media(state) } },
   });
   const panel = await showPanel(call, shown({ hasScreenShare: true }));
-  const said = () => all(".shareFrame > .callLost").map(({ innerText }) => innerText);
+  const said = () => all(".shareFrame > .sharePaused").map(({ innerText }) => innerText);
   expect(said()).toEqual([]);
   await panel.change(shown({ hasScreenShare: false }));
   expect(said()).toEqual(["Показ экрана приостановлен"]);
-  await panel.change(shown({ connectionState: "lost", note: "Связь прервалась" }));
-  expect(said()).toEqual(["Связь прервалась"]);
 
   const withoutScreen = { screenShareTrack: null, screenShareParticipant: null, qualityNotice: "Слабая сеть" };
   await panel.change({ room: { ...withoutScreen, participantMedia: { "p1:pc": media({ screenPublished: true }) } } });

@@ -20,7 +20,6 @@ export interface CallPanelProps extends Omit<CallRoomInput, "visibleVideoIdentit
   conference?: ConferencePanelProps;
   /** Stands beside the panel while it is shown in full. */
   side?: ReactNode;
-  answerLabel?: string;
   /** Also joins on this device while another one is in the call. */
   onAnswer: (withVideo: boolean) => unknown;
   onDecline: () => unknown;

@@ -1,8 +1,5 @@
 import { expect, test } from "vitest";
 import type { Call } from "../../../records/call.ts";
-import { listCallEndpoints } from "../../engine/participants/callEndpoints.ts";
-import type { ParticipantMediaState } from "../../engine/participants/ParticipantMediaState.ts";
-import { compactFailureText } from "../compact/compactFailureText.ts";
 import { type CallFlags, callFlags } from "./model/flagRules.ts";
 import { followGalleryPlace, galleryPage, resolveShareStripPlacement } from "./stage/layoutRules.ts";
 import { type RosterSources, stageRoster } from "./stage/rosterRules.ts";
@@ -37,14 +34,20 @@ test.for([
 
 test.for<[string, Partial<Call>, Partial<RosterSources>, string[]]>([
   [
-    "the user first, whoever has lost the connection, and nobody who left or only watches",
+    "the user first, and nobody who left or only watches",
     {
       endpoints: [
         ...["anna:pc", "anna:pc:desktop-mini", "me:pc"].map((identity) => device(identity)),
         device("boris:pc", { state: "left" }),
       ],
     },
-    {},
+    { connectedParticipantIds: ["anna:pc", "anna:pc:desktop-mini"] },
+    ["me:pc", "anna:pc"],
+  ],
+  [
+    "everybody while the user's own connection is away",
+    { endpoints: ["me:pc", "anna:pc"].map((identity) => device(identity)) },
+    { connecting: true },
     ["me:pc", "anna:pc"],
   ],
   [
@@ -54,18 +57,15 @@ test.for<[string, Partial<Call>, Partial<RosterSources>, string[]]>([
     ["me:pc", "boris:pc"],
   ],
   [
-    "nobody who has left and whose device the record still has, unless they are back",
-    {
-      participants: [person("me"), person("anna", "left"), person("boris", "left")],
-      endpoints: ["me:pc", "anna:pc", "boris:pc"].map((identity) => device(identity)),
-    },
-    { participantMedia: { "anna:pc": media({ connectionState: "lost" }), "boris:pc": media() } },
+    "nobody who has gone and whose device the record still has",
+    { endpoints: ["me:pc", "anna:pc", "boris:pc"].map((identity) => device(identity)) },
+    { participantMedia: { "anna:pc": media({ connectionState: "ended" }), "boris:pc": media() } },
     ["me:pc", "boris:pc"],
   ],
   [
     "whoever is called again in place of the device that they had been lost with",
     { participants: [person("me"), person("anna", "ringing")], endpoints: [device("me:pc"), device("anna:pc")] },
-    { participantMedia: { "anna:pc": media({ connectionState: "lost" }) } },
+    { participantMedia: { "anna:pc": media({ connectionState: "ended" }) } },
     ["me:pc", "anna:"],
   ],
   [
@@ -73,6 +73,18 @@ test.for<[string, Partial<Call>, Partial<RosterSources>, string[]]>([
     { status: "ringing", participants: [person("me"), person("anna", "ringing")], endpoints: [device("me:pc")] },
     {},
     ["me:pc", "anna:"],
+  ],
+  [
+    "whoever has just answered, before they are in the media room",
+    { endpoints: [device("me:pc"), device("anna:pc")] },
+    { participantMedia: { "anna:pc": media({ connectionState: "idle" }) } },
+    ["me:pc", "anna:pc"],
+  ],
+  [
+    "nobody whom a conference only lists",
+    { max_participants: 100, endpoints: [device("me:pc"), device("anna:pc")] },
+    { participantMedia: { "anna:pc": media({ connectionState: "idle" }) } },
+    ["me:pc"],
   ],
   [
     "whoever is added to a call that runs",
@@ -93,20 +105,10 @@ test.for<[string, Partial<Call>, Partial<RosterSources>, string[]]>([
     ["me:pc", "anna:pc"],
   ],
 ])("the stage shows %s", ([, fields, sources, identities]) => {
-  const own = { currentUserId: "me", ownIdentity: "me:pc", showsSelf: true, incoming: false };
-  const roster = stageRoster({ call: callWith([], fields), ...own, participantMedia: {}, ...sources });
+  const own = { currentUserId: "me", ownIdentity: "me:pc", showsSelf: true, incoming: false, connecting: false };
+  const room = { participantMedia: {}, connectedParticipantIds: [] };
+  const roster = stageRoster({ call: callWith([], fields), ...own, ...room, ...sources });
   expect(roster.map(({ livekit_identity }) => livekit_identity)).toEqual(identities);
-});
-
-test("whoever minimises the call to show their screen learns that nobody is on the line any more", () => {
-  const call = callWith(["anna", "boris"]);
-  const others = listCallEndpoints(call).filter(({ user_id }) => user_id !== "me");
-  const failure = (boris: ParticipantMediaState) => {
-    const participantMedia = { "anna:pc": media({ connectionState: "lost" }), "boris:pc": boris };
-    return compactFailureText(roomOf(call, { isScreenSharing: true, remoteParticipants: others, participantMedia }));
-  };
-  expect(failure(media())).toBe("");
-  expect(failure(media({ connectionState: "lost" }))).toBe("Сейчас вас никто не слышит.");
 });
 
 test("a page of another size keeps the first person in view, and no page lies beyond the last", () => {

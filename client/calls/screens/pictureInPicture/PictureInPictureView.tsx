@@ -100,7 +100,6 @@ function SeparateStage({ title }: { title: string }) {
       isMirrored={featured.isSelf}
       isSpeaking={featured.speaking}
       microphoneMuted={featured.microphoneMuted}
-      lostNote={featured.isLost ? featured.statusLine : undefined}
     />
   );
 }

@@ -10,7 +10,7 @@ import { currentUserId } from "../../../session/login.ts";
 import { isIncomingCall } from "../../engine/room/joinRules.ts";
 import { canRejoinCall } from "../../state/callEngagementRules.ts";
 import { calls, callSigns } from "../../state/callState.ts";
-import { callTitle, callTitleWithKind, conferenceTitle, isRecorded } from "../../state/callTexts.ts";
+import { callTitle, callTitleWithKind, conferenceTitle } from "../../state/callTexts.ts";
 import { callView, selectActiveCall } from "../../state/callView.ts";
 import { useConferenceAttendance } from "../../state/conferences/attendance.ts";
 import { conferenceToCallRecord } from "../../state/conferences/conferenceCallRecord.ts";
@@ -25,7 +25,7 @@ interface CallProps {
   userId: string;
 }
 
-/** The way back to the call or conference in the panel, or else to those that could be there. */
+/** The way back to the call or conference in the panel, and to those that could be there. */
 export function SidebarCalls() {
   const userId = currentUserId(useApp());
   const active = useSlice(calls, selectActiveCall);
@@ -35,11 +35,18 @@ export function SidebarCalls() {
   const engaged = useSliceShallow(calls, (state) => findEngagedCalls(state.callsById, userId));
   const leavingCallId = useSlice(callView, (view) => view.leavingCallId);
   const waiting = useSlice(callSigns, (signs) => signs.waitingCalls);
-  if (active) return <ActiveCall call={active} userId={userId} />;
-  if (conference) return <ActiveConference conference={conference} />;
-  return engaged
-    .filter(({ id }) => id !== leavingCallId && !waiting.some((call) => call.id === id))
-    .map((call) => <LiveCallBanner key={call.id} call={call} userId={userId} />);
+  const shownElsewhere = [active?.id, leavingCallId, ...waiting.map(({ id }) => id)];
+  return (
+    <>
+      {active && <ActiveCall call={active} userId={userId} />}
+      {conference && <ActiveConference conference={conference} />}
+      {engaged
+        .filter(({ id }) => !shownElsewhere.includes(id))
+        .map((call) => (
+          <LiveCallBanner key={call.id} call={call} userId={userId} />
+        ))}
+    </>
+  );
 }
 
 function ActiveCall({ call, userId }: CallProps) {
@@ -64,7 +71,7 @@ function ActiveConference({ conference }: { conference: Conference }) {
     <ActiveCallReturnBar
       icon={VideoCameraGlyph}
       title={conferenceTitle(conference)}
-      subtitle={<CallSubtitle call={call} attendance={attendance} isRecorded={isRecorded(conference)} />}
+      subtitle={<CallSubtitle call={call} attendance={attendance} />}
     />
   );
 }

@@ -7,14 +7,13 @@ import { keepIfSame } from "../../../records/sameRecord.ts";
 import type { AppRuntime } from "../../../runtime/runtime.ts";
 import { currentLogin, currentUserId } from "../../../session/login.ts";
 import { callInvitations } from "../CallInvitationTracker.ts";
-import { missedInvitationText } from "../callNewsTexts.ts";
 import { conferenceTitle } from "../callTexts.ts";
 import { activeSessionId, closeCallPanel } from "../callView.ts";
 import { attendanceStore } from "./attendance.ts";
 import { mergeConferenceRecord } from "./conferenceMerge.ts";
 import { hasConferenceChat } from "./conferenceRules.ts";
 import { conferences, findConference } from "./conferenceState.ts";
-import { conferenceView, invitationKey, selectedConference } from "./conferenceView.ts";
+import { selectedConference } from "./conferenceView.ts";
 import { conferenceJoins } from "./conferenceJoins.ts";
 import { conferenceLoads } from "./conferenceLoads.ts";
 import { tellOfEnd } from "./tellOfEnd.ts";
@@ -62,11 +61,7 @@ function followRecord(app: AppRuntime, conference: Conference, held: Conference 
   // A listed chat has its own news.
   if (chat && !findConversation(app, chat.id)) app.do.conversations.upsertConversation(chat);
   if (conference.current_user_join_state === "rejected") app.resource(conferenceJoins).intents.cancel(conference);
-  if (!held) return;
-  const isAnswered = app.slice(conferenceView).get().suppressedConferenceRing === invitationKey(held);
-  const missed = isAnswered ? "" : missedInvitationText(held, conference);
-  if (missed) app.do.status.setNotice(missed);
-  followEnd(app, conference, held);
+  if (held) followEnd(app, conference, held);
 }
 
 /** Whoever is in the meeting, before its page or waits for an answer is told when that goes away by itself. */

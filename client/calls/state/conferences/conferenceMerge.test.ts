@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { CallEndpoint } from "../../../records/call.ts";
 import type { Conference } from "../../../records/conference.ts";
-import { isRecorded } from "../callTexts.ts";
+import { recordingStatus } from "../callTexts.ts";
 import { mergeConferenceRecord } from "./conferenceMerge.ts";
 
 const here = (fields: Partial<CallEndpoint> = {}): CallEndpoint => ({
@@ -45,8 +45,10 @@ test.each<[string, Partial<Conference>, string]>([
 test("late news of an earlier session hides no recording", () => {
   const recorded = meeting({ recording_status: "recording" });
   const late = meeting({ active_session_id: "zero", started_at: "2026-05-18T09:00:00Z", recording_status: "ready" });
-  expect(isRecorded(mergeConferenceRecord(recorded, late))).toBe(true);
-  expect(isRecorded(meeting({ recording_status: "", recording: { id: "r", status: "recording" } }))).toBe(true);
+  expect(recordingStatus(mergeConferenceRecord(recorded, late))).toBe("recording");
+  expect(recordingStatus(meeting({ recording_status: "", recording: { id: "r", status: "recording" } }))).toBe(
+    "recording",
+  );
 });
 
 test("an older invitation does not replace a newer one of the same session", () => {

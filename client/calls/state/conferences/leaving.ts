@@ -105,18 +105,14 @@ export function createExitHandlers(app: AppRuntime): ExitHandlers {
       const { active_session_id: sessionId, current_user_invitation_generation: generation = 1 } = conference;
       if (!login || !sessionId) return;
       app.resource(callAudioPlayer).silenceCall(invitationKey(conference));
-      // It rings no more, even if the server hears of that only when the connection is back.
+      // It rings no more, whatever the server answers.
       app.resource(callInvitations).resolve(invitationOutcome(app, conference, "dismissed"));
       const held = findConference(app, conference.id);
       if (held && invitationKey(held) === invitationKey(conference)) {
         storeConference(app, { ...held, current_user_invitation_state: "dismissed" });
       }
       await attemptBehind(app, login, "Не удалось отклонить приглашение", async () => {
-        const dismissing = apiDismissConferenceInvitation(login.accessToken, sessionId, generation);
-        const declined = { ...conferenceSession(conference.id), invitation: { sessionId, generation } };
-        await leaveUntilHeard(app, declined, dismissing).catch((error: unknown) => {
-          if (!isTransientRequestError(error)) throw error;
-        });
+        await apiDismissConferenceInvitation(login.accessToken, sessionId, generation);
         if (login.isCurrent()) await refreshConferencesThrottled(app);
       });
     },

@@ -4,8 +4,7 @@ import type { Conference } from "../../../records/conference.ts";
 import type { AppRuntime, Effect } from "../../../runtime/runtime.ts";
 import { currentUserId } from "../../../session/login.ts";
 import { callInvitations } from "../CallInvitationTracker.ts";
-import { calls, callSigns, isLiveCall } from "../callState.ts";
-import { conversationInPanel } from "../callView.ts";
+import { calls, callSigns } from "../callState.ts";
 import { conferences } from "./conferenceState.ts";
 import { conferenceView, invitationKey } from "./conferenceView.ts";
 
@@ -40,13 +39,6 @@ export function isBusyTalking(app: AppRuntime): boolean {
   return (
     Object.values(app.slice(calls).get().callsById).some(isTaken) || app.slice(conferences).get().list.some(isThere)
   );
-}
-
-/** Whoever enters another conversation ends this one, also from another tab: all of them are one device. */
-export function isTalkingHere(app: AppRuntime): boolean {
-  const isIn = (call: Call) => isLiveCall(call) && call.current_device_state === "joined";
-  const isInCall = Object.values(app.slice(calls).get().callsById).some(isIn);
-  return isInCall || app.slice(conferences).get().list.some(isMeetingHere) || conversationInPanel(app) !== null;
 }
 
 function isMeetingHere({ status, endpoints = [] }: Conference): boolean {

@@ -44,7 +44,7 @@ function Answers() {
       <AnswerButton
         className="callAnswer callAnswer-primary"
         icon={isVideo ? VideoCameraGlyph : PhoneGlyph}
-        label={props.answerLabel ?? "Принять"}
+        label="Принять"
         act={controls.join}
       />
       <AnswerButton className="callLeave" icon={HangupGlyph} label="Отклонить" act={() => props.onDecline()} />

@@ -1,5 +1,4 @@
-import { type MouseEvent, useEffect, useLayoutEffect, useRef, useState } from "react";
-import { holdPresses } from "../../../../look/controls/steady.ts";
+import { type MouseEvent, useEffect, useState } from "react";
 import {
   ChevronUpGlyph,
   DrawGlyph,
@@ -9,12 +8,13 @@ import {
   RefreshGlyph,
 } from "../../../../look/icons/glyphs.ts";
 import { Popover } from "../../../../look/overlays/Popover.tsx";
+import { countOf } from "../../../../look/plural.ts";
 import { useCallPanel } from "../model/CallPanelModel.ts";
 import { ConferenceControlButton, ConferenceLeaveButton, MediaButton } from "./controlButtons.tsx";
 import { DeviceChoice } from "./DeviceChoice.tsx";
 import { DrawingMenu } from "./DrawingMenu.tsx";
 import { InviteMenu } from "./InviteMenu.tsx";
-import { MeetingControls, PeopleMenu, RecordingControl } from "./MeetingControls.tsx";
+import { MeetingControls, PeopleMenu, RecordingControl, UNREAD } from "./MeetingControls.tsx";
 import { MoreMenu } from "./MoreMenu.tsx";
 import "./callMenus.css";
 
@@ -47,10 +47,6 @@ export function ConferenceToolbar({ onMenuOpenChange }: { onMenuOpenChange: (isO
     setOpen({ menu: "draw", anchor, compact });
   }
 
-  const bar = useRef<HTMLDivElement>(null);
-  // It comes where one could answer or hang up.
-  useLayoutEffect(() => holdPresses(bar.current), [room.joined]);
-
   const isOpen = open !== null;
   useEffect(() => {
     onMenuOpenChange(isOpen);
@@ -69,7 +65,7 @@ export function ConferenceToolbar({ onMenuOpenChange }: { onMenuOpenChange: (isO
     }) as const;
 
   return (
-    <div ref={bar} className="callControls fixedHeight" role="group" aria-label="Управление звонком">
+    <div className="callControls fixedHeight" role="group" aria-label="Управление звонком">
       {room.joined && (
         <>
           <MediaButton media="microphone" captioned />
@@ -107,7 +103,7 @@ export function ConferenceToolbar({ onMenuOpenChange }: { onMenuOpenChange: (isO
           <ConferenceControlButton
             icon={MoreGlyph}
             label="Ещё"
-            title={unreadCount > 0 ? `Ещё: ${unreadCount} непрочитанных в чате` : undefined}
+            title={unreadCount > 0 ? `Ещё: ${countOf(unreadCount, UNREAD)} в чате` : undefined}
             {...trigger("more")}
           >
             {unreadCount > 0 && <i className="callControlDot" />}

@@ -1,14 +1,13 @@
 import type { ComponentProps } from "react";
 import { ChatGlyph, ChevronUpGlyph, LinkGlyph, PeopleGlyph, PersonAddGlyph } from "../../../../look/icons/glyphs.ts";
 import { ExternalLinkGlyph, RecordGlyph, RoomGlyph, ShieldGlyph, StopGlyph } from "../../../../look/icons/glyphs.ts";
-import { steady } from "../../../../look/controls/steady.ts";
 import { countOf, type PluralForms } from "../../../../look/plural.ts";
 import type { ConferencePanelProps } from "../ConferencePanelProps.ts";
 import { attendancePhrase, PEOPLE, ROOMS } from "../../../state/conferences/attendanceRules.ts";
 import { ConferenceControlButton } from "./controlButtons.tsx";
 import { type MenuEntry, menuEntries } from "./menuEntries.tsx";
 
-const UNREAD: PluralForms = ["непрочитанное", "непрочитанных", "непрочитанных"];
+export const UNREAD: PluralForms = ["непрочитанное", "непрочитанных", "непрочитанных"];
 
 interface MeetingProps {
   conference: ConferencePanelProps;
@@ -74,7 +73,6 @@ export function RecordingControl({ conference }: MeetingProps) {
   if (!onToggleRecording) return null;
   return (
     <ConferenceControlButton
-      ref={steady}
       className="callControl-recording"
       icon={isOn ? StopGlyph : RecordGlyph}
       label="Запись"

@@ -8,8 +8,7 @@ export interface MediaControl {
   isPending: boolean;
   isAvailable: boolean;
   label: string;
-  /** Whoever mutes with a double click is not heard after all: its second half switches nothing on. */
-  toggle(press?: Pick<MouseEvent, "detail">): unknown;
+  toggle(): unknown;
 }
 
 export interface CallAction {
@@ -52,7 +51,7 @@ function microphoneControl(room: CallRoomHandle): MediaControl {
     isPending,
     isAvailable: reachesOthers(room),
     label,
-    toggle: toggleOf(isOn, () => room.setMicrophoneMuted(isOn)),
+    toggle: () => room.setMicrophoneMuted(isOn),
   };
 }
 
@@ -61,11 +60,7 @@ function cameraControl(room: CallRoomHandle, { videoRoom }: CallFlags): MediaCon
   const isPending = room.pendingVideoEnabled !== null;
   const label = `${switchVerb(isOn, isPending)} видео`;
   const isAvailable = reachesOthers(room) && videoRoom;
-  return { isOn, isPending, isAvailable, label, toggle: toggleOf(isOn, () => room.setVideoEnabled(!isOn)) };
-}
-
-function toggleOf(isOn: boolean, change: () => unknown): MediaControl["toggle"] {
-  return (press) => (isOn || !press || press.detail < 2 ? change() : undefined);
+  return { isOn, isPending, isAvailable, label, toggle: () => room.setVideoEnabled(!isOn) };
 }
 
 /** Now, or by itself in a moment. A room that has failed has to be connected anew first. */
@@ -86,7 +81,7 @@ function screenControl(room: CallRoomHandle, flags: CallFlags): MediaControl {
     // A start on a room that still connects would come to nothing.
     isAvailable: isOn || (room.roomState === "connected" && room.canScreenShare && !flags.remoteShare),
     label: screenLabel(room, flags),
-    toggle: toggleOf(isOn, () => (isOn ? room.stopScreenShare() : room.startScreenShare())),
+    toggle: () => (isOn ? room.stopScreenShare() : room.startScreenShare()),
   };
 }
 

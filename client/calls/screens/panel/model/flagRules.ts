@@ -16,7 +16,13 @@ export interface CallSituation {
 
 type RoomFacts = Pick<
   CallRoomHandle,
-  "joined" | "roomState" | "isInOtherTab" | "isScreenSharing" | "screenShareParticipant" | "screenShareTrack"
+  | "joined"
+  | "roomState"
+  | "isInOtherTab"
+  | "mediaError"
+  | "isScreenSharing"
+  | "screenShareParticipant"
+  | "screenShareTrack"
 >;
 
 export type CallFlags = ReturnType<typeof callFlags>;
@@ -51,7 +57,7 @@ export function callFlags({ call, currentUserId, currentDeviceId, isPhoneLayout 
     inCall: !ended && !room.isInOtherTab && (joined || states.includes("joined") || states.includes("ringing")),
     otherDeviceCard:
       !conference && !joinedHere && call.status === "active" && joinHereOffered && (elsewhere || ownState === "joined"),
-    reconnectOffered: joined && room.roomState === "failed",
+    reconnectOffered: joined && (room.roomState === "failed" || room.mediaError !== ""),
     // Those who declined or left hold no place.
     canInvite: live && !conference && presentUserIds(call).size < (call.max_participants ?? 0),
     interactiveTiles: live && videoRoom,

@@ -14,15 +14,14 @@ export function panelTitle({ kind, status }: Call): string {
   return status === "ringing" ? "Аудиозвонок" : "Аудиоразговор";
 }
 
-/** `count` is undefined while nobody knows it. */
 export function panelSubtitle(
   { status }: Call,
   incoming: boolean,
-  count: number | undefined,
+  headcount: string,
   room: RoomConnectionState,
 ): string {
   // Also when the others are talking already: for this person it still rings.
   if (incoming) return "Входящий звонок";
   if (status === "ringing") return "Идёт вызов…";
-  return status === "active" ? `${count ?? "—"} в звонке${ROOM_STATE_SUFFIXES[room]}` : "Звонок завершён";
+  return status === "active" ? `${headcount} в звонке${ROOM_STATE_SUFFIXES[room]}` : "Звонок завершён";
 }

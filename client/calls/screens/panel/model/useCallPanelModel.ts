@@ -44,7 +44,7 @@ export function useCallPanelModel({ props, room, panel, width, onCameraDemand }:
   useRoomReport(props, room);
   const attendance = props.conference?.attendance;
   const presentCount = stage.tiles.filter(({ isBeingCalled }) => !isBeingCalled).length;
-  const count = attendance ? attendance.count : Math.max(presentCount, Number(room.joined));
+  const headcount = attendance ? attendanceLabel(attendance) : `${Math.max(presentCount, Number(room.joined))}`;
 
   const model: CallPanelModel = {
     props,
@@ -60,11 +60,11 @@ export function useCallPanelModel({ props, room, panel, width, onCameraDemand }:
     presentation,
     compact:
       props.isPhoneLayout || (width > 0 && width < WIDE_CONTROLS_FROM_PX[flags.conference ? "conference" : "call"]),
-    headcount: attendance ? attendanceLabel(attendance) : String(count),
+    headcount,
     title: panelTitle(call),
     subtitle: room.isInOtherTab
       ? "Звонок в другой вкладке"
-      : panelSubtitle(call, flags.incoming, count, room.roomState),
+      : panelSubtitle(call, flags.incoming, headcount, room.roomState),
     stoppedNoticeVisible,
     // A laptop that only shows its screen stands in a room that has loudspeakers of its own.
     playbackMuted: call.presentation_only === true && playbackChoice,

@@ -16,8 +16,6 @@ export function useStoppedNotice(room: CallRoomHandle): boolean {
       dismiss(null);
     };
   }, [screenShareLifecycleState, screenShareNeedsUserAction]);
-  // A share that never began, as when the picker was closed without a choice, has not stopped.
-  if (screenShareLifecycleState === "failed" && !isScreenSharing) return false;
   // A screen that is still captured looks shared, though nobody sees it, and the notice is the only way to resume it.
   return screenShareNeedsUserAction && (isScreenSharing || dismissed !== screenShareLifecycleState);
 }

@@ -26,7 +26,7 @@ export function ScreenShareStage() {
     <div className="shareStage" onDoubleClick={fullscreen.toggleScreenShareFullscreen}>
       <figure className="shareFrame" style={{ "--share-ratio": ratio } as CSSProperties}>
         <video ref={videoRef} autoPlay muted playsInline onResize={followShape} />
-        {stoppedNote && <span className="callLost">{stoppedNote}</span>}
+        {stoppedNote && <span className="sharePaused">{stoppedNote}</span>}
         <figcaption className="callName">
           <span>{sharer}</span>
         </figcaption>

@@ -11,41 +11,39 @@ export interface RosterSources {
   showsSelf: boolean;
   /** The call rings here. */
   incoming: boolean;
+  /** Without a media room of its own, this device knows of the others only what the record says. */
+  connecting: boolean;
   participantMedia: ParticipantMediaMap;
+  connectedParticipantIds: readonly string[];
 }
 
-/**
- * Who is on the stage; the own entry comes first. Whoever has lost the connection, or whose connection this device
- * cannot see while its own is lost, has not left: they stay until the record says so.
- */
+/** Who is on the stage; the own entry comes first. */
 export function stageRoster(sources: RosterSources): StageParticipant[] {
   const { call, ownIdentity, participantMedia } = sources;
-  const listed = listCallEndpoints(call).filter((entry) => !isOutdated(sources, entry));
+  const listed = listCallEndpoints(call);
+  const isDirect = !isConferenceRoom(call);
   const isRinging = call.status === "ringing" || sources.incoming;
+  const connected = new Set([ownIdentity, ...sources.connectedParticipantIds]);
+
+  function isThere({ kind, livekit_identity: identity }: StageParticipant): boolean {
+    if (isRinging || sources.connecting || kind === "room" || connected.has(identity)) return true;
+    const state = participantMedia[identity]?.connectionState;
+    // Whoever has just answered a call is on the way into its room, and must not vanish for that long.
+    return state === "connected" || state === "connecting" || (isDirect && state !== "ended");
+  }
+
   const entries = [
     ...listed.filter(({ state }) => state === "joined" || state === "ringing"),
     ...unmodeledMediaParticipants(listed, participantMedia, ownIdentity),
-  ];
+  ].filter(isThere);
   // In a conference "ringing" means somebody who asks to be let in.
-  if (isRinging || !isConferenceRoom(call)) entries.push(...peopleBeingCalled(sources, entries));
+  if (isRinging || isDirect) entries.push(...peopleBeingCalled(sources, entries));
   const own = entries.filter(({ livekit_identity }) => livekit_identity === ownIdentity && sources.showsSelf);
   // A compact window only watches, on behalf of someone who has a tile already.
   const others = entries.filter(
     ({ livekit_identity: id }) => id && id !== ownIdentity && !id.endsWith(":desktop-mini"),
   );
   return [...own, ...others];
-}
-
-/**
- * A snapshot may leave out the device of somebody who has left a call, and the record then keeps it as joined, also
- * while they are called again.
- */
-function isOutdated({ call, participantMedia, ownIdentity }: RosterSources, entry: StageParticipant): boolean {
-  const { livekit_identity: identity, user_id, state } = entry;
-  const media = participantMedia[identity]?.connectionState;
-  if (isConferenceRoom(call) || state !== "joined" || identity === ownIdentity) return false;
-  if (media === "connected" || media === "connecting") return false;
-  return call.participants.some((person) => person.user_id === user_id && person.state !== "joined");
 }
 
 /** Whoever has not answered yet has no device in the call. */

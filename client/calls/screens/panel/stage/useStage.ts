@@ -144,10 +144,11 @@ export function useStage({ props, room, flags, drawing, fullscreen, presentation
 
 function rosterTiles(props: CallPanelProps, room: CallRoomHandle, { incoming, inCall }: CallFlags): TileFacts[] {
   const { call, currentUserId, currentDeviceId } = props;
-  const { participantMedia, selfParticipant, joined } = room;
+  const { participantMedia, connectedParticipantIds, selfParticipant, joined } = room;
   const ownIdentity = selfParticipant?.livekit_identity || `${currentUserId}:${currentDeviceId}`;
-  const own = { currentUserId, ownIdentity, incoming, showsSelf: joined || inCall };
-  const roster = stageRoster({ call, participantMedia, ...own });
+  const connecting = room.roomState !== "connected";
+  const own = { currentUserId, ownIdentity, incoming, connecting, showsSelf: joined || inCall };
+  const roster = stageRoster({ call, participantMedia, connectedParticipantIds, ...own });
   const people = new Map(call.participants.map((person) => [person.user_id, person]));
   return roster.map((entry) => tileFacts(entry, people.get(entry.user_id), call, room, ownIdentity));
 }

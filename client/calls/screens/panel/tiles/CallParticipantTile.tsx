@@ -63,7 +63,6 @@ export const CallParticipantTile = memo(function CallParticipantTile(tile: CallP
       {/* Also under a video, whose first picture may take seconds */}
       <Avatar kind={tile.isRoom ? "group" : "dm"} title={tile.personName} src={tile.avatarUrl} />
       <video ref={isSelf ? tile.localVideoRef : remoteVideoRef} autoPlay muted playsInline />
-      {tile.isLost && <span className="callLost">{tile.statusLine}</span>}
       {tile.sharing && (
         <span className="callShare">
           <ScreenGlyph size="tiny" />
@@ -84,7 +83,7 @@ export const CallParticipantTile = memo(function CallParticipantTile(tile: CallP
           {!tile.microphoneMuted && tile.speaking && <ThreeMarks className="voiceMark" />}
           {tile.isRoom && <small>▣ Переговорная</small>}
           <span>{label}</span>
-          {(tile.isRoom || !tile.conferenceCaption) && !tile.isLost && <small>{tile.statusLine}</small>}
+          {(tile.isRoom || !tile.conferenceCaption) && <small>{tile.statusLine}</small>}
         </span>
       )}
       {onClick && (

@@ -18,7 +18,6 @@ export function tileFacts(
   const identity = entry.livekit_identity;
   const isSelf = identity === ownIdentity;
   const media = isSelf ? undefined : room.participantMedia[identity];
-  const isLost = media?.connectionState === "lost";
   const label = participantLabel(entry);
   const hasVideo = isSelf ? room.localHasVideo : Boolean(media?.videoTrack);
   const saysVideo = entry.publishing_video || (entry.video_enabled && (isSelf || !entry.camera_muted));
@@ -34,20 +33,18 @@ export function tileFacts(
     microphoneMuted: isSelf
       ? room.joined && room.selfMicrophoneMuted
       : (media?.audioMuted ?? entry.microphone_muted === true),
-    // Without a connection, theirs or ours, they are not heard, even if they were speaking last.
-    speaking: !isLost && room.roomState === "connected" && room.activeSpeakerIdentities.includes(identity),
+    // Without a connection nobody is heard, even if they were speaking last.
+    speaking: room.roomState === "connected" && room.activeSpeakerIdentities.includes(identity),
     sharing: isSelf ? room.isScreenSharing : media?.hasScreenShare === true,
     hasVideo,
     cameraOn: Boolean(hasVideo || media?.hasVideo || media?.cameraPublished || saysVideo),
     videoTrack: media?.videoTrack ?? null,
-    isLost,
   };
 }
 
-/** Why nothing moves on the shared screen. On a weak line it gives way to the voice. */
+/** Why nothing moves on the shared screen: on a weak line it gives way to the voice. */
 export function stoppedShareNote({ participantMedia, screenShareParticipant }: CallRoomHandle): string | undefined {
   const media = participantMedia[screenShareParticipant?.livekit_identity ?? ""];
-  if (media?.connectionState === "lost") return media.note;
   return media && !media.hasScreenShare ? "Показ экрана приостановлен" : undefined;
 }
 

@@ -21,8 +21,6 @@ export interface TileFacts {
   /** The camera is on, whether its picture reaches us or not. */
   cameraOn: boolean;
   videoTrack: RemoteVideoTrack | null;
-  /** They are neither seen nor heard, and the status line tells why. */
-  isLost?: boolean;
 }
 
 const MOST_MINI_TILES = 49;
@@ -37,12 +35,11 @@ export function buildMiniParticipantTiles(tiles: readonly TileFacts[]): MiniPart
     hasVideo: tile.cameraOn,
     screenSharing: tile.sharing,
     isSelf: tile.isSelf,
-    lostNote: tile.isLost ? tile.statusLine : undefined,
   }));
 }
 
 /** Whom to show where there is room for one. */
 export function pickFeaturedParticipant(tiles: readonly TileFacts[]): TileFacts | undefined {
   const others = tiles.filter(({ isSelf }) => !isSelf);
-  return others.find(({ speaking }) => speaking) ?? others.find(({ isLost }) => !isLost) ?? others[0] ?? tiles[0];
+  return others.find(({ speaking }) => speaking) ?? others[0] ?? tiles[0];
 }
