@@ -69,8 +69,7 @@ test.each([
   ["С уважением,\nИван\n--\nООО «Ромашка»\n====="],
   ["2. Цена\n5. Срок"],
   ["Иван:\n1. Отчёт\n   - до пяти\nПётр:\n1. Смета"],
-  ["PORT=80\n# Адрес\nHOST=a"],
-  ["# Папка\nDIR=/tmp/_a_"],
+  ["DIR=/tmp/_a_"],
   ["    Уважаемый Иван!\n\n    Просим ответить."],
   ["**Путь a/** и __важно__", "Путь a/ и важно"],
   [String.raw`\\srv\_docs, 2*3*4 и https://ya.ru/a\b`],
@@ -90,7 +89,6 @@ describe("keys", () => {
     [`- a${NEW_LINE}b${NEW_LINE}${NEW_LINE}c`, "- a\n- b\n\nc"],
     [`1. a${NEW_LINE}2. b${NEW_LINE}c`, "1. a\n2. b\n3. c"],
     [`- a${NEW_LINE}- b`, "- a\n- b"],
-    [`2. a${NEW_LINE}b${NEW_LINE}7. c`, "2\\. a  \n3\\. b  \n7\\. c"],
     ["+ a ==b==", "+ a ==b=="],
     ["__init__ __а__", "\\_\\_init\\_\\_ **а**"],
     ["^_^ да ^_^ *_* да *_* _а_", "^\\_^ да ^\\_^ \\*\\_\\* да \\*\\_\\* *а*"],
@@ -276,6 +274,12 @@ describe("pasting", () => {
 
   test.each<[string, string, Record<string, string>, string]>([
     ["Markdown text", "", { "text/plain": "**a**\nb" }, "**a**  \nb"],
+    [
+      "a heading right below a line, and a list that leaves its numbers to Markdown",
+      "",
+      { "text/plain": "Итог\n# План\n1. a\n1. b" },
+      "Итог\n\n# План\n\n1. a\n2. b",
+    ],
     ["formatted HTML before its text", "", { "text/plain": "**a**", "text/html": "<i>a</i>" }, "*a*"],
     [
       "Markdown in bare HTML",

@@ -4,7 +4,7 @@ import { type ComposerController, wantsToolbar } from "./ComposerController.ts";
 import {
   exitCodeBlockOnBlankLines,
   exitQuoteWithParagraph,
-  followTypedMarker,
+  dropTypedMarker,
   newListItemOnEnter,
   quoteLineOnSpace,
 } from "./editing/blockRules.ts";
@@ -99,7 +99,7 @@ function space(event: KeyboardEvent, composer: ComposerController): boolean {
     !event.ctrlKey &&
     !event.metaKey &&
     !event.altKey &&
-    composer.tryRule(() => quoteLineOnSpace() || followTypedMarker())
+    composer.tryRule(() => quoteLineOnSpace() || dropTypedMarker())
   );
 }
 

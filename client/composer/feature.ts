@@ -1,12 +1,11 @@
 import { conversationList } from "../conversations/list/conversationList.ts";
+import { lazyDialog } from "../frame/layout/lazyDialog.tsx";
 import type { AppRuntime, Feature } from "../runtime/runtime.ts";
 import type { JobOwner } from "./ai/jobs/imageEditOperations.ts";
 import { loadEditorCode } from "./editorLoading.ts";
-import { closeVoiceNote, voiceNotes } from "./voice/voiceNotes.ts";
+import { closeVoiceNote, endRecording, stopRecordingInCall, voiceNotes } from "./voice/voiceNotes.ts";
 
 const IDLE_TIMEOUT_MS = 1000;
-
-const loadRecordings = () => import("./voice/recordings.ts");
 
 export const composerFeature: Feature = {
   effects: [
@@ -20,6 +19,17 @@ export const composerFeature: Feature = {
         return () => cancelIdleCallback(request);
       },
     },
+    endRecording,
+    stopRecordingInCall,
+  ],
+
+  dialogs: [
+    lazyDialog({
+      slice: voiceNotes,
+      isOpen: ({ conversationId }) => conversationId !== "",
+      load: async () => (await import("./voice/RecordingDock.tsx")).RecordingDock,
+      close: closeVoiceNote,
+    }),
   ],
 
   hears: {
@@ -27,16 +37,11 @@ export const composerFeature: Feature = {
       if (mode !== "forward") dropImageJobs(app, { conversationId, isEdit: mode === "edit" });
     },
     conversationRemoved(app, { conversationId, isGivenUp }) {
-      if (!isGivenUp) return;
-      for (const note of app.slice(voiceNotes).get().notes) {
-        if (note.conversationId === conversationId) closeVoiceNote(app, note);
-      }
-      dropImageJobs(app, { conversationId });
+      if (isGivenUp) dropImageJobs(app, { conversationId });
     },
   },
 
   forgetUser: (_app, userId) => clearImageJobs(userId),
-  unsent: async (app) => (await loadRecordings()).countUnsentNotes(app),
 };
 
 function dropImageJobs(app: AppRuntime, of: JobOwner): void {

@@ -1,10 +1,9 @@
 import { memo, useMemo, useRef, type ComponentType } from "react";
-import { useVoiceNote } from "../composer/voice/voiceNotes.ts";
+import { useIsRecording } from "../composer/voice/voiceNotes.ts";
 import { openConversation } from "../conversations/history/openConversation.ts";
 import { lineFailure } from "../frame/layout/FailureBoundary.tsx";
 import { lazyView } from "../frame/layout/lazyView.tsx";
-import { navigation } from "../frame/navigation/navigationState.ts";
-import { ChatGlyph, PhoneGlyph } from "../look/icons/firstGlyphs.ts";
+import { ChatGlyph } from "../look/icons/firstGlyphs.ts";
 import { EmptyState } from "../look/status/EmptyState.tsx";
 import { useSlice } from "../runtime/context.ts";
 import { ThreadBody, type ThreadBodyHandle } from "./body/ThreadBody.tsx";
@@ -43,7 +42,7 @@ export const ThreadPanel = memo(function ThreadPanel({
   const { activeConversation, threadConversationId, threadRevision } = useThreadInput(ThreadSubjectContext);
   const conversationKey = `${threadConversationId}:${threadRevision}`;
   // An open microphone is never out of sight.
-  const isRecording = useVoiceNote(threadConversationId) !== undefined;
+  const isRecording = useIsRecording(threadConversationId);
   const selecting = useSlice(openConversation, (open) => open.selectedMessages.length > 0);
   const searching = useSlice(openConversation, (open) => open.threadSearchOpen);
   const body = useRef<ThreadBodyHandle>(null);
@@ -82,21 +81,14 @@ export const ThreadPanel = memo(function ThreadPanel({
             </footer>
           </>
         ) : (
-          <NothingOpen />
+          <EmptyState
+            className="threadEmpty"
+            icon={ChatGlyph}
+            title="Выберите чат"
+            text="Откройте диалог слева или создайте новый через быстрые действия."
+          />
         )}
       </div>
     </section>
   );
 });
-
-function NothingOpen() {
-  const inCalls = useSlice(navigation, (place) => place.sidebarFilter === "calls");
-  const invitation = inCalls
-    ? { icon: PhoneGlyph, title: "Выберите встречу или создайте конференцию" }
-    : {
-        icon: ChatGlyph,
-        title: "Выберите чат",
-        text: "Откройте диалог слева или создайте новый через быстрые действия.",
-      };
-  return <EmptyState className="threadEmpty" {...invitation} />;
-}

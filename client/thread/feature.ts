@@ -2,7 +2,6 @@ import { openConversation } from "../conversations/history/openConversation.ts";
 import { threadCache } from "../conversations/history/threadCache.ts";
 import { conversationList } from "../conversations/list/conversationList.ts";
 import { START_MS } from "../core/scheduling/startTime.ts";
-import { later } from "../runtime/later.ts";
 import type { AppRuntime, Effect, Feature } from "../runtime/runtime.ts";
 import { forgetRecentEmojis } from "../content/emoji/emojiPicks.ts";
 import { messageMarkdownCache } from "../content/markdown/messageMarkdown.ts";
@@ -12,8 +11,8 @@ import { renderMessageText } from "./timeline/Timeline.ts";
 const LIKELY_NEXT_CHATS = 8;
 
 /** A load that failed is asked for again with the next chat. */
-const loadOfflineCode = (app: AppRuntime) =>
-  import("./composerArea/offlineCode.ts").then((code) => code.loadOfflineCode(app)).catch(() => {});
+const loadOfflineCode = () =>
+  import("./composerArea/offlineCode.ts").then((code) => code.loadOfflineCode()).catch(() => {});
 
 /** The chats at the top of the list are the likeliest to be opened next: their last screenful is parsed when idle. */
 const parseLikelyNextChats: Effect = {
@@ -26,8 +25,7 @@ const parseLikelyNextChats: Effect = {
     if (!app.slice(conversationList).get().listLoaded || !globalThis.requestIdleCallback) return;
     const steps = parsingSteps(app);
     const work = (deadline: IdleDeadline) => {
-      while (deadline.timeRemaining() > 0)
-        if (steps.next().done) return void setTimeout(loadOfflineCode, START_MS, app);
+      while (deadline.timeRemaining() > 0) if (steps.next().done) return void setTimeout(loadOfflineCode, START_MS);
       request = requestIdleCallback(work);
     };
     let request = requestIdleCallback(work);
@@ -43,7 +41,6 @@ const closeViewerWithChat: Effect = {
 };
 
 export const threadFeature: Feature = {
-  handlers: { edits: later(async () => (await import("./composerArea/editHandlers.ts")).createEditHandlers) },
   effects: [closeViewerWithChat, parseLikelyNextChats],
   forgetUser: forgetRecentEmojis,
 };

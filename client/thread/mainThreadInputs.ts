@@ -134,8 +134,7 @@ export function useMainHeading(
             spaceMeta: conversationSpaceMeta(entry, viewer),
           }
         : { title: "Добро пожаловать", avatarSrc: own.photoSrc, avatarTitle: own.displayName }),
-      // Beside the calls there is no chat to be opened.
-      subtitle: entry || !fromCalls ? headerSubtitle(entry, viewer, memberCount, peerStatus) : "",
+      subtitle: headerSubtitle(entry, viewer, memberCount, peerStatus),
       peerStatus,
       statusLabel,
       typingLabel,

@@ -217,4 +217,14 @@ test("an uploaded cover gives way only to a picture that was really made, and no
   checking.remove();
   await named(page, "Проверить результат").click();
   await coverWidth().toBe(1280);
+
+  // The rejected picture goes with its post, and not into the next one.
+  await picker.setInputFiles(photo("Своя.jpg"));
+  await coverWidth().toBe(1200);
+  await named(page, "Перейти к тексту").click();
+  await page.getByRole("textbox", { name: "Ваш запрос" }).fill("тираж первого июня");
+  await named(page, "Создать текст").click();
+  await named(page, "Добавить в черновик").click();
+  await named(page, "Отправить · 1").waitFor();
+  await storedJobs(page).toBe(0);
 });

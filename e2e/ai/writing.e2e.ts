@@ -88,6 +88,26 @@ test("a post that is being written waits in its chat, whatever else is read or s
   expect(await page.getByRole("textbox", { name: "Ваш запрос" }).inputValue()).toBe("");
 });
 
+test("a sheet that is closed at once gives its text up, and keeps what was asked for", async ({
+  server,
+  openPerson,
+}) => {
+  const { page } = await openPerson(PEOPLE.pavel);
+  await openChat(page, CHATS.launch.title);
+  await named(page, "Создать пост с ИИ").click();
+  await page.getByRole("textbox", { name: "Ваш запрос" }).fill("тираж первого июня");
+  const answers = server.faults.hold(CORRECT, { times: 1 });
+  await named(page, "Создать текст").click();
+  const late = await answers.next();
+  await named(page, "Закрыть ИИ-редактор").click();
+  await composer(page).fill("Скоро");
+  await aiButton(page).click();
+  await named(page, "Создать пост").click();
+  late.release();
+  await named(page, "Обновить текст").click();
+  await page.getByRole("textbox", { name: "Текст поста" }).getByText("Тираж первого июня").waitFor();
+});
+
 test("an edit is corrected too, but never by the answer to a text that has changed since", async ({
   server,
   openPerson,

@@ -88,23 +88,10 @@ test("what is added and written while a photo is made ready is the next message"
   await page.keyboard.insertText("Стало");
   await page.locator("dialog").dispatchEvent("drop", { dataTransfer: second });
   await named(page, "2. Стало.jpg").waitFor();
-  await write(page, "");
-  await page.keyboard.insertText("Сравни");
   await page.evaluate(() => dispatchEvent(new Event("encode")));
   await lastMessage(server).toMatchObject({ body: "Было", attachments: [{ name: "Было.jpg" }] });
-  await fieldText(page).toBe("Стало\nСравни");
+  await fieldText(page).toBe("Стало");
   await named(page, "Отправить · 1").waitFor();
-
-  // What ends with an Enter was meant to go as well.
-  await field(page).press("Enter");
-  await write(page, "Как вам?");
-  await expect
-    .poll(async () => {
-      await page.evaluate(() => dispatchEvent(new Event("encode")));
-      return server.messages(DIRECT.id).map(({ body }) => body);
-    })
-    .toContain("Как вам?");
-  await fieldText(page).toBe("");
 });
 
 test("bad files are named, and the rest of the draft goes out", async ({ server, openPerson }) => {
@@ -249,14 +236,9 @@ test("the microphone opens only when it is meant to, and is freed when a recordi
 
   await named(page, "Записать голосовое").click();
   await page.getByRole("timer").filter({ hasNotText: "0:00" }).waitFor();
-  // Whoever writes on means the field.
-  await page.keyboard.type(" ok then");
-  await page.keyboard.press("Enter");
-  await page.keyboard.type("bye");
   await named(page, "Отмена").click();
   await isListening(page).toBe(false);
-  await fieldText(page).toBe("ok then\nbye");
-  await field(page).fill("");
+  await page.locator(".composerRichInput:focus").waitFor();
   await named(page, "Записать голосовое").click();
   await isListening(page).toBe(true);
   server.revokeSessions(PEOPLE.pavel.id);
@@ -264,11 +246,11 @@ test("the microphone opens only when it is meant to, and is freed when a recordi
   expect(server.messages(DIRECT.id)).toHaveLength(before + 1);
 });
 
-test("a recording goes on under whatever covers its chat, and waits there when the user goes to another", async ({
+test("a recording goes on under whatever covers its chat, and ends with a look into another", async ({
   server,
   openPerson,
 }) => {
-  const { page, context } = await openPerson(PEOPLE.pavel, { permissions: ["clipboard-write"] });
+  const { page } = await openPerson(PEOPLE.pavel);
   await openChat(page, DIRECT.title);
   await plugMicrophone(page);
   await named(page, "Записать голосовое").click();
@@ -285,41 +267,16 @@ test("a recording goes on under whatever covers its chat, and waits there when t
   await dock.waitFor({ state: "detached" });
   await chatRow(page, DIRECT.title).click();
   await isListening(page).toBe(true);
-
-  // As when its tab is hidden: what was said so far is stored.
-  await page.evaluate(() => dispatchEvent(new Event("pagehide")));
-  const other = await context.newPage();
-  await other.goto("/");
-  await openChat(other, DIRECT.title);
-  const heard = await page.getByRole("timer").innerText();
-  await page.getByRole("timer").filter({ hasNotText: heard }).waitFor();
-
-  await openChat(page, CHATS.launch.title);
-  await page.getByText(`Голосовое ждёт отправки в чате «${DIRECT.title}».`).waitFor();
-  await isListening(page).toBe(false);
-  await other.getByText("Запись остановлена").waitFor();
-  await page.reload();
-  await chatRow(page, DIRECT.title).getByText("Черновик: Голосовое сообщение").click();
-  await page.locator(".recordingBar:focus").waitFor();
-  // Neither does an Enter send what waited, nor is a word lost that one writes without looking.
+  await page.getByRole("timer").filter({ hasNotText: "0:00" }).waitFor();
   await page.keyboard.press("Enter");
-  await page.keyboard.type("ok");
-  await page.evaluate(() => navigator.clipboard.writeText(", спасибо"));
-  await page.keyboard.press("Control+V");
-  await page.getByText("Запись остановлена").waitFor();
-  expect(await other.getByRole("timer").innerText()).toBe(await page.getByRole("timer").innerText());
-  await named(page, "Отправить").click();
   await lastMessage(server).toMatchObject({ attachments: [{ type: "audio/wav" }] });
-  await fieldText(page).toBe("ok, спасибо");
-  await other.getByText("Запись остановлена").waitFor({ state: "detached" });
 
-  await field(page).fill("");
-  await plugMicrophone(page);
   await named(page, "Записать голосовое").click();
-  await page.getByRole("timer").filter({ hasText: "0:03" }).waitFor();
-  await page.close();
-  await other.getByText("Запись остановлена").waitFor();
-  expect(await other.getByRole("timer").innerText()).toMatch(/0:0[3-9]/);
+  await isListening(page).toBe(true);
+  await openChat(page, CHATS.launch.title);
+  await isListening(page).toBe(false);
+  await openChat(page, DIRECT.title);
+  await page.locator(".composerRichInput:focus").waitFor();
 });
 
 test("the first file of a start can be attached without a network", async ({ server, openPerson }) => {
@@ -346,11 +303,8 @@ test("the first file of a start can be attached without a network", async ({ ser
   await lastMessage(server).toMatchObject({ attachments: [{ name: "Смета.txt" }] });
 });
 
-test("a voice note outlives both the network and the page that it was recorded in", async ({ server, openPerson }) => {
+test("a voice note that found no network is sent after a reload", async ({ server, openPerson }) => {
   const { page, context } = await openPerson(PEOPLE.pavel);
-  // From the beginning, since a page may keep what it has loaded before it was watched.
-  let isCodeMissing = false;
-  await page.route("**/assets/VoiceRecording*", (route) => (isCodeMissing ? route.abort() : route.continue()));
   await openChat(page, DIRECT.title);
   await plugMicrophone(page);
   await named(page, "Записать голосовое").click();
@@ -363,17 +317,4 @@ test("a voice note outlives both the network and the page that it was recorded i
   await openChat(page, DIRECT.title);
   await resendButton(page).click();
   await lastMessage(server).toMatchObject({ attachments: [{ type: "audio/wav" }] });
-
-  await plugMicrophone(page);
-  await named(page, "Записать голосовое").click();
-  await page.getByRole("timer").filter({ hasNotText: "0:00" }).waitFor();
-  page.on("dialog", (question) => question.accept());
-  isCodeMissing = true;
-  await page.reload();
-  await chatRow(page, DIRECT.title).click();
-  await page.getByText("Не удалось начать запись").waitFor();
-  isCodeMissing = false;
-  await page.reload();
-  await chatRow(page, DIRECT.title).click();
-  await page.getByText("Запись остановлена").waitFor();
 });

@@ -162,18 +162,18 @@ test("Escape takes a reply back; neither it, nor a reaction, nor a press on a me
   await page.getByRole("menuitemcheckbox", { name: /😮/ }).waitFor({ state: "detached" });
   await page.keyboard.type(", уже");
   await page.locator('[data-reaction="😮"]').click();
-  await page.keyboard.type(" иду");
-  await fieldText(page).toBe("Да, уже иду");
+  await page.keyboard.type(", иду");
+  await fieldText(page).toBe("Да, уже, иду");
   await page.locator(".bubble").last().click();
   await page.keyboard.type("... OK");
-  await fieldText(page).toBe("Да, уже иду... OK");
+  await fieldText(page).toBe("Да, уже, иду... OK");
   await page.locator(".bubble").last().click();
-  await page.keyboard.type(" see");
+  await page.keyboard.type(", see");
   await page.getByRole("button", { name: "Вложения", exact: true }).click();
   await page.getByRole("menuitem", { name: "Файл", exact: true }).waitFor();
   await page.keyboard.press("Escape");
   await page.keyboard.type(" you");
-  await fieldText(page).toBe("Да, уже иду... OK see you");
+  await fieldText(page).toBe("Да, уже, иду... OK, see you");
 });
 
 test("what is typed before the editor has arrived is kept, with the focus", async ({ openPerson }) => {

@@ -106,11 +106,8 @@ test("a poll whose answer was lost is sent again from its dialog, and stands in 
   expect(server.messages(EVENT_CHAT.id).filter(({ body }) => body.includes(QUESTION))).toHaveLength(1);
 });
 
-test("a failed poll that is deleted in its chat can be corrected, and one from a second tab is a second poll", async ({
-  server,
-  openPerson,
-}) => {
-  const { page, context } = await openPerson(PEOPLE.pavel);
+test("a failed poll that is deleted in its chat can be corrected", async ({ server, openPerson }) => {
+  const { page } = await openPerson(PEOPLE.pavel);
   await showPollChat(page);
   await writePoll(page);
   server.faults.refuse("POST /v1/conversations/:id/messages", { status: 503, times: 1 });
@@ -120,18 +117,10 @@ test("a failed poll that is deleted in its chat can be corrected, and one from a
   await bubbles(page, QUESTION).locator(".bubble").click({ button: "right" });
   await page.getByRole("menuitem", { name: "Удалить у меня" }).click();
   await openPollComposer(page);
-
-  const other = await context.newPage();
-  await other.goto("/");
-  await showPollChat(other);
-  await openPollComposer(other);
-  for (const [tab, question] of [page, other].map((tab, index) => [tab, `Пирог ${index + 1}?`] as const)) {
-    await tab.getByLabel("Вопрос", { exact: true }).fill(question);
-    await button(tab, "Создать опрос").click();
-    await tab.getByRole("dialog").waitFor({ state: "detached" });
-  }
-  const asked = server.messages(EVENT_CHAT.id).map(({ poll }) => poll?.question);
-  expect(asked.slice(-2)).toEqual(["Пирог 1?", "Пирог 2?"]);
+  await page.getByLabel("Вопрос", { exact: true }).fill("Какой чай?");
+  await button(page, "Создать опрос").click();
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+  expect(server.messages(EVENT_CHAT.id).at(-1)?.poll?.question).toBe("Какой чай?");
 });
 
 test("one sees that a poll takes no press before it has been read", async ({ server, openPerson }) => {

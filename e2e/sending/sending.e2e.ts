@@ -74,7 +74,7 @@ test("a failed message shows in another tab and in its list, and leaves both whe
   await mark.waitFor();
 
   await write(page, "Ещё слова");
-  await expect.poll(() => resendButton(other).allInnerTexts()).toEqual(Array(2).fill("Повторить все (2)"));
+  await expect.poll(() => resendButton(other).allInnerTexts()).toEqual(Array(2).fill("Повторить"));
   await chooseFor(page, "Ещё слова", "Удалить у меня");
   await chooseFor(page, "Важные слова", "Удалить у меня");
   await mark.waitFor({ state: "detached" });

@@ -2,10 +2,8 @@ import { $isCodeNode } from "@lexical/code-core";
 import { $handleListInsertParagraph, $isListItemNode, $isListNode } from "@lexical/list";
 import { $createQuoteNode, $isQuoteNode } from "@lexical/rich-text";
 import {
-  $createLineBreakNode,
   $createParagraphNode,
   $createRangeSelection,
-  $createTextNode,
   $generateNodesFromRawText,
   $getRoot,
   $isLineBreakNode,
@@ -14,7 +12,7 @@ import {
   $setSelection,
   type LexicalNode,
 } from "lexical";
-import { caretBlock, isBlock, rangeSelection, setPointAtTextOffset, textBeforePoint } from "../nodes/blocks.ts";
+import { caretBlock, rangeSelection, setPointAtTextOffset, textBeforePoint } from "../nodes/blocks.ts";
 import { convertSelectionBlocks } from "./convertSelectionBlocks.ts";
 
 // Each rule runs inside an update and tells whether it acted.
@@ -47,11 +45,8 @@ export function quoteLineOnSpace(): boolean {
   return true;
 }
 
-/**
- * Who numbers lines by hand types "2." where the list already says so; that goes. After any other number the list would
- * go on counting, so it becomes lines. A year is no number of a line.
- */
-export function followTypedMarker(): boolean {
+/** Who marks or numbers lines by hand types "2." where the list already says so; that goes. */
+export function dropTypedMarker(): boolean {
   const caret = rangeSelection();
   if (!caret?.isCollapsed()) return false;
   const item = caretBlock(caret);
@@ -59,22 +54,10 @@ export function followTypedMarker(): boolean {
   // The first has just been made by its own marker.
   if (!$isListItemNode(item) || !$isListNode(list) || !item.getPreviousSibling()) return false;
   const typed = textBeforePoint(caret.anchor);
-  const isNumbered = list.getListType() === "number";
+  const isSaidTwice = list.getListType() === "number" ? typed === `${item.getValue()}.` : /^[-*]$/.test(typed);
   const sign = caret.anchor.getNode();
-  if (!$isTextNode(sign) || !(isNumbered ? /^\d{1,3}\.$/ : /^[-*]$/).test(typed)) return false;
-  if (!isNumbered || typed === `${item.getValue()}.`) {
-    sign.spliceText(0, typed.length, "", true);
-    return true;
-  }
-  const items = list.getChildren().filter($isListItemNode);
-  if ($isListItemNode(list.getParent()) || items.some((each) => each.getChildren().some(isBlock))) return false;
-  const lines = items.flatMap((each) => [
-    $createLineBreakNode(),
-    $createTextNode(each.is(item) ? "" : `${each.getValue()}. `),
-    ...each.getChildren(),
-  ]);
-  list.replace($createParagraphNode().append(...lines.slice(1)));
-  caret.insertText(" ");
+  if (!isSaidTwice || !$isTextNode(sign)) return false;
+  sign.spliceText(0, typed.length, "", true);
   return true;
 }
 

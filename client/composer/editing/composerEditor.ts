@@ -21,7 +21,6 @@ import {
 import { registerRichText } from "@lexical/rich-text";
 import { createEditor, type LexicalEditor, mergeRegister } from "lexical";
 import { LITERAL_PAIRS } from "../markdown/literalSigns.ts";
-import { rangeSelection, textBeforePoint } from "../nodes/blocks.ts";
 import { composerNodes } from "../nodes/composerNodes.ts";
 
 /** Keystrokes closer together than this are undone as one. */
@@ -75,23 +74,6 @@ export function registerEditing(editor: LexicalEditor, history: HistoryState): (
     registerRichText(editor),
     registerHistory(editor, history, UNDO_PAUSE_MS),
     registerList(editor),
-    registerShortcuts(editor),
+    registerMarkdownShortcuts(editor, TYPING_SHORTCUTS),
   );
-}
-
-/** They begin a change of their own after whatever is typed. No letter ends one, so they don't hear of those. */
-function registerShortcuts(editor: LexicalEditor): () => void {
-  const { registerUpdateListener } = editor;
-  editor.registerUpdateListener = (listener) =>
-    registerUpdateListener.call(editor, (update) => {
-      if (!update.editorState.read(followsLetter)) listener(update);
-    });
-  const unregister = registerMarkdownShortcuts(editor, TYPING_SHORTCUTS);
-  editor.registerUpdateListener = registerUpdateListener;
-  return unregister;
-}
-
-function followsLetter(): boolean {
-  const selection = rangeSelection();
-  return selection !== null && /\p{L}/u.test(textBeforePoint(selection.anchor).slice(-1));
 }

@@ -1,4 +1,4 @@
-import type { Nodes } from "mdast";
+import type { List, Nodes } from "mdast";
 import { parseMarkdown } from "../../core/messageText/markdownParserRules.ts";
 import { changeOutsideFences } from "../../core/messageText/plusMarkersRules.ts";
 import { sourceRange } from "./syntaxTree.ts";
@@ -28,9 +28,6 @@ const LITERAL_SIGNS = new RegExp(
   "gmu",
 );
 
-/** Comments in settings and scripts stand right below other lines or above a setting, headings do not. */
-const COMMENT = /.\r?\n# |^# .*\r?\n\w+[=:]/;
-const COMMENT_SIGN = /^#(?= )/gm;
 const ITEM_SIGN = /(?<=^[ \t]*)(?:\d+|[-*])(?=\.?[ \t])/gm;
 const LIST_ITEM = /^[ \t]*(?:[-*+]|\d+[.)])[ \t]/m;
 /** Program code, which Markdown tells by the same blanks, begins with a Latin word. */
@@ -51,8 +48,7 @@ export function protectLiteralSigns(text: string): string {
   return changeOutsideFences(text, protectLines).text.replace(LITERAL_SIGNS, twinsOf);
 }
 
-function protectLines(prose: string): string {
-  const text = COMMENT.test(prose) ? prose.replace(COMMENT_SIGN, twinsOf) : prose;
+function protectLines(text: string): string {
   return LIST_ITEM.test(text) ? protectNumbers(text) : text.replace(INDENTED_PROSE, twinsOf);
 }
 
@@ -68,12 +64,17 @@ function protectNumbers(text: string): string {
 
 function countsAnew(node: Nodes, text: string): boolean {
   if (!("children" in node)) return false;
-  const first = node.type === "list" && node.start;
-  return node.children.some(
-    (child, index) =>
-      (typeof first === "number" && parseInt(text.slice(sourceRange(child).start)) !== first + index) ||
-      countsAnew(child, text),
-  );
+  if (node.type === "list" && node.ordered && !keepsNumbers(node, text)) return true;
+  return node.children.some((child) => countsAnew(child, text));
+}
+
+/** Whoever writes Markdown may begin every line with "1." and leave the counting to it. */
+function keepsNumbers(list: List, text: string): boolean {
+  const { start, end } = sourceRange(list);
+  const numbers = list.children.map((item) => parseInt(text.slice(sourceRange(item).start)));
+  const isCounted = numbers.every((number, index) => number === (list.start ?? 1) + index);
+  const lines = text.slice(start, end).split("\n");
+  return isCounted || lines.every((line) => /^\s*1\./.test(line));
 }
 
 function twinsOf(signs: string): string {

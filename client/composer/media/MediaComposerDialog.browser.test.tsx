@@ -29,7 +29,7 @@ async function photo(name: string): Promise<File> {
   return ensureFileEditMeta(new File([await blank.convertToBlob()], name, { type: "image/png" }));
 }
 
-async function mount(initial: File[], firstButton = "Обрезать") {
+async function mount(initial: File[]) {
   const host = { onSend: vi.fn<(files: File[]) => void>(), onClose: vi.fn() };
   const draft = {
     caption: () => null,
@@ -38,21 +38,19 @@ async function mount(initial: File[], firstButton = "Обрезать") {
     onAdd() {},
     onDiscard() {},
     onPreparing() {},
-    onEarlyEnter() {},
   };
   function Host() {
     const [files, setFiles] = useState(initial);
     return <MediaComposerDialog files={files} title="Чат" draft={draft} onChange={setFiles} {...host} />;
   }
-  const { unmount } = await render(
+  await render(
     <StrictMode>
       <Host />
     </StrictMode>,
   );
-  await expect.element(button(firstButton)).toBeEnabled();
+  await expect.element(button("Обрезать")).toBeEnabled();
   return {
     ...host,
-    unmount,
     sent: () => vi.waitFor(() => host.onSend.mock.lastCall?.[0] ?? expect.unreachable(), 20_000),
   };
 }
@@ -99,22 +97,15 @@ test("a text on the photo is typed on after it got another colour and size", asy
   await expect.element(page.getByLabelText("Текст на изображении")).toHaveValue("Hi!");
 });
 
-test("what is drawn but not applied is asked about, and is there again when the dialog was taken away", async () => {
-  const files = await Promise.all(["a", "b"].map(photo));
-  const first = await mount(files);
-  await button("2. b").click();
+test("Escape asks before it throws away what is drawn, and the tool's own cross does not", async () => {
+  const { onClose } = await mount([await photo("a")]);
   await button("Рисовать").click();
   await dragOverStage();
   await userEvent.keyboard("{Escape}");
   await page.getByRole("alertdialog").getByRole("button", { name: "Отмена" }).click();
-  expect(first.onClose).not.toHaveBeenCalled();
-  // As when a notification has led to another chat.
-  await first.unmount();
-
-  const { sent } = await mount(files, "Применить");
-  await button("Применить").click();
-  await button("Отправить · 2").click();
-  expect((await sent()).map((file) => getFileEditMeta(file)?.recipe.strokes.length)).toEqual([0, 1]);
+  await button("Отменить текущую правку").click();
+  await expect.element(button("Рисовать")).toBeEnabled();
+  expect(onClose).not.toHaveBeenCalled();
 });
 
 test("a broken picture is pointed out when sending, and can still go as a file", async () => {
@@ -153,8 +144,8 @@ test("zooming keeps the spot under the pointer, and the space bar moves the pict
   await expect.element(button("Убрать последний штрих")).toBeEnabled();
 });
 
-test("a picture of a sent message is handed over with every edit, and not at all when it is untouched", async () => {
-  const host = { onApply: vi.fn<(file: File) => Promise<void>>(), onCancel: vi.fn(), onClose: vi.fn() };
+test("a picture of a sent message is replaced by «Готово» alone, and not when it is untouched", async () => {
+  const host = { onApply: vi.fn<(file: File) => Promise<void>>(), onClose: vi.fn() };
   await render(
     <ImageEditorDialog file={withFileEditMeta(await photo("a"), { prepared: true })} title="Чат" {...host} />,
   );
@@ -163,8 +154,10 @@ test("a picture of a sent message is handed over with every edit, and not at all
   expect(host.onApply).not.toHaveBeenCalled();
 
   await button("Повернуть").click();
+  await expect.element(button("Отменить правку")).toBeEnabled();
+  await button("Отмена").click();
+  expect(host.onApply).not.toHaveBeenCalled();
+  await button("Готово").click();
   const handedOver = await vi.waitFor(() => host.onApply.mock.lastCall?.[0] ?? expect.unreachable(), 20_000);
   expect(getFileEditMeta(handedOver)?.recipe.rotation).toBe(90);
-  await button("Отмена").click();
-  expect(host.onCancel).toHaveBeenCalledOnce();
 });

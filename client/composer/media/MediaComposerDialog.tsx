@@ -1,9 +1,10 @@
-import { type KeyboardEvent, type ReactNode, useEffect, useLayoutEffect, useRef } from "react";
+import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef } from "react";
 import { isImageFile, isSentAsFile } from "../../core/media/attachedFiles.ts";
 import { editHistoryOf, isRecipeEdited } from "../../core/media/editHistory.ts";
 import { defaultEditRecipe, type ImageEditRecipe, ORIGINAL_SOURCE } from "../../core/media/editRecipe.ts";
 import { fileEditKey, getFileEditMeta } from "../../core/media/fileEditMeta.ts";
 import { shownEditOf } from "../../core/media/mediaImage.ts";
+import { useAskBeforeUnload } from "../../frame/forms/useAskBeforeUnload.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { Segments } from "../../look/controls/Segments.tsx";
@@ -41,8 +42,6 @@ interface DraftHost {
   onDiscard(): void;
   /** The user has sent it, and the caption is as it is meant. The photos still have to be made ready. */
   onPreparing(): void;
-  /** An Enter that comes before they are. */
-  onEarlyEnter(): void;
 }
 
 interface MediaComposerDialogProps extends AlbumHost {
@@ -77,7 +76,7 @@ export function MediaComposerDialog(props: MediaComposerDialogProps) {
   const { work } = tools;
   const focus = useKeptFocus(working);
   const isUnfinished = tools.isTouched || hasUnkeptEdits;
-  const mayLose = useLossQuestion(isUnfinished);
+  useAskBeforeUnload(isUnfinished);
 
   const history = editHistoryOf(attachment);
   const asFile = isSentAsFile(attachment);
@@ -90,20 +89,13 @@ export function MediaComposerDialog(props: MediaComposerDialogProps) {
   const heading = work ? toolTitles[work.tool] : draft ? `Отправить ${kind}` : "Изменить фото";
 
   function send() {
-    if (working) draft?.onEarlyEnter();
     if (!canSend || work) return;
     draft?.onPreparing();
     void album.send();
   }
 
   async function dismiss() {
-    if (working || !(await mayLose(isUnfinished))) return;
-    tools.close();
-    onClose();
-  }
-
-  async function putToolDown() {
-    if (await mayLose(tools.isTouched)) tools.close();
+    if (!working && (!isUnfinished || (await askToLeave()))) onClose();
   }
 
   async function apply(changed: ImageEditRecipe) {
@@ -144,7 +136,7 @@ export function MediaComposerDialog(props: MediaComposerDialogProps) {
             label="Вернуться к фотографиям"
             title="Отменить текущую правку"
             disabled={working}
-            onClick={putToolDown}
+            onClick={tools.close}
           />
         )}
         <div className="mediaComposerTitle">
@@ -180,7 +172,7 @@ export function MediaComposerDialog(props: MediaComposerDialogProps) {
           icon={CloseGlyph}
           disabled={working}
           {...(work
-            ? { label: "Отменить текущую правку", onClick: putToolDown }
+            ? { label: "Отменить текущую правку", onClick: tools.close }
             : draft
               ? { label: "Закрыть и сохранить черновик", title: "Закрыть · черновик сохранится", onClick: onClose }
               : { label: "Отменить изменения фото", onClick: onClose })}
@@ -304,28 +296,13 @@ function useKeptFocus(working: boolean) {
   return { ref, onFocus };
 }
 
-/** Answers true at once when nothing is lost. The question goes with the dialog, whoever takes that away. */
-function useLossQuestion(isUnfinished: boolean) {
-  const open = useRef<AbortController>(null);
-  useEffect(() => {
-    if (!isUnfinished) return;
-    const askFirst = (event: Event) => event.preventDefault();
-    addEventListener("beforeunload", askFirst);
-    return () => removeEventListener("beforeunload", askFirst);
-  }, [isUnfinished]);
-  useEffect(() => {
-    const controller = (open.current = new AbortController());
-    return () => controller.abort();
-  }, []);
-  return async (isLost: boolean) =>
-    !isLost ||
-    askToConfirm({
-      title: "Закрыть без сохранения?",
-      text: "Последние правки фото ещё не применены.",
-      confirmLabel: "Не сохранять",
-      danger: true,
-      signal: open.current?.signal,
-    });
+function askToLeave(): Promise<boolean> {
+  return askToConfirm({
+    title: "Закрыть без сохранения?",
+    text: "Последние правки фото ещё не применены.",
+    confirmLabel: "Не сохранять",
+    danger: true,
+  });
 }
 
 function hasEdits(file: File): boolean {

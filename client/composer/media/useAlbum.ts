@@ -17,7 +17,6 @@ import {
 } from "../../core/media/fileEditMeta.ts";
 import { needsRendering, renderMediaFile } from "../../core/media/mediaImage.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
-import { isHalfEdited } from "../photoEditor/usePhotoTools.ts";
 import { movedTo } from "./albumRules.ts";
 
 export interface AlbumHost {
@@ -55,8 +54,7 @@ export interface Album {
  */
 export function useAlbum(host: AlbumHost): Album {
   const { files, onChange } = host;
-  // What was being drawn on comes first.
-  const [keyOnView, setKeyOnView] = useState(() => files.filter(isHalfEdited).map(fileEditKey)[0]);
+  const [keyOnView, setKeyOnView] = useState("");
   const [working, setWorking] = useState(false);
   const [error, setError] = useState("");
   const running = useRef(false);

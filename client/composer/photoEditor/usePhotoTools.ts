@@ -1,5 +1,4 @@
-import { type Dispatch, type SetStateAction, useEffect, useState } from "react";
-import { shownEditOf } from "../../core/media/mediaImage.ts";
+import { type Dispatch, type SetStateAction, useState } from "react";
 import type { ImageEditRecipe } from "../../core/media/editRecipe.ts";
 import { newMediaId } from "../../core/media/fileEditMeta.ts";
 import { FREE_CROP } from "./cropRules.ts";
@@ -17,34 +16,17 @@ export interface PhotoTools {
   close(): void;
 }
 
-interface BegunWork {
-  work: ToolWork;
-  /** The recipe as it was when the tool was taken up. */
-  before: ImageEditRecipe;
-}
-
-/** By what is drawn on. The next look at the picture finds it, should another chat have taken the editor away. */
-const unfinished = new WeakMap<File, BegunWork>();
-
-export function isHalfEdited(file: File): boolean {
-  return unfinished.has(shownEditOf(file).source);
-}
-
-/** The brush outlives the tools; a tool's work belongs to its `source`. */
+/** The brush outlives the tools; a tool's work ends when another `source` comes on view. */
 export function usePhotoTools(source: File): PhotoTools {
-  const [work, setWork] = useState(() => unfinished.get(source)?.work ?? null);
-  const [before, setBefore] = useState(() => unfinished.get(source)?.before);
+  const [work, setWork] = useState<ToolWork | null>(null);
+  /** The recipe as it was when the tool was taken up. */
+  const [before, setBefore] = useState<ImageEditRecipe>();
   const [brush, setBrush] = useState<Brush>({ color: "#ef4444", strokeWidth: 0.008 });
   const [workedSource, setWorkedSource] = useState(source);
   if (workedSource !== source) {
     setWorkedSource(source);
-    setWork(unfinished.get(source)?.work ?? null);
-    setBefore(unfinished.get(source)?.before);
+    setWork(null);
   }
-  const isTouched = work !== null && work.recipe !== before;
-  useEffect(() => {
-    if (isTouched && before) unfinished.set(source, { work, before });
-  }, [source, work, before, isTouched]);
 
   function start(tool: PhotoTool, recipe: ImageEditRecipe) {
     const selectedTextId = (tool === "text" && recipe.texts.at(-1)?.id) || "";
@@ -54,10 +36,6 @@ export function usePhotoTools(source: File): PhotoTools {
     setBefore(started.recipe);
   }
 
-  function close() {
-    unfinished.delete(source);
-    setWork(null);
-  }
-
-  return { work, brush, isTouched, setWork, setBrush, start, close };
+  const isTouched = work !== null && work.recipe !== before;
+  return { work, brush, isTouched, setWork, setBrush, start, close: () => setWork(null) };
 }

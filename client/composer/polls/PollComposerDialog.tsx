@@ -14,7 +14,7 @@ import { Banner } from "../../look/status/Banner.tsx";
 import { useApp } from "../../runtime/context.ts";
 import { currentUserId } from "../../session/login.ts";
 import { PollAnswers } from "./PollAnswers.tsx";
-import { isBadExplanation, lengthOf, POLL_LIMITS, pollOf, validatePollDraft } from "./pollDraftRules.ts";
+import { isBadExplanation, lengthOf, POLL_LIMITS, validatePollDraft, withMode } from "./pollDraftRules.ts";
 import { usePollDraft } from "./usePollDraft.ts";
 import "./PollComposerDialog.css";
 
@@ -34,28 +34,27 @@ const MODES = [
 export function PollComposerDialog({ conversationId, onSent, onClose }: PollComposerDialogProps) {
   const app = useApp();
   const [storageKey] = useState(() => pollDraftKey(currentUserId(app), conversationId));
-  const { draft, attempted, isUnsaved, change, freeze } = usePollDraft(storageKey);
+  const { draft, requestId, attempted, isUnsaved, change, freeze } = usePollDraft(storageKey);
   useAskBeforeUnload(isUnsaved);
   const [wasRefused, setWasRefused] = useState(false);
   const [isSending, setIsSending] = useState(false);
   const [sendError, setSendError] = useState("");
   const form = useRef<HTMLDivElement>(null);
-  const poll = pollOf(draft);
-  const problem = wasRefused ? validatePollDraft(poll) : undefined;
+  const problem = wasRefused ? validatePollDraft(draft) : undefined;
   const error = sendError || (isUnsaved && "Не удалось сохранить черновик на устройстве.");
   const kind = draft.quiz ? "тест" : "опрос";
 
   async function submitPollDraft() {
-    if (validatePollDraft(poll)) {
+    if (validatePollDraft(draft)) {
       flushSync(() => setWasRefused(true));
       const find = (selector: string) => form.current?.querySelector<HTMLElement>(selector);
       (find("[aria-invalid]") ?? find("input[type=radio]"))?.focus();
       return;
     }
-    const clientRequestId = freeze();
+    freeze();
     setIsSending(true);
     setSendError("");
-    const sent = app.do.sending.sendMessage(conversationId, { kind: "poll", poll, clientRequestId });
+    const sent = app.do.sending.sendMessage(conversationId, { kind: "poll", poll: draft, clientRequestId: requestId });
     onSent();
     const outcome = await sent;
     if (outcome.ok) {
@@ -99,7 +98,7 @@ export function PollComposerDialog({ conversationId, onSent, onClose }: PollComp
             label="Тип публикации"
             options={MODES}
             value={draft.quiz ? "quiz" : "poll"}
-            onChange={(mode) => change({ ...draft, quiz: mode === "quiz" })}
+            onChange={(mode) => change(withMode(draft, mode === "quiz"))}
           />
           <CountedField
             label="Вопрос"

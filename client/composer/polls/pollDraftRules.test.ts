@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { emptyPollDraft, pollOf, type PollDraft, validatePollDraft, withoutOption } from "./pollDraftRules.ts";
+import { emptyPollDraft, type PollDraft, validatePollDraft, withoutOption } from "./pollDraftRules.ts";
 
 const DRAFT = { ...emptyPollDraft(), question: "Когда?", options: ["Пн", "Вт", "Ср"] };
 
@@ -18,10 +18,4 @@ test.each<[Partial<PollDraft>, string | undefined]>([
 test("the mark of the correct answer follows its answer, and goes with it", () => {
   const quiz = { ...DRAFT, quiz: true, correct_option_index: 1 };
   expect([0, 1, 2].map((index) => withoutOption(quiz, index).correct_option_index)).toEqual([0, undefined, 1]);
-});
-
-test("what was written for a quiz waits while it is a poll, which is sent without it", () => {
-  const draft = { ...DRAFT, multiple_answers: true, correct_option_index: 1, explanation: "я".repeat(201) };
-  expect(JSON.parse(JSON.stringify(pollOf(draft)))).toEqual({ ...DRAFT, multiple_answers: true });
-  expect(validatePollDraft(pollOf({ ...draft, quiz: true, explanation: "Так" }))).toBeUndefined();
 });

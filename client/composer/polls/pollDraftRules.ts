@@ -1,4 +1,4 @@
-/** As typed. What only a quiz or only a poll has waits for whoever looks at the other kind. */
+/** As typed. It is also what the server is sent. */
 export interface PollDraft {
   readonly question: string;
   readonly options: readonly string[];
@@ -54,10 +54,9 @@ export function validatePollDraft(draft: PollDraft): PollProblem | undefined {
   return undefined;
 }
 
-/** What the server is sent: a poll has no correct answer, and a quiz only one. */
-export function pollOf(draft: PollDraft): PollDraft {
-  if (draft.quiz) return { ...draft, multiple_answers: false };
-  return { ...draft, correct_option_index: undefined, explanation: undefined };
+export function withMode(draft: PollDraft, quiz: boolean): PollDraft {
+  if (draft.quiz === quiz) return draft;
+  return { ...draft, quiz, multiple_answers: false, correct_option_index: undefined, explanation: "" };
 }
 
 /** The mark of the correct answer stays with its answer. */

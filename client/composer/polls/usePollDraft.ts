@@ -9,7 +9,7 @@ import { emptyPollDraft, POLL_LIMITS, type PollDraft } from "./pollDraftRules.ts
 
 export interface StoredPollDraft {
   readonly draft: PollDraft;
-  /** Of the first try to send it, and of all others, so that no repetition makes a second poll. */
+  /** The same from the first opening until a send succeeds, so that no repetition makes a second poll. */
   readonly requestId: string;
   /** The server may have this very draft under that id, so it no longer changes until its copy in the chat is deleted. */
   readonly attempted: boolean;
@@ -24,12 +24,7 @@ export function usePollDraft(storageKey: string) {
     ...stored,
     isUnsaved: !isSaved,
     change: (draft: PollDraft) => update({ draft }),
-    /** Gives the id to send it under. Another tab may be writing a poll of its own from the same beginning. */
-    freeze(): string {
-      const requestId = stored.attempted ? stored.requestId : newClientRequestId();
-      update({ attempted: true, requestId });
-      return requestId;
-    },
+    freeze: () => update({ attempted: true }),
   };
 }
 
@@ -43,9 +38,12 @@ function readPollDraft(app: AppRuntime, storageKey: string): StoredPollDraft {
     stored.draft,
   );
   if (asList(options).length < POLL_LIMITS.fewestOptions) {
-    return { draft: emptyPollDraft(), requestId: "", attempted: false };
+    return { draft: emptyPollDraft(), requestId: newClientRequestId(), attempted: false };
   }
   const requestId = asText(stored.requestId);
+  const wasTried = stored.attempted === true;
+  // Whoever has deleted its failed copy in the chat writes another poll.
+  const attempted = wasTried && app.resource(outbox).get(requestId) !== undefined;
   return {
     draft: {
       question: asText(question),
@@ -56,7 +54,7 @@ function readPollDraft(app: AppRuntime, storageKey: string): StoredPollDraft {
       correct_option_index: isInteger(correct_option_index) ? correct_option_index : undefined,
       explanation: asText(explanation) || undefined,
     },
-    requestId,
-    attempted: stored.attempted === true && app.resource(outbox).get(requestId) !== undefined,
+    requestId: (attempted === wasTried && requestId) || newClientRequestId(),
+    attempted,
   };
 }

@@ -1,48 +1,72 @@
+import { calls } from "../../calls/state/callState.ts";
+import { conferences } from "../../calls/state/conferences/conferenceState.ts";
+import { openConversation } from "../../conversations/history/openConversation.ts";
 import { useSlice } from "../../runtime/context.ts";
-import type { AppRuntime } from "../../runtime/runtime.ts";
+import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
+import { loginSignal } from "../../session/login.ts";
+import type { VoiceRecorder } from "./voiceRecorder.ts";
 
-/** From the press on the microphone until it is sent or thrown away. It is its chat's, whatever covers the thread. */
-export interface OpenVoiceNote {
-  /** Of the draft that keeps it while it waits to be sent. */
-  readonly id: string;
-  readonly conversationId: string;
-}
+const NO_NOTE = {
+  /** The chat whose voice note is being recorded, whatever covers its thread. */
+  conversationId: "",
+  /** Closes the microphone. What was said until then can still be sent. */
+  stop: null as AbortController | null,
+  /** Null until the microphone is there. */
+  recorder: null as VoiceRecorder | null,
+};
 
 export const voiceNotes = defineSlice("voiceNotes", "account", () => ({
-  /** The one being recorded, and those that wait to be sent. A chat shows its first. */
-  notes: [] as readonly OpenVoiceNote[],
-  /** The microphone is open for it, or about to be. */
-  liveNote: null as OpenVoiceNote | null,
+  ...NO_NOTE,
   /** Its composer is on screen, and with it the bar that tells of an open microphone. */
   isBarShown: false,
 }));
 
-export function hasVoiceNote(app: AppRuntime, conversationId: string): boolean {
-  return app
-    .slice(voiceNotes)
-    .get()
-    .notes.some((note) => note.conversationId === conversationId);
+export function useIsRecording(conversationId: string): boolean {
+  return useSlice(voiceNotes, (notes) => conversationId !== "" && notes.conversationId === conversationId);
 }
 
-export function useVoiceNote(conversationId: string): OpenVoiceNote | undefined {
-  return useSlice(voiceNotes, ({ notes }) => notes.find((note) => note.conversationId === conversationId));
+/** Its failure is written for the user. */
+export async function recordVoiceNote(app: AppRuntime, conversationId: string): Promise<void> {
+  const notes = app.slice(voiceNotes);
+  const stop = new AbortController();
+  notes.set({ conversationId, stop, recorder: null });
+  const isOpen = () => notes.get().stop === stop;
+  try {
+    const { startVoiceRecorder } = await import("./voiceRecorder.ts");
+    const recorder = await startVoiceRecorder(stop.signal);
+    if (isOpen()) notes.set({ recorder });
+  } catch (failure) {
+    if (!isOpen()) return;
+    closeVoiceNote(app);
+    throw failure;
+  }
 }
 
-/** Whatever shows it first starts the recording. */
-export function openVoiceNote(app: AppRuntime, note: OpenVoiceNote): void {
-  app.slice(voiceNotes).set(({ notes }) => ({ notes: [...notes, note], liveNote: note }));
+/** It has been sent, or is thrown away. */
+export function closeVoiceNote(app: AppRuntime): void {
+  const notes = app.slice(voiceNotes);
+  notes.get().stop?.abort();
+  notes.set(NO_NOTE);
 }
 
-export function closeVoiceNote(app: AppRuntime, closed: OpenVoiceNote): void {
-  hideVoiceNote(app, closed);
-  void app.do.drafts.replaceDraft(closed.id, null);
-}
+/** Nobody records for a chat that is no longer open, or for a session that has ended. */
+export const endRecording: Effect = {
+  id: "composer.endRecording",
+  inputs: (app) => [app.slice(openConversation).get().activeConversationId, loginSignal(app)],
+  run: (app) => () => closeVoiceNote(app),
+};
 
-/** For one that cannot be shown. What was recorded stays on the device, and is there again after the next start. */
-export function hideVoiceNote(app: AppRuntime, hidden: OpenVoiceNote): void {
-  app.slice(voiceNotes).set(({ notes, liveNote }) => ({
-    notes: notes.filter((note) => note !== hidden),
-    liveNote: liveNote === hidden ? null : liveNote,
-  }));
+/** What is said in a call is not meant for the voice note. */
+export const stopRecordingInCall: Effect = {
+  id: "composer.stopRecordingInCall",
+  inputs: (app) => [currentTalk(app)],
+  run: (app) => void (currentTalk(app) && app.slice(voiceNotes).get().stop?.abort()),
+};
+
+/** The call or conference that hears this device. One that only rings does not. */
+function currentTalk(app: AppRuntime): string {
+  const { activeCallId, callsById } = app.slice(calls).get();
+  const isInCall = callsById[activeCallId]?.current_device_state === "joined";
+  return isInCall ? activeCallId : app.slice(conferences).get().activeConferenceId;
 }

@@ -6,7 +6,7 @@ afterEach(() => vi.restoreAllMocks());
 
 test("a player reads back what was recorded, with overshoots clipped", async () => {
   const chunks = [Float32Array.of(0, 0.5), Float32Array.of(1.5, -2)].map(toPcmChunk);
-  const bytes = await wavFile("voice.wav", new Blob(chunks), 48_000).arrayBuffer();
+  const bytes = await wavFile("voice.wav", chunks, 48_000).arrayBuffer();
   const sound = await new OfflineAudioContext(1, 1, 48_000).decodeAudioData(bytes);
   expect([...sound.getChannelData(0)]).toEqual([0, 0.5, 1, -1].map((sample) => expect.closeTo(sample)));
 });

@@ -14,12 +14,12 @@ export interface VoiceRecorder {
 }
 
 const BUFFER_FRAMES = 4096;
-/** Two seconds: larger parts would not be handed over at once, but fetched from the page when it may be gone. */
-const CHUNKS_IN_PART = 24;
 
 /** Records until `signal` aborts, which gives the microphone back: also one that is granted only afterwards. */
 export async function startVoiceRecorder(signal: AbortSignal): Promise<VoiceRecorder> {
-  const stream = await navigator.mediaDevices.getUserMedia({ audio: true });
+  const stream = await navigator.mediaDevices.getUserMedia({ audio: true }).catch((failure: unknown) => {
+    throw new Error(microphoneFailureText(failure), { cause: failure });
+  });
   const tracks = stream.getTracks();
   const release = () => tracks.forEach((track) => track.stop());
   if (signal.aborted) release();
@@ -28,37 +28,26 @@ export async function startVoiceRecorder(signal: AbortSignal): Promise<VoiceReco
 
   const context = new AudioContext();
   signal.addEventListener("abort", () => void context.close());
-  // Handed over to the browser while the page lives. In a private window, a note would otherwise be stored without what
-  // the page still held when it ended.
-  const parts: Blob[] = [];
   const chunks: PcmChunk[] = [];
   const isOver = () => tracks.every((track) => track.readyState === "ended");
   const processor = context.createScriptProcessor(BUFFER_FRAMES, 1, 1);
-  processor.onaudioprocess = ({ inputBuffer }) => {
-    if (isOver()) return;
-    chunks.push(toPcmChunk(inputBuffer.getChannelData(0)));
-    if (chunks.length === CHUNKS_IN_PART) parts.push(new Blob(chunks.splice(0)));
-  };
+  processor.onaudioprocess = ({ inputBuffer }) => isOver() || chunks.push(toPcmChunk(inputBuffer.getChannelData(0)));
   // A processor runs only while it leads to the output, to which it gives silence.
   context.createMediaStreamSource(stream).connect(processor).connect(context.destination);
 
   // Counted in samples: the clock goes on while the computer sleeps.
-  const chunkCount = () => parts.length * CHUNKS_IN_PART + chunks.length;
-  const elapsedMs = () => Math.round((chunkCount() * BUFFER_FRAMES * 1000) / context.sampleRate);
+  const elapsedMs = () => Math.round((chunks.length * BUFFER_FRAMES * 1000) / context.sampleRate);
   return {
     elapsedMs,
     state: () => (signal.aborted ? "stopped" : isOver() ? "cutOff" : "live"),
     take: () =>
-      chunkCount() > 0
-        ? {
-            file: wavFile(`voice-${Date.now()}.wav`, new Blob([...parts, ...chunks]), context.sampleRate),
-            durationMs: elapsedMs(),
-          }
+      chunks.length > 0
+        ? { file: wavFile(`voice-${Date.now()}.wav`, chunks, context.sampleRate), durationMs: elapsedMs() }
         : null,
   };
 }
 
-export function microphoneFailureText(failure: unknown): string {
+function microphoneFailureText(failure: unknown): string {
   switch (failure instanceof DOMException && failure.name) {
     case "NotAllowedError":
     case "SecurityError":

@@ -1,4 +1,4 @@
-import { WAV_HEADER_BYTES, wavHeader } from "../../core/media/wavHeader.ts";
+import { wavHeader } from "../../core/media/wavHeader.ts";
 
 export type PcmChunk = Int16Array<ArrayBuffer>;
 
@@ -8,12 +8,7 @@ export function toPcmChunk(samples: Float32Array): PcmChunk {
 }
 
 /** One channel of 16-bit samples. */
-export function wavFile(name: string, samples: Blob, sampleRate: number): File {
-  return new File([wavHeader(samples.size, sampleRate), samples], name, { type: "audio/wav" });
-}
-
-export async function wavDurationMs(file: File): Promise<number> {
-  const header = new DataView(await file.slice(0, WAV_HEADER_BYTES).arrayBuffer());
-  const bytesPerSecond = header.getUint32(28, true);
-  return Math.round(((file.size - WAV_HEADER_BYTES) * 1000) / bytesPerSecond);
+export function wavFile(name: string, chunks: readonly PcmChunk[], sampleRate: number): File {
+  const dataBytes = chunks.reduce((sum, chunk) => sum + chunk.byteLength, 0);
+  return new File([wavHeader(dataBytes, sampleRate), ...chunks], name, { type: "audio/wav" });
 }

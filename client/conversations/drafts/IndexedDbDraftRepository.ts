@@ -220,7 +220,7 @@ function deserializeDraftRecord(record: unknown): StoredDraft | null {
   const text = (field: string) => (typeof record[field] === "string" ? record[field] : "");
   const id = text("conversationId");
   const kind = /#(\w+)/.exec(id)?.[1];
-  const mode = kind === "forward" || kind === "voice" ? kind : kind ? "edit" : "compose";
+  const mode = kind === "forward" ? kind : kind ? "edit" : "compose";
   const { sticker, removedAttachmentIds, forward } = record;
   if (mode === "forward" && !isStagedForward(forward)) return null;
   return {

@@ -12,7 +12,6 @@ test.each<[string, Partial<DraftContent>, string | null]>([
   ["", { replyToMessageId: "m", attachments: [file] }, "Ответ"],
   ["", { attachments: [file] }, "Файл"],
   ["", { attachments: [file, file] }, "Файлы: 2"],
-  ["", { mode: "voice", attachments: [file] }, "Голосовое сообщение"],
 ])("the list shows the draft %j with %o as %j", (body, fields, preview) => {
   const draft = draftOf({ body, mentions: [] }, fields);
   expect(draft && formatDraftPreview(draft)).toBe(preview);

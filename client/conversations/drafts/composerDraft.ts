@@ -1,7 +1,6 @@
 import { stripCitations } from "../../core/messageText/citations.ts";
 import { type ComposerSnapshot, sameSnapshot } from "../../core/messageText/composerSnapshot.ts";
 import { markdownPlainText } from "../../core/messageText/plainTextRules.ts";
-import { newClientRequestId } from "../../core/requests/clientRequestId.ts";
 import type { Message, Sticker } from "../../records/message.ts";
 
 /** Messages on their way into a chat. The draft that holds them is their note. */
@@ -13,8 +12,7 @@ export interface StagedForward {
 }
 
 export interface DraftContent extends ComposerSnapshot {
-  /** A recorded voice note lies beside the composer's drafts, as the one attachment of a draft of its own. */
-  mode: ComposerMode | "voice";
+  mode: ComposerMode;
   replyToMessageId: string;
   editingMessageId: string;
   /** The text that the edit began from. */
@@ -51,10 +49,6 @@ export function draftId(conversationId: string, mode: ComposerMode): string {
 /** An edit that has left the composer, until the server has taken it. */
 export function correctionId(conversationId: string, messageId: string): string {
   return `${conversationId}#correction:${messageId}`;
-}
-
-export function newVoiceNoteId(conversationId: string): string {
-  return `${conversationId}#voice:${newClientRequestId()}`;
 }
 
 export function conversationOfDraft(id: string): string {
@@ -97,7 +91,6 @@ export function formatDraftPreview({ body, mode, sticker, replyToMessageId, atta
   const text = markdownPlainText(body);
   if (mode === "edit") return text ? `Редактирование: ${text}` : "Редактирование";
   if (text) return text;
-  if (mode === "voice") return "Голосовое сообщение";
   if (mode === "forward") return "Пересылка";
   if (sticker) return "Стикер";
   if (replyToMessageId) return "Ответ";

@@ -5,7 +5,7 @@ import { fetchAttachmentAsFile } from "../../core/media/fetchAttachmentAsFile.ts
 import { ensureFileEditMeta, fileEditKey, getFileEditMeta } from "../../core/media/fileEditMeta.ts";
 import { EMPTY_SNAPSHOT } from "../../core/messageText/composerSnapshot.ts";
 import type { Sticker } from "../../records/message.ts";
-import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
+import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
 import { findConversation } from "../list/conversationList.ts";
 import { canPublishInConversation } from "./canPublishInConversation.ts";
@@ -31,9 +31,6 @@ export interface DraftMediaHandlers {
   applyComposerPost(text: string, cover: File | undefined, conversationId: string): Promise<void>;
 }
 
-/** Of a sent message. By the same file, the editor finds again what was drawn there and not applied. */
-const openedPicture = defineResource("openedPicture", "account", () => ({ id: "", file: null as File | null }));
-
 export function createDraftMediaHandlers(app: AppRuntime): DraftMediaHandlers {
   const composer = app.slice(composerState);
   const { drafts } = app.do;
@@ -53,8 +50,7 @@ export function createDraftMediaHandlers(app: AppRuntime): DraftMediaHandlers {
   return {
     async addComposerAttachments(files, conversationId) {
       if (!conversationId || !currentLogin(app)) return;
-      const isEdited = ({ type }: File) => MEDIA_COMPOSER_ENABLED && type.startsWith("image/");
-      const added = files.map((file) => (isEdited(file) ? ensureFileEditMeta(file) : file));
+      const added = files.map(editable);
       if (conversationId === writableConversationId(app) && composerMode(app) === "compose") {
         drafts.setComposerFiles(appendUniqueFiles(composer.get().composerFiles, added));
         return void drafts.saveComposerDraftNow();
@@ -90,14 +86,9 @@ export function createDraftMediaHandlers(app: AppRuntime): DraftMediaHandlers {
       const login = currentLogin(app);
       const kept = findKept(key);
       if (!login || kept?.kind !== "image") return findFile(key);
-      const opened = app.resource(openedPicture);
-      if (opened.file && opened.id === kept.id) return opened.file;
-      const fetched = await fetchAttachmentAsFile(kept, login.accessToken);
+      const file = await fetchAttachmentAsFile(kept, login.accessToken);
       if (!login.isCurrent() || !findKept(key)) return undefined;
-      const edits = { id: `sent:${kept.id}`, prepared: true, replacesAttachmentId: kept.id };
-      const file = withFileEditMeta(fetched, edits);
-      Object.assign(opened, { id: kept.id, file });
-      return file;
+      return withFileEditMeta(file, { id: `sent:${kept.id}`, prepared: true, replacesAttachmentId: kept.id });
     },
 
     async replaceDraftImage(key, file) {
@@ -127,7 +118,7 @@ export function createDraftMediaHandlers(app: AppRuntime): DraftMediaHandlers {
       if (!login || !mayPost || composerMode(app) === "edit") throw new Error("Чат или права на отправку изменились.");
       if (composerMode(app) !== "compose") throw new Error("Черновик сейчас недоступен.");
 
-      if (cover) drafts.setComposerFiles(appendUniqueFiles(composer.get().composerFiles, [ensureFileEditMeta(cover)]));
+      if (cover) drafts.setComposerFiles(appendUniqueFiles(composer.get().composerFiles, [editable(cover)]));
       // Through the field where there is one, so that it can be undone.
       const field = app.resource(composerField).current;
       if (field) field.replaceContent({ body: text, mentions: [] });
@@ -145,4 +136,9 @@ export function createDraftMediaHandlers(app: AppRuntime): DraftMediaHandlers {
       }
     },
   };
+}
+
+/** A picture gets its edit record. Without an editor it goes as it is. */
+function editable(file: File): File {
+  return MEDIA_COMPOSER_ENABLED && file.type.startsWith("image/") ? ensureFileEditMeta(file) : file;
 }

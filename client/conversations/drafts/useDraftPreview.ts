@@ -5,8 +5,8 @@ import { unsavedCorrections } from "./draftBinding.ts";
 import { draftStore } from "./draftStore.ts";
 
 /**
- * The text of a chat's draft for the list, else of a correction that was not saved or a voice note that waits; null
- * without any. Only the component that asks is redrawn.
+ * The text of a chat's draft for the list, else of a correction that was not saved; null without any. Only the component
+ * that asks is redrawn.
  */
 export function useDraftPreview(conversationId: string): string | null {
   const app = useApp();
@@ -17,10 +17,7 @@ export function useDraftPreview(conversationId: string): string | null {
   );
   const draft = useSyncExternalStore(
     subscribe,
-    () =>
-      store.shownDraft(conversationId) ??
-      unsavedCorrections(app, conversationId)[0] ??
-      store.draftsUnder(`${conversationId}#voice`)[0],
+    () => store.shownDraft(conversationId) ?? unsavedCorrections(app, conversationId)[0],
   );
   return useMemo(() => (draft ? formatDraftPreview(draft) : null), [draft]);
 }

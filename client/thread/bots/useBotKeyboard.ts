@@ -92,10 +92,10 @@ export function useBotKeyboard({ facts, state: { keyboard, force }, isCurrent, o
 }
 
 /** The composer is at its ordinary work. */
-function useIsWriting({ enabled, mode, voiceNote }: ComposerFacts): boolean {
+function useIsWriting({ enabled, mode, isRecording }: ComposerFacts): boolean {
   const isReviewing = useSlice(composerView, (view) => view.isMediaComposerOpen);
   const isReading = useSlice(openConversation, (open) => open.selectedMessages.length > 0 || open.threadSearchOpen);
-  return enabled && mode === "compose" && !voiceNote && !isReviewing && !isReading;
+  return enabled && mode === "compose" && !isRecording && !isReviewing && !isReading;
 }
 
 /** What comes and goes within a moment, or covers the chat anyway: it holds a force reply back but moves no keys. */

@@ -1,5 +1,5 @@
 import { memo, useLayoutEffect } from "react";
-import { hideVoiceNote, useVoiceNote, voiceNotes } from "../../composer/voice/voiceNotes.ts";
+import { closeVoiceNote, useIsRecording, voiceNotes } from "../../composer/voice/voiceNotes.ts";
 import { canSendInConversation } from "../../conversations/display/conversationTexts.ts";
 import { composerState } from "../../conversations/drafts/composerState.ts";
 import { composerMode } from "../../conversations/drafts/draftBinding.ts";
@@ -49,15 +49,15 @@ const PollComposerDialog = lazyMenu(
   async () => (await import("../../composer/polls/PollComposerDialog.tsx")).PollComposerDialog,
   "Не удалось открыть окно",
 );
-const VoiceRecording = lazyMenu(
-  async () => (await import("./VoiceRecording.tsx")).VoiceRecording,
+const RecordingBar = lazyMenu(
+  async () => (await import("../../composer/voice/RecordingBar.tsx")).RecordingBar,
   "Не удалось начать запись",
 );
 
 /** The writing end of the thread. */
 export const ComposerArea = memo(function ComposerArea({ followAfterSend, onJumpToMessage }: ComposerSlotProps) {
   const app = useApp();
-  const { drafts, edits, sending } = app.do;
+  const { drafts, scheduling, sending } = app.do;
   const view = app.slice(composerView);
   const { ai, isMediaComposerOpen, isPollComposerOpen, composerProblem, needsReview, botPlaceholder } = useSlice(
     composerView,
@@ -76,7 +76,7 @@ export const ComposerArea = memo(function ComposerArea({ followAfterSend, onJump
   const mode = composerMode(app);
   const hasCargo = hasAttachments || draft.composerSticker !== null || mode === "forward";
   const conversationId = draft.composerDraftConversationId;
-  const heldNote = useVoiceNote(conversationId);
+  const hasRecording = useIsRecording(conversationId);
   const facts: ComposerFacts = {
     conversation,
     conversationId,
@@ -84,12 +84,12 @@ export const ComposerArea = memo(function ComposerArea({ followAfterSend, onJump
     mode,
     isScheduled: editedScheduleId(composerEditingMessageId) !== "",
     hasContent: draft.composerHasText || hasCargo,
-    // An edit and a forward need the field, and the note is there again afterwards.
-    voiceNote: mode === "compose" ? heldNote : undefined,
+    // An edit and a forward need the field, and the bar is there again afterwards.
+    isRecording: hasRecording && mode === "compose",
   };
-  const { enabled, isScheduled, hasContent, voiceNote } = facts;
+  const { enabled, isScheduled, hasContent, isRecording } = facts;
   // The right to write here has gone in the middle of it.
-  const isStuck = !enabled && conversation !== undefined && (hasContent || voiceNote !== undefined);
+  const isStuck = !enabled && conversation !== undefined && (hasContent || isRecording);
   const isChannelReader = !enabled && !isStuck && conversation?.type === "channel";
   const showsMediaComposer = isMediaComposerOpen && enabled && mode === "compose" && composerFiles.length > 0;
   const hasNotice =
@@ -109,7 +109,7 @@ export const ComposerArea = memo(function ComposerArea({ followAfterSend, onJump
   function submitComposer() {
     if (!canSend) return;
     view.set({ composerProblem: "" });
-    if (isScheduled) void edits.saveScheduleEdit(conversationId, composerEditingMessageId);
+    if (isScheduled) void scheduling.saveScheduleEdit();
     else if (isEditing) void sending.editMessage();
     // There an unreadable photo can be taken out, or sent as a file.
     else if (needsReview) view.set({ isMediaComposerOpen: true });
@@ -150,12 +150,12 @@ export const ComposerArea = memo(function ComposerArea({ followAfterSend, onJump
         )}
         {composerReplyTarget && <ReplyBar target={composerReplyTarget} onJumpToMessage={onJumpToMessage} />}
         {(hasCargo || pendingForwardDraft) && <DraftCargo editedMessage={editedMessage} />}
-        {voiceNote && (
+        {isRecording && (
           <div className="composerBar">
-            <VoiceRecording note={voiceNote} onSent={followAfterSend} onClose={() => hideVoiceNote(app, voiceNote)} />
+            <RecordingBar isInComposer onSent={followAfterSend} onClose={() => closeVoiceNote(app)} />
           </div>
         )}
-        <div className="composerBar" hidden={voiceNote !== undefined}>
+        <div className="composerBar" hidden={isRecording}>
           <BarButtons buttons={buttonsBeforeField} facts={facts} onSent={followAfterSend} />
           {showsMediaComposer ? (
             <div className="composerField" />
@@ -217,7 +217,7 @@ function composerPlaceholder(mode: ComposerFacts["mode"], hasAttachments: boolea
 
 /** The composer stays mounted from chat to chat, but what is open in it does not. */
 function useResets(facts: ComposerFacts, hasNothingToReview: boolean) {
-  const { conversationId, enabled, mode, isScheduled, voiceNote } = facts;
+  const { conversationId, enabled, mode, isScheduled, isRecording } = facts;
   const app = useApp();
   const view = app.slice(composerView);
   const opening = useSlice(openConversation, (state) => state.openWindow.generation);
@@ -227,9 +227,9 @@ function useResets(facts: ComposerFacts, hasNothingToReview: boolean) {
   useLayoutEffect(() => () => view.set({ openPanel: "" }), [view, opening, work]);
   // At once: while its bar is still loading, something may cover the composer.
   useLayoutEffect(() => {
-    app.slice(voiceNotes).set({ isBarShown: voiceNote !== undefined });
+    app.slice(voiceNotes).set({ isBarShown: isRecording });
     return () => app.slice(voiceNotes).set({ isBarShown: false });
-  }, [app, voiceNote]);
+  }, [app, isRecording]);
   useLayoutEffect(() => {
     if (hasNothingToReview) view.set({ isMediaComposerOpen: false });
   }, [view, hasNothingToReview]);

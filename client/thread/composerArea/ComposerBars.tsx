@@ -7,9 +7,8 @@ import { TextButton } from "../../look/controls/Button.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { ClockGlyph, CloseGlyph, PencilGlyph } from "../../look/icons/firstGlyphs.ts";
 import type { Message } from "../../records/message.ts";
-import { useApp, useSlice } from "../../runtime/context.ts";
+import { useApp } from "../../runtime/context.ts";
 import { replyPreviewText } from "../message/replyPreview.ts";
-import { schedulePlanner } from "../scheduled/schedulePlanner.ts";
 import { ScheduledTime } from "../scheduled/ScheduledTime.tsx";
 import { AiButton } from "./ai/AiButton.tsx";
 import type { ComposerFacts } from "./composerFacts.ts";
@@ -58,14 +57,13 @@ interface EditBarProps extends BarProps {
 
 export function EditBar({ facts, message, hasText, onJumpToMessage }: EditBarProps) {
   const { drafts } = useApp().do;
-  const isSaving = useSlice(schedulePlanner, (planner) => planner.isChanging);
   const Mark = facts.isScheduled ? ClockGlyph : PencilGlyph;
   const title = facts.isScheduled ? "Редактирование запланированного сообщения" : "Редактирование сообщения";
   return (
     <div className="composerReply">
       <div className="composerEdit">
         <Mark size="small" />
-        <strong>{facts.isScheduled && isSaving ? "Сохраняем…" : title}</strong>
+        <strong>{title}</strong>
         {facts.isScheduled && <ScheduledTime conversationId={facts.conversationId} />}
         {message && (
           <TextButton

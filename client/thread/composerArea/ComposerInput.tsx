@@ -31,7 +31,7 @@ const NOBODY = mentionState.initial();
 export function ComposerInput({ facts, placeholder, isCaption, hasBots, onSubmit }: ComposerInputProps) {
   const app = useApp();
   const { drafts, mentions } = app.do;
-  const { conversationId, enabled, mode, voiceNote } = facts;
+  const { conversationId, enabled, mode, isRecording } = facts;
   const draft = useSlice(composerState, (state) => state);
   const { composerSyncKey: syncKey } = draft;
   const isEditing = mode === "edit";
@@ -42,7 +42,7 @@ export function ComposerInput({ facts, placeholder, isCaption, hasBots, onSubmit
   const search = useMentionSearch();
   // Only typing opens the menu, and a text that is loaded over what was typed closes it.
   const [command, setCommand] = useState("");
-  useComposerFocus(conversationId, enabled && !isTouchedPhone() && !isCaption && !voiceNote);
+  useComposerFocus(conversationId, enabled && !isTouchedPhone() && !isCaption && !isRecording);
 
   useEffect(() => void loadEditorCode(app), [app, syncKey]);
 

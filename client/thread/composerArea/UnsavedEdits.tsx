@@ -4,10 +4,6 @@ import { TextButton } from "../../look/controls/Button.tsx";
 import { Banner } from "../../look/status/Banner.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { editedScheduleId } from "../scheduled/scheduledEdit.ts";
-import { schedulePlanner } from "../scheduled/schedulePlanner.ts";
-import { useScheduleQueue } from "../scheduled/useScheduleQueue.ts";
-
-const NOT_SAVED = "Исправление сообщения не сохранено";
 
 /** A correction that the server has not taken waits here, so that it never pushes aside what is being typed. */
 export function UnsavedEdits() {
@@ -36,18 +32,7 @@ export function UnsavedEdits() {
         </>
       }
     >
-      {editedScheduleId(messageId) ? (
-        <ScheduledEditNews conversationId={conversationId} scheduledId={editedScheduleId(messageId)} />
-      ) : (
-        NOT_SAVED
-      )}
+      Исправление сообщения не сохранено
     </Banner>
   );
-}
-
-/** Its message may go out while the edit waits. */
-function ScheduledEditNews({ conversationId, scheduledId }: { conversationId: string; scheduledId: string }) {
-  const isGone = useSlice(schedulePlanner, ({ queue }) => queue?.every(({ id }) => id !== scheduledId));
-  useScheduleQueue(conversationId);
-  return isGone ? "Сообщение уже отправлено или отменено без исправления" : NOT_SAVED;
 }

@@ -1,5 +1,4 @@
 import type { ComponentType } from "react";
-import type { OpenVoiceNote } from "../../composer/voice/voiceNotes.ts";
 import type { Command } from "../../frame/Command.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 
@@ -15,8 +14,8 @@ export interface ComposerFacts {
   readonly isScheduled: boolean;
   /** There is something to send: text, attachments, a sticker or a forward. */
   readonly hasContent: boolean;
-  /** It stands in the field's place. */
-  readonly voiceNote: OpenVoiceNote | undefined;
+  /** A voice note is being recorded here, and its bar stands in the field's place. */
+  readonly isRecording: boolean;
 }
 
 export type ComposerCommand = Command<ComposerFacts>;

@@ -14,7 +14,7 @@ export const composerView = defineSlice("composerView", "account", () => ({
   ...RESTING_COMPOSER,
   /** Where the AI editor is open, and for what text. It is there again when the user comes back. */
   ai: null as { readonly conversationId: string; readonly source: string } | null,
-  /** A photo of the draft cannot be rendered or is half edited, so the draft cannot go as it is. */
+  /** A photo of the draft cannot be read, so the draft cannot go as it is. */
   needsReview: false,
   /** What a bot's keyboard or question asks the user to write. */
   botPlaceholder: "",

@@ -1,10 +1,8 @@
-import type { AppRuntime } from "../../runtime/runtime.ts";
-
 /**
  * Whoever loses the network can still attach a file or record a voice note, and sees what has gone wrong. And whatever
  * takes the focus when it opens is there at once, before the next letter is typed.
  */
-export async function loadOfflineCode(app: AppRuntime): Promise<void> {
+export async function loadOfflineCode(): Promise<void> {
   await Promise.all([
     import("../forwarding/ForwardPickerDialog.tsx"),
     import("../scheduled/ScheduledMessagesDialog.tsx"),
@@ -17,12 +15,11 @@ export async function loadOfflineCode(app: AppRuntime): Promise<void> {
     import("./ComposerBars.tsx"),
     import("../search/ThreadSearchBar.tsx"),
     import("./DraftCargo.tsx"),
-    import("./VoiceRecording.tsx"),
+    import("../../composer/voice/RecordingBar.tsx"),
+    import("../../composer/voice/voiceRecorder.ts"),
     import("./files/acceptFiles.ts"),
     import("./files/DraftMediaComposer.tsx"),
     import("../../composer/voice/RecordingDock.tsx"),
-    // From now on, what another tab leaves behind shows here.
-    import("../../composer/voice/recordings.ts").then(({ otherTabs }) => app.resource(otherTabs)),
     import("../../conversations/discussions/discussionHandlers.ts"),
     import("../../conversations/drafts/attachmentRecords.ts"),
     import("../../conversations/drafts/draftMediaHandlers.ts"),

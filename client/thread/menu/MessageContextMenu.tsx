@@ -2,7 +2,6 @@ import { Fragment, useState } from "react";
 import { Menu, MenuItem, MenuSeparator } from "../../look/overlays/Menu.tsx";
 import { Popover } from "../../look/overlays/Popover.tsx";
 import { useApp } from "../../runtime/context.ts";
-import { useResendLabel } from "../message/ResendLabel.tsx";
 import { ReactionUsersList } from "../readers/ReactionUsersList.tsx";
 import { ThreadHistoryContext, ThreadSubjectContext, useThreadInput } from "../threadInputs.ts";
 import { offeredCommands } from "./messageCommands.ts";
@@ -22,14 +21,7 @@ export function MessageContextMenu({ menu, onClose }: { menu: MessageMenuState; 
     ({ id, client_request_id }) => id === menu.messageId || `local-${client_request_id}` === menu.messageId,
   );
   const messageId = message?.id ?? menu.messageId;
-  const resendLabel = useResendLabel(message);
-  const subject = useThreadInput(ThreadSubjectContext);
-  // As at the opening: "Закрепить" asks for that also when a colleague was quicker.
-  const [activeConversation] = useState(subject.activeConversation);
-  const facts = { ...subject, activeConversation, messageId, message, selectedText, resendLabel };
-  // Nothing comes or goes under the pointer, which may be on its way to "Удалить у всех" or beside it.
-  const [groups] = useState(() => offeredCommands(facts));
-  const [reacts] = useState(() => canReactToMessage(facts));
+  const facts = { ...useThreadInput(ThreadSubjectContext), messageId, message, selectedText };
   const reaction = message?.reactions?.find(({ emoji }) => emoji === menu.reaction);
   const [listsPeople] = useState((reaction?.users?.length ?? 0) > MOST_FACES);
 
@@ -40,6 +32,7 @@ export function MessageContextMenu({ menu, onClose }: { menu: MessageMenuState; 
       </Popover>
     );
   }
+  const reacts = message && canReactToMessage(facts);
   return (
     <Menu
       className="messageMenu"
@@ -48,8 +41,8 @@ export function MessageContextMenu({ menu, onClose }: { menu: MessageMenuState; 
       initialFocus=".menuItem"
       onClose={onClose}
     >
-      {reacts && message && <ReactionStrip message={message} onReacted={onClose} />}
-      {groups.map((group, index) => (
+      {reacts && <ReactionStrip message={message} onReacted={onClose} />}
+      {offeredCommands(facts).map((group, index) => (
         <Fragment key={index}>
           {(index > 0 || reacts) && <MenuSeparator />}
           {group.map(({ key, entry }) =>
@@ -60,7 +53,7 @@ export function MessageContextMenu({ menu, onClose }: { menu: MessageMenuState; 
                 key={key}
                 icon={entry.icon}
                 danger={entry.danger}
-                disabled={!entry.isOffered(facts) || entry.isDisabled?.(app, facts)}
+                disabled={entry.isDisabled?.(app, facts)}
                 onSelect={() => entry.run(app, facts)}
               >
                 {entry.label(facts)}

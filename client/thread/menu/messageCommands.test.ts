@@ -15,7 +15,6 @@ function labels(changes: Partial<MessageFacts>): string[] {
     messageId: "m1",
     message: message(1),
     selectedText: "",
-    resendLabel: "Повторить",
     ...changes,
   };
   return offeredCommands(facts).flatMap((group) =>
@@ -51,7 +50,7 @@ test.each<[string, Partial<MessageFacts>, offered: string[], withheld: string[]]
   [
     "one that has left the thread",
     { message: undefined },
-    ["Ответить", "Удалить у меня"],
+    ["Ответить", "Закрепить", "Переслать", "Пометить непрочитанным", "Выбрать", "Удалить у меня"],
     ["Копировать", "Пожаловаться"],
   ],
 ])("the menu for %s", (_, facts, offered, withheld) => {
@@ -69,6 +68,7 @@ test.each([
   ["<https://a.ru/?a*b*c&f[id]=1>", "https://a.ru/?a*b*c&f[id]=1"],
   ["`curl https://a.ru/x` или **https://a.ru/x**", "https://a.ru/x"],
   ["https://a.ru и https://b.ru", ""],
+  ["https://a.ru, раньше www.b.ru", "https://a.ru"],
 ])("the link to copy from %j", (body, expected) => {
   expect(soleLinkOf(message(1, { body }))).toBe(expected);
 });

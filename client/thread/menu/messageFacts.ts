@@ -22,7 +22,6 @@ export interface MessageFacts extends ChatFacts {
   readonly message: Message | undefined;
   /** What the user had selected inside this message when the menu opened. */
   readonly selectedText: string;
-  readonly resendLabel: string;
 }
 
 export type MessageCommand = Command<MessageFacts>;

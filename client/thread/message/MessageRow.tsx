@@ -17,7 +17,6 @@ import { deliveryLabel } from "./deliveryStatus.ts";
 import type { ContentPlace, MessageContent, RowSetting } from "./messageContent.ts";
 import { Reactions } from "./Reactions.tsx";
 import { replyPreviewText } from "./replyPreview.ts";
-import { ResendLabel } from "./ResendLabel.tsx";
 import "../../content/markdown/markdown.css";
 import "./MessageRow.css";
 import "./quote.css";
@@ -86,7 +85,7 @@ export const MessageRow = memo(function MessageRow({ shown, setting }: RowProps)
             </span>
             {isOwn && (
               <button type="button" className="fullTarget" data-resend>
-                <ResendLabel message={message} />
+                Повторить
               </button>
             )}
           </div>

@@ -87,22 +87,15 @@ test("the menu opens by pointer and by keyboard", async () => {
   expect(thread.app.do.drafts.selectReplyTarget).toHaveBeenCalledWith("m2");
 });
 
-test("an open menu stays as it is, and does what it says, while its message arrives or a colleague pins it", async () => {
+test("an open menu goes on serving its message once that has arrived, and offers what is possible then", async () => {
   const item = (name: string) => page.getByRole("menuitem", { name });
   const thread = await mountThread({ messages: [message(1), unsent(2)], activeConversation: chat() });
-  const { messageActions } = thread.app.do;
   await page.getByText("Сообщение 2").click({ button: "right" });
   await expect.element(item("Удалить у меня")).toBeVisible();
   await thread.set({ messages: [message(1), { ...unsent(2), id: "m2", delivery_status: "sent" }] });
-  await expect.element(item("Ответить")).not.toBeInTheDocument();
+  await expect.element(item("Ответить")).toBeVisible();
   await item("Удалить у меня").click();
-  expect(messageActions.deleteMessageForMe).toHaveBeenCalledWith("chat", ["m2"]);
-
-  await page.getByText("Сообщение 1").click({ button: "right" });
-  await expect.element(item("Закрепить")).toBeVisible();
-  await thread.set({ activeConversation: chat({ pinned_messages: [{ message_id: "m1" }] }) });
-  await item("Закрепить").click();
-  expect(messageActions.setMessagePinned).toHaveBeenCalledWith("chat", "m1", true);
+  expect(thread.app.do.messageActions.deleteMessageForMe).toHaveBeenCalledWith("chat", ["m2"]);
 });
 
 test("one press of Tab passes all messages but one, and Escape and Shift+Tab lead back out", async () => {

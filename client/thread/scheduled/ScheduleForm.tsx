@@ -1,6 +1,5 @@
-import type { FormEvent, KeyboardEvent } from "react";
-import { flushSync } from "react-dom";
-import { composerContent, composerField, composerState } from "../../conversations/drafts/composerState.ts";
+import type { FormEvent } from "react";
+import { composerContent, composerState } from "../../conversations/drafts/composerState.ts";
 import { markdownPlainText } from "../../core/messageText/plainTextRules.ts";
 import { classNames } from "../../look/classNames.ts";
 import { Button } from "../../look/controls/Button.tsx";
@@ -8,12 +7,13 @@ import { SelectField, TextField } from "../../look/controls/Field.tsx";
 import { Banner } from "../../look/status/Banner.tsx";
 import type { ScheduleFrequency } from "../../records/scheduledMessage.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
+import { schedulePlanner } from "./plannerState.ts";
 import { useEditedScheduleId } from "./useEditedScheduleId.ts";
-import { localTimeZone, saveScheduledMessage, scheduleBlockReason, schedulePlanner } from "./schedulePlanner.ts";
+import { localTimeZone, saveScheduledMessage, scheduleBlockReason } from "./schedulePlanner.ts";
 import { FREQUENCY_LABELS, scheduleTimeLabel } from "./scheduleTexts.ts";
 
 /** The text is the composer's: here it is only shown. */
-export function ScheduleForm({ onLeave }: { onLeave(): void }) {
+export function ScheduleForm() {
   const app = useApp();
   const planner = app.slice(schedulePlanner);
   const { sendAt, frequency, isChanging } = useSlice(schedulePlanner, (all) => all);
@@ -32,17 +32,8 @@ export function ScheduleForm({ onLeave }: { onLeave(): void }) {
     app.do.drafts.focusComposer();
   }
 
-  /** Nothing here takes words, so whoever writes on means the composer, which then gets this very letter. */
-  function writeOn({ key, ctrlKey, metaKey, altKey, target }: KeyboardEvent) {
-    // Letters choose from a list, and some languages have an AM and a PM in a date.
-    if (ctrlKey || metaKey || altKey || target instanceof HTMLSelectElement) return;
-    if (!(target instanceof HTMLInputElement ? /^(?![ap])\p{L}$/iu : /^\S$/u).test(key)) return;
-    flushSync(onLeave);
-    if (!isChanging) app.resource(composerField).current?.focus();
-  }
-
   return (
-    <form className="scheduleForm" onSubmit={save} onKeyDown={writeOn}>
+    <form className="scheduleForm" onSubmit={save}>
       <h3>{editingId ? "Редактировать расписание" : "Запланировать сообщение"}</h3>
       <div className={classNames("scheduleCard", !text && "scheduleCard-blank")}>
         <p className="scheduleText">

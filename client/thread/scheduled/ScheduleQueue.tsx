@@ -7,12 +7,8 @@ import { EmptyState } from "../../look/status/EmptyState.tsx";
 import type { ScheduledMessage } from "../../records/scheduledMessage.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { useEditedScheduleId } from "./useEditedScheduleId.ts";
-import {
-  cancelScheduledMessage,
-  loadScheduledMessages,
-  schedulePlanner,
-  startScheduleEdit,
-} from "./schedulePlanner.ts";
+import { schedulePlanner } from "./plannerState.ts";
+import { cancelScheduledMessage, loadScheduledMessages, startScheduleEdit } from "./schedulePlanner.ts";
 import { scheduledMessageLabel } from "./scheduleTexts.ts";
 
 export function ScheduleQueue({ onEditStarted }: { onEditStarted(): void }) {
@@ -43,7 +39,6 @@ export function ScheduleQueue({ onEditStarted }: { onEditStarted(): void }) {
         />
       )}
       {Boolean(queue?.length) && (
-        // What is sent meanwhile, or was just cancelled, brings the next one under the pointer.
         <ul className="scrolls">
           {queue?.map((scheduled) => (
             <li key={scheduled.id} aria-current={scheduled.id === editedId}>

@@ -2,21 +2,18 @@ import { TextButton } from "../../look/controls/Button.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { schedule } from "../composerArea/commands/schedule.ts";
 import { composerView } from "../composerArea/composerView.ts";
-import { useEditedScheduleId } from "./useEditedScheduleId.ts";
-import { schedulePlanner } from "./schedulePlanner.ts";
+import { schedulePlanner } from "./plannerState.ts";
 import { scheduledMessageLabel } from "./scheduleTexts.ts";
 import { useScheduleQueue } from "./useScheduleQueue.ts";
 
 /** When the message that is being changed goes out. As long as this is shown, the edit hears that it has gone. */
 export function ScheduledTime({ conversationId }: { conversationId: string }) {
   const app = useApp();
-  const editedId = useEditedScheduleId();
-  const label = useSlice(schedulePlanner, ({ queue, formFor, sendAt, frequency }) => {
-    const edited = queue?.find(({ id }) => id === editedId);
-    // Enter saves what was chosen in the form, too.
-    const isFilled = formFor === editedId && sendAt !== "";
-    return edited && scheduledMessageLabel(isFilled ? { next_send_at: sendAt, frequency } : edited);
-  });
+  // Enter saves what was chosen in the form, too.
+  const label = useSlice(
+    schedulePlanner,
+    ({ sendAt, frequency }) => sendAt && scheduledMessageLabel({ next_send_at: sendAt, frequency }),
+  );
   useScheduleQueue(conversationId);
   if (!label) return null;
   return (

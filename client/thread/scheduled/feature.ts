@@ -1,12 +1,18 @@
-import type { AppRuntime, Feature } from "../../runtime/runtime.ts";
-import { defineSlice } from "../../runtime/slice.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import type { RealtimeEvent } from "../../records/realtimeEvent.ts";
-
-/** Rises when the open chat's queue may have changed. Any other queue is read anew when it is opened. */
-export const scheduledMessagesRevision = defineSlice("scheduledMessagesRevision", "account", () => ({ count: 0 }));
+import { later } from "../../runtime/later.ts";
+import type { AppRuntime, Feature } from "../../runtime/runtime.ts";
+import { BLANK_PLANNER, schedulePlanner } from "./plannerState.ts";
 
 export const scheduledFeature: Feature = {
+  handlers: { scheduling: later(async () => (await import("./schedulePlanner.ts")).createSchedulingHandlers) },
+  effects: [
+    {
+      id: "scheduled.resetPlanner",
+      inputs: (app) => [app.slice(openConversation).get().activeConversationId],
+      run: (app) => app.slice(schedulePlanner).set(BLANK_PLANNER),
+    },
+  ],
   events: {
     "scheduled_message.created": noteChange,
     "scheduled_message.updated": noteChange,
@@ -20,5 +26,5 @@ function noteChange(app: AppRuntime, event: RealtimeEvent): void {
 }
 
 function raise(app: AppRuntime): void {
-  app.slice(scheduledMessagesRevision).set(({ count }) => ({ count: count + 1 }));
+  app.slice(schedulePlanner).set(({ revision }) => ({ revision: revision + 1 }));
 }

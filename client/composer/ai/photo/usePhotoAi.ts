@@ -30,9 +30,6 @@ export interface PhotoAi extends ImageJobState, Required<Choices> {
 
 const CLOSED: Choices = { isOpen: false, showsResult: true };
 
-/** By photo: what was asked for outlives the dialog. */
-const lastChoices = new WeakMap<File, Choices>();
-
 /** The AI tool of the photo on view. It follows that photo's job whether the tool is open or not. */
 export function usePhotoAi(context: AiContext | undefined, album: Album): PhotoAi {
   const { attachment } = album;
@@ -52,9 +49,7 @@ export function usePhotoAi(context: AiContext | undefined, album: Album): PhotoA
   const compared = operation?.result && (choices.showsResult ? operation.result : operation.before);
 
   function choose(changes: Partial<Choices>) {
-    const chosen = { ...choices, ...changes };
-    lastChoices.set(originalOf(attachment), chosen);
-    setTool((held) => (held.job === job ? { ...held, choices: chosen } : held));
+    setTool((held) => (held.job === job ? { ...held, choices: { ...held.choices, ...changes } } : held));
   }
 
   async function before() {
@@ -102,11 +97,7 @@ function newTool(context: AiContext | undefined, { attachment, find, setPendingA
       },
     },
   );
-  return { key, job, choices: { ...lastChoices.get(originalOf(attachment)), ...CLOSED } };
-}
-
-function originalOf(attachment: File): File {
-  return getFileEditMeta(attachment)?.original ?? attachment;
+  return { key, job, choices: CLOSED };
 }
 
 function revisionOf(photo: File): string {

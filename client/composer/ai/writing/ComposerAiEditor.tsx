@@ -50,7 +50,7 @@ export function ComposerAiEditor(props: ComposerAiEditorProps) {
   useLayoutEffect(() => void body.current?.scrollTo(0, 0), [mode, showsImageTab]);
   useEffect(() => {
     section.current?.focus({ preventScroll: true });
-    // No clean-up cancels it: its answer is paid for, and is there when the user comes back.
+    // No clean-up cancels it: a look into another chat must not cost an answer that is paid for.
     const firstRun = setTimeout(() => assistant.begin());
     return () => clearTimeout(firstRun);
   }, [assistant]);
@@ -76,6 +76,11 @@ export function ComposerAiEditor(props: ComposerAiEditorProps) {
     if (section.current) onClose();
   }
 
+  function close() {
+    assistant.cancel();
+    onClose();
+  }
+
   /** Its button goes with the run, and the focus must not go with the button. */
   function cancel() {
     assistant.cancel();
@@ -86,7 +91,7 @@ export function ComposerAiEditor(props: ComposerAiEditorProps) {
     if (event.key !== "Escape" || event.defaultPrevented || event.nativeEvent.isComposing) return;
     event.preventDefault();
     event.stopPropagation();
-    if (!applying) onClose();
+    if (!applying) close();
   }
 
   return (
@@ -101,7 +106,7 @@ export function ComposerAiEditor(props: ComposerAiEditorProps) {
             {isPost ? "Исправить текст" : "Создать пост"}
           </Button>
         )}
-        <IconButton icon={CloseGlyph} label="Закрыть ИИ-редактор" disabled={applying} onClick={onClose} />
+        <IconButton icon={CloseGlyph} label="Закрыть ИИ-редактор" disabled={applying} onClick={close} />
       </header>
       <div ref={body} className={classNames("aiBody scrolls", isPost && "aiPost")}>
         {isPost ? (

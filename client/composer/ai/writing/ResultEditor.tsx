@@ -1,4 +1,4 @@
-import { type FormEvent, type MouseEvent, useRef } from "react";
+import { type FormEvent, type MouseEvent, useRef, useState } from "react";
 import { useStore } from "zustand";
 import { EMPTY_SNAPSHOT } from "../../../core/messageText/composerSnapshot.ts";
 import { Button } from "../../../look/controls/Button.tsx";
@@ -8,13 +8,13 @@ import { BoldGlyph, ItalicGlyph, LinkGlyph } from "../../../look/icons/glyphs.ts
 import { RichComposer } from "../../RichComposer.tsx";
 import type { RichComposerHandle } from "../../richComposerContract.ts";
 import { markdownLink } from "./aiPresetRules.ts";
-import type { AssistantState, WritingAssistant } from "./WritingAssistant.ts";
+import type { WritingAssistant } from "./WritingAssistant.ts";
 
 /** The AI's text, to be changed by hand before it is taken. */
 export function ResultEditor({ assistant, disabled }: { assistant: WritingAssistant; disabled: boolean }) {
-  const { mode, drafts, link } = useStore(assistant.view);
+  const { mode, drafts } = useStore(assistant.view);
   const editor = useRef<RichComposerHandle>(null);
-  const setLink = (typed: AssistantState["link"]) => assistant.view.setState({ link: typed });
+  const [link, setLink] = useState<{ text: string; address: string } | null>(null);
   const tool = { size: "small", disabled, onMouseDown: (event: MouseEvent) => event.preventDefault() } as const;
 
   function insertResultLink(event: FormEvent) {

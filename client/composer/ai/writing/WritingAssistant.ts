@@ -33,8 +33,6 @@ export interface AiAssistantDraft extends PostChoices {
 export interface AssistantState {
   readonly mode: AiMode;
   readonly drafts: Readonly<Record<AiMode, AiAssistantDraft>>;
-  /** While one is being put into the result. */
-  readonly link: { readonly text: string; readonly address: string } | null;
   readonly composerText: string;
   readonly recentLanguages: readonly string[];
   readonly running: boolean;
@@ -46,14 +44,12 @@ export interface AssistantState {
 export class WritingAssistant {
   readonly view;
   readonly #context: AiContext;
-  readonly #openedFor: string;
   #run: AbortController | undefined;
   #hasBegun = false;
 
   /** `post` is one that was left unfinished. */
-  constructor(context: AiContext, text: string, post?: AiAssistantDraft) {
+  constructor(context: AiContext, text: string, post?: Partial<AiAssistantDraft>) {
     this.#context = context;
-    this.#openedFor = text;
     const settings = {
       tone: "",
       shorten: false,
@@ -66,20 +62,13 @@ export class WritingAssistant {
     const draft = { ...settings, source: text, baseComposerText: text, result: "", revision: 0, dirty: false };
     this.view = createStore<AssistantState>(() => ({
       mode: text.trim() ? "text" : "post",
-      drafts: { text: draft, post: post ?? draft },
-      link: null,
+      drafts: { text: draft, post: { ...draft, ...post } },
       composerText: text,
       recentLanguages: loadRecentAiLanguages(context.accountId),
       running: false,
       applying: false,
       error: "",
     }));
-  }
-
-  /** Undefined when nothing was asked for. */
-  unfinishedPost(): AiAssistantDraft | undefined {
-    const { post } = this.view.getState().drafts;
-    return post.result || post.source !== this.#openedFor ? post : undefined;
   }
 
   /** A text is corrected at once, a post only when it is asked for. */
@@ -154,7 +143,8 @@ export class WritingAssistant {
     this.view.setState({ running: true, error: "" });
     try {
       const result = (await apiCorrectText(login.accessToken, request, signal)).corrected_text?.trim();
-      if (signal.aborted) return;
+      // A late answer must not come back to a device that its person has left.
+      if (signal.aborted || !login.isCurrent()) return;
       if (!result) throw new Error("Модель не вернула текст. Измените запрос и повторите попытку.");
       this.#change(mode, { result, baseComposerText: composerText, dirty: false, revision: draft.revision + 1 });
     } catch (failure) {

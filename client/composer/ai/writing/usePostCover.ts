@@ -35,7 +35,7 @@ export interface PostCover extends Pick<ImageJobState, "capabilities" | "loading
   include(isIncluded: boolean): void;
   generate(): void;
   refresh(): void;
-  /** The draft has the picture now. */
+  /** The draft has its picture now, be it this job's or another. */
   finish(): void;
 }
 
@@ -84,10 +84,7 @@ export function usePostCover({ job, choices: held }: CoverWork, enabled: boolean
       choose({ isIncluded });
       void job.exclude(!isIncluded);
     },
-    finish() {
-      held.setState({}, true);
-      if (image === generated) void job.finish(async () => {});
-    },
+    finish: () => void job.finish(async () => {}),
     generate() {
       choose({
         isIncluded: true,

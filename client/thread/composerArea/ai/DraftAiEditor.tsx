@@ -1,6 +1,6 @@
 import { useCallback, useState, useSyncExternalStore } from "react";
 import { type AiResult, ComposerAiEditor } from "../../../composer/ai/writing/ComposerAiEditor.tsx";
-import { notePostTaken, writingFor } from "../../../composer/ai/writing/keptWriting.ts";
+import { forgetPost, writingFor } from "../../../composer/ai/writing/keptWriting.ts";
 import { conversationAvatarSrc } from "../../../conversations/display/conversationAvatars.ts";
 import { useViewer } from "../../../conversations/display/viewer.ts";
 import { composerContent, composerField } from "../../../conversations/drafts/composerState.ts";
@@ -40,7 +40,7 @@ export function DraftAiEditor({ facts, source, onClose }: DraftAiEditorProps) {
     if (mode === "text") return field.replaceContent({ body: text, mentions: [] });
     if (!canCreatePost) throw new Error("Создание поста сейчас недоступно.");
     await app.do.draftMedia.applyComposerPost(text, cover, conversationId);
-    notePostTaken(app, writing);
+    forgetPost(app, conversationId);
     if (cover) view.set({ isMediaComposerOpen: true });
   }
 

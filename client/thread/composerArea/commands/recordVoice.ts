@@ -1,5 +1,5 @@
-import { openVoiceNote } from "../../../composer/voice/voiceNotes.ts";
-import { newVoiceNoteId } from "../../../conversations/drafts/composerDraft.ts";
+import { recordVoiceNote } from "../../../composer/voice/voiceNotes.ts";
+import { describeFailure } from "../../../core/requests/networkErrors.ts";
 import { MicrophoneGlyph } from "../../../look/icons/firstGlyphs.ts";
 import type { ComposerButton } from "../composerFacts.ts";
 import { composerView } from "../composerView.ts";
@@ -9,13 +9,13 @@ export const recordVoice: ComposerButton = {
   icon: MicrophoneGlyph,
   label: () => "Записать голосовое",
   isOffered: ({ mode, hasContent }) => mode === "compose" && !hasContent,
-  run(app, { conversationId }) {
-    app.slice(composerView).set({ composerProblem: "" });
-    openVoiceNote(app, { id: newVoiceNoteId(conversationId), conversationId });
-    // Shows it while something covers the composer. The composer's own bar tells of a load that failed.
-    import("../../../composer/voice/RecordingDock.tsx").then(
-      ({ recordingDock }) => app.resource(recordingDock),
-      () => {},
-    );
+  async run(app, { conversationId }) {
+    const view = app.slice(composerView);
+    view.set({ composerProblem: "" });
+    try {
+      await recordVoiceNote(app, conversationId);
+    } catch (failure) {
+      view.set({ composerProblem: describeFailure(failure, "Не удалось начать запись") });
+    }
   },
 };

@@ -1,7 +1,6 @@
 import { useEffect, useState } from "react";
 import { AttachmentTray } from "../../../composer/media/AttachmentTray.tsx";
 import { localFileItem } from "../../../composer/media/editedAttachments.ts";
-import { isHalfEdited } from "../../../composer/photoEditor/usePhotoTools.ts";
 import { createDraftMediaHandlers } from "../../../conversations/drafts/draftMediaHandlers.ts";
 import { MEDIA_COMPOSER_ENABLED } from "../../../core/config/buildSettings.ts";
 import { isImageFile } from "../../../core/media/attachedFiles.ts";
@@ -11,7 +10,7 @@ import { Button } from "../../../look/controls/Button.tsx";
 import { FieldError } from "../../../look/controls/Field.tsx";
 import { PencilGlyph } from "../../../look/icons/glyphs.ts";
 import { Badge } from "../../../look/status/Badge.tsx";
-import { useApp, useSlice } from "../../../runtime/context.ts";
+import { useApp } from "../../../runtime/context.ts";
 import { composerView } from "../composerView.ts";
 
 export function DraftFiles({ files }: { files: readonly File[] }) {
@@ -47,11 +46,9 @@ export function DraftFiles({ files }: { files: readonly File[] }) {
 function usePhotoProblem(files: readonly File[]): string {
   const view = useApp().slice(composerView);
   const [problem, setProblem] = useState("");
-  const isReviewing = useSlice(composerView, (state) => state.isMediaComposerOpen);
 
   useEffect(() => {
     let wanted = true;
-    if (files.some(isHalfEdited)) view.set({ needsReview: true });
     Promise.all(files.filter(needsRendering).map(mediaThumbnailBlob)).catch((failure: unknown) => {
       if (!wanted) return;
       setProblem(describeFailure(failure, "Не удалось открыть фото"));
@@ -62,7 +59,7 @@ function usePhotoProblem(files: readonly File[]): string {
       setProblem("");
       view.set({ needsReview: false });
     };
-  }, [files, view, isReviewing]);
+  }, [files, view]);
 
   return problem;
 }

@@ -36,8 +36,6 @@ export function DraftMediaComposer({ facts, files, onSend, onClose }: DraftMedia
     if (!isTouched) focusCaption();
   }, [isTouched]);
   const meant = useRef<ComposerSnapshot>(null);
-  /** All that stood there at the last early Enter. */
-  const entered = useRef("");
 
   /** Photos take their time. What one has typed on or added meanwhile is the next message. */
   function send(prepared: File[]) {
@@ -52,8 +50,6 @@ export function DraftMediaComposer({ facts, files, onSend, onClose }: DraftMedia
     if (next) {
       const { body, mentions } = isSent ? next : snapshot;
       setComposerText(body, mentions);
-      // Nothing was added to it since, so nobody will press for it again.
-      if (isSent && nextFiles.length === 0 && snapshot.body.trimEnd() === entered.current) onSend();
     }
     if (nextFiles.length > 0) setComposerFiles(isSent ? nextFiles : [...prepared, ...nextFiles]);
   }
@@ -80,13 +76,6 @@ export function DraftMediaComposer({ facts, files, onSend, onClose }: DraftMedia
         onPreparing() {
           meant.current = app.resource(composerContent).snapshot;
           if (!isTouched) app.resource(composerField).current?.focus("end");
-        },
-        onEarlyEnter() {
-          const { snapshot } = app.resource(composerContent);
-          if (!meant.current || !typedBehind(meant.current, snapshot)) return;
-          entered.current = snapshot.body.trimEnd();
-          // Or the words that are typed next would run into these.
-          app.resource(composerField).current?.insertText("\n");
         },
       }}
       aiContext={aiContextOf(app, conversationId)}

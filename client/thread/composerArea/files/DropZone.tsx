@@ -30,7 +30,7 @@ export function DropZone({ zone, conversationId, mode = "compose" }: DropZonePro
     let isOwnDrag = false;
 
     function follow(event: DragEvent) {
-      const { type, dataTransfer } = event;
+      const { type, dataTransfer, relatedTarget } = event;
       if (type === "dragstart" || type === "dragend") isOwnDrag = type === "dragstart";
       if (isOwnDrag || !dataTransfer?.types.includes("Files")) return;
       // Also where files are not taken: the browser would leave the page to show them.
@@ -38,14 +38,14 @@ export function DropZone({ zone, conversationId, mode = "compose" }: DropZonePro
       // The editor would put the caret where the file was dropped, in the middle of a word.
       event.stopPropagation();
       dataTransfer.dropEffect = conversationId ? "copy" : "none";
-      if (!conversationId) return;
+      if (!conversationId || (type === "dragleave" && element?.contains(relatedTarget as Node | null))) return;
       clearTimeout(hiding);
       hiding = setTimeout(setActive, HIDE_AFTER_MS, false);
       setActive(type === "dragenter" || type === "dragover");
       if (type === "drop") void attachFiles(app, dataTransferFiles(dataTransfer), conversationId, mode);
     }
 
-    for (const type of ["dragstart", "dragend", "dragenter", "dragover", "drop"] as const) {
+    for (const type of ["dragstart", "dragend", "dragenter", "dragover", "dragleave", "drop"] as const) {
       element?.addEventListener(type, follow, { capture: true, signal: listening.signal });
     }
     return () => listening.abort();

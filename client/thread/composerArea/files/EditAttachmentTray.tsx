@@ -2,7 +2,6 @@ import { useState } from "react";
 import { aiContextOf } from "../../../composer/ai/aiContext.ts";
 import { AttachmentTray } from "../../../composer/media/AttachmentTray.tsx";
 import { editedMessageItems } from "../../../composer/media/editedAttachments.ts";
-import { type DraftContent, draftId, draftsEqual } from "../../../conversations/drafts/composerDraft.ts";
 import { composerState } from "../../../conversations/drafts/composerState.ts";
 import { createDraftMediaHandlers } from "../../../conversations/drafts/draftMediaHandlers.ts";
 import { MEDIA_COMPOSER_ENABLED } from "../../../core/config/buildSettings.ts";
@@ -24,10 +23,7 @@ const ImageEditorDialog = lazyMenu(
 
 interface OpenedPicture {
   id: string;
-  /** As the draft has it. */
   file: File;
-  /** The edit without what is done to the picture now. */
-  before: DraftContent | null;
 }
 
 /** Mounted anew for each edited message, so that a picture which arrives late opens nowhere. */
@@ -51,7 +47,7 @@ export function EditAttachmentTray({ message }: { message: Message | null }) {
     setLoad({ loadingId: id });
     try {
       const [file] = await Promise.all([draftMedia.loadDraftImage(id), ImageEditorDialog.preload()]);
-      if (file) setOpened({ id, file, before: drafts.composerDraftSnapshot() });
+      if (file) setOpened({ id, file });
       setLoad({});
     } catch (failure) {
       setLoad({ error: describeFailure(failure, "Не удалось открыть фото") });
@@ -62,15 +58,8 @@ export function EditAttachmentTray({ message }: { message: Message | null }) {
   async function persist({ id, file: held }: OpenedPicture, [file]: File[]) {
     if (!file || editHistoryOf(file).present.sourceId === editHistoryOf(held).present.sourceId) return;
     await draftMedia.replaceDraftImage(id, file);
-    setOpened({ id, file, before: drafts.composerDraftSnapshot() });
+    setOpened({ id, file });
     await draftMedia.persistDraftMedia(app.slice(composerState).get().composerFiles, conversationId);
-  }
-
-  function cancel({ before }: OpenedPicture) {
-    if (!draftsEqual(drafts.composerDraftSnapshot(), before)) {
-      void drafts.replaceDraft(draftId(conversationId, "edit"), before);
-    }
-    close();
   }
 
   function close() {
@@ -100,7 +89,6 @@ export function EditAttachmentTray({ message }: { message: Message | null }) {
           aiContext={aiContextOf(app, conversationId, messageId)}
           onPersistFiles={(changed) => persist(opened, changed)}
           onApply={(file) => draftMedia.replaceDraftImage(opened.id, file)}
-          onCancel={() => cancel(opened)}
           onClose={close}
         />
       )}

@@ -1,4 +1,4 @@
-import { hasVoiceNote } from "../../../composer/voice/voiceNotes.ts";
+import { voiceNotes } from "../../../composer/voice/voiceNotes.ts";
 import { MEDIA_COMPOSER_ENABLED } from "../../../core/config/buildSettings.ts";
 import type { ComposerMode } from "../../../conversations/drafts/composerDraft.ts";
 import { composerState } from "../../../conversations/drafts/composerState.ts";
@@ -33,7 +33,8 @@ export async function acceptFiles(
   const pictures = MEDIA_COMPOSER_ENABLED ? sound.filter(isImageFile).map(ensureFileEditMeta) : [];
   if (sound.length > 0) await app.do.draftMedia.addComposerAttachments(sound, conversationId);
   // A recording keeps the stage; the pictures wait in the tray.
-  const opensEditor = MEDIA_COMPOSER_ENABLED && pictures.length > 0 && !hasVoiceNote(app, conversationId);
+  const isRecording = app.slice(voiceNotes).get().conversationId === conversationId;
+  const opensEditor = MEDIA_COMPOSER_ENABLED && pictures.length > 0 && !isRecording;
   if (opensEditor) await DraftMediaComposer.preload();
   if (app.slice(composerState).get().composerDraftConversationId !== conversationId) return;
 

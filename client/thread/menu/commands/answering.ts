@@ -1,4 +1,3 @@
-import { hasVoiceNote } from "../../../composer/voice/voiceNotes.ts";
 import { canEditMessage } from "../../../conversations/drafts/canEditMessage.ts";
 import { insertQuote } from "../../../conversations/sending/insertQuote.ts";
 import { PencilGlyph, QuoteGlyph, RefreshGlyph, ReplyGlyph } from "../../../look/icons/glyphs.ts";
@@ -8,7 +7,7 @@ import { isKnownToServer, type MessageCommand } from "../messageFacts.ts";
 
 export const resend: MessageCommand = {
   icon: RefreshGlyph,
-  label: ({ resendLabel }) => resendLabel,
+  label: () => "Повторить",
   isOffered: ({ message, currentUserId }) =>
     message?.delivery_status === "failed" && isOwnMessage(message, currentUserId),
   run: (app, { messageId }) => app.do.sending.resendFailedMessage(messageId),
@@ -25,7 +24,6 @@ export const quote: MessageCommand = {
   icon: QuoteGlyph,
   label: () => "Цитировать",
   isOffered: (facts) => reply.isOffered(facts) && facts.selectedText !== "",
-  isDisabled: (app, { threadConversationId }) => hasVoiceNote(app, threadConversationId),
   run(app, { messageId, selectedText }) {
     app.do.threadModes.clearMessageSelection();
     void insertQuote(app, selectedText, messageId);

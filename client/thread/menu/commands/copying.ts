@@ -27,8 +27,8 @@ export const copyLink: MessageCommand = {
   run: (_app, { message }) => copyTextToClipboard(soleLinkOf(message)),
 };
 
-/** The web address in a message, when it has exactly one. */
+/** The web address in a message, when it has exactly one. A bare "www." may be no more than a name. */
 export function soleLinkOf(message: Message | undefined): string {
-  const [link = "", ...others] = extractMessageLinks(messageCopyText(message));
+  const [link = "", ...others] = extractMessageLinks(messageCopyText(message)).filter((one) => /^http/i.test(one));
   return others.length === 0 ? link : "";
 }

@@ -1,5 +1,4 @@
 import { PinGlyph, SelectGlyph, UnreadBubbleGlyph } from "../../../look/icons/glyphs.ts";
-import { isConfirmedMessage } from "../../../records/message.ts";
 import { isKnownToServer, type MessageCommand, type MessageFacts } from "../messageFacts.ts";
 // The marks on the rows show before the code of the selection's bar has come.
 import "../../selection/selection.css";
@@ -15,14 +14,14 @@ export const pin: MessageCommand = {
 export const markUnread: MessageCommand = {
   icon: UnreadBubbleGlyph,
   label: () => "Пометить непрочитанным",
-  isOffered: ({ message }) => isConfirmedMessage(message),
+  isOffered: isKnownToServer,
   run: (app, { threadConversationId, messageId }) => app.do.reading.markChatUnread(threadConversationId, messageId),
 };
 
 export const select: MessageCommand = {
   icon: SelectGlyph,
   label: () => "Выбрать",
-  isOffered: ({ message }) => isConfirmedMessage(message),
+  isOffered: isKnownToServer,
   run: (app, { messageId }) => app.do.threadModes.toggleMessageSelection(messageId),
 };
 
