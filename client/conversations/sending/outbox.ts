@@ -38,8 +38,6 @@ export const outbox = defineResource("outbox", "account", (app) => new Outbox(ap
 /** By chat. */
 export const failedSends = defineSlice("failedSends", "account", () => ({
   latest: {} as Partial<Record<string, Message>>,
-  /** Sending one of them again sends all. */
-  waiting: {} as Partial<Record<string, readonly Message[]>>,
 }));
 
 /** It only found no way to the server, and can go as it is. */
@@ -186,8 +184,7 @@ class Outbox {
   #publish() {
     const failed = sortUniqueMessages(this.messages.filter(({ delivery_status }) => delivery_status === "failed"));
     const latest = Object.fromEntries(failed.map((message) => [message.conversation_id, message]));
-    const waiting = Object.groupBy(failed.filter(isWaiting), (message) => message.conversation_id);
-    this.#app.slice(failedSends).set({ latest, waiting });
+    this.#app.slice(failedSends).set({ latest });
   }
 
   #forget(message: Message) {

@@ -7,12 +7,12 @@ export interface Listed {
 }
 
 /** A request that got neither a yes nor a no, with what was on screen before it. */
-export interface Unanswered {
+interface Unanswered {
   readonly title: string;
   readonly before: readonly Listed[];
 }
 
-export interface Creation<Made, Found extends Listed = Listed> extends Unanswered {
+interface Creation<Made, Found extends Listed = Listed> extends Unanswered {
   create(): Promise<Made>;
   /** Asks the server for everything of the user's own that such a request could have made. */
   list(): Promise<readonly Found[]>;
@@ -22,22 +22,18 @@ export interface Creation<Made, Found extends Listed = Listed> extends Unanswere
 
 const unansweredRequests = defineResource("unansweredRequests", "account", () => new Map<string, Unanswered[]>());
 
-/** Of one wish, by its name, which says all that was asked for. */
-export function unansweredOf(app: AppRuntime, wish: string): Unanswered[] {
-  const byWish = app.resource(unansweredRequests);
-  const held = byWish.get(wish) ?? [];
-  byWish.set(wish, held);
-  return held;
-}
-
 /**
  * For a new group or space: the server makes them without a request id, so that it cannot tell a repeated request from
- * a new one. Whatever lost its answer is looked for first.
+ * a new one. Whatever lost its answer is looked for first. The `wish` says all that was asked for.
  */
 export async function createOnce<Made, Found extends Listed>(
-  unanswered: Unanswered[],
+  app: AppRuntime,
+  wish: string,
   creation: Creation<Made, Found>,
 ): Promise<Made> {
+  const byWish = app.resource(unansweredRequests);
+  const unanswered = byWish.get(wish) ?? [];
+  byWish.set(wish, unanswered);
   const findMade = async () =>
     (await creation.list()).find((one) =>
       unanswered.some(({ title, before }) => one.title === title && !before.some(({ id }) => id === one.id)),

@@ -7,7 +7,7 @@ import { statusLine } from "../../frame/status/statusLine.ts";
 import type { SpaceSnapshot } from "../../records/space.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin, currentUserId } from "../../session/login.ts";
-import { createOnce, unansweredOf } from "../../core/requests/createOnce.ts";
+import { createOnce } from "../../core/requests/createOnce.ts";
 import { applySpaceSnapshot } from "../spaceSnapshot.ts";
 import { createSpaceDialog } from "../spaceState.ts";
 import { forgetSpace } from "./forgetSpace.ts";
@@ -65,7 +65,7 @@ async function giveUpSpace(
 function createSpaceOnce(app: AppRuntime, token: string, title: string): Promise<SpaceSnapshot> {
   const [userId, wanted] = [currentUserId(app), title.trim()];
   // Another title is another space.
-  return createOnce(unansweredOf(app, `space:${wanted}`), {
+  return createOnce(app, `space:${wanted}`, {
     title: wanted,
     before: app.slice(spaceList).get().spaces,
     create: () => apiCreateSpace(token, { title }),

@@ -1,5 +1,5 @@
 import { Button } from "../../../look/controls/Button.tsx";
-import { holdPresses } from "../../../look/controls/steady.ts";
+import { holdPresses } from "../../../look/controls/holdPresses.ts";
 import type { Glyph } from "../../../look/icons/glyph.tsx";
 import { useApp } from "../../../runtime/context.ts";
 import { usePress } from "../usePress.ts";

@@ -1,7 +1,7 @@
 import { conversationList } from "../../../conversations/list/conversationList.ts";
 import { loadSpaceFolderList } from "../../../conversations/spaceFolders/spaceFolderLoading.ts";
 import { apiCreateChannel, apiCreateGroup, apiUploadGroupPhoto } from "../../../core/endpoints/groups.ts";
-import { createOnce, unansweredOf, type Listed } from "../../../core/requests/createOnce.ts";
+import { createOnce, type Listed } from "../../../core/requests/createOnce.ts";
 import { describeFailure } from "../../../core/requests/networkErrors.ts";
 import { statusLine } from "../../../frame/status/statusLine.ts";
 import type { ConversationSummary } from "../../../records/conversation.ts";
@@ -45,7 +45,7 @@ export async function handleCreateGroup(app: AppRuntime): Promise<void> {
       chat.type === type && chat.owner_user_id === userId && chat.title !== undefined;
     const listed = () => app.slice(conversationList).get().conversations.filter(isLike);
     // With other members it is another group.
-    const chat = await createOnce(unansweredOf(app, `${type}:${JSON.stringify(request)}`), {
+    const chat = await createOnce(app, `${type}:${JSON.stringify(request)}`, {
       title: form.newGroupTitle.trim(),
       before: listed(),
       create: () => (type === "channel" ? apiCreateChannel : apiCreateGroup)(token, request),

@@ -1,5 +1,5 @@
 import { classNames } from "../../../../look/classNames.ts";
-import { holdPresses } from "../../../../look/controls/steady.ts";
+import { holdPresses } from "../../../../look/controls/holdPresses.ts";
 import type { Glyph } from "../../../../look/icons/glyph.tsx";
 import { HangupGlyph, PhoneGlyph, VideoCameraGlyph } from "../../../../look/icons/glyphs.ts";
 import { Spinner } from "../../../../look/status/Spinner.tsx";
