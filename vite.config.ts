@@ -40,11 +40,24 @@ export default defineConfig({
         // Every start loads the names of all files, and hashes hardly compress: the fewer different signs the better. No
         // shorter ones are allowed for chunks.
         hashCharacters: "hex",
-        chunkFileNames: "assets/[name]-[hash:7].js",
-        assetFileNames: "assets/[name]-[hash:6][extname]",
+        chunkFileNames: ({ name }) => `assets/${withoutUsers(name)}-[hash:7].js`,
+        assetFileNames: ({ names: [name = ""] }) =>
+          `assets/${withoutUsers(name.replace(/\.\w+$/, ""))}-[hash:6][extname]`,
+        // What several parts share would otherwise lie in hundreds of tiny files.
+        codeSplitting: {
+          groups: [
+            { name: "start", tags: ["$initial"], priority: 1 },
+            { name: "shared", minShareCount: 2, entriesAware: true, entriesAwareMergeThreshold: 10_000 },
+          ],
+        },
       },
     },
     assetsInlineLimit: 0,
     chunkSizeWarningLimit: 4000,
   },
 });
+
+/** The bundler names a shared file after all that use it. */
+function withoutUsers(name: string): string {
+  return name.replace(/~.*/, "");
+}

@@ -1,30 +1,41 @@
 // The client's real endpoint operations against the local server, without a browser between them.
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { parseServerDiscovery } from "../../client/core/discovery/serverDiscovery.ts";
-import {
-  apiListCalls,
-  apiListConferences,
-  apiListFolders,
-  apiListSpaceFolders,
-  apiListSpaces,
-} from "../../client/core/endpoints/startReads.ts";
+import { apiListCalls } from "../../client/core/endpoints/calls.ts";
+import { apiListConferences } from "../../client/core/endpoints/conferences.ts";
+import { apiListFolders } from "../../client/core/endpoints/folders.ts";
+import { apiListSpaceFolders } from "../../client/core/endpoints/spaceFolders.ts";
+import { apiListSpaceMembers, apiListSpaces } from "../../client/core/endpoints/spaces.ts";
 import * as contacts from "../../client/core/endpoints/contacts.ts";
-import * as chatActions from "../../client/core/endpoints/chatActions.ts";
+import {
+  apiClearConversationHistory,
+  apiListConversationMembers,
+  apiListPublicChannels,
+  apiMuteConversation,
+  apiPinChat,
+} from "../../client/core/endpoints/conversations.ts";
 import * as conversations from "../../client/core/endpoints/conversations.ts";
 import { apiUpdateDeviceAppearance } from "../../client/core/endpoints/devices.ts";
 import { apiGetServerDiscovery } from "../../client/core/endpoints/discovery.ts";
 import { apiForwardMessages } from "../../client/core/endpoints/forwarding.ts";
 import * as groups from "../../client/core/endpoints/groups.ts";
-import * as messageActions from "../../client/core/endpoints/messageActions.ts";
+import {
+  apiDeleteMessageForAll,
+  apiHideMessages,
+  apiListMessageReaders,
+  apiPinMessage,
+  apiToggleReaction,
+} from "../../client/core/endpoints/messages.ts";
 import * as messages from "../../client/core/endpoints/messages.ts";
-import { apiAcceptPolicies } from "../../client/core/endpoints/policies.ts";
-import * as ownSession from "../../client/core/endpoints/ownSession.ts";
+import { apiAcceptPolicies, apiGetCurrentPolicies } from "../../client/core/endpoints/policies.ts";
+import { apiGetOwnProfile } from "../../client/core/endpoints/profile.ts";
+import { apiLogout, apiRefreshTokens, apiRegisterDevice } from "../../client/core/endpoints/signIn.ts";
 import * as profile from "../../client/core/endpoints/profile.ts";
 import * as readState from "../../client/core/endpoints/readState.ts";
 import { apiSearchMessages, apiSearchSpaceMembers, apiSearchUsers } from "../../client/core/endpoints/search.ts";
 import * as signIn from "../../client/core/endpoints/signIn.ts";
-import { apiListSpaceMembers } from "../../client/core/endpoints/spaces.ts";
-import * as startReads from "../../client/core/endpoints/startReads.ts";
+import { apiGetGroup } from "../../client/core/endpoints/groups.ts";
+import { apiListContacts, apiListInvites } from "../../client/core/endpoints/contacts.ts";
 import * as statuses from "../../client/core/endpoints/statuses.ts";
 import { absoluteApiUrl } from "../../client/core/media/mediaUrl.ts";
 import { isEarlierReadPosition } from "../../client/core/reading/readPosition.ts";
@@ -77,22 +88,22 @@ test("a newcomer signs in, accepts the terms, fills in the profile and signs out
     "Неверный код подтверждения.",
   );
   const { access_token: token, refresh_token } = await signIn.apiVerifyOtp({ requestId, code: SAMPLE_CODE, ...device });
-  await ownSession.apiRegisterDevice(token, device);
+  await apiRegisterDevice(token, device);
 
   await expect(conversations.apiListConversations(token)).rejects.toMatchObject({ code: "terms_acceptance_required" });
-  const { terms_version: termsVersion } = await startReads.apiGetCurrentPolicies(token);
+  const { terms_version: termsVersion } = await apiGetCurrentPolicies(token);
   await apiAcceptPolicies(token, { termsVersion, clientPlatform: "web", appVersion: "web" });
   await profile.apiUpdateOwnProfile(token, { firstName: "Нина", lastName: "Белова", hideThreadsFromChatLists: true });
   await profile.apiUploadProfilePhoto(token, new File([PNG], "me.png"));
   await apiUpdateDeviceAppearance(token, { appearance: "dark", light_theme: "mint" });
-  expect(await ownSession.apiGetOwnProfile(token)).toMatchObject({
+  expect(await apiGetOwnProfile(token)).toMatchObject({
     user: { display_name: "Нина Белова", avatar_url: expect.stringContaining("/photo") },
     current_device: { appearance: "dark" },
     hide_threads_from_chat_lists: true,
   });
 
-  await ownSession.apiLogout(refresh_token);
-  await expect(ownSession.apiRefreshTokens(refresh_token)).rejects.toMatchObject({ status: 401 });
+  await apiLogout(refresh_token);
+  await expect(apiRefreshTokens(refresh_token)).rejects.toMatchObject({ status: 401 });
 });
 
 test("writes that meet an expired token arrive once each, after one renewal", async () => {
@@ -100,8 +111,7 @@ test("writes that meet an expired token arrive once each, after one renewal", as
   const before = { ...session };
   configureAuthRuntime({
     getAccessToken: () => session.accessToken,
-    refreshAccessToken: async () =>
-      (session.accessToken = (await ownSession.apiRefreshTokens(session.refreshToken)).access_token),
+    refreshAccessToken: async () => (session.accessToken = (await apiRefreshTokens(session.refreshToken)).access_token),
   });
   server.expireTokens();
   await Promise.all([
@@ -127,13 +137,13 @@ test("a message is sent once, read, reacted to, edited, pinned, found and delete
   await readState.apiMarkMentionsRead(marina, CHAT, [id]);
   expect(await readState.apiMarkConversationUnread(marina, CHAT)).toMatchObject({ manually_unread: true });
 
-  await messageActions.apiToggleReaction(marina, CHAT, id, "👍");
+  await apiToggleReaction(marina, CHAT, id, "👍");
   const notices = (await messages.apiListMessages(pavel, CHAT)).unseen_reactions?.map((notice) => notice.id) ?? [];
   const seen = await readState.apiMarkReactionNotificationsSeen(pavel, CHAT, notices);
   expect(seen.claimed_notifications).toMatchObject([{ message_id: id, emoji: "👍" }]);
 
   await messages.apiEditMessage(pavel, CHAT, id, { body: "@Марина, трубопровод & смета", mentions });
-  expect((await messageActions.apiPinMessage(pavel, CHAT, id)).pinned_messages).toContainEqual(
+  expect((await apiPinMessage(pavel, CHAT, id)).pinned_messages).toContainEqual(
     expect.objectContaining({ message_id: id }),
   );
   const found = await apiSearchMessages(marina, "трубопровод & смета", { conversationId: CHAT });
@@ -142,7 +152,7 @@ test("a message is sent once, read, reacted to, edited, pinned, found and delete
   expect(await apiForwardMessages(pavel, CHATS.saved.id, forward, () => true)).toMatchObject({
     forwarded_from_message_id: id,
   });
-  expect(await messageActions.apiDeleteMessageForAll(pavel, CHAT, id)).toMatchObject({ deleted_for_all: true });
+  expect(await apiDeleteMessageForAll(pavel, CHAT, id)).toMatchObject({ deleted_for_all: true });
 });
 
 test("attachments can be fetched, and an edit keeps only those it names", async () => {
@@ -183,9 +193,9 @@ test("history pages join without gaps, and a window opens around any message", a
 
   const around = await messages.apiListMessages(pavel, group.id, 3, undefined, { aroundMessageId: ids[4] });
   expect(around.messages.map(({ id }) => id)).toEqual(ids.slice(3, 6));
-  await messageActions.apiHideMessages(pavel, group.id, ids.slice(1));
+  await apiHideMessages(pavel, group.id, ids.slice(1));
   expect((await messages.apiListMessages(pavel, group.id)).messages).toHaveLength(1);
-  await chatActions.apiClearConversationHistory(pavel, group.id);
+  await apiClearConversationHistory(pavel, group.id);
   expect((await messages.apiListMessages(pavel, group.id)).messages).toEqual([]);
 });
 
@@ -195,19 +205,19 @@ test("a group is made, managed, read, muted and pinned", async () => {
   await groups.apiAddGroupMembers(pavel, id, [PEOPLE.anna.id, PEOPLE.ilya.id]);
   await groups.apiSetGroupMemberRole(pavel, id, PEOPLE.marina.id, "admin");
   await groups.apiRemoveGroupMember(marina, id, PEOPLE.ilya.id);
-  expect((await startReads.apiGetGroup(marina, id)).members).toHaveLength(3);
-  const page = await startReads.apiListConversationMembers(pavel, id, { query: PEOPLE.anna.name });
+  expect((await apiGetGroup(marina, id)).members).toHaveLength(3);
+  const page = await apiListConversationMembers(pavel, id, { query: PEOPLE.anna.name });
   expect(page.members).toMatchObject([{ user_id: PEOPLE.anna.id }]);
 
   const sent = await messages.apiSendMessage(pavel, id, { body: "Начинаем" });
   await readState.apiMarkConversationRead(marina, id);
-  expect(await messageActions.apiListMessageReaders(pavel, id, sent.id)).toMatchObject({
+  expect(await apiListMessageReaders(pavel, id, sent.id)).toMatchObject({
     readers: [{ user_id: PEOPLE.marina.id }],
     recipient_count: 2,
   });
 
-  await chatActions.apiMuteConversation(marina, id, true);
-  await chatActions.apiPinChat(marina, { conversation_id: id, scope_type: "all", pin_kind: "personal" });
+  await apiMuteConversation(marina, id, true);
+  await apiPinChat(marina, { conversation_id: id, scope_type: "all", pin_kind: "personal" });
   expect(await listed(marina, id)).toMatchObject({
     title: "Смета и сроки",
     role: "admin",
@@ -223,7 +233,7 @@ test("people are found, named, written to, and show their status", async () => {
   expect(await conversations.apiOpenDirectChat(pavel, PEOPLE.marina.id)).toMatchObject({ id: CHAT });
   expect(await conversations.apiEnsureSavedMessages(pavel)).toMatchObject({ id: CHATS.saved.id });
   await contacts.apiRenameContact(pavel, PEOPLE.marina.id, { firstName: "Маша", lastName: "Дизайн" });
-  expect((await startReads.apiListContacts(pavel)).contacts).toContainEqual(
+  expect((await apiListContacts(pavel)).contacts).toContainEqual(
     expect.objectContaining({ display_name: "Маша Дизайн" }),
   );
 
@@ -240,6 +250,6 @@ test("the lists that a client reads at its start have the expected shape", async
   expect(await apiListFolders(pavel)).toMatchObject({ folders: list });
   expect(await apiListCalls(pavel)).toMatchObject({ calls: list });
   expect(await apiListConferences(pavel)).toMatchObject({ conferences: list });
-  expect(await startReads.apiListPublicChannels(pavel)).toMatchObject({ channels: list });
-  expect(await startReads.apiListInvites(pavel)).toMatchObject({ remaining_invites: expect.any(Number) });
+  expect(await apiListPublicChannels(pavel)).toMatchObject({ channels: list });
+  expect(await apiListInvites(pavel)).toMatchObject({ remaining_invites: expect.any(Number) });
 });

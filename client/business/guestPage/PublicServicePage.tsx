@@ -4,7 +4,7 @@ import { absoluteApiUrl, withAvatarVersion } from "../../core/media/mediaUrl.ts"
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { TextAreaField, TextField } from "../../look/controls/Field.tsx";
-import { AlertGlyph } from "../../look/icons/firstGlyphs.ts";
+import { AlertGlyph } from "../../look/icons/glyphs.ts";
 import { Banner } from "../../look/status/Banner.tsx";
 import { EmptyState } from "../../look/status/EmptyState.tsx";
 import { Spinner } from "../../look/status/Spinner.tsx";

@@ -1,4 +1,4 @@
-import { formatDateTime } from "../../core/dates/dateTimeTexts.ts";
+import { formatDateTime } from "../../core/dates/shortDateRules.ts";
 import { RecordRow } from "../../look/administration/RecordRow.tsx";
 import { Button } from "../../look/controls/Button.tsx";
 import { Dialog } from "../../look/overlays/Dialog.tsx";

@@ -2,7 +2,7 @@ import { conversationTitle } from "../../conversations/display/conversationTexts
 import { viewerOf } from "../../conversations/display/viewer.ts";
 import { findConversation } from "../../conversations/list/conversationList.ts";
 import { apiListSpaceMembers } from "../../core/endpoints/spaces.ts";
-import { apiGetGroup } from "../../core/endpoints/startReads.ts";
+import { apiGetGroup } from "../../core/endpoints/groups.ts";
 import { personName } from "../../records/user.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentSession } from "../../session/sessionState.ts";

@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { avatarTone } from "../../core/avatars/avatarLookRules.ts";
-import { CheckGlyph } from "../../look/icons/firstGlyphs.ts";
+import { CheckGlyph } from "../../look/icons/glyphs.ts";
 import type { PublicServiceEntry, PublicServiceProfile } from "../../records/clientService.ts";
 import "../../chats/details/placeHero.css";
 import "./publicService.css";

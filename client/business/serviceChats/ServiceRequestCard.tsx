@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { isWebAddress } from "../../core/links/publicAppBase.ts";
+import { isWebAddress } from "../../core/links/appLinks.ts";
 import { classNames } from "../../look/classNames.ts";
 import { Button, TextButton } from "../../look/controls/Button.tsx";
 import type { ClientServiceRequest } from "../../records/clientService.ts";

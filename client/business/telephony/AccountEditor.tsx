@@ -5,16 +5,16 @@ import { bringIntoView } from "../../look/administration/useEditor.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { Switch } from "../../look/controls/Choice.tsx";
 import { Field, TextField } from "../../look/controls/Field.tsx";
-import { PlusGlyph } from "../../look/icons/firstGlyphs.ts";
+import { PlusGlyph } from "../../look/icons/glyphs.ts";
 import type { SipAccount } from "../../records/telephony.ts";
 import { useApp } from "../../runtime/context.ts";
 import {
+  type AccountForm,
   accountFormOf,
   accountInput,
   canSaveAccount,
   LONGEST_EXPIRY,
   SHORTEST_EXPIRY,
-  type AccountForm,
 } from "./formRules.ts";
 import type { TelephonyFacts } from "./TelephonyFacts.ts";
 import { handleSaveSipAccount } from "./telephonyActions.ts";

@@ -2,7 +2,7 @@ import { useState, type FormEvent } from "react";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { Button } from "../../look/controls/Button.tsx";
 import { SelectField, TextField } from "../../look/controls/Field.tsx";
-import { PhoneGlyph } from "../../look/icons/firstGlyphs.ts";
+import { PhoneGlyph } from "../../look/icons/glyphs.ts";
 import { EmptyState } from "../../look/status/EmptyState.tsx";
 import { useApp } from "../../runtime/context.ts";
 import { accountWithLogin, byLabel } from "./callSourceRules.ts";

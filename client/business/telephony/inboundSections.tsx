@@ -3,7 +3,7 @@ import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { RecordRow } from "../../look/administration/RecordRow.tsx";
 import { Button } from "../../look/controls/Button.tsx";
 import { SelectField, TextField } from "../../look/controls/Field.tsx";
-import { PlusGlyph } from "../../look/icons/firstGlyphs.ts";
+import { PlusGlyph } from "../../look/icons/glyphs.ts";
 import { Badge } from "../../look/status/Badge.tsx";
 import { Chip } from "../../look/status/Chip.tsx";
 import { EmptyState } from "../../look/status/EmptyState.tsx";

@@ -1,5 +1,5 @@
 import type { Command } from "../../frame/Command.ts";
-import { PhoneGlyph } from "../../look/icons/firstGlyphs.ts";
+import { PhoneGlyph } from "../../look/icons/glyphs.ts";
 import type { SpaceFacts } from "../../spaces/page/useSpaceFacts.ts";
 
 export const telephonyCommand: Command<SpaceFacts> = {

@@ -1,5 +1,5 @@
 import { Button } from "../../look/controls/Button.tsx";
-import { CursorGlyph } from "../../look/icons/drawingGlyphs.ts";
+import { CursorGlyph } from "../../look/icons/glyphs.ts";
 import type { RemoteControl } from "./RemoteControlEnds.tsx";
 
 interface RemoteControlButtonProps {

@@ -5,7 +5,7 @@ import { useViewer } from "../../conversations/display/viewer.ts";
 import { canCallChat, serviceQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
 import { lazyView } from "../../frame/layout/lazyView.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
-import { PhoneGlyph, VideoCameraGlyph } from "../../look/icons/firstGlyphs.ts";
+import { PhoneGlyph, VideoCameraGlyph } from "../../look/icons/glyphs.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { mayStartInChannel } from "../state/conferences/channelCallRules.ts";

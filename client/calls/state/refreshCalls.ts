@@ -1,4 +1,4 @@
-import { apiListCalls } from "../../core/endpoints/startReads.ts";
+import { apiListCalls } from "../../core/endpoints/calls.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
 import { callActions, calls, isLiveCall } from "./callState.ts";

@@ -1,5 +1,5 @@
 import { useCallback, useState } from "react";
-import { formatDateTime } from "../../core/dates/dateTimeTexts.ts";
+import { formatDateTime } from "../../core/dates/shortDateRules.ts";
 import { apiListDiscussionMoveTargets } from "../../core/endpoints/discussions.ts";
 import { messagePlainText } from "../../core/messageText/messagePreviewRules.ts";
 import { newClientRequestId } from "../../core/requests/clientRequestId.ts";

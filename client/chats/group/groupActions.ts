@@ -5,13 +5,13 @@ import { expectFarewell } from "../../conversations/opening/expectFarewell.ts";
 import {
   apiAddGroupMembers,
   apiConvertGroupToChannel,
+  apiGetGroup,
   apiRemoveGroupMember,
   apiRunGroupAction,
   apiSetGroupMemberRole,
   apiUpdateGroup,
   apiUploadGroupPhoto,
 } from "../../core/endpoints/groups.ts";
-import { apiGetGroup } from "../../core/endpoints/startReads.ts";
 import { apiAddSpaceGroupMembers, apiBecomeSpaceGroupAdmin } from "../../core/endpoints/spaces.ts";
 import { hasErrorCode, hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
@@ -19,7 +19,7 @@ import { navigation } from "../../frame/navigation/navigationState.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { GroupDetails } from "../../records/conversationDetails.ts";
-import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
+import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
 import { currentLogin, isConnected } from "../../session/login.ts";
 import { memberSelection } from "../picker/memberSelection.ts";
 import { isPublicSpaceGroup } from "./groupRights.ts";

@@ -1,7 +1,7 @@
 import { returnContext } from "../../conversations/opening/returnContext.ts";
 import { scopeTarget } from "../../conversations/spaceFolders/spaceFolders.ts";
 import { CHANNELS_ENABLED } from "../../core/config/buildSettings.ts";
-import { apiGetGroup } from "../../core/endpoints/startReads.ts";
+import { apiGetGroup } from "../../core/endpoints/groups.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";

@@ -19,7 +19,7 @@ import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { AvatarWithPresenceDot } from "../../core/avatars/AvatarWithPresenceDot.tsx";
 import { formatConversationTime } from "../../core/dates/shortDateRules.ts";
 import { classNames } from "../../look/classNames.ts";
-import { BellOffGlyph, PinFillGlyph, ThreadGlyph } from "../../look/icons/firstGlyphs.ts";
+import { BellOffGlyph, PinFillGlyph, ThreadGlyph } from "../../look/icons/glyphs.ts";
 import type { Point } from "../../look/overlays/placement.ts";
 import { TypingDots } from "../../look/status/TypingDots.tsx";
 import type { ConversationSummary } from "../../records/conversation.ts";

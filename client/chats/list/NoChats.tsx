@@ -1,7 +1,7 @@
 import type { SidebarSelection } from "../../conversations/list/sidebarFilterRules.ts";
 import { CHANNELS_ENABLED } from "../../core/config/buildSettings.ts";
 import type { SidebarFilter, SidebarScope } from "../../frame/navigation/navigationState.ts";
-import { ChatGlyph, SearchGlyph } from "../../look/icons/firstGlyphs.ts";
+import { ChatGlyph, SearchGlyph } from "../../look/icons/glyphs.ts";
 import { EmptyState } from "../../look/status/EmptyState.tsx";
 
 const EMPTY_TEXTS: Record<SidebarFilter | SidebarScope["kind"] | "search", [title: string, description: string]> = {

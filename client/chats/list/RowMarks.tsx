@@ -2,7 +2,7 @@ import { callSigns } from "../../calls/state/callState.ts";
 import { failedSends } from "../../conversations/sending/outbox.ts";
 import { usePicture } from "../../core/avatars/usePicture.ts";
 import { classNames } from "../../look/classNames.ts";
-import { AlertGlyph, ArrowUpRightGlyph, LockGlyph, SpaceGlyph } from "../../look/icons/firstGlyphs.ts";
+import { AlertGlyph, ArrowUpRightGlyph, LockGlyph, SpaceGlyph } from "../../look/icons/glyphs.ts";
 import { Badge } from "../../look/status/Badge.tsx";
 import { Chip } from "../../look/status/Chip.tsx";
 import type { ConversationSummary } from "../../records/conversation.ts";

@@ -5,7 +5,7 @@ import { conversationList } from "../../conversations/list/conversationList.ts";
 import { useVisibleConversations } from "../../conversations/list/listViews.ts";
 import { currentPinScope } from "../../conversations/list/sidebarFilterRules.ts";
 import { Button } from "../../look/controls/Button.tsx";
-import { AlertGlyph } from "../../look/icons/firstGlyphs.ts";
+import { AlertGlyph } from "../../look/icons/glyphs.ts";
 import type { Point } from "../../look/overlays/placement.ts";
 import { EmptyState } from "../../look/status/EmptyState.tsx";
 import { Skeleton } from "../../look/status/Skeleton.tsx";

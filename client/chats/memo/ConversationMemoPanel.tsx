@@ -3,7 +3,7 @@ import { conversationTitle } from "../../conversations/display/conversationTexts
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { spaceList } from "../../conversations/list/conversationList.ts";
 import { useConversation } from "../../conversations/list/listViews.ts";
-import { formatDateTime } from "../../core/dates/dateTimeTexts.ts";
+import { formatDateTime } from "../../core/dates/shortDateRules.ts";
 import { useTyped } from "../../frame/forms/useTyped.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import { Button, TextButton } from "../../look/controls/Button.tsx";
@@ -21,13 +21,13 @@ import { canChangeMemo, isSameMemoText } from "./memoRules.ts";
 import { MemoSheet } from "./MemoSheet.tsx";
 import {
   changeMemo,
+  type ChatMemo,
   isMemoAvailable,
   isUnfinished,
   memoEdit,
+  type MemoEdit,
   memoForm,
   memos,
-  type ChatMemo,
-  type MemoEdit,
 } from "./memoState.ts";
 import "./ConversationMemoPanel.css";
 

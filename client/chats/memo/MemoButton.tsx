@@ -1,7 +1,7 @@
 import { useMemo, useState } from "react";
 import { spaceList } from "../../conversations/list/conversationList.ts";
 import { IconButton } from "../../look/controls/IconButton.tsx";
-import { DocumentGlyph } from "../../look/icons/firstGlyphs.ts";
+import { DocumentGlyph } from "../../look/icons/glyphs.ts";
 import { Badge } from "../../look/status/Badge.tsx";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";

@@ -1,5 +1,5 @@
 import { spaceList } from "../../conversations/list/conversationList.ts";
-import { apiGetMemo } from "../../core/endpoints/startReads.ts";
+import { apiGetMemo } from "../../core/endpoints/memo.ts";
 import { typedForms } from "../../frame/forms/useTyped.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { ConversationMemo, MemoOperation } from "../../records/memo.ts";

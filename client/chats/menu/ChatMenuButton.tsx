@@ -1,6 +1,6 @@
 import { lazyMenu } from "../../frame/layout/lazyMenu.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
-import { MoreGlyph } from "../../look/icons/firstGlyphs.ts";
+import { MoreGlyph } from "../../look/icons/glyphs.ts";
 import { useMenuButton } from "../../look/overlays/useMenuButton.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 

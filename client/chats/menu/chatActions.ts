@@ -7,7 +7,7 @@ import {
   apiMuteConversation,
   apiPinChat,
   apiUnpinChat,
-} from "../../core/endpoints/chatActions.ts";
+} from "../../core/endpoints/conversations.ts";
 import type { ConversationSummary, PinState } from "../../records/conversation.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { spaceWidePinScope } from "../marks/pins.ts";

@@ -1,4 +1,4 @@
-import { sessionOwnerKey } from "../../core/tokens/sessionOwnerKey.ts";
+import { sessionOwnerKey } from "../../core/tokens/accessToken.ts";
 import { useSliceShallow } from "../../runtime/context.ts";
 import { sessionState } from "../../session/sessionState.ts";
 

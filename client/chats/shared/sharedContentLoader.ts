@@ -1,6 +1,6 @@
 import { createStore, type StoreApi } from "zustand";
 import { presentThreadMessages } from "../../conversations/history/presentMessages.ts";
-import { apiGetSharedContentCounts } from "../../core/endpoints/chatActions.ts";
+import { apiGetSharedContentCounts } from "../../core/endpoints/conversations.ts";
 import { apiListMessages } from "../../core/endpoints/messages.ts";
 import type { Message, MessagePage } from "../../records/message.ts";
 import { isSameRecord } from "../../records/sameRecord.ts";

@@ -1,5 +1,5 @@
 import { isDesktop } from "../../core/desktop/bridge.ts";
-import { desktopPastePlainText } from "../../core/desktop/pastePlainText.ts";
+import { desktopPastePlainText } from "../../core/desktop/clipboard.ts";
 import type { ComposerController } from "../ComposerController.ts";
 
 const DESKTOP_PLAIN_PASTE_MS = 1500;

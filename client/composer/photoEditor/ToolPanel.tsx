@@ -5,13 +5,11 @@ import { newMediaId } from "../../core/media/fileEditMeta.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { PillSelect } from "../../look/controls/PillSelect.tsx";
 import { Slider } from "../../look/controls/Slider.tsx";
-import { UndoGlyph } from "../../look/icons/drawingGlyphs.ts";
-import { CheckGlyph, ChevronDownGlyph, PlusGlyph, TrashGlyph } from "../../look/icons/glyphs.ts";
+import { CheckGlyph, ChevronDownGlyph, PlusGlyph, TrashGlyph, UndoGlyph } from "../../look/icons/glyphs.ts";
 import { centeredAspectCrop, cropAspectPresets, type CropPreset, FREE_CROP, normalizeCrop } from "./cropRules.ts";
 import { DEFAULT_TEXT_SIZE, type PhotoTool, type ToolWork, withNewText, withTextChanged } from "./toolRules.ts";
 import type { PhotoTools } from "./usePhotoTools.ts";
 import "./ToolPanel.css";
-import "../../look/laterParts.css";
 
 interface ControlsProps {
   work: ToolWork;

@@ -13,7 +13,6 @@ import { CallHistory } from "./CallHistory.tsx";
 import { callsList, type CallsTab } from "./callsListState.ts";
 import { UpcomingMeetings } from "./UpcomingMeetings.tsx";
 import { useCallsLoad } from "./useCallsLoad.ts";
-import "../../look/laterParts.css";
 import "./CallsList.css";
 
 const TABS: readonly [CallsTab, label: string][] = [

@@ -1,4 +1,4 @@
-import { isWebAddress, publicAppBase } from "../../core/links/publicAppBase.ts";
+import { isWebAddress, publicAppBase } from "../../core/links/appLinks.ts";
 import { RECAP_PARAMETER } from "./recapRoute.ts";
 import { isDesktop } from "../../core/desktop/bridge.ts";
 

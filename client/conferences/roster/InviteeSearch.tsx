@@ -2,7 +2,7 @@ import { useState } from "react";
 import { TextButton } from "../../look/controls/Button.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { SearchField } from "../../look/controls/SearchField.tsx";
-import { CloseGlyph } from "../../look/icons/firstGlyphs.ts";
+import { CloseGlyph } from "../../look/icons/glyphs.ts";
 import { RetryBanner } from "../../look/status/RetryBanner.tsx";
 import { Spinner } from "../../look/status/Spinner.tsx";
 import type { RosterSnapshot } from "../../records/conferenceSession.ts";

@@ -1,6 +1,5 @@
 import { classNames } from "../../look/classNames.ts";
-import { MicrophoneGlyph } from "../../look/icons/firstGlyphs.ts";
-import { MicrophoneOffGlyph } from "../../look/icons/glyphs.ts";
+import { MicrophoneGlyph, MicrophoneOffGlyph } from "../../look/icons/glyphs.ts";
 import type { ParticipantMicState } from "./microphoneRules.ts";
 
 export function ParticipantMicStatus({ state }: { state: ParticipantMicState }) {

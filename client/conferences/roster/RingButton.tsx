@@ -1,8 +1,7 @@
 import { useId } from "react";
 import { useClock } from "../../core/dates/useClock.ts";
 import { IconButton } from "../../look/controls/IconButton.tsx";
-import { PhoneGlyph } from "../../look/icons/firstGlyphs.ts";
-import { HangupGlyph } from "../../look/icons/glyphs.ts";
+import { HangupGlyph, PhoneGlyph } from "../../look/icons/glyphs.ts";
 import type { RosterParticipant } from "../../records/conferenceSession.ts";
 import { ringAction } from "./rosterRules.ts";
 

@@ -2,7 +2,7 @@ import { useCallback } from "react";
 import { searchUsersByPhone } from "../../chats/newChat/searchUsersByPhone.ts";
 import { queryMatcher } from "../../conversations/display/layoutTolerantQuery.ts";
 import { conversationList } from "../../conversations/list/conversationList.ts";
-import { apiListContacts } from "../../core/endpoints/startReads.ts";
+import { apiListContacts } from "../../core/endpoints/contacts.ts";
 import { apiSearchSpaceMembers } from "../../core/endpoints/search.ts";
 import type { FoundUser } from "../../records/search.ts";
 import { useApp } from "../../runtime/context.ts";

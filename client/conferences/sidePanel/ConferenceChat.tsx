@@ -2,7 +2,7 @@ import { useEffect, useLayoutEffect, useRef } from "react";
 import { refreshConferenceSnapshot } from "../../calls/state/conferences/conferenceIntake.ts";
 import { hasConferenceChat } from "../../calls/state/conferences/conferenceRules.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
-import { ChatGlyph } from "../../look/icons/firstGlyphs.ts";
+import { ChatGlyph } from "../../look/icons/glyphs.ts";
 import { EmptyState } from "../../look/status/EmptyState.tsx";
 import { Spinner } from "../../look/status/Spinner.tsx";
 import type { Conference } from "../../records/conference.ts";

@@ -3,7 +3,7 @@ import { closeConferenceSidePanel, openConferenceSidePanel } from "../../calls/s
 import { conferenceSidePanel, type ConferenceSideTab } from "../../calls/state/conferences/sidePanelState.ts";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { Tabs } from "../../look/controls/Tabs.tsx";
-import { CloseGlyph } from "../../look/icons/firstGlyphs.ts";
+import { CloseGlyph } from "../../look/icons/glyphs.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { ConferenceChat } from "./ConferenceChat.tsx";
 import { ModerationTab } from "./ModerationTab.tsx";

@@ -2,7 +2,7 @@ import { useCopied } from "../../core/desktop/useCopied.ts";
 import { FailureBoundary } from "../../frame/layout/FailureBoundary.tsx";
 import { lazyCode } from "../../frame/layout/lazyView.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
-import { CheckGlyph, CopyGlyph } from "../../look/icons/firstGlyphs.ts";
+import { CheckGlyph, CopyGlyph } from "../../look/icons/glyphs.ts";
 
 interface MarkdownCodeBlockProps {
   text: string;

@@ -1,4 +1,4 @@
-import { apiGetOwnProfile } from "../../core/endpoints/ownSession.ts";
+import { apiGetOwnProfile } from "../../core/endpoints/profile.ts";
 import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import { authRuntime } from "../../core/requests/authRuntime.ts";
 import { belongToDifferentUsers } from "../../core/tokens/accessToken.ts";

@@ -11,7 +11,6 @@ import { isMyPack } from "./packRules.ts";
 import { stickerPicker, type StickerPickerState } from "./stickerPicker.ts";
 import { filterStickerPacks } from "./stickerSearch.ts";
 import { StickerView } from "./StickerView.tsx";
-import "../../look/laterParts.css";
 
 interface PackProps {
   state: StickerPickerState;

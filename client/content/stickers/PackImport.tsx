@@ -13,7 +13,6 @@ import { importStickerPack } from "./packActions.ts";
 import { findAddedPack, parseStickerPackRef } from "./packRules.ts";
 import { stickerPicker, type RunningImport, type StickerPickerState } from "./stickerPicker.ts";
 import { filterFeaturedPacks } from "./stickerSearch.ts";
-import "../../look/laterParts.css";
 
 const stickerCatalogPageSize = 80;
 const TEXTS = {

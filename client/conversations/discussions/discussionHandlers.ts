@@ -3,7 +3,7 @@ import {
   apiRenameDiscussion,
   type DiscussionContext,
 } from "../../core/endpoints/discussions.ts";
-import { apiGetGroup } from "../../core/endpoints/startReads.ts";
+import { apiGetGroup } from "../../core/endpoints/groups.ts";
 import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import { isMessage, type Message } from "../../records/message.ts";
@@ -18,7 +18,7 @@ import { threadCache } from "../history/threadCache.ts";
 import { getViewport } from "../history/threadViewport.ts";
 import { findConversation } from "../list/conversationList.ts";
 import { clearDiscussionStep, isOnStepOf, pushDiscussionStep } from "./discussionHistory.ts";
-import { openDiscussionState, type DiscussionEntry } from "./openDiscussionState.ts";
+import { type DiscussionEntry, openDiscussionState } from "./openDiscussionState.ts";
 
 export interface DiscussionTarget {
   readonly parentChannelId: string;

@@ -1,4 +1,4 @@
-import { apiGetGroup } from "../../core/endpoints/startReads.ts";
+import { apiGetGroup } from "../../core/endpoints/groups.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
 import { listJournal } from "../list/listJournal.ts";

@@ -1,5 +1,6 @@
 import { CHANNELS_ENABLED } from "../../core/config/buildSettings.ts";
-import { apiListFolders, apiListPublicChannels } from "../../core/endpoints/startReads.ts";
+import { apiListFolders } from "../../core/endpoints/folders.ts";
+import { apiListPublicChannels } from "../../core/endpoints/conversations.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import { keepIfSame } from "../../records/sameRecord.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";

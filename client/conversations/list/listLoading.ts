@@ -1,16 +1,16 @@
 import { CHANNELS_ENABLED } from "../../core/config/buildSettings.ts";
 import { apiListConversations } from "../../core/endpoints/conversations.ts";
-import { apiListSpaces } from "../../core/endpoints/startReads.ts";
+import { apiListSpaces } from "../../core/endpoints/spaces.ts";
 import { hasNewerReadState } from "../../core/reading/readPosition.ts";
 import { describeFailure, isNetworkErrorMessage } from "../../core/requests/networkErrors.ts";
-import { isConversationSummary, type ConversationSummary } from "../../records/conversation.ts";
+import { type ConversationSummary, isConversationSummary } from "../../records/conversation.ts";
 import type { Space } from "../../records/space.ts";
 import { announce } from "../../runtime/announce.ts";
-import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
+import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
 import { currentSessionKey } from "../../session/sessionState.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import { openConversation } from "../history/openConversation.ts";
-import { isTransientRequestError, isWithinRetryAfter, toFailureRecord, type FailureRecord } from "../loadFailure.ts";
+import { type FailureRecord, isTransientRequestError, isWithinRetryAfter, toFailureRecord } from "../loadFailure.ts";
 import { trackLoadStatus } from "../loadStatus.ts";
 import { clearUnreadAnchor, unreadAnchors } from "../localChatState.ts";
 import { currentLogin, isConnected, type Login } from "../../session/login.ts";
@@ -18,7 +18,7 @@ import { readAcknowledgements } from "../reading/readAcknowledgements.ts";
 import { keepIfSame } from "../../records/sameRecord.ts";
 import { soundConversation } from "../../records/soundRecords.ts";
 import { conversationList, spaceList } from "./conversationList.ts";
-import { listJournal, mergeFetchedList, type ListChange } from "./listJournal.ts";
+import { type ListChange, listJournal, mergeFetchedList } from "./listJournal.ts";
 import { queuedChatIds, spaceFolders } from "../spaceFolders/spaceFolders.ts";
 
 export interface ListLoadOptions {

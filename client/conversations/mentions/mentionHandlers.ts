@@ -1,8 +1,8 @@
-import { apiListConversationMembers } from "../../core/endpoints/startReads.ts";
+import { apiListConversationMembers } from "../../core/endpoints/conversations.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import type { GroupMember } from "../../records/conversation.ts";
 import { personName } from "../../records/user.ts";
-import { defineResource, type AppRuntime, type Effect } from "../../runtime/runtime.ts";
+import { type AppRuntime, defineResource, type Effect } from "../../runtime/runtime.ts";
 import { isAdmitted } from "../../session/terms/termsState.ts";
 import { createAccountTimer } from "../../runtime/accountTimer.ts";
 import { askInBothLayouts, queryMatcher } from "../display/layoutTolerantQuery.ts";

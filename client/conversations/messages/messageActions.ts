@@ -4,7 +4,7 @@ import {
   apiPinMessage,
   apiToggleReaction,
   apiUnpinMessage,
-} from "../../core/endpoints/messageActions.ts";
+} from "../../core/endpoints/messages.ts";
 import { isConfirmedMessageId } from "../../records/message.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { dropStreamOf } from "../events/activityEvents.ts";

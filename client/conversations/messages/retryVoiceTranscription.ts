@@ -1,4 +1,4 @@
-import { apiRetryVoiceTranscription } from "../../core/endpoints/messageActions.ts";
+import { apiRetryVoiceTranscription } from "../../core/endpoints/messages.ts";
 import { ApiRequestError } from "../../core/requests/ApiRequestError.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import type { Message } from "../../records/message.ts";

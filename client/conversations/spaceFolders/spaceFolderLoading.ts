@@ -1,12 +1,12 @@
-import { apiListSpaceFolders } from "../../core/endpoints/startReads.ts";
+import { apiListSpaceFolders } from "../../core/endpoints/spaceFolders.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { SpaceFolder } from "../../records/folder.ts";
-import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
+import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
 import { hasServiceState } from "../display/serviceChats.ts";
 import { conversationList, findSpace, isSuspended, spaceList } from "../list/conversationList.ts";
 import { listLoads } from "../list/listLoading.ts";
-import { isUnanswered, isWithinRetryAfter, toFailureRecord, type FailureRecord } from "../loadFailure.ts";
+import { type FailureRecord, isUnanswered, isWithinRetryAfter, toFailureRecord } from "../loadFailure.ts";
 import { toChatFolder } from "../folders/personalFolders.ts";
 import { queuedChatIds, type SpaceChatFolder, storeSpaceFolders } from "./spaceFolders.ts";
 

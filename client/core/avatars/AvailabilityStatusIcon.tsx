@@ -1,4 +1,4 @@
-import { MoonGlyph, PhoneFillGlyph, SelectGlyph, VacationGlyph } from "../../look/icons/firstGlyphs.ts";
+import { MoonGlyph, PhoneFillGlyph, SelectGlyph, VacationGlyph } from "../../look/icons/glyphs.ts";
 
 export function AvailabilityStatusIcon({ kind }: { kind: string }) {
   const className = `availabilityStatusIcon availabilityStatusIcon-${kind}`;

@@ -1,6 +1,6 @@
 import type { CSSProperties } from "react";
 import { classNames } from "../../look/classNames.ts";
-import { BookmarkGlyph, SpaceGlyph } from "../../look/icons/firstGlyphs.ts";
+import { BookmarkGlyph, SpaceGlyph } from "../../look/icons/glyphs.ts";
 import { AvailabilityStatusIcon } from "./AvailabilityStatusIcon.tsx";
 import { avatarInitials, avatarTone } from "./avatarLookRules.ts";
 import { availabilityBadgeKind, availabilityLabel, type Presence } from "./presenceRules.ts";

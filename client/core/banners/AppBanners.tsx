@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState, type RefObject } from "react";
 import { createPortal } from "react-dom";
 import { IconButton } from "../../look/controls/IconButton.tsx";
-import { CloseGlyph } from "../../look/icons/firstGlyphs.ts";
+import { CloseGlyph } from "../../look/icons/glyphs.ts";
 import { useFrontDialog } from "../../look/overlays/useFrontDialog.ts";
 import { useFullScreenElement } from "../../look/overlays/useFullScreenElement.ts";
 import { Banner } from "../../look/status/Banner.tsx";

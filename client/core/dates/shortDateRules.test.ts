@@ -1,6 +1,5 @@
 import { expect, test } from "vitest";
-import { formatShortDate } from "./dateTimeTexts.ts";
-import { formatConversationTime } from "./shortDateRules.ts";
+import { formatConversationTime, formatShortDate } from "./shortDateRules.ts";
 
 const now = "2026-12-21T15:00";
 

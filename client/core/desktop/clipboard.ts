@@ -1,6 +1,6 @@
 import type { Outcome } from "../../../shared/desktop/bridge.ts";
 import { rememberCaret } from "../../look/overlays/rememberCaret.ts";
-import { isDesktop, tellHost } from "./bridge.ts";
+import { desktopBridge, isDesktop, tellHost } from "./bridge.ts";
 
 export async function copyTextToClipboard(text: string): Promise<Outcome> {
   // A browser allows the write only during the user's gesture, so nothing is awaited before it there.
@@ -32,4 +32,9 @@ export function copyTextFallback(text: string): boolean {
     if (focused instanceof HTMLElement) focused.focus({ preventScroll: true });
     restoreCaret();
   }
+}
+
+/** The host allows this only right after the shortcut or button: call it from that handler, before any `await`. */
+export async function desktopPastePlainText(): Promise<boolean> {
+  return (await desktopBridge()?.pastePlainText?.()) === true;
 }

@@ -1,4 +1,4 @@
-import { type Call, type CallKind, isEndedCallStatus } from "../../records/call.ts";
+import { type Call, type CallHistoryEntry, type CallKind, isEndedCallStatus } from "../../records/call.ts";
 import { markTokenReady } from "../calls/startupTrace.ts";
 import { dedupedGet } from "../coalescing/InFlightReads.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
@@ -90,4 +90,8 @@ async function recoverEndedCall(token: string, callId: string, refusal: unknown)
 function traced(reply: CallReply): CallReply {
   markTokenReady("direct", reply.call);
   return reply;
+}
+
+export function apiListCalls(token: string, signal?: AbortSignal) {
+  return dedupedGet<{ calls?: CallHistoryEntry[] }>("/v1/calls", { token, signal });
 }

@@ -1,7 +1,6 @@
 import type { ImportAuthorMapping, ImportTopicMapping, TelegramImportJob } from "../../records/chatImport.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
-import { postForm } from "./postForm.ts";
-import { formOf, formQuery, route } from "./wire.ts";
+import { formOf, formQuery, postForm, route } from "./wire.ts";
 
 /** The target is a conversation, or for a forum a folder of a space. */
 export interface ChatImportUpload {

@@ -2,6 +2,7 @@ import type { Conference, ConferenceJoinPolicy } from "../../records/conference.
 import type { ConferenceOccurrence, ConferencePlanRequest } from "../../records/conferencePlan.ts";
 import type { ConferenceSessionSummary } from "../../records/conferenceSession.ts";
 import { markTokenReady } from "../calls/startupTrace.ts";
+import { dedupedGet } from "../coalescing/InFlightReads.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
 import { serializeByKey } from "../scheduling/serialQueue.ts";
 import { type ParticipantMediaChange, participantMediaFields } from "./calls.ts";
@@ -189,4 +190,8 @@ function startFields(request: ConferenceStartRequest) {
 function traced(reply: ConferenceReply): ConferenceReply {
   markTokenReady("conference", reply.conference);
   return reply;
+}
+
+export function apiListConferences(token: string) {
+  return dedupedGet<ConferenceList>("/v1/conferences", { token });
 }

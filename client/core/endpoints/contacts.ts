@@ -1,6 +1,8 @@
+import type { InviteSummary } from "../../records/account.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { FoundUser } from "../../records/search.ts";
 import type { Contact } from "../../records/user.ts";
+import { dedupedGet } from "../coalescing/InFlightReads.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
 import { route } from "./wire.ts";
 
@@ -28,4 +30,12 @@ export function apiListSharedGroups(token: string, userId: string) {
 
 export function apiCreateInvite(token: string) {
   return apiRequest("/v1/invites", { method: "POST", token });
+}
+
+export function apiListContacts(token: string) {
+  return apiRequest<{ contacts?: Contact[] }>("/v1/contacts/book", { token });
+}
+
+export function apiListInvites(token: string, signal?: AbortSignal) {
+  return dedupedGet<InviteSummary>("/v1/invites", { token, signal });
 }

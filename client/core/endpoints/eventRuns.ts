@@ -7,8 +7,7 @@ import type {
 } from "../../records/eventRun.ts";
 import type { JsonRecord } from "../../records/json.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
-import { postForm } from "./postForm.ts";
-import { FILE_UPLOAD_TIMEOUT_MS, formOf, query, route } from "./wire.ts";
+import { FILE_UPLOAD_TIMEOUT_MS, formOf, postForm, query, route } from "./wire.ts";
 
 const WORKFLOW_TIMEOUT_MS = 90_000;
 

@@ -1,4 +1,5 @@
 import type { PersonalFolder } from "../../records/folder.ts";
+import { dedupedGet } from "../coalescing/InFlightReads.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
 import { route } from "./wire.ts";
 
@@ -24,4 +25,8 @@ export function apiRemoveFolderItem(token: string, folderId: string, conversatio
     method: "DELETE",
     token,
   });
+}
+
+export function apiListFolders(token: string, signal?: AbortSignal) {
+  return dedupedGet<{ folders?: PersonalFolder[] }>("/v1/folders", { token, signal });
 }

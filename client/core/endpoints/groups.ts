@@ -1,5 +1,6 @@
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { ConversationActionResult, GroupDetails } from "../../records/conversationDetails.ts";
+import { laneRequest } from "../coalescing/RefreshLane.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
 import { putPhoto } from "./putPhoto.ts";
 import { route } from "./wire.ts";
@@ -125,4 +126,8 @@ function groupFields(group: CreateGroupInput) {
     hide_from_space: group.hideFromSpace,
     space_group_visibility: group.spaceGroupVisibility,
   };
+}
+
+export function apiGetGroup(token: string, conversationId: string, signal?: AbortSignal) {
+  return laneRequest<GroupDetails>(route`/v1/conversations/${conversationId}/group`, { token, signal });
 }

@@ -3,8 +3,7 @@ import { recoveryGuard } from "../recovery/sessionRecovery.ts";
 import { getApiBaseUrl } from "../requests/apiBaseUrl.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
 import { mediaTypeOf } from "../requests/appIndexPage.ts";
-import { postForm } from "./postForm.ts";
-import { formOf, query, route } from "./wire.ts";
+import { formOf, postForm, query, route } from "./wire.ts";
 
 export interface ImageJobRequest {
   conversationId: string;

@@ -1,4 +1,4 @@
-import type { MemoAccessScope, MemoEnrichTarget, MemoOperation } from "../../records/memo.ts";
+import type { ConversationMemo, MemoAccessScope, MemoEnrichTarget, MemoOperation } from "../../records/memo.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
 import { route } from "./wire.ts";
 
@@ -93,4 +93,8 @@ export function apiRetryMemoOperation(token: string, conversationId: string, ope
 
 function memoPath(conversationId: string): string {
   return route`/v1/conversations/${conversationId}/memo`;
+}
+
+export function apiGetMemo(token: string, conversationId: string) {
+  return apiRequest<ConversationMemo>(route`/v1/conversations/${conversationId}/memo`, { token });
 }

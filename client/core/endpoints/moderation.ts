@@ -1,6 +1,12 @@
-import type { ModerationAction, ModerationReport, ReportReason, ReportStatus } from "../../records/moderation.ts";
+import type {
+  ModerationAction,
+  ModerationReport,
+  ReportReason,
+  ReportStatus,
+  UserBlock,
+} from "../../records/moderation.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
-import { formQuery, route } from "./wire.ts";
+import { formQuery, query, route } from "./wire.ts";
 
 export interface ReportInput {
   targetType: "message" | "user";
@@ -47,4 +53,9 @@ export function apiBlockUser(token: string, userId: string) {
 
 export function apiUnblockUser(token: string, userId: string) {
   return apiRequest(route`/v1/user-blocks/${userId}`, { method: "DELETE", token });
+}
+
+export function apiListUserBlocks(token: string, cursor?: string) {
+  const path = `/v1/user-blocks${query({ cursor: cursor || undefined })}`;
+  return apiRequest<{ blocks?: UserBlock[]; next_cursor?: string }>(path, { token });
 }

@@ -9,3 +9,7 @@ export function apiAcceptPolicies(
   const body = { terms_version: termsVersion, client_platform: clientPlatform, app_version: appVersion };
   return apiRequest<TermsPolicy>("/v1/policies/accept", { method: "POST", token, body });
 }
+
+export function apiGetCurrentPolicies(token: string) {
+  return apiRequest<TermsPolicy>("/v1/policies/current", { token });
+}

@@ -2,8 +2,7 @@ import type { OAuthConnection, OAuthConnectionDetails } from "../../records/acco
 import type { OwnProfile, VideoEffect } from "../../records/session.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
 import { putPhoto } from "./putPhoto.ts";
-import { postForm } from "./postForm.ts";
-import { FILE_UPLOAD_TIMEOUT_MS, formOf, route } from "./wire.ts";
+import { FILE_UPLOAD_TIMEOUT_MS, formOf, postForm, route } from "./wire.ts";
 
 /** Only the fields that are given change. */
 export interface OwnProfileChange {
@@ -57,4 +56,8 @@ export function apiGetOAuthConnection(token: string, connectionId: string) {
 
 export function apiDeleteOAuthConnection(token: string, connectionId: string) {
   return apiRequest(route`/v1/profile/me/oauth-connections/${connectionId}`, { method: "DELETE", token });
+}
+
+export function apiGetOwnProfile(token: string) {
+  return apiRequest<OwnProfile>("/v1/profile/me", { token });
 }

@@ -1,10 +1,10 @@
 import type { ServerRecord } from "../../../shared/desktop/bridge.ts";
 import type { JsonRecord } from "../../records/json.ts";
-import type { AuthenticatorChallenge, AuthReply, OtpChallenge } from "../../records/session.ts";
+import type { AuthenticatorChallenge, AuthReply, OtpChallenge, TokenPair } from "../../records/session.ts";
 import { desktopBridge } from "../desktop/bridge.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
-import { hearServerTime } from "../requests/serverClock.ts";
 import { ApiRequestError } from "../requests/ApiRequestError.ts";
+import { hearServerTime } from "../requests/serverClock.ts";
 import { route } from "./wire.ts";
 
 interface CodeAnswer {
@@ -115,4 +115,17 @@ function pairingPath(operation: PairingOperation, pairingId: string): string {
   if (operation === "create") return "/v1/auth/pairings";
   if (operation === "resolve") return "/v1/auth/pairings/resolve";
   return route`/v1/auth/pairings/${pairingId}/${operation}`;
+}
+
+export function apiRefreshTokens(refreshToken: string) {
+  return apiRequest<TokenPair>("/v1/auth/refresh", { method: "POST", body: { refresh_token: refreshToken } });
+}
+
+export function apiLogout(refreshToken: string) {
+  return apiRequest("/v1/auth/logout", { method: "POST", body: { refresh_token: refreshToken } });
+}
+
+export function apiRegisterDevice(token: string, device: { deviceId: string; platform: string; pushToken?: string }) {
+  const body = { device_id: device.deviceId, platform: device.platform, push_token: device.pushToken };
+  return apiRequest("/v1/auth/devices", { method: "POST", token, body });
 }

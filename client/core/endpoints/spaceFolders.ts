@@ -1,7 +1,7 @@
 import type { SpaceFolder, SpaceFolderVisibility } from "../../records/folder.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
 import { newClientRequestId } from "../requests/clientRequestId.ts";
-import { route } from "./wire.ts";
+import { NO_CACHE, query, route } from "./wire.ts";
 
 export interface SpaceFolderSettings {
   title?: string;
@@ -71,4 +71,14 @@ export function apiUnlinkAgentFromSpaceFolder(token: string, spaceId: string, fo
 
 function folderPath(spaceId: string, folderId: string): string {
   return route`/v1/spaces/${spaceId}/folders/${folderId}`;
+}
+
+/** With a scope, the list holds the folders that the user manages instead of those that the user sees. */
+export function apiListSpaceFolders(
+  token: string,
+  spaceId: string,
+  { scope, fresh, signal }: { scope?: string; fresh?: boolean; signal?: AbortSignal } = {},
+) {
+  const path = route`/v1/spaces/${spaceId}/folders` + query({ scope: scope ? "manageable" : undefined });
+  return apiRequest<{ folders?: SpaceFolder[] }>(path, { token, headers: fresh ? NO_CACHE : undefined, signal });
 }

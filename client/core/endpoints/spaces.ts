@@ -7,6 +7,7 @@ import type {
   SpaceRoster,
   SpaceSnapshot,
 } from "../../records/space.ts";
+import { dedupedGet } from "../coalescing/InFlightReads.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
 import { putPhoto } from "./putPhoto.ts";
 import { route } from "./wire.ts";
@@ -133,4 +134,8 @@ export function apiUpdateEmbedOrigin(token: string, spaceId: string, originId: s
 
 export function apiDeleteEmbedOrigin(token: string, spaceId: string, originId: string) {
   return apiRequest(route`/v1/spaces/${spaceId}/embed-origins/${originId}`, { method: "DELETE", token });
+}
+
+export function apiListSpaces(token: string, signal?: AbortSignal) {
+  return dedupedGet<{ spaces?: Space[] }>("/v1/spaces", { token, signal });
 }

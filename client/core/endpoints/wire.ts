@@ -1,5 +1,6 @@
 // What all endpoint operations share. An operation is stateless: it takes the access token, the ids of its path and
 // a camelCase record, and resolves with the server's reply as it came. JSON leaves out fields that are undefined.
+import { apiRequest, type ApiRequestOptions } from "../requests/apiRequest.ts";
 
 type QueryValues = Record<string, string | number | boolean | undefined>;
 
@@ -41,4 +42,14 @@ export function formOf(fields: Record<string, string | Blob | readonly (string |
     for (const member of [value].flat()) form.append(name, member);
   }
   return form;
+}
+
+export function postForm<Reply>(
+  path: string,
+  {
+    form,
+    ...options
+  }: { form: FormData } & Pick<ApiRequestOptions, "token" | "signal" | "timeoutMs" | "retryOnUnauthorized">,
+): Promise<Reply> {
+  return apiRequest(path, { ...options, method: "POST", body: form });
 }

@@ -1,7 +1,7 @@
+import { publicAppUrlOrDefault } from "../config/runtimeConfig.ts";
 import { desktopBridgePublicAppUrl } from "../desktop/bridge.ts";
 import { getApiBaseUrl } from "../requests/apiBaseUrl.ts";
 import type { MessageLinkTarget } from "./messageLinksRules.ts";
-import { isWebAddress, publicAppBase } from "./publicAppBase.ts";
 
 export type CommentTarget = Pick<MessageLinkTarget, "discussionId" | "commentId">;
 
@@ -61,4 +61,16 @@ function setCommentParameters(parameters: URLSearchParams, { discussionId, comme
   parameters.delete("commentId");
   if (discussionId) parameters.set("discussionId", discussionId);
   if (discussionId && commentId) parameters.set("commentId", commentId);
+}
+
+export function isWebAddress(url: Pick<URL, "protocol">): boolean {
+  return url.protocol === "http:" || url.protocol === "https:";
+}
+
+/** Where links that people share point to. Empty when this installation has no web address. */
+export function publicAppBase(): string {
+  const page = globalThis.location;
+  const base =
+    desktopBridgePublicAppUrl() || publicAppUrlOrDefault() || (page && isWebAddress(page) ? page.origin : "");
+  return base.replace(/\/+$/, "");
 }

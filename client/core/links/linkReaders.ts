@@ -1,5 +1,5 @@
 // What a link or a deep link asks for. An empty link means the page's own address; an unreadable one yields nothing.
-import { isWebAddress, publicAppBase } from "./publicAppBase.ts";
+import { isWebAddress, publicAppBase } from "./appLinks.ts";
 import {
   CONVERSATION_PARAMETERS,
   decodeSegment,

@@ -1,9 +1,9 @@
 import { useCallback, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import type { AuthSession } from "../../records/session.ts";
 import type { SpaceGroupEntry } from "../../records/space.ts";
-import { apiGetGroup } from "../endpoints/startReads.ts";
+import { apiGetGroup } from "../endpoints/groups.ts";
 import { apiGetSpaceGroup } from "../endpoints/spaces.ts";
-import { sessionOwnerKey } from "../tokens/sessionOwnerKey.ts";
+import { sessionOwnerKey } from "../tokens/accessToken.ts";
 import { GroupPermissionLoader, type GroupRoads, type GroupTarget, isTargetIn } from "./GroupPermissionLoader.ts";
 
 export interface GroupPermissionOptions {

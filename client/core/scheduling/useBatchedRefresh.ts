@@ -1,7 +1,6 @@
 import { useCallback, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import type { AuthSession } from "../../records/session.ts";
-import { isSameSession } from "../tokens/accessToken.ts";
-import { sessionOwnerKey } from "../tokens/sessionOwnerKey.ts";
+import { isSameSession, sessionOwnerKey } from "../tokens/accessToken.ts";
 import { type BatchedRefreshOperations, BatchedRefreshQueue } from "./BatchedRefreshQueue.ts";
 
 export interface BatchedRefreshOptions extends Omit<BatchedRefreshOperations, "run"> {

@@ -1,6 +1,6 @@
 import { Component, type ReactNode } from "react";
 import { Button, TextButton } from "../../look/controls/Button.tsx";
-import { AlertGlyph } from "../../look/icons/firstGlyphs.ts";
+import { AlertGlyph } from "../../look/icons/glyphs.ts";
 import { Banner } from "../../look/status/Banner.tsx";
 import { EmptyState } from "../../look/status/EmptyState.tsx";
 import "./FailureBoundary.css";

@@ -1,6 +1,5 @@
 import { useId, type ComponentProps, type ReactNode } from "react";
 import { classNames } from "../classNames.ts";
-import "../laterParts.css";
 
 interface ChoiceProps extends Omit<ComponentProps<"input">, "type" | "onChange" | "children"> {
   label: ReactNode;

@@ -1,7 +1,6 @@
 import { useId, type ComponentProps, type ReactNode } from "react";
 import { classNames } from "../classNames.ts";
 import { AlertGlyph, ChevronDownGlyph } from "../icons/glyphs.ts";
-import "../laterParts.css";
 
 interface FieldTexts {
   label: ReactNode;

@@ -1,6 +1,6 @@
 import type { ComponentProps, MouseEvent } from "react";
 import { classNames } from "../classNames.ts";
-import { CloseGlyph, SearchGlyph } from "../icons/firstGlyphs.ts";
+import { CloseGlyph, SearchGlyph } from "../icons/glyphs.ts";
 import { IconButton } from "./IconButton.tsx";
 
 interface SearchFieldProps extends Omit<ComponentProps<"input">, "value" | "onChange"> {

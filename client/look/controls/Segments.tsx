@@ -1,6 +1,5 @@
 import { classNames } from "../classNames.ts";
 import { chooseByKey, tabStopOf, type OptionGroupProps } from "./options.ts";
-import "../laterParts.css";
 
 interface SegmentsProps<V> extends OptionGroupProps<V> {
   /** Says that no choice counts just now. Unlike disabled options, it keeps the look and the focus. */

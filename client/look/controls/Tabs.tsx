@@ -1,7 +1,6 @@
 import type { ReactNode } from "react";
 import { classNames } from "../classNames.ts";
 import { chooseByKey, tabStopOf, type Option, type OptionGroupProps } from "./options.ts";
-import "../laterParts.css";
 
 interface TabsProps<V> extends OptionGroupProps<V, Option<V> & { count?: ReactNode }> {
   /** Equal tiles with the count above the label. */

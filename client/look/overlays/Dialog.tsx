@@ -3,7 +3,6 @@ import { classNames } from "../classNames.ts";
 import { IconButton } from "../controls/IconButton.tsx";
 import { CloseGlyph } from "../icons/glyphs.ts";
 import { Modal } from "./Modal.tsx";
-import "../laterParts.css";
 
 interface DialogProps {
   title: ReactNode;

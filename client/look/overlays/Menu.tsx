@@ -13,7 +13,6 @@ import { useUnavailable } from "../controls/useUnavailable.ts";
 import type { Glyph } from "../icons/glyph.tsx";
 import { CheckGlyph, ChevronRightGlyph } from "../icons/glyphs.ts";
 import { Popover, type PopoverProps } from "./Popover.tsx";
-import "../laterParts.css";
 
 interface MenuItemProps extends Omit<ComponentProps<"button">, "onSelect" | "onClick"> {
   icon?: Glyph;

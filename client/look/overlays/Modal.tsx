@@ -10,7 +10,6 @@ import { createPortal } from "react-dom";
 import { classNames } from "../classNames.ts";
 import { rememberCaret } from "./rememberCaret.ts";
 import { repeatFocusEvent } from "./repeatFocusEvent.ts";
-import "../laterParts.css";
 
 interface ModalProps extends Omit<ComponentProps<"dialog">, "onKeyDown" | "onCancel" | "onClose"> {
   /** Escape, or the system's request to close. The window stays for as long as it is mounted. */

@@ -1,7 +1,7 @@
 import type { ComponentProps, ReactNode } from "react";
 import { classNames } from "../classNames.ts";
 import type { Glyph } from "../icons/glyph.tsx";
-import { AlertGlyph, InfoCircleGlyph } from "../icons/firstGlyphs.ts";
+import { AlertGlyph, InfoCircleGlyph } from "../icons/glyphs.ts";
 
 interface BannerProps extends ComponentProps<"div"> {
   variant?: "warning" | "danger";

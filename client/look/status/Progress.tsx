@@ -1,5 +1,4 @@
 import { classNames } from "../classNames.ts";
-import "../laterParts.css";
 
 /** Without `percent` the bar travels: something goes on, nobody knows how long. */
 export function Progress({ label, percent }: { label: string; percent?: number }) {

@@ -2,7 +2,6 @@ import type { HTMLAttributes, ReactNode } from "react";
 import { classNames } from "../classNames.ts";
 import { useUnavailable } from "../controls/useUnavailable.ts";
 import type { Glyph } from "../icons/glyph.tsx";
-import "../laterParts.css";
 
 interface ListRowProps extends Omit<HTMLAttributes<HTMLElement>, "title" | "children"> {
   title: ReactNode;

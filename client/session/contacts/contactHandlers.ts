@@ -1,5 +1,5 @@
 import { isSameRecord } from "../../records/sameRecord.ts";
-import { apiListContacts } from "../../core/endpoints/startReads.ts";
+import { apiListContacts } from "../../core/endpoints/contacts.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { Message } from "../../records/message.ts";
 import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";

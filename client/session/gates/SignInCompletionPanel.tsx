@@ -1,5 +1,5 @@
 import { Button } from "../../look/controls/Button.tsx";
-import { RefreshGlyph } from "../../look/icons/firstGlyphs.ts";
+import { RefreshGlyph } from "../../look/icons/glyphs.ts";
 import { Banner } from "../../look/status/Banner.tsx";
 import { Spinner } from "../../look/status/Spinner.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";

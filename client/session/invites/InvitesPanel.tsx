@@ -1,5 +1,5 @@
 import { useCopied } from "../../core/desktop/useCopied.ts";
-import { publicAppBase } from "../../core/links/publicAppBase.ts";
+import { publicAppBase } from "../../core/links/appLinks.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { CheckGlyph, CopyGlyph, EnvelopeGlyph, PlusGlyph } from "../../look/icons/glyphs.ts";
 import { Chip } from "../../look/status/Chip.tsx";

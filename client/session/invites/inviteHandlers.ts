@@ -1,8 +1,7 @@
 import { currentLogin } from "../login.ts";
-import { apiCreateInvite } from "../../core/endpoints/contacts.ts";
-import { apiListInvites } from "../../core/endpoints/startReads.ts";
+import { apiCreateInvite, apiListInvites } from "../../core/endpoints/contacts.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
-import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
+import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import { invitesState } from "./invitesState.ts";
 

@@ -2,7 +2,7 @@ import { describe, expect, test, vi } from "vitest";
 import { callDiagnosticsFeature } from "../../calls/engine/diagnostics/feature.ts";
 import { HAS_LEFTOVERS_KEY } from "../../calls/engine/diagnostics/outbox/leftovers.ts";
 import { diagnosticsOutbox, registerDiagnosticsEngine } from "../../core/calls/diagnosticsBinding.ts";
-import { apiGetOwnProfile } from "../../core/endpoints/ownSession.ts";
+import { apiGetOwnProfile } from "../../core/endpoints/profile.ts";
 import { getSessionRecoverySnapshot } from "../../core/recovery/sessionRecovery.ts";
 import { writeOfflineCache } from "../../core/storage/offlineCache.ts";
 import { realtimeLink } from "../../frame/realtime/realtimeLink.ts";

@@ -1,4 +1,4 @@
-import { apiGetOwnProfile } from "../../core/endpoints/ownSession.ts";
+import { apiGetOwnProfile } from "../../core/endpoints/profile.ts";
 import { isSameSession } from "../../core/tokens/accessToken.ts";
 import type { AuthSession, OwnProfile, SessionSettings } from "../../records/session.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";

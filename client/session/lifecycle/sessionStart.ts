@@ -1,4 +1,4 @@
-import { apiRegisterDevice } from "../../core/endpoints/ownSession.ts";
+import { apiRegisterDevice } from "../../core/endpoints/signIn.ts";
 import { readInviteCodeFromUrl } from "../../core/links/linkReaders.ts";
 import { assertNoSessionRecovery, getSessionRecoverySnapshot } from "../../core/recovery/sessionRecovery.ts";
 import { hasErrorCode, isAuthError, isRetryableError } from "../../core/requests/ApiRequestError.ts";

@@ -1,4 +1,4 @@
-import { apiLogout } from "../../core/endpoints/ownSession.ts";
+import { apiLogout } from "../../core/endpoints/signIn.ts";
 import { getSessionRecoverySnapshot } from "../../core/recovery/sessionRecovery.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import type { AuthSession } from "../../records/session.ts";

@@ -1,4 +1,4 @@
-import { apiRefreshTokens } from "../../core/endpoints/ownSession.ts";
+import { apiRefreshTokens } from "../../core/endpoints/signIn.ts";
 import { assertNoSessionRecovery } from "../../core/recovery/sessionRecovery.ts";
 import { hasErrorCode, isAuthError, isRetryableError } from "../../core/requests/ApiRequestError.ts";
 import type { AuthSession, TokenPair } from "../../records/session.ts";

@@ -1,4 +1,4 @@
-import { apiListUserBlocks } from "../../core/endpoints/startReads.ts";
+import { apiListUserBlocks } from "../../core/endpoints/moderation.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import type { UserBlock } from "../../records/moderation.ts";
 import { later } from "../../runtime/later.ts";

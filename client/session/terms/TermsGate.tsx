@@ -8,7 +8,6 @@ import { LEGAL_DOCUMENTS } from "./legalDocuments.ts";
 import { termsState } from "./termsState.ts";
 import "../gates/gates.css";
 import "./TermsGate.css";
-import "../../look/laterParts.css";
 
 export function TermsGate() {
   const { terms, leaving } = useApp().do;

@@ -1,6 +1,5 @@
 import { writeOfflineCache } from "../../core/storage/offlineCache.ts";
-import { apiAcceptPolicies } from "../../core/endpoints/policies.ts";
-import { apiGetCurrentPolicies } from "../../core/endpoints/startReads.ts";
+import { apiAcceptPolicies, apiGetCurrentPolicies } from "../../core/endpoints/policies.ts";
 import { hasErrorCode, isRetryableError } from "../../core/requests/ApiRequestError.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { onServerReturn } from "../../core/requests/serverReturn.ts";

@@ -5,7 +5,6 @@ import { useSlice } from "../../runtime/context.ts";
 import { LEGAL_DOCUMENTS } from "../../session/terms/legalDocuments.ts";
 import { termsState } from "../../session/terms/termsState.ts";
 import "../profile/profile.css";
-import "../../look/laterParts.css";
 
 export function AboutPage() {
   const policy = useSlice(termsState, (terms) => terms.termsPolicy);

@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { formatDateTime } from "../../core/dates/dateTimeTexts.ts";
+import { formatDateTime } from "../../core/dates/shortDateRules.ts";
 import { useFormRequest } from "../../frame/forms/useFormRequest.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { FieldError } from "../../look/controls/Field.tsx";

@@ -1,4 +1,4 @@
-import { formatDateTime } from "../../core/dates/dateTimeTexts.ts";
+import { formatDateTime } from "../../core/dates/shortDateRules.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 
 const PLATFORM_LABELS = new Map([

@@ -1,5 +1,4 @@
 import { Skeleton } from "../../look/status/Skeleton.tsx";
-import "../../look/laterParts.css";
 
 /** Holds the place of a list's first row and says what it waits for. */
 export function RowsLoading({ text }: { text: string }) {

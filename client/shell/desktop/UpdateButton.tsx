@@ -1,6 +1,6 @@
 import type { UpdaterState } from "../../../shared/desktop/bridge.ts";
 import { Button } from "../../look/controls/Button.tsx";
-import { RefreshGlyph } from "../../look/icons/firstGlyphs.ts";
+import { RefreshGlyph } from "../../look/icons/glyphs.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { updater } from "./updater.ts";
 

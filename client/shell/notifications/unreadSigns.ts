@@ -1,6 +1,6 @@
 import { callSigns } from "../../calls/state/callState.ts";
 import { totalUnread } from "../../conversations/list/listViews.ts";
-import { desktopUpdateTrayState } from "../../core/desktop/tray.ts";
+import { desktopUpdateTrayState } from "../../core/desktop/notifications.ts";
 import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
 import { isSignedIn } from "../../session/sessionState.ts";
 import { unreadBadgeLabel } from "./unreadBadgeLabel.ts";

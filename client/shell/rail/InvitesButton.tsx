@@ -1,5 +1,5 @@
 import { inviteOnlySignupActive } from "../../core/config/runtimeConfig.ts";
-import { EnvelopeGlyph } from "../../look/icons/firstGlyphs.ts";
+import { EnvelopeGlyph } from "../../look/icons/glyphs.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { invitesState } from "../../session/invites/invitesState.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";

@@ -1,6 +1,6 @@
 import { useUnreadTotals } from "../../conversations/list/listViews.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
-import { BookmarkGlyph, ChatGlyph, PersonCircleGlyph, PhoneGlyph } from "../../look/icons/firstGlyphs.ts";
+import { BookmarkGlyph, ChatGlyph, PersonCircleGlyph, PhoneGlyph } from "../../look/icons/glyphs.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { InvitesButton } from "./InvitesButton.tsx";
 import { RailButton } from "./RailButton.tsx";

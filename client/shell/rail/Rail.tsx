@@ -2,7 +2,7 @@ import { useOpenConversation, useUnreadTotals } from "../../conversations/list/l
 import { BrandMark } from "../../look/brand/BrandMark.tsx";
 import { classNames } from "../../look/classNames.ts";
 import { chooseByKey } from "../../look/controls/options.ts";
-import { BookmarkGlyph, ChevronLeftGlyph, ChevronRightGlyph, PlusGlyph } from "../../look/icons/firstGlyphs.ts";
+import { BookmarkGlyph, ChevronLeftGlyph, ChevronRightGlyph, PlusGlyph } from "../../look/icons/glyphs.ts";
 import { useMenuButton } from "../../look/overlays/useMenuButton.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { layout } from "../../frame/layout/layoutState.ts";

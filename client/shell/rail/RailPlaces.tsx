@@ -9,7 +9,7 @@ import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { lazyMenu } from "../../frame/layout/lazyMenu.tsx";
 import { lazyView } from "../../frame/layout/lazyView.tsx";
 import { navigation, type SidebarScope } from "../../frame/navigation/navigationState.ts";
-import { FolderGlyph, HashGlyph } from "../../look/icons/firstGlyphs.ts";
+import { FolderGlyph, HashGlyph } from "../../look/icons/glyphs.ts";
 import type { Point } from "../../look/overlays/placement.ts";
 import type { Space } from "../../records/space.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";

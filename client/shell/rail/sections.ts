@@ -1,6 +1,6 @@
 import { CHANNELS_ENABLED } from "../../core/config/buildSettings.ts";
 import type { Glyph } from "../../look/icons/glyph.tsx";
-import { ChannelGlyph, ChatGlyph, PersonCircleGlyph, PhoneGlyph, ThreadGlyph } from "../../look/icons/firstGlyphs.ts";
+import { ChannelGlyph, ChatGlyph, PersonCircleGlyph, PhoneGlyph, ThreadGlyph } from "../../look/icons/glyphs.ts";
 import type { SidebarFilter } from "../../frame/navigation/navigationState.ts";
 
 interface RailSection {

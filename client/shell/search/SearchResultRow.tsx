@@ -1,5 +1,5 @@
 import { Avatar } from "../../core/avatars/Avatar.tsx";
-import { formatShortDate } from "../../core/dates/dateTimeTexts.ts";
+import { formatShortDate } from "../../core/dates/shortDateRules.ts";
 import { classNames } from "../../look/classNames.ts";
 import { highlightMatches } from "../../look/highlightMatches.tsx";
 import { ThreadGlyph } from "../../look/icons/glyphs.ts";

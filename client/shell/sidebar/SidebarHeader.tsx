@@ -6,7 +6,7 @@ import { useScopeTarget } from "../../conversations/spaceFolders/spaceFolders.ts
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { classNames } from "../../look/classNames.ts";
 import { IconButton } from "../../look/controls/IconButton.tsx";
-import { ComposeGlyph, SparkleGlyph } from "../../look/icons/firstGlyphs.ts";
+import { ComposeGlyph, SparkleGlyph } from "../../look/icons/glyphs.ts";
 import { Tooltip } from "../../look/overlays/Tooltip.tsx";
 import { useMenuButton } from "../../look/overlays/useMenuButton.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";

@@ -1,7 +1,7 @@
 import { useCallback, useId, useState, type FormEvent } from "react";
 import { findSpace } from "../../conversations/list/conversationList.ts";
 import type { FolderSettingsTarget } from "../../conversations/spaceFolders/spaceFolders.ts";
-import { apiListSpaceFolders } from "../../core/endpoints/startReads.ts";
+import { apiListSpaceFolders } from "../../core/endpoints/spaceFolders.ts";
 import { apiGetSpace } from "../../core/endpoints/spaces.ts";
 import { retryTransientRequest } from "../../core/requests/retryTransientRequest.ts";
 import { useFormRequest } from "../../frame/forms/useFormRequest.ts";

@@ -1,7 +1,7 @@
 import { useCallback } from "react";
 import { deletedFolderIds } from "../../conversations/spaceFolders/spaceFolderLoading.ts";
 import { spaceFolders } from "../../conversations/spaceFolders/spaceFolders.ts";
-import { apiListSpaceFolders } from "../../core/endpoints/startReads.ts";
+import { apiListSpaceFolders } from "../../core/endpoints/spaceFolders.ts";
 import { retryTransientRequest } from "../../core/requests/retryTransientRequest.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { defineSlice } from "../../runtime/slice.ts";

@@ -1,5 +1,5 @@
 import { useCallback } from "react";
-import { apiGetGroup } from "../../core/endpoints/startReads.ts";
+import { apiGetGroup } from "../../core/endpoints/groups.ts";
 import { apiGetSpaceGroup } from "../../core/endpoints/spaces.ts";
 import type { SpaceGroupEntry } from "../../records/space.ts";
 import { useServerData } from "../../session/useServerData.ts";

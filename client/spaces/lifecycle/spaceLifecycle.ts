@@ -1,7 +1,12 @@
 import { conversationList, spaceList } from "../../conversations/list/conversationList.ts";
 import { expectFarewell } from "../../conversations/opening/expectFarewell.ts";
-import { apiCreateSpace, apiDeleteSpace, apiGetSpace, apiLeaveSpace } from "../../core/endpoints/spaces.ts";
-import { apiListSpaces } from "../../core/endpoints/startReads.ts";
+import {
+  apiCreateSpace,
+  apiDeleteSpace,
+  apiGetSpace,
+  apiLeaveSpace,
+  apiListSpaces,
+} from "../../core/endpoints/spaces.ts";
 import { hasErrorCode } from "../../core/requests/ApiRequestError.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import type { SpaceSnapshot } from "../../records/space.ts";

@@ -1,5 +1,5 @@
 import { Button, TextButton } from "../../look/controls/Button.tsx";
-import { AlertGlyph, ChatGlyph, RefreshGlyph } from "../../look/icons/firstGlyphs.ts";
+import { AlertGlyph, ChatGlyph, RefreshGlyph } from "../../look/icons/glyphs.ts";
 import { EmptyState } from "../../look/status/EmptyState.tsx";
 import { Spinner } from "../../look/status/Spinner.tsx";
 import { type ThreadHistory, ThreadSubjectContext, useThreadInput } from "../threadInputs.ts";

@@ -1,5 +1,5 @@
 import { IconButton } from "../../look/controls/IconButton.tsx";
-import { ArrowDownGlyph, MentionGlyph } from "../../look/icons/firstGlyphs.ts";
+import { ArrowDownGlyph, MentionGlyph } from "../../look/icons/glyphs.ts";
 import { Badge } from "../../look/status/Badge.tsx";
 
 interface NavigationBadgesProps {

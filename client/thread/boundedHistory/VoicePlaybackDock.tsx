@@ -1,7 +1,7 @@
 import { useEffect } from "react";
 import { VoicePlayer } from "../../content/voice/VoicePlayer.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
-import { CloseGlyph } from "../../look/icons/firstGlyphs.ts";
+import { CloseGlyph } from "../../look/icons/glyphs.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { ThreadSubjectContext, useThreadInput } from "../threadInputs.ts";
 import { voiceDock } from "./voiceDock.ts";

@@ -10,7 +10,7 @@ import { lazyMenu } from "../../frame/layout/lazyMenu.tsx";
 import { lazyView } from "../../frame/layout/lazyView.tsx";
 import { classNames } from "../../look/classNames.ts";
 import { IconButton } from "../../look/controls/IconButton.tsx";
-import { CheckGlyph, SendGlyph } from "../../look/icons/firstGlyphs.ts";
+import { CheckGlyph, SendGlyph } from "../../look/icons/glyphs.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { useHasBots } from "../bots/useHasBots.ts";
 import { editedScheduleId } from "../scheduled/scheduledEdit.ts";

@@ -5,7 +5,7 @@ import { buildReplyPreview } from "../../conversations/messages/optimisticMessag
 import { avatarTone } from "../../core/avatars/avatarLookRules.ts";
 import { TextButton } from "../../look/controls/Button.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
-import { ClockGlyph, CloseGlyph, PencilGlyph } from "../../look/icons/firstGlyphs.ts";
+import { ClockGlyph, CloseGlyph, PencilGlyph } from "../../look/icons/glyphs.ts";
 import type { Message } from "../../records/message.ts";
 import { useApp } from "../../runtime/context.ts";
 import { replyPreviewText } from "../message/replyPreview.ts";

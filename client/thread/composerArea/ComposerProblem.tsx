@@ -1,5 +1,5 @@
 import { IconButton } from "../../look/controls/IconButton.tsx";
-import { CloseGlyph } from "../../look/icons/firstGlyphs.ts";
+import { CloseGlyph } from "../../look/icons/glyphs.ts";
 import { Banner } from "../../look/status/Banner.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { composerView } from "./composerView.ts";

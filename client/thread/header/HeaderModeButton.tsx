@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
-import { SearchGlyph } from "../../look/icons/firstGlyphs.ts";
+import { SearchGlyph } from "../../look/icons/glyphs.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 
 /** The search toggle and the buttons after it; while messages are selected, the way out of that. */

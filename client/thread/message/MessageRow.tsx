@@ -4,7 +4,7 @@ import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { avatarTone } from "../../core/avatars/avatarLookRules.ts";
 import { mediaUrl } from "../../core/media/mediaUrl.ts";
 import { classNames } from "../../look/classNames.ts";
-import { AlertGlyph, CheckDoubleGlyph, CheckGlyph, ClockGlyph, ForwardGlyph } from "../../look/icons/firstGlyphs.ts";
+import { AlertGlyph, CheckDoubleGlyph, CheckGlyph, ClockGlyph, ForwardGlyph } from "../../look/icons/glyphs.ts";
 import type { ConversationType } from "../../records/conversation.ts";
 import { isConfirmedMessage, isSignedByChannel, type MessagePreview } from "../../records/message.ts";
 import { SelectionMark } from "../selection/SelectionMark.tsx";

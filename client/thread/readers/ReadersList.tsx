@@ -1,6 +1,5 @@
 import { useEffect, useEffectEvent, type UIEvent } from "react";
-import { formatShortDate } from "../../core/dates/dateTimeTexts.ts";
-import { isSameLocalDay } from "../../core/dates/shortDateRules.ts";
+import { formatShortDate, isSameLocalDay } from "../../core/dates/shortDateRules.ts";
 import { TextButton } from "../../look/controls/Button.tsx";
 import { Skeleton } from "../../look/status/Skeleton.tsx";
 import type { Message } from "../../records/message.ts";

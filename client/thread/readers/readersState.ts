@@ -1,4 +1,4 @@
-import { apiListMessageReaders } from "../../core/endpoints/messageActions.ts";
+import { apiListMessageReaders } from "../../core/endpoints/messages.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import type { Message } from "../../records/message.ts";
 import type { MessageReader } from "../../records/messageReaders.ts";

@@ -1,5 +1,4 @@
-import { formatDateTime } from "../../core/dates/dateTimeTexts.ts";
-import { formatClockTime } from "../../core/dates/shortDateRules.ts";
+import { formatClockTime, formatDateTime } from "../../core/dates/shortDateRules.ts";
 import type { ScheduledMessage, ScheduleFrequency } from "../../records/scheduledMessage.ts";
 
 export const FREQUENCY_LABELS: ReadonlyMap<ScheduleFrequency, string> = new Map([

@@ -4,7 +4,7 @@ import { useStore } from "zustand";
 import { authorName } from "../../conversations/display/conversationTexts.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { useConversation } from "../../conversations/list/listViews.ts";
-import { formatShortDate } from "../../core/dates/dateTimeTexts.ts";
+import { formatShortDate } from "../../core/dates/shortDateRules.ts";
 import { TextButton } from "../../look/controls/Button.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { SearchField } from "../../look/controls/SearchField.tsx";

@@ -1,5 +1,5 @@
 import { openConversation } from "../../conversations/history/openConversation.ts";
-import { CheckGlyph } from "../../look/icons/firstGlyphs.ts";
+import { CheckGlyph } from "../../look/icons/glyphs.ts";
 import { useSlice } from "../../runtime/context.ts";
 
 /** On every row while messages are being selected. The selection's bar hears its press. */

@@ -4,7 +4,6 @@ import { Popover } from "../../../look/overlays/Popover.tsx";
 import { DRAWING_AREA } from "../drawingArea.ts";
 import type { DrawingSession } from "../DrawingSession.ts";
 import { DrawTool } from "./DrawTool.tsx";
-import "../../../look/laterParts.css";
 
 /** The owner may clear everybody's marks, and says so twice. */
 export function ClearButton({ session, owner }: { session: DrawingSession; owner: boolean }) {

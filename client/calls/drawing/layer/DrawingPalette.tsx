@@ -5,15 +5,17 @@ import { PillSelect } from "../../../look/controls/PillSelect.tsx";
 import {
   CursorGlyph,
   EraserGlyph,
+  GripGlyph,
   LaserGlyph,
   LetterGlyph,
   MarkerGlyph,
+  PencilGlyph,
+  PeopleGlyph,
   RedoGlyph,
   ShapesGlyph,
   UndoGlyph,
-} from "../../../look/icons/drawingGlyphs.ts";
+} from "../../../look/icons/glyphs.ts";
 import type { Glyph } from "../../../look/icons/glyph.tsx";
-import { GripGlyph, PencilGlyph, PeopleGlyph } from "../../../look/icons/glyphs.ts";
 import { useDraggablePosition } from "../../../look/overlays/useDraggablePosition.ts";
 import { DRAWING_AREA } from "../drawingArea.ts";
 import type { DrawingSession } from "../DrawingSession.ts";

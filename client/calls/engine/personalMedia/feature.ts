@@ -1,4 +1,4 @@
-import { apiGetOwnProfile } from "../../../core/endpoints/ownSession.ts";
+import { apiGetOwnProfile } from "../../../core/endpoints/profile.ts";
 import { readStored } from "../../../core/storage/webStorage.ts";
 import { onDemand } from "../../../frame/onDemand.ts";
 import type { OwnProfile } from "../../../records/session.ts";

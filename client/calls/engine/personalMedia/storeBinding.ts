@@ -1,7 +1,6 @@
 import { publicAppOrigin } from "../../../core/links/appLinks.ts";
 import { writeStored } from "../../../core/storage/webStorage.ts";
-import { isSameSession } from "../../../core/tokens/accessToken.ts";
-import { sessionOwnerKey } from "../../../core/tokens/sessionOwnerKey.ts";
+import { isSameSession, sessionOwnerKey } from "../../../core/tokens/accessToken.ts";
 import type { RealtimeEventHandler } from "../../../frame/contributions.ts";
 import type { AuthSession } from "../../../records/session.ts";
 import type { AppRuntime, Feature } from "../../../runtime/runtime.ts";

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { lazyMenu } from "../../../frame/layout/lazyMenu.tsx";
 import { IconButton } from "../../../look/controls/IconButton.tsx";
-import { HelpGlyph } from "../../../look/icons/firstGlyphs.ts";
+import { HelpGlyph } from "../../../look/icons/glyphs.ts";
 
 const HelpDialog = lazyMenu(
   async () => (await import("./CallSupportDialog.tsx")).CallSupportDialog,

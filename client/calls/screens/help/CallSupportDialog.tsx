@@ -1,4 +1,4 @@
-import { formatCallHistoryTime } from "../../../core/dates/dateTimeTexts.ts";
+import { formatCallHistoryTime } from "../../../core/dates/shortDateRules.ts";
 import { Dialog } from "../../../look/overlays/Dialog.tsx";
 import type { CallHistoryEntry } from "../../../records/call.ts";
 import type { ConferenceSessionSummary } from "../../../records/conferenceSession.ts";

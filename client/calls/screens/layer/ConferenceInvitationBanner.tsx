@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 import { findDetailsPage } from "../../../frame/navigation/navigationHandlers.ts";
-import { VideoCameraGlyph } from "../../../look/icons/firstGlyphs.ts";
+import { VideoCameraGlyph } from "../../../look/icons/glyphs.ts";
 import type { Conference } from "../../../records/conference.ts";
 import { useApp, useSlice } from "../../../runtime/context.ts";
 import { calls } from "../../state/callState.ts";

@@ -1,4 +1,4 @@
-import { apiListConferences } from "../../../core/endpoints/startReads.ts";
+import { apiListConferences } from "../../../core/endpoints/conferences.ts";
 import type { AppRuntime } from "../../../runtime/runtime.ts";
 import type { Conference } from "../../../records/conference.ts";
 import { currentLogin } from "../../../session/login.ts";

@@ -1,4 +1,4 @@
-import { formatShortDate } from "../../../core/dates/dateTimeTexts.ts";
+import { formatShortDate } from "../../../core/dates/shortDateRules.ts";
 import type { Conference } from "../../../records/conference.ts";
 import type { ConferenceOccurrence, ConferenceOccurrenceStatus } from "../../../records/conferencePlan.ts";
 

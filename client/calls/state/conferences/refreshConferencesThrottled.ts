@@ -1,4 +1,4 @@
-import { apiListConferences } from "../../../core/endpoints/startReads.ts";
+import { apiListConferences } from "../../../core/endpoints/conferences.ts";
 import { isUnanswered, isWithinRetryAfter, toFailureRecord } from "../../../conversations/loadFailure.ts";
 import type { AppRuntime } from "../../../runtime/runtime.ts";
 import { currentLogin, isConnected } from "../../../session/login.ts";

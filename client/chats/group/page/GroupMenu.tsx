@@ -1,8 +1,14 @@
 import { useState } from "react";
 import { CHANNELS_ENABLED } from "../../../core/config/buildSettings.ts";
 import { IconButton } from "../../../look/controls/IconButton.tsx";
-import { ChannelGlyph, KeyGlyph, MoreGlyph, PhoneGlyph, TrashGlyph } from "../../../look/icons/glyphs.ts";
-import { VideoCameraGlyph } from "../../../look/icons/firstGlyphs.ts";
+import {
+  ChannelGlyph,
+  KeyGlyph,
+  MoreGlyph,
+  PhoneGlyph,
+  TrashGlyph,
+  VideoCameraGlyph,
+} from "../../../look/icons/glyphs.ts";
 import { Menu, MenuItem } from "../../../look/overlays/Menu.tsx";
 import { useApp } from "../../../runtime/context.ts";
 import { hasConference } from "../../menu/commands/conferenceSettings.ts";

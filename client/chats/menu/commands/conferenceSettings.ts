@@ -1,7 +1,6 @@
-import { VideoCameraGlyph } from "../../../look/icons/firstGlyphs.ts";
+import { VideoCameraGlyph } from "../../../look/icons/glyphs.ts";
 import type { ConversationSummary } from "../../../records/conversation.ts";
-import type { ChatCommand } from "../ChatFacts.ts";
-import { isGroupLike } from "../ChatFacts.ts";
+import { type ChatCommand, isGroupLike } from "../ChatFacts.ts";
 
 export function hasConference(chat: ConversationSummary): boolean {
   return isGroupLike(chat) && Boolean(chat.space_id) && !chat.discussion;

@@ -23,7 +23,6 @@ import { RecapMark } from "../RecapMark.tsx";
 import { RecapNotes } from "./RecapNotes.tsx";
 import { RecapTranscript } from "./RecapTranscript.tsx";
 import { RecapView } from "./RecapView.ts";
-import "../../../look/laterParts.css";
 import "./MeetingRecapViewer.css";
 
 export interface RecapViewerProps {

@@ -34,7 +34,6 @@ import { useStageGestures } from "./useStageGestures.ts";
 import { useViewerControls } from "./useViewerControls.ts";
 import "../../media/media.css";
 import "./MediaViewer.css";
-import "../../../look/laterParts.css";
 
 const SPEEDS = [1, 1.5, 2];
 const COPIED = "Изображение скопировано.";

@@ -1,11 +1,11 @@
-import { formatDateTime } from "../../../core/dates/dateTimeTexts.ts";
+import { formatDateTime } from "../../../core/dates/shortDateRules.ts";
 import { Button, type ButtonProps } from "../../../look/controls/Button.tsx";
 import { AlertGlyph, ChevronRightGlyph, ClockGlyph } from "../../../look/icons/glyphs.ts";
 import { Chip } from "../../../look/status/Chip.tsx";
 import type { ModerationReport, ReportStatus } from "../../../records/moderation.ts";
 import { useApp } from "../../../runtime/context.ts";
 import { reportReasonLabels } from "../reportReasons.ts";
-import { actionsFor, moderationReportUrgency, shortenOpaqueId, type QueueAction } from "./queueRules.ts";
+import { actionsFor, moderationReportUrgency, type QueueAction, shortenOpaqueId } from "./queueRules.ts";
 
 const ACTIONS: Record<QueueAction, ButtonProps> = {
   claim: { children: "Взять" },

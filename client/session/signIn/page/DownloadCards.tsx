@@ -1,7 +1,6 @@
 import { ChevronDownGlyph, DevicesGlyph, MobileGlyph, MonitorGlyph } from "../../../look/icons/glyphs.ts";
 import { resolveDownloadLinks } from "./downloadLinks.ts";
 import "./DownloadCards.css";
-import "../../../look/laterParts.css";
 
 export function DownloadCards({ title, hint }: { title: string; hint?: string }) {
   const links = resolveDownloadLinks();

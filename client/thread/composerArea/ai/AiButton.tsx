@@ -1,6 +1,6 @@
 import { composerContent } from "../../../conversations/drafts/composerState.ts";
 import { IconButton } from "../../../look/controls/IconButton.tsx";
-import { AiTextGlyph } from "../../../look/icons/firstGlyphs.ts";
+import { AiTextGlyph } from "../../../look/icons/glyphs.ts";
 import { useApp, useSlice } from "../../../runtime/context.ts";
 import type { ComposerFacts } from "../composerFacts.ts";
 import { composerView } from "../composerView.ts";

@@ -1,5 +1,5 @@
 import { lazyMenu } from "../../../frame/layout/lazyMenu.tsx";
-import { PlusGlyph } from "../../../look/icons/firstGlyphs.ts";
+import { PlusGlyph } from "../../../look/icons/glyphs.ts";
 import type { ComposerButton, ComposerPanelProps } from "../composerFacts.ts";
 
 export const attach: ComposerButton = {

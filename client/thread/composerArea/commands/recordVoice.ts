@@ -1,6 +1,6 @@
 import { recordVoiceNote } from "../../../composer/voice/voiceNotes.ts";
 import { describeFailure } from "../../../core/requests/networkErrors.ts";
-import { MicrophoneGlyph } from "../../../look/icons/firstGlyphs.ts";
+import { MicrophoneGlyph } from "../../../look/icons/glyphs.ts";
 import type { ComposerButton } from "../composerFacts.ts";
 import { composerView } from "../composerView.ts";
 

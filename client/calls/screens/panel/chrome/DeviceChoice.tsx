@@ -2,7 +2,6 @@ import { TextButton } from "../../../../look/controls/Button.tsx";
 import { CheckGlyph } from "../../../../look/icons/glyphs.ts";
 import type { AudioDeviceEntry, DeviceInventoryStatus } from "../../../engine/devices/deviceListRules.ts";
 import { useCallPanel } from "../model/CallPanelModel.ts";
-import "../../../../look/laterParts.css";
 
 interface DeviceListProps {
   title: string;

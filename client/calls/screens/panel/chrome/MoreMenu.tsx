@@ -15,7 +15,6 @@ import { ShareLayoutControls } from "../stage/ShareLayoutControls.tsx";
 import { DeviceChoice } from "./DeviceChoice.tsx";
 import { MeetingEntries } from "./MeetingControls.tsx";
 import { menuEntries } from "./menuEntries.tsx";
-import "../../../../look/laterParts.css";
 
 /** What is seldom needed, and in a narrow panel what the bar has no room for. */
 export function MoreMenu({ onDone, onDraw }: { onDone: () => void; onDraw: () => void }) {

@@ -3,8 +3,13 @@ import { Avatar } from "../../../../core/avatars/Avatar.tsx";
 import { avatarTone } from "../../../../core/avatars/avatarLookRules.ts";
 import { classNames } from "../../../../look/classNames.ts";
 import { IconButton } from "../../../../look/controls/IconButton.tsx";
-import { MicrophoneGlyph } from "../../../../look/icons/firstGlyphs.ts";
-import { CollapseGlyph, ExpandGlyph, MicrophoneOffGlyph, ScreenGlyph } from "../../../../look/icons/glyphs.ts";
+import {
+  CollapseGlyph,
+  ExpandGlyph,
+  MicrophoneGlyph,
+  MicrophoneOffGlyph,
+  ScreenGlyph,
+} from "../../../../look/icons/glyphs.ts";
 import { plural } from "../../../../look/plural.ts";
 import type { TileFacts } from "./tileRules.ts";
 import { useTrackVideoElement } from "./videoBinding.ts";
