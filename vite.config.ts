@@ -36,6 +36,8 @@ export default defineConfig({
     // The list of what each lazy chunk imports would be part of every start. Its styles still come before it runs.
     modulePreload: false,
     rolldownOptions: {
+      // What is asked for by itself may well lie in a shared file.
+      checks: { ineffectiveDynamicImport: false },
       output: {
         // Every start loads the names of all files, and hashes hardly compress: the fewer different signs the better. No
         // shorter ones are allowed for chunks.
