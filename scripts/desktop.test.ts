@@ -34,7 +34,7 @@ describe.runIf(process.platform === "linux")("with the real program", () => {
   });
 });
 
-test("the start explains its options", () => {
-  const help = execFileSync(process.execPath, [join(import.meta.dirname, "start.ts"), "--help"], { encoding: "utf8" });
-  expect(help).toMatch(/--people[^]*--port/);
+test("a command explains its options", () => {
+  const command = [join(import.meta.dirname, "run.js"), "start", "--help"];
+  expect(execFileSync(process.execPath, command, { encoding: "utf8" })).toMatch(/--people[^]*--port/);
 });
