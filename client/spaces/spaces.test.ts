@@ -1,4 +1,5 @@
 import { describe, expect, test } from "vitest";
+import { sampleServiceChat } from "../../platform/messenger/resources/serviceRequests/sampleRequests.ts";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { BANK_SPACE_ID } from "../../platform/messenger/sample/groupScripts.ts";
 import { groupsFeature } from "../chats/group/feature.ts";
@@ -57,13 +58,14 @@ describe("the open space", () => {
       space_group_visibility: "public",
     });
     await until(() => list().byId.has(made.id));
+    const client = sampleServiceChat("Ирина Лаврова");
+    await app.do.spaceFollowing.followGroup(client.id, list().byId.get(client.id) ?? null);
     held.remove();
     await Promise.all(loads);
 
     const titles = orderedGroups(snapshot()).map(({ conversation }) => conversation.title);
     expect(titles).toEqual(expect.arrayContaining(["Ночная смена", "Дизайн", CHATS.news.title]));
-    expect(titles).not.toContain(CHATS.committee.title);
-    expect(titles).not.toContain(CHATS.duty.title);
+    for (const title of [CHATS.committee.title, CHATS.duty.title, "Ирина Лаврова"]) expect(titles).not.toContain(title);
   });
 
   test("a late roster undoes no change, and a late change is not shown on another space's page", async () => {

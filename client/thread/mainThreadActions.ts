@@ -1,4 +1,8 @@
+import { externalServiceTarget } from "../conversations/display/serviceChats.ts";
+import { viewerOf } from "../conversations/display/viewer.ts";
 import { openConversation } from "../conversations/history/openConversation.ts";
+import { findConversation } from "../conversations/list/conversationList.ts";
+import { announce } from "../runtime/announce.ts";
 import type { AppRuntime } from "../runtime/runtime.ts";
 import type { ThreadActions } from "./threadInputs.ts";
 
@@ -14,7 +18,13 @@ export function mainThreadActions(app: AppRuntime): ThreadActions {
     onFocusMessageHandled: () => app.do.history.acknowledgeFocusMessage(),
     onOpenMessageLink: (link) => app.do.opening.openMessageLink(link),
     onOpenMentionUser: (userId, sourceMessageId) => app.do.returns.openDirectChatFromHere(userId, { sourceMessageId }),
-    onOpenMessageSender: (userId, messageId) => app.do.contactPage.openMessageSenderContact(userId, messageId),
+    onOpenMessageSender(userId, messageId) {
+      const chat = findConversation(app, open.get().activeConversationId);
+      const service = chat && externalServiceTarget(chat, viewerOf(app));
+      // A customer who got to the operator's own page would write past the queue.
+      if (service) announce(app, "serviceProfileWanted", { spaceId: service.spaceId });
+      else app.do.contactPage.openMessageSenderContact(userId, messageId);
+    },
 
     onMarkReadUpTo: (messageId) => app.do.reading.markConversationRead(open.get().activeConversationId, messageId),
     onMarkMentionsRead: (messageIds) => app.do.reading.markChatMentionsRead(messageIds),

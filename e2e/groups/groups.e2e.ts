@@ -6,7 +6,7 @@ import { test } from "../harness/fixtures.ts";
 import { button, row } from "../harness/screen.ts";
 import { create, menuItem, showGroupPage } from "./groupPages.ts";
 
-const { pavel, marina, olga, timur, viktor } = PEOPLE;
+const { pavel, marina, olga, timur, viktor, anna } = PEOPLE;
 const PIXEL = "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
 
 const header = (page: Page) => page.locator(".threadHeader");
@@ -35,8 +35,12 @@ test("a chat is started by name, and by number after a wrong one", async ({ open
 test("a group is made of a found person and a list of numbers, with a photo, and deleted", async ({ openPerson }) => {
   const { page } = await openPerson(pavel);
   await create(page, "Группа");
+  const people = page.getByRole("region", { name: "Участники", exact: true });
   await page.getByRole("searchbox", { name: "Поиск участников" }).fill("Громов");
-  await page.getByRole("region", { name: "Участники", exact: true }).getByText(viktor.name).click();
+  await people.getByText(viktor.name).click();
+  await page.keyboard.type(anna.name);
+  await people.getByText(anna.name).waitFor();
+  await page.keyboard.press("Enter");
   await button(page, "По номерам").click();
   await page.getByRole("textbox", { name: "Контакты" }).fill(`бухгалтерия\n${timur.phone}`);
   await button(page, "Найти совпадения").click();
@@ -45,14 +49,14 @@ test("a group is made of a found person and a list of numbers, with a photo, and
   await button(page, "К списку участников").click();
   await button(page, "Далее").click();
 
-  await page.getByText("В группе будет 3 человека вместе с вами.").waitFor();
+  await page.getByText("В группе будет 4 человека вместе с вами.").waitFor();
   const photo = { name: "photo.png", mimeType: "image/png", buffer: Buffer.from(PIXEL, "base64") };
   await page.getByLabel("Фото группы").setInputFiles(photo);
   await page.locator(".photoPicker img").waitFor();
   await page.getByLabel("Название группы").fill("Выдача карт");
 
   await page.getByLabel("Название группы").press("Enter");
-  await header(page).getByText("3 участника").waitFor();
+  await header(page).getByText("4 участника").waitFor();
   await header(page).locator("img").waitFor();
 
   await button(page, "Открыть данные: Выдача карт").click();

@@ -57,6 +57,8 @@ test("the assistant opens the page, and an event goes from notes to answers", as
   await write(page, "Да");
   await bubbles(page, "Записал вас").waitFor();
   expect(await pane.count(), "a page that was closed stays closed").toBe(0);
+  await button(page, "Открыть организатор мероприятия").click();
+  await stat("Посетили").toBe("1");
 });
 
 test("a group's event opens from the header, is cancelled, and is deleted only after a question", async ({

@@ -27,6 +27,7 @@ test("a room is registered, invited, seen and heard, steered from a tablet, and 
   await card.getByLabel("Код на экране ПК").fill(code);
   await card.getByRole("button", { name: "Подтвердить код" }).click();
   await room.getByRole("heading", { name: baikal.name }).waitFor();
+  await expect.poll(() => card.getByLabel("Действие").inputValue()).toBe("authorize-configuration");
 
   await openEquipment(server, room);
   await button(room, "Найти микрофоны").click();

@@ -102,9 +102,11 @@ test("a signed-in client writes to a line, reads the answer in the service's nam
   expect(await page.getByText(PRINTER.name).count()).toBe(0);
   expect(await servicePanel(page).count()).toBe(0);
 
-  await button(page, `Открыть данные: ${PRINT_SHOP_LINES.orders.title}`).click();
-  await page.getByRole("heading", { name: PRINT_SHOP.title }).waitFor();
-  await button(page, "Назад").click();
+  for (const name of ["Открыть профиль", "Открыть данные:"]) {
+    await button(page, `${name} ${PRINT_SHOP_LINES.orders.title}`).click();
+    await page.getByRole("heading", { name: PRINT_SHOP.title }).waitFor();
+    await button(page, "Назад").click();
+  }
   await button(page, "Начать аудиозвонок").click();
   await page.getByText(PRINTER.name).first().waitFor();
   expect(server.requests("POST /v1/calls")).toHaveLength(1);

@@ -30,11 +30,11 @@ test("a reported message is removed for everyone once a moderator decides so", a
   await sendReport(page);
 
   const { page: moderator } = await openPerson(PEOPLE.viktor, QUEUE);
-  const card = moderator.getByRole("article");
+  const card = moderator.getByRole("article").filter({ hasText: "Похоже на взлом" });
   await card.getByText("Зафиксированные доказательства").click();
   expect(await card.innerText()).toMatch(/Спам или мошенничество[^]+Похоже на взлом[^]+Пришлите код из SMS/);
   await button(card, "Взять").click();
-  await moderator.getByText("Нет жалоб по выбранным фильтрам.").waitFor();
+  await card.waitFor({ state: "detached" });
   await moderator.getByLabel("Статус").selectOption("in_review");
   await button(card, "Удалить сообщение").click();
   await message.waitFor({ state: "detached" });
@@ -52,10 +52,11 @@ test("a reported person is suspended, and comes back only when restored", async 
   await sendReport(page);
 
   const { page: moderator } = await openPerson(PEOPLE.viktor, QUEUE);
-  await button(moderator, "Взять").waitFor();
+  const card = moderator.getByRole("article").filter({ hasText: PEOPLE.denis.name });
+  await button(card, "Взять").waitFor();
   const { reports } = await server.request<{ reports: { id: string }[] }>(viktor, "GET /v1/moderation/reports");
-  await server.request(viktor, `PATCH /v1/moderation/reports/${reports[0]?.id}`, { action: "claim" });
-  await button(moderator, "Взять").click();
+  await server.request(viktor, `PATCH /v1/moderation/reports/${reports.at(-1)?.id}`, { action: "claim" });
+  await button(card, "Взять").click();
   await moderator.getByText("Жалобу уже взял другой модератор.").waitFor();
   await moderator.getByLabel("Статус").selectOption("in_review");
   await button(moderator, "Приостановить").click();

@@ -58,7 +58,8 @@ describe("where signing up takes an invitation", () => {
     await field(page, "Код подтверждения").fill("000001");
     await button(page, "Продолжить").click();
     await page.getByRole("alert").waitFor();
-    await page.locator("input[autocomplete=one-time-code]:focus").fill(SAMPLE_CODE);
+    await page.locator("input[autocomplete=one-time-code]:focus").waitFor();
+    await page.keyboard.type(SAMPLE_CODE);
     await page.keyboard.press("Enter");
 
     await button(page, "Принять и продолжить").click();

@@ -30,7 +30,7 @@ test("the tab manages folders that its user doesn't see, and a colleague's chang
   await page.getByRole("checkbox", { name: PEOPLE.anna.name }).check();
   await button(page, "Создать папку").click();
   const list = page.getByRole("list", { name: "Папки пространства" });
-  await list.getByText("Строгий список: 1 · 0 чатов").waitFor();
+  await list.getByText("Строгий список: 2 · 0 чатов").waitFor();
   const tab = page.getByRole("tab", { name: /^Папки/ });
   await expect.poll(async () => tab.textContent()).toBe(`Папки${await list.getByRole("listitem").count()}`);
 

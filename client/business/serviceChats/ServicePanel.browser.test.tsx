@@ -73,8 +73,10 @@ test("the panel follows its tickets, and begins anew in another queue", async ()
   expect(app.slice(serviceRequests).get().isPanelHidden).toBe(false);
 
   // Without an archive, no list holds it.
+  const note = page.getByText("Активных запросов нет.").element();
   await rerender(panel("two", "resolved"));
   await expect.element(page.getByText(/Найти его можно поиском/)).toBeVisible();
+  expect(note.isConnected, "a panel that shrinks in between would pull the thread off its end").toBe(true);
   app.slice(serviceQueues).set({ archives: new Map([["two", "archive"]]) });
   await expect.element(page.getByText(/находится в архиве/)).toBeVisible();
 });

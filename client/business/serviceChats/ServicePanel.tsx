@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState, type MouseEvent } from "react";
 import { isOwnSpaceServiceChat, serviceFolderOf } from "../../conversations/display/serviceChats.ts";
-import { useViewer } from "../../conversations/display/viewer.ts";
+import { useViewer, type Viewer } from "../../conversations/display/viewer.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
@@ -37,6 +37,7 @@ function Panel({ chat, state, isHidden }: { chat: ConversationSummary; state: Se
   const busy = useSlice(statusLine, (line) => line.busy);
   const [form, setForm] = useState<OpenForm | null>(null);
   const targets = useQueueTargets(state.space_id || chat.space_id);
+  const active = useActiveRequests(chat.id);
   useEffect(() => () => app.slice(serviceRequests).set({ isPanelHidden: false }), [app]);
   const panel = useRef<HTMLElement>(null);
   if (isHidden) return null;
@@ -102,11 +103,15 @@ function Panel({ chat, state, isHidden }: { chat: ConversationSummary; state: Se
                   Взять в работу
                 </Button>
               )}
-              <FinishButton
-                chatId={chat.id}
-                busy={busy}
-                onFinish={() => void keepFocus(actions.handleResolveServiceChat(chat.id))}
-              />
+              <Button
+                size="small"
+                variant="quiet"
+                title={active && active.length > 0 ? "Сначала обработайте активные тикеты" : undefined}
+                disabled={busy || active?.length !== 0}
+                onClick={() => void keepFocus(actions.handleResolveServiceChat(chat.id))}
+              >
+                Завершить
+              </Button>
             </>
           )}
         </div>
@@ -121,16 +126,10 @@ function Panel({ chat, state, isHidden }: { chat: ConversationSummary; state: Se
           }}
         />
       </header>
-      {isResolved ? (
-        <p className="serviceNote">
-          {serviceFolderOf(chat, viewer)
-            ? "Чат обработан и находится в архиве."
-            : "Чат обработан. Найти его можно поиском."}{" "}
-          Новое сообщение клиента вернет его в очередь автоматически.
-        </p>
-      ) : (
+      {!isResolved && active && active.length > 0 && (
         <ActiveRequests
           chatId={chat.id}
+          active={active}
           busy={busy}
           form={form}
           opener={opener}
@@ -138,6 +137,8 @@ function Panel({ chat, state, isHidden }: { chat: ConversationSummary; state: Se
           onResolve={(requestId) => void keepFocus(actions.handleResolveServiceRequest(chat.id, requestId))}
         />
       )}
+      {/* One line for all states: a panel that shrank in between would pull the thread off its end. */}
+      <p className="serviceNote">{isResolved ? resolvedNote(chat, viewer) : activeNote(active)}</p>
       {form?.name === "queue" && targets && (
         <QueueForm
           chatId={chat.id}
@@ -152,30 +153,28 @@ function Panel({ chat, state, isHidden }: { chat: ConversationSummary; state: Se
   );
 }
 
+function resolvedNote(chat: ConversationSummary, viewer: Viewer): string {
+  const place = serviceFolderOf(chat, viewer)
+    ? "Чат обработан и находится в архиве."
+    : "Чат обработан. Найти его можно поиском.";
+  return `${place} Новое сообщение клиента вернет его в очередь автоматически.`;
+}
+
+function activeNote(active: readonly ClientServiceRequest[] | undefined): string {
+  if (!active) return "Загружаем запросы…";
+  if (active.length === 0) return "Активных запросов нет.";
+  return "Чтобы завершить чат, сначала обработайте все активные тикеты.";
+}
+
 /** Undefined while they are loading. */
 function useActiveRequests(chatId: string): readonly ClientServiceRequest[] | undefined {
   const requests = useSlice(serviceRequests, (state) => state.requestsByChat[chatId]);
   return requests?.filter(({ status }) => status !== "resolved");
 }
 
-function FinishButton({ chatId, busy, onFinish }: { chatId: string; busy: boolean; onFinish(): void }) {
-  const active = useActiveRequests(chatId);
-  const hasActive = active !== undefined && active.length > 0;
-  return (
-    <Button
-      size="small"
-      variant="quiet"
-      title={hasActive ? "Сначала обработайте активные тикеты" : undefined}
-      disabled={busy || !active || hasActive}
-      onClick={() => onFinish()}
-    >
-      Завершить
-    </Button>
-  );
-}
-
 interface ActiveRequestsProps {
   chatId: string;
+  active: readonly ClientServiceRequest[];
   busy: boolean;
   form: OpenForm | null;
   opener(name: string): object;
@@ -183,55 +182,50 @@ interface ActiveRequestsProps {
   onResolve(requestId: string): void;
 }
 
-function ActiveRequests({ chatId, busy, form, opener, onCloseForm, onResolve }: ActiveRequestsProps) {
-  const active = useActiveRequests(chatId);
+function ActiveRequests({ chatId, active, busy, form, opener, onCloseForm, onResolve }: ActiveRequestsProps) {
   const [place, setPlace] = useState(0);
-  if (!active) return <p className="serviceNote">Загружаем запросы…</p>;
   // A colleague's new ticket comes first, and must not take away one whose form is being filled in.
   const edited = active.findIndex(({ id }) => form?.name === `case:${id}`);
   const shown = edited < 0 ? Math.min(place, Math.max(active.length - 1, 0)) : edited;
   if (shown !== place) setPlace(shown);
   const request = active[shown];
-  if (!request) return <p className="serviceNote">Активных запросов нет.</p>;
+  if (!request) return null;
 
   const step = (by: number) => {
     onCloseForm();
     setPlace(shown + by);
   };
   return (
-    <>
-      <div className="serviceRequests">
-        <div className="servicePager" role="group" aria-label="Активные тикеты">
-          <IconButton
-            size="small"
-            icon={ChevronLeftGlyph}
-            label="Предыдущий тикет"
-            disabled={shown === 0}
-            onClick={() => step(-1)}
-          />
-          <span>
-            Тикет {shown + 1} из {active.length}
-          </span>
-          <IconButton
-            size="small"
-            icon={ChevronRightGlyph}
-            label="Следующий тикет"
-            disabled={shown === active.length - 1}
-            onClick={() => step(1)}
-          />
-        </div>
-        <ServiceRequestCard
-          key={request.id}
-          chatId={chatId}
-          request={request}
-          busy={busy}
-          caseAnchor={form?.name === `case:${request.id}` ? form.anchor : null}
-          caseOpener={opener(`case:${request.id}`)}
-          onCloseForm={onCloseForm}
-          onResolve={() => onResolve(request.id)}
+    <div className="serviceRequests">
+      <div className="servicePager" role="group" aria-label="Активные тикеты">
+        <IconButton
+          size="small"
+          icon={ChevronLeftGlyph}
+          label="Предыдущий тикет"
+          disabled={shown === 0}
+          onClick={() => step(-1)}
+        />
+        <span>
+          Тикет {shown + 1} из {active.length}
+        </span>
+        <IconButton
+          size="small"
+          icon={ChevronRightGlyph}
+          label="Следующий тикет"
+          disabled={shown === active.length - 1}
+          onClick={() => step(1)}
         />
       </div>
-      <p className="serviceNote">Чтобы завершить чат, сначала обработайте все активные тикеты.</p>
-    </>
+      <ServiceRequestCard
+        key={request.id}
+        chatId={chatId}
+        request={request}
+        busy={busy}
+        caseAnchor={form?.name === `case:${request.id}` ? form.anchor : null}
+        caseOpener={opener(`case:${request.id}`)}
+        onCloseForm={onCloseForm}
+        onResolve={() => onResolve(request.id)}
+      />
+    </div>
   );
 }

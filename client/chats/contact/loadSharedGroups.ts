@@ -1,3 +1,4 @@
+import { hasServiceState } from "../../conversations/display/serviceChats.ts";
 import { apiListSharedGroups } from "../../core/endpoints/contacts.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
@@ -9,7 +10,9 @@ export async function loadSharedGroups(app: AppRuntime, userId: string): Promise
   if (!login) return;
   const reply = await apiListSharedGroups(login.accessToken, userId).catch(() => null);
   if (!login.isCurrent()) return;
+  // Colleagues share the clients of their queues, too.
+  const groups = reply?.groups?.filter((group) => !hasServiceState(group));
   app.slice(sharedGroups).set(({ sharedGroupsByUser: held }) => ({
-    sharedGroupsByUser: { ...held, [userId]: (reply ? reply.groups : held[userId]) ?? [] },
+    sharedGroupsByUser: { ...held, [userId]: (reply ? groups : held[userId]) ?? [] },
   }));
 }

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { CHATS, PEOPLE } from "../../../platform/messenger/sample/facts.ts";
+import { hasServiceState } from "../../conversations/display/serviceChats.ts";
 import { foldersFeature } from "../../conversations/folders/feature.ts";
 import { refreshFoldersAndChannels } from "../../conversations/folders/folderLoading.ts";
 import { personalFolders } from "../../conversations/folders/personalFolders.ts";
@@ -171,6 +172,7 @@ test("a group that the user is removed from leaves the folders and the groups sh
   const places = () =>
     [folder("Срочное").chatIds, shared().map((group) => group.id)].flat().filter((held) => held === id);
   expect(places()).toHaveLength(2);
+  expect(shared().filter(hasServiceState), "the clients of a common queue").toEqual([]);
   await server.request(marina.id, `DELETE /v1/conversations/${id}/members/${pavel.id}`);
   await until(() => places().length === 0);
 });

@@ -1,6 +1,4 @@
 import { useEffect, useMemo } from "react";
-import { isExternalServiceChat } from "../../conversations/display/serviceChats.ts";
-import { spaceList } from "../../conversations/list/conversationList.ts";
 import { openGroupChanges } from "../../conversations/mentions/mentionState.ts";
 import { apiListConversationMembers } from "../../core/endpoints/conversations.ts";
 import { layout } from "../../frame/layout/layoutState.ts";
@@ -13,16 +11,22 @@ import { defineSlice } from "../../runtime/slice.ts";
 import { currentLogin } from "../../session/login.ts";
 import { organiserInMenu } from "./organiserInMenu.ts";
 
-/** What was found in each group, and how the group stood then: asking again at every opening would cost time. */
+/** What was found in each chat, and how the chat stood then: asking again at every opening would cost time. */
 const organisers = defineSlice("organisers", "account", () => ({
   byChat: {} as Readonly<Record<string, { stamp: string; userId?: string } | undefined>>,
 }));
 
-/** Shown in a group that has an organiser among its members. */
+/** Only who manages a group may open its event. */
+function mayOpenEvent({ type, role, space_id, peer_is_virtual }: ConversationSummary): boolean {
+  if (type === "dm") return Boolean(space_id && peer_is_virtual);
+  return type === "group" && (role === "owner" || role === "admin");
+}
+
+/** Shown in the organiser's own chat, and in a group that has an organiser among its members. */
 export function OrganiserButton({ chat }: { chat: ConversationSummary }) {
   const app = useApp();
   const { id: conversationId, space_id: spaceId } = chat;
-  const mayHaveOne = useSlice(spaceList, (list) => !isExternalServiceChat(chat, list));
+  const mayOpen = mayOpenEvent(chat);
   const revision = useSlice(openGroupChanges, (state) => state.groupDetailsRevision);
   const isPhone = useSlice(layout, (state) => state.layoutMode === "phone");
   const stamp = `${revision}:${chat.member_count}`;
@@ -31,7 +35,7 @@ export function OrganiserButton({ chat }: { chat: ConversationSummary }) {
   useEffect(() => {
     const login = currentLogin(app);
     const known = app.slice(organisers);
-    if (!login || !mayHaveOne || known.get().byChat[conversationId]?.stamp === stamp) return;
+    if (!login || !mayOpen || known.get().byChat[conversationId]?.stamp === stamp) return;
     const lookUp = async () => {
       await afterPaint();
       if (!login.isCurrent()) return;
@@ -41,11 +45,11 @@ export function OrganiserButton({ chat }: { chat: ConversationSummary }) {
       if (login.isCurrent()) known.set(({ byChat }) => ({ byChat: { ...byChat, [conversationId]: found } }));
     };
     lookUp().catch((error: unknown) => console.warn("[organiser] not looked up", error));
-  }, [app, conversationId, mayHaveOne, stamp]);
+  }, [app, conversationId, mayOpen, stamp]);
 
   const page = useMemo(
-    () => mayHaveOne && virtualUserId && ({ type: "event-organizer", conversationId, spaceId, virtualUserId } as const),
-    [mayHaveOne, conversationId, spaceId, virtualUserId],
+    () => mayOpen && virtualUserId && ({ type: "event-organizer", conversationId, spaceId, virtualUserId } as const),
+    [mayOpen, conversationId, spaceId, virtualUserId],
   );
   // One more button would leave a phone a single word of the title.
   useEffect(() => {

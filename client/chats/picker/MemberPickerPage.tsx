@@ -4,6 +4,7 @@ import { UserSearchStatus } from "../../core/userSearch/UserSearchStatus.tsx";
 import { Button } from "../../look/controls/Button.tsx";
 import { SearchField } from "../../look/controls/SearchField.tsx";
 import { CheckGlyph, PeopleGlyph, PhoneGlyph } from "../../look/icons/glyphs.ts";
+import { useOptionKeys } from "../../look/keyboard/useOptionKeys.ts";
 import { RetryBanner } from "../../look/status/RetryBanner.tsx";
 import { Chip } from "../../look/status/Chip.tsx";
 import { EmptyState } from "../../look/status/EmptyState.tsx";
@@ -63,6 +64,15 @@ export function MemberPickerPage(props: MemberPickerPageProps) {
   }, [app, numbersFor]);
   const selected = useSlice(memberSelection, (state) => state.selectedGroupMembers);
   const query = useSlice(memberSelection, (state) => state.memberPickerQuery);
+  const shown = inSpace
+    ? SECTIONS.flatMap((section) => candidates.filter(({ source }) => source === section.source))
+    : candidates;
+  const { listId, fieldProps, optionProps } = useOptionKeys({
+    query: props.busy ? "" : query,
+    found: shown,
+    idOf: ({ id }) => id,
+    choose: (candidate) => toggleGroupMemberCandidate(app, candidate),
+  });
   const isSettled = [rosterStatus, searchStatus].every(({ loading, error }) => !loading && !error);
   const footer = (
     <Button
@@ -87,6 +97,7 @@ export function MemberPickerPage(props: MemberPickerPageProps) {
             data-autofocus
             value={query}
             onChange={(typed) => app.slice(memberSelection).set({ memberPickerQuery: typed })}
+            {...fieldProps}
           />
           {numbersFor && (
             <Button icon={PhoneGlyph} onClick={app.do.newChat.openNewChat}>
@@ -106,7 +117,7 @@ export function MemberPickerPage(props: MemberPickerPageProps) {
             </p>
           )}
         </div>
-        <Card list aria-label="Участники" inert={props.busy}>
+        <Card list id={listId} aria-label="Участники" inert={props.busy}>
           {rosterStatus.loading && (
             <div className="userSearchStatus" role="status">
               <Spinner />
@@ -119,7 +130,11 @@ export function MemberPickerPage(props: MemberPickerPageProps) {
             </RetryBanner>
           )}
           <UserSearchStatus {...searchStatus} />
-          {inSpace ? <Sections candidates={candidates} /> : <CandidateRows label="Контакты" candidates={candidates} />}
+          {inSpace ? (
+            <Sections candidates={shown} optionProps={optionProps} />
+          ) : (
+            <CandidateRows label="Контакты" candidates={shown} optionProps={optionProps} />
+          )}
           {candidates.length === 0 && isSettled && (
             <EmptyState icon={PeopleGlyph} title={props.emptyTitle} text={props.emptyDescription} />
           )}
@@ -129,7 +144,13 @@ export function MemberPickerPage(props: MemberPickerPageProps) {
   );
 }
 
-function Sections({ candidates }: { candidates: readonly MemberCandidate[] }) {
+interface CandidatesProps {
+  candidates: readonly MemberCandidate[];
+  /** Marks the one that Enter would take. */
+  optionProps: (candidate: MemberCandidate) => object;
+}
+
+function Sections({ candidates, optionProps }: CandidatesProps) {
   const bySource = Map.groupBy(candidates, ({ source }) => source);
   return SECTIONS.map(({ source, title, description }) => {
     const held = bySource.get(source);
@@ -138,14 +159,14 @@ function Sections({ candidates }: { candidates: readonly MemberCandidate[] }) {
         <div key={source} className="candidateSection">
           <h3 className="cardTitle">{title}</h3>
           <p className="detailsNote">{description}</p>
-          <CandidateRows label={title} candidates={held} />
+          <CandidateRows label={title} candidates={held} optionProps={optionProps} />
         </div>
       )
     );
   });
 }
 
-function CandidateRows({ label, candidates }: { label: string; candidates: readonly MemberCandidate[] }) {
+function CandidateRows({ label, candidates, optionProps }: CandidatesProps & { label: string }) {
   const app = useApp();
   const selected = useSlice(memberSelection, (state) => state.selectedGroupMembers);
   return (
@@ -154,6 +175,7 @@ function CandidateRows({ label, candidates }: { label: string; candidates: reado
         const isPicked = selected.some(({ id }) => id === candidate.id);
         return (
           <ListRow
+            {...optionProps(candidate)}
             aria-pressed={isPicked}
             start={<Avatar kind="dm" title={candidate.label} src={candidate.avatarSrc} loading="lazy" />}
             title={candidate.label}
@@ -167,6 +189,8 @@ function CandidateRows({ label, candidates }: { label: string; candidates: reado
                 <Chip>Выбрать</Chip>
               )
             }
+            // The search keeps the focus for the next name.
+            onMouseDown={(event) => event.preventDefault()}
             // A double click picks, too.
             onClick={({ detail }) => detail < 2 && toggleGroupMemberCandidate(app, candidate)}
           />

@@ -101,10 +101,10 @@ test("people are found by name and addresses taken from a pasted list, up to the
   invitee.element().scrollIntoView({ block: "end", behavior: "instant" });
   await userEvent.keyboard("{Enter}");
   await expect.element(page.getByText(/^Выберите пользователя из результатов/)).toBeInViewport({ ratio: 0.9 });
-  (await server.next()).answer({ users: [{ user_id: "marina", display_name: "Марина" }] });
-  const marina = page.getByRole("button", { name: /Марина/ });
-  await expect.element(marina).toBeInViewport({ ratio: 0.9 });
-  await marina.click();
+  const found = ["Майя", "Марина"].map((display_name) => ({ user_id: display_name, display_name }));
+  (await server.next()).answer({ users: found });
+  await expect.element(page.getByRole("button", { name: /Марина/ })).toBeInViewport({ ratio: 0.9 });
+  await userEvent.keyboard("{ArrowDown}{Enter}");
   await expect.element(invitee).toHaveFocus();
 
   const clipboardData = new DataTransfer();
@@ -116,7 +116,7 @@ test("people are found by name and addresses taken from a pasted list, up to the
   await invitee.fill("A@b.example");
   await button("Создать и пригласить").click();
   const { planning } = JSON.parse(String((await server.next()).init.body));
-  expect(planning).toMatchObject({ start_immediately: true, user_ids: ["marina"], emails: ["a@b.example"] });
+  expect(planning).toMatchObject({ start_immediately: true, user_ids: ["Марина"], emails: ["a@b.example"] });
 });
 
 test("whoever does not manage the chat starts its meeting at once", async () => {

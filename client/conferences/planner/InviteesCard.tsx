@@ -3,11 +3,12 @@ import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { avatarTone } from "../../core/avatars/avatarLookRules.ts";
 import { apiSearchConferenceInvitees } from "../../core/endpoints/conferencePlanning.ts";
 import { personPhotoSrc } from "../../core/media/personPhoto.ts";
-import { useUserSearch } from "../../core/userSearch/useUserSearch.ts";
+import { type UserSearch, useUserSearch } from "../../core/userSearch/useUserSearch.ts";
 import { Button, TextButton } from "../../look/controls/Button.tsx";
 import { FieldError } from "../../look/controls/Field.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { CheckGlyph, CloseGlyph, EnvelopeGlyph } from "../../look/icons/glyphs.ts";
+import { useOptionKeys } from "../../look/keyboard/useOptionKeys.ts";
 import { Banner } from "../../look/status/Banner.tsx";
 import { Spinner } from "../../look/status/Spinner.tsx";
 import { ListRow } from "../../look/surfaces/ListRow.tsx";
@@ -60,9 +61,25 @@ function Invitees({ planner }: { planner: Planner }) {
   const { inviteeText, inviteeField, inviteeError, typeInvitee, commitInviteeInput } = planner;
   const { email_enabled: takesEmail } = planner.reading.offers.capabilities;
   const isEmail = looksLikeEmail(inviteeText);
+  const query = isEmail ? "" : inviteeText;
+  const search = useUserSearch({
+    token: useToken(),
+    sessionKey: "invitees",
+    scope: "planner",
+    query,
+    search: async (token, text) => ({ results: (await apiSearchConferenceInvitees(token, text)).users }),
+  });
+  const { listId, fieldProps, optionProps } = useOptionKeys({
+    query,
+    found: search.results,
+    idOf: ({ user_id }) => user_id,
+    choose: (user) => mayToggle(planner, user) && planner.toggleInvitee(user),
+  });
 
   /** Enter never sends the whole form from here. */
   function commitByKey(event: KeyboardEvent) {
+    fieldProps.onKeyDown(event);
+    if (event.defaultPrevented) return;
     const isCommit = event.key === "Enter" || (isEmail && (event.key === "," || event.key === ";"));
     if (!isCommit || event.nativeEvent.isComposing) return;
     event.preventDefault();
@@ -94,6 +111,7 @@ function Invitees({ planner }: { planner: Planner }) {
           spellCheck={false}
           value={inviteeText}
           onChange={(event) => typeInvitee(event.target.value)}
+          {...fieldProps}
           onKeyDown={commitByKey}
           onPaste={pasteList}
         />
@@ -108,7 +126,7 @@ function Invitees({ planner }: { planner: Planner }) {
           <FieldError>{inviteeError}</FieldError>
         </div>
       )}
-      <FoundInvitees planner={planner} query={isEmail ? "" : inviteeText} />
+      <FoundInvitees planner={planner} query={query} search={search} listId={listId} optionProps={optionProps} />
       <ChosenInvitees planner={planner} />
       <p>
         По имени — ваши контакты и участники общих пространств, по полному номеру — пользователи Велмо.
@@ -128,16 +146,26 @@ function showBelowField(answer: HTMLElement | null) {
   if (document.activeElement?.matches(".inviteeEntry > input")) answer?.scrollIntoView({ block: "nearest" });
 }
 
-function FoundInvitees({ planner, query }: { planner: Planner; query: string }) {
-  const { fields, maxInvitees, toggleInvitee } = planner;
-  const { results, loading, error, retry } = useUserSearch({
-    token: useToken(),
-    sessionKey: "invitees",
-    scope: "planner",
-    query,
-    search: async (token, text) => ({ results: (await apiSearchConferenceInvitees(token, text)).users }),
-  });
-  const isFull = fields.users.length + fields.emails.length >= maxInvitees;
+function isInvited({ fields }: Planner, user: FoundUser): boolean {
+  return fields.users.some(({ user_id }) => user_id === user.user_id);
+}
+
+function mayToggle(planner: Planner, user: FoundUser): boolean {
+  const { fields, maxInvitees } = planner;
+  return isInvited(planner, user) || fields.users.length + fields.emails.length < maxInvitees;
+}
+
+interface FoundInviteesProps {
+  planner: Planner;
+  query: string;
+  search: UserSearch;
+  listId: string;
+  /** Marks the one that Enter would take. */
+  optionProps: (user: FoundUser) => object;
+}
+
+function FoundInvitees({ planner, query, search, listId, optionProps }: FoundInviteesProps) {
+  const { results, loading, error, retry } = search;
   if ([...query.trim()].length < 2) return null;
   if (loading || error || results.length === 0) {
     return (
@@ -155,14 +183,15 @@ function FoundInvitees({ planner, query }: { planner: Planner; query: string }) 
     );
   }
   return (
-    <div key="found" ref={showBelowField} className="inviteeResults scrolls">
+    <div key="found" id={listId} ref={showBelowField} className="inviteeResults scrolls">
       {results.map((user) => {
-        const isChosen = fields.users.some(({ user_id }) => user_id === user.user_id);
+        const isChosen = isInvited(planner, user);
         return (
           <ListRow
             key={user.user_id}
+            {...optionProps(user)}
             aria-pressed={isChosen}
-            disabled={!isChosen && isFull}
+            disabled={!mayToggle(planner, user)}
             start={<InviteeAvatar user={user} />}
             title={participantName(user)}
             end={
@@ -175,7 +204,7 @@ function FoundInvitees({ planner, query }: { planner: Planner; query: string }) 
                 "Добавить"
               )
             }
-            onClick={() => toggleInvitee(user)}
+            onClick={() => planner.toggleInvitee(user)}
           />
         );
       })}

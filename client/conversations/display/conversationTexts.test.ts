@@ -42,10 +42,17 @@ test("a customer sees the service, an operator sees the people", () => {
   const service = chat({ title: "Поддержка", space_title: "Север", service_state: { status: "open", space_id: "s" } });
   const operator = { ...VIEWER, spaces: [{ id: "s", title: "Север" }] };
   const reply_preview = { message_id: "m0", sender_id: "oleg", sender_label: "Олег" };
-  const answer = message(1, { sender_label: "Анна", sender_is_virtual: true, reply_preview });
+  const users = [{ user_id: "oleg", display_name: "Олег", avatar_url: "/oleg.jpg" }];
+  const answer = message(1, {
+    sender_label: "Анна",
+    sender_avatar_url: "/anna.jpg",
+    sender_is_virtual: true,
+    reply_preview,
+    reactions: [{ emoji: "👍", count: 1, users }],
+  });
 
   expect(JSON.stringify(applyServiceSenderLabels(service, answer, VIEWER))).not.toMatch(
-    /Анна|Олег|"sender_is_virtual":true/,
+    /Анна|Олег|\.jpg|"sender_is_virtual":true/,
   );
   expect([formatMessageSender(answer, service, VIEWER), headerSubtitle(service, VIEWER, 21)]).toEqual([
     "Поддержка",

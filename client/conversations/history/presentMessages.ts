@@ -30,7 +30,7 @@ export function unhideReturnedMessages(app: AppRuntime, conversationId: string, 
   if (stillHidden.length < hiddenIds.length) setHiddenMessageIds(app, conversationId, stillHidden);
 }
 
-/** A customer sees the name of the service, never those of its operators and assistants. */
+/** A customer sees the name and the picture of the service, never those of its operators and assistants. */
 export function applyServiceSenderLabels(
   chat: ConversationSummary | undefined,
   message: Message,
@@ -40,10 +40,17 @@ export function applyServiceSenderLabels(
   const sender_label = chat.title;
   const relabel = (preview: MessagePreview | undefined) =>
     preview && preview.sender_id !== viewer.userId ? { ...preview, sender_label } : preview;
+  const face = { display_name: sender_label, avatar_url: chat.space_avatar_url };
+  const reactions = message.reactions?.map((reaction) => ({
+    ...reaction,
+    users: reaction.users?.map((person) => (person.user_id === viewer.userId ? person : { ...person, ...face })),
+  }));
   return {
     ...message,
+    ...(reactions && { reactions }),
     ...(!isOwnMessage(message, viewer.userId) && {
       sender_label,
+      sender_avatar_url: chat.space_avatar_url,
       sender_is_virtual: false,
       sender_virtual_badge: undefined,
     }),

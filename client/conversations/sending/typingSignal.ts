@@ -14,7 +14,9 @@ export const typingSignal = defineResource("typingSignal", "account", (app) => {
 
   function sendTypingSignal(conversationId: string, active: boolean) {
     const session = currentSession(app);
-    if (!session || findConversation(app, conversationId)?.type === "saved") return;
+    const type = findConversation(app, conversationId)?.type;
+    // In a channel it would name whoever writes in the channel's name.
+    if (!session || type === "saved" || type === "channel") return;
     // A lost signal harms nobody: the mark expires by itself.
     apiSendTyping(session.accessToken, conversationId, active).catch(() => {});
   }

@@ -155,7 +155,10 @@ function CodeForm({ room: { id, device_id: computer }, list }: SpaceRoomCardProp
 
   async function confirm(event: FormEvent) {
     event.preventDefault();
-    if (!isBlocked && (await list.act(id, action, { code: code.trim() }))) setCode("");
+    if (isBlocked || !(await list.act(id, action, { code: code.trim() }))) return;
+    setCode("");
+    // A registered computer shows the code for its equipment next.
+    setAction("authorize-configuration");
   }
 
   return (

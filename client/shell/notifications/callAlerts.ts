@@ -5,7 +5,6 @@ import { plannedConferenceNotification } from "../../calls/state/conferences/pla
 import { tellOfEnd } from "../../calls/state/conferences/tellOfEnd.ts";
 import { ownInvitationGeneration } from "../../calls/state/ringingRules.ts";
 import { isDesktop } from "../../core/desktop/bridge.ts";
-import { desktopCloseNotification } from "../../core/desktop/notifications.ts";
 import { callDeepLink } from "../../core/links/appLinks.ts";
 import type { RealtimeEventHandler } from "../../frame/contributions.ts";
 import { layout } from "../../frame/layout/layoutState.ts";
@@ -15,7 +14,7 @@ import { defineResource, type AppRuntime, type Effect, type Feature } from "../.
 import { currentUserId } from "../../session/login.ts";
 import { RecentIds } from "../realtime/RecentIds.ts";
 import { isFreshEvent } from "./messageNotice.ts";
-import { showSystemNotification } from "./systemNotification.ts";
+import { closeSystemNotification, showSystemNotification } from "./systemNotification.ts";
 
 const notifiedInvitations = defineResource("notifiedInvitations", "account", () => new RecentIds());
 
@@ -30,7 +29,7 @@ const incomingCallNotice: Effect = {
     const call = callToAnnounce(app);
     if (!call) return;
     const tag = `call:${call.id}`;
-    const shown = showSystemNotification(app, {
+    showSystemNotification(app, {
       title: "Входящий звонок",
       body: callTitleWithKind(call, currentUserId(app)),
       tag,
@@ -41,10 +40,7 @@ const incomingCallNotice: Effect = {
       urgency: "critical",
       onClick: () => void app.do.calls.openCall(call.id),
     });
-    return () => {
-      shown?.close();
-      void desktopCloseNotification(tag);
-    };
+    return () => closeSystemNotification(tag);
   },
 };
 
@@ -75,7 +71,7 @@ const conferenceInvitationNotice: Effect = {
     notified.remember(invitationKey(conference));
     const { id, active_session_id } = conference;
     const tag = `conference-session:${active_session_id}`;
-    const shown = showSystemNotification(app, {
+    showSystemNotification(app, {
       title: "Приглашение в конференцию",
       body: conferenceTitle(conference),
       tag,
@@ -85,10 +81,7 @@ const conferenceInvitationNotice: Effect = {
       urgency: "critical",
       onClick: () => void app.do.conferences.openConferenceById(id),
     });
-    return () => {
-      shown?.close();
-      void desktopCloseNotification(tag);
-    };
+    return () => closeSystemNotification(tag);
   },
 };
 

@@ -1,14 +1,25 @@
 import { isDesktop } from "../../core/desktop/bridge.ts";
+import type { Message } from "../../records/message.ts";
 import type { Feature } from "../../runtime/runtime.ts";
 import { isSignedIn } from "../../session/sessionState.ts";
 import { onDemand } from "../../frame/onDemand.ts";
+import { payloadOf } from "../../frame/realtime/payloads.ts";
 import { notifyIncomingMessage } from "./messageAlerts.ts";
+import { closeSystemNotification } from "./systemNotification.ts";
 import { isRinging, trayState, unreadSigns } from "./unreadSigns.ts";
 
 export const notificationsFeature: Feature = {
   hears: {
     messageArrived(app, { event, message }) {
       notifyIncomingMessage(app, message, event);
+    },
+  },
+  events: {
+    /** What was taken back would stay readable among the system's notifications. */
+    "message.updated"(_, event) {
+      const { id, deleted_for_all } = payloadOf<Message>(event, "id");
+      if (!deleted_for_all) return;
+      for (const kind of ["message", "comment"]) closeSystemNotification(`${kind}:${id}`);
     },
   },
   effects: [

@@ -1,3 +1,4 @@
+import { responsibilityOf } from "../../chats/list/responsibilityRules.ts";
 import { authorName } from "../../conversations/display/conversationTexts.ts";
 import { viewerOf } from "../../conversations/display/viewer.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
@@ -33,7 +34,8 @@ export function notifyIncomingMessage(app: AppRuntime, message: Message, event: 
     return mentionsUser(message, userId) ? notifyOfComment(app, message, discussion) : undefined;
   const chat = findConversation(app, conversationId);
   const muted = chat?.muted ?? app.resource(muteStateByConversation).get(conversationId);
-  if (muted && !isOpen && !mentionsUser(message, userId)) return;
+  const isQuiet = muted || (chat && responsibilityOf(chat, userId) === "others");
+  if (isQuiet && !isOpen && !mentionsUser(message, userId)) return;
 
   const sender_label = isSignedByChannel(message) ? "" : authorName(message, chat, viewerOf(app));
   const title = (chat?.type === "dm" && sender_label) || notificationTitle(chat);

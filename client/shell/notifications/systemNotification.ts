@@ -1,6 +1,6 @@
 import type { NotificationAction } from "../../../shared/desktop/bridge.ts";
 import { isDesktop } from "../../core/desktop/bridge.ts";
-import { desktopShowNotification } from "../../core/desktop/notifications.ts";
+import { desktopCloseNotification, desktopShowNotification } from "../../core/desktop/notifications.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { loginSignal } from "../../session/login.ts";
 
@@ -21,9 +21,17 @@ export interface SystemNotificationRequest {
   onUndelivered?(): void;
 }
 
-/** Gives a browser's notification, to be closed later. The host closes its own by their tag. */
-export function showSystemNotification(app: AppRuntime, request: SystemNotificationRequest): Notification | undefined {
-  return isDesktop() ? void showThroughHost(request) : showInBrowser(request, loginSignal(app));
+/** Those of a browser. The host knows its own. */
+const shownByTag = new Map<string, Notification>();
+
+export function showSystemNotification(app: AppRuntime, request: SystemNotificationRequest): void {
+  if (isDesktop()) void showThroughHost(request);
+  else showInBrowser(request, loginSignal(app));
+}
+
+export function closeSystemNotification(tag: string): void {
+  shownByTag.get(tag)?.close();
+  void desktopCloseNotification(tag);
 }
 
 async function showThroughHost({
@@ -43,7 +51,7 @@ async function showThroughHost({
 function showInBrowser(
   { title, body, tag, urgency, silent, onClick }: SystemNotificationRequest,
   loginEnd: AbortSignal,
-): Notification | undefined {
+): void {
   if (globalThis.Notification?.permission !== "granted") return;
   try {
     const notification = new Notification(title, { body, tag, silent: silent || urgency !== "critical" });
@@ -53,10 +61,13 @@ function showInBrowser(
       notification.close();
     };
     const shown = new AbortController();
-    notification.onclose = () => shown.abort();
+    shownByTag.set(tag, notification);
+    notification.onclose = () => {
+      shown.abort();
+      if (shownByTag.get(tag) === notification) shownByTag.delete(tag);
+    };
     // It would stay for the next person to read.
     loginEnd.addEventListener("abort", () => notification.close(), { signal: shown.signal });
-    return notification;
   } catch (error) {
     // Some phone browsers grant the permission and then allow notifications only to service workers.
     console.warn("[notifications] not shown", error);

@@ -1,5 +1,7 @@
 import { SelectField, TextField } from "../../look/controls/Field.tsx";
 import type { SpaceMember } from "../../records/space.ts";
+import { useApp } from "../../runtime/context.ts";
+import { currentUserId } from "../../session/login.ts";
 import { PeopleChoice } from "../members/PeopleChoice.tsx";
 import type { FolderForm } from "./useFolderForm.ts";
 import "./folders.css";
@@ -11,7 +13,8 @@ interface FolderFieldsProps {
 }
 
 export function FolderFields({ form, members, disabled, titleHint }: FolderFieldsProps & { titleHint?: string }) {
-  const { title, visibility } = form.values;
+  const app = useApp();
+  const { title, visibility, memberIds } = form.values;
   return (
     <>
       <TextField
@@ -31,9 +34,12 @@ export function FolderFields({ form, members, disabled, titleHint }: FolderField
         hint="Видимость папки не дает доступ к самим чатам."
         disabled={disabled || form.isLocked}
         value={visibility}
-        onChange={({ target }) =>
-          form.change({ visibility: target.value === "strict_members" ? "strict_members" : "all_space_members" })
-        }
+        onChange={({ target }) => {
+          if (target.value !== "strict_members") return form.change({ visibility: "all_space_members" });
+          // Whoever is not on the list loses the folder from sight, and these settings with it.
+          const listed = memberIds.length > 0 ? memberIds : [currentUserId(app)];
+          form.change({ visibility: "strict_members", memberIds: listed });
+        }}
       >
         <option value="all_space_members">Все участники пространства</option>
         <option value="strict_members">Строгий список</option>
@@ -42,9 +48,9 @@ export function FolderFields({ form, members, disabled, titleHint }: FolderField
         <PeopleChoice
           label="Участники папки"
           members={members}
-          chosenIds={form.values.memberIds}
+          chosenIds={memberIds}
           disabled={disabled || form.isLocked}
-          onChange={(memberIds) => form.change({ memberIds })}
+          onChange={(chosen) => form.change({ memberIds: chosen })}
         />
       )}
     </>

@@ -10,10 +10,10 @@ export function groupTitle({ conversation }: SpaceGroupEntry): string {
   return conversation.title || "Группа";
 }
 
-/** Groups and channels as one list, by title. */
+/** Groups and channels as one list, by title. A discussion and the chat of a client are no groups of the space. */
 export function orderedGroups(snapshot: SpaceSnapshot | null): SpaceGroupEntry[] {
   return (snapshot ? groupEntries(snapshot) : [])
-    .filter(({ conversation }) => conversation.space_id === snapshot?.space.id && !conversation.discussion)
+    .filter(({ conversation: chat }) => chat.space_id === snapshot?.space.id && !chat.discussion && !chat.service_state)
     .sort((a, b) => compare(groupTitle(a), groupTitle(b)));
 }
 

@@ -107,7 +107,7 @@ function TargetRow({ entry, onChoose }: { entry: ForwardPickerEntry; onChoose(en
             {space && <Avatar title={space.title} kind="space" src={space.avatarSrc} />}
           </span>
         }
-        subtitle={forwardTargetKindLabel(chat) + (space ? ` · ${space.title}` : "")}
+        subtitle={forwardTargetKindLabel(chat, viewer) + (space ? ` · ${space.title}` : "")}
         onClick={() => onChoose(entry)}
       />
     </div>

@@ -3,7 +3,9 @@ import { VIEWER } from "../../conversations/testing/sampleRecords.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import { forwardPickerEntries, matchingEntries } from "./forwardPickerEntries.ts";
 
+const viewer = { ...VIEWER, spaces: [{ id: "bank", title: "Северный банк" }] };
 const chats = [
+  { id: "client", type: "group", title: "Зоя", service_state: { status: "open", space_id: "bank" } },
   { id: "open", type: "group", title: "Открытый" },
   { id: "link", type: "group", title: "Ссылка на открытый", open_conversation_id: "open" },
   { id: "news", type: "channel", title: "Только читать", capabilities: { can_send: false } },
@@ -13,13 +15,13 @@ const chats = [
 ] as ConversationSummary[];
 
 test.each([
-  ["", ["own", "launch7", "marina"]],
+  ["", ["own", "launch7", "marina", "client"]],
   [" SAVED ", ["own"]],
   ["северный", ["launch7"]],
   ["7", ["marina"]],
   ["launch7", ["launch7"]],
   ["читать", []],
 ])("a search for %j offers %j", (search, ids) => {
-  const found = matchingEntries(forwardPickerEntries(chats, "open", VIEWER), search);
+  const found = matchingEntries(forwardPickerEntries(chats, "open", viewer), search);
   expect(found.map(({ chat }) => chat.id)).toEqual(ids);
 });

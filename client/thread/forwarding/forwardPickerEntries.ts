@@ -1,6 +1,7 @@
 import { type SpaceMeta, spaceAvatarSrc, userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { conversationTitle } from "../../conversations/display/conversationTexts.ts";
 import { queryMatcher } from "../../conversations/display/layoutTolerantQuery.ts";
+import { isOwnSpaceServiceChat } from "../../conversations/display/serviceChats.ts";
 import type { Viewer } from "../../conversations/display/viewer.ts";
 import { isForwardTarget } from "../../conversations/forwarding/forwardTargets.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
@@ -12,7 +13,7 @@ export interface ForwardPickerEntry {
   readonly searchText: string;
 }
 
-/** The saved chat first, the others in the order of the list. */
+/** The saved chat first and clients last, else in the order of the list. */
 export function forwardPickerEntries(chats: readonly ConversationSummary[], openId: string, viewer: Viewer) {
   return chats
     .filter((chat) => isForwardTarget(chat, openId))
@@ -23,7 +24,12 @@ export function forwardPickerEntries(chats: readonly ConversationSummary[], open
       const words = [own, chat.title, chat.peer_display_name, chat.peer_phone_hint, space?.title];
       return { chat, name, space, searchText: words.filter(Boolean).join(" ") };
     })
-    .sort((a, b) => Number(b.chat.type === "saved") - Number(a.chat.type === "saved"));
+    .sort((a, b) => placeOf(a.chat, viewer) - placeOf(b.chat, viewer));
+}
+
+function placeOf(chat: ConversationSummary, viewer: Viewer): number {
+  if (chat.type === "saved") return 0;
+  return isOwnSpaceServiceChat(chat, viewer) ? 2 : 1;
 }
 
 /** An id counts only whole: any letter or digit would be found in most of them. */
@@ -32,8 +38,9 @@ export function matchingEntries(entries: readonly ForwardPickerEntry[], search: 
   return entries.filter(({ chat, searchText }) => matches(searchText) || chat.id === search.trim().toLowerCase());
 }
 
-export function forwardTargetKindLabel(chat: ConversationSummary): string {
+export function forwardTargetKindLabel(chat: ConversationSummary, viewer: Viewer): string {
   if (chat.type === "saved") return "Сообщения и файлы для себя";
+  if (isOwnSpaceServiceChat(chat, viewer)) return "Клиент";
   if (chat.type === "group") return "Группа";
   return chat.type === "channel" ? "Канал" : chat.peer_phone_hint || "Личный чат";
 }

@@ -72,7 +72,7 @@ export const ThreadHeader = memo(function ThreadHeader() {
         </HeaderModeButton>
       )}
       {activeConversation && <MemoButton key={`memo ${activeConversation.id}`} chat={activeConversation} />}
-      {activeConversation?.type === "group" && <OrganiserButton chat={activeConversation} />}
+      {activeConversation && <OrganiserButton chat={activeConversation} />}
       {activeConversation && <ChatMenuButton key={activeConversation.id} chat={activeConversation} />}
     </header>
   );

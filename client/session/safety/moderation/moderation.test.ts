@@ -6,10 +6,9 @@ import { moderationQueue } from "./moderationQueue.ts";
 
 test("an action that was refused stays told while another goes through", async () => {
   const { server } = await startServer();
-  for (const reason of ["spam_or_fraud", "harassment"]) {
-    const report = { target_type: "user", target_id: PEOPLE.denis.id, reason, client_request_id: reason };
-    await server.request(PEOPLE.pavel.id, "POST /v1/reports", report);
-  }
+  // Beside the one of the sample.
+  const report = { target_type: "user", target_id: PEOPLE.denis.id, reason: "harassment", client_request_id: "1" };
+  await server.request(PEOPLE.pavel.id, "POST /v1/reports", report);
   const { app } = await startClient(server, { personId: PEOPLE.viktor.id });
   const queue = app.slice(moderationQueue);
   const { loadModerationQueue, actOnReport } = createModerationHandlers(app);

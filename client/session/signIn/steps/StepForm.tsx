@@ -25,11 +25,14 @@ export function StepForm({ step, heading, onSubmit, children }: StepFormProps) {
   useEffect(() => {
     if (busy) return;
     const focused = document.activeElement;
+    // A refused code is typed anew, not added to.
+    if (focused instanceof HTMLInputElement && focused.inputMode === "numeric") return focused.select();
     if (focused && !focused.matches("body, [tabindex='-1'], [type=submit]")) return;
     const fields = Array.from(form.current?.querySelectorAll<HTMLInputElement>("input.input") ?? []);
     const field = fields.find(({ value }) => value === "") ?? fields.at(-1);
     field?.focus();
-    field?.setSelectionRange(field.value.length, field.value.length);
+    if (field?.inputMode === "numeric") field.select();
+    else field?.setSelectionRange(field.value.length, field.value.length);
   }, [busy]);
 
   function submitSignInStep(event: SyntheticEvent) {

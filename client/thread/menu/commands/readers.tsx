@@ -1,3 +1,5 @@
+import { isExternalServiceChat } from "../../../conversations/display/serviceChats.ts";
+import { useViewer } from "../../../conversations/display/viewer.ts";
 import { CheckDoubleGlyph } from "../../../look/icons/glyphs.ts";
 import { MenuItem, SubmenuTrigger } from "../../../look/overlays/Menu.tsx";
 import { isConfirmedMessage, isOwnMessage } from "../../../records/message.ts";
@@ -15,11 +17,14 @@ export const readers: MessageMenuView = {
   Item: ReadersItem,
 };
 
-function ReadersItem({ facts: { message, messageId, assetToken } }: { facts: MessageFacts }) {
+function ReadersItem({ facts: { activeConversation, message, messageId, assetToken } }: { facts: MessageFacts }) {
+  const viewer = useViewer();
   const count = message?.read_by_count ?? 0;
   const known = useKnownReaders(messageId, count);
   const label = `Прочитано ${count} из ${message?.read_recipient_count ?? 0}`;
-  if (!message || count <= 0) {
+  // Who works for a service is not for its customers to know.
+  const isNameless = activeConversation !== undefined && isExternalServiceChat(activeConversation, viewer);
+  if (!message || count <= 0 || isNameless) {
     return (
       <MenuItem icon={CheckDoubleGlyph} disabled onSelect={() => undefined}>
         {label}

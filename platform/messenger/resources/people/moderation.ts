@@ -8,7 +8,8 @@ import { findSeat, requireRight } from "../../chats/membership.ts";
 import { Refusal } from "../../http/replies.ts";
 import type { RequestBody } from "../../http/requestBody.ts";
 import type { Messenger } from "../../messenger.ts";
-import type { Organisation, User } from "../../organisation.ts";
+import type { Organisation, StoredMessage, User } from "../../organisation.ts";
+import { CHATS, PEOPLE } from "../../sample/facts.ts";
 import { timeText } from "../../timeText.ts";
 
 interface StoredReport extends ModerationReport {
@@ -34,7 +35,7 @@ const REASONS: readonly ReportReason[] = [
 /** Anyone reports; moderators read the queue and decide. */
 export function moderation(messenger: Messenger): void {
   const { organisation } = messenger;
-  const reports = messenger.keep("reports", () => new Map<string, StoredReport>());
+  const reports = messenger.keep("reports", () => sampleReports(organisation));
 
   function setSuspended(moderator: User, userId: string, suspended: boolean): void {
     const user = userById(organisation, userId);
@@ -118,20 +119,41 @@ function targetOf(organisation: Organisation, reporter: User, body: RequestBody)
   if (body.text("target_type") !== "message") throw invalidReport();
   const seat = findSeat(organisation, organisation.messages.get(id)?.conversationId ?? "", reporter.id);
   if (!seat) throw new Refusal(404, "message_not_found", "Сообщение не найдено.");
-  const message = visibleMessage(organisation, seat, id);
+  return messageTarget(organisation, visibleMessage(organisation, seat, id));
+}
+
+function messageTarget(organisation: Organisation, message: StoredMessage): Target {
   const sender = userById(organisation, message.senderId);
   return {
     target_user_id: sender.id,
-    target_message_id: id,
+    target_message_id: message.id,
     target_is_ai: sender.isVirtual,
     evidence: {
       sender: displayName(sender),
-      conversation: seat.conversation.title || undefined,
+      conversation: organisation.conversations.get(message.conversationId)?.title || undefined,
       sent_at: timeText(message.createdAt),
       body: message.body,
       attachments: message.attachments.map(({ name }) => name),
     },
   };
+}
+
+/** The queue begins with an assistant's answer that somebody doubts. */
+function sampleReports(organisation: Organisation): Map<string, StoredReport> {
+  const messages = organisation.conversations.get(CHATS.launch.id)?.messages ?? [];
+  const answer = messages.findLast(({ senderId }) => senderId === PEOPLE.vera.id);
+  if (!answer) return new Map();
+  const report: StoredReport = {
+    id: randomUUID(),
+    status: "open",
+    reason: "unsafe_ai_output",
+    details: "В отчёте отделения другие цифры, а правление уже в три",
+    reporter_user_id: PEOPLE.aliya.id,
+    client_request_id: "sample",
+    created_at: timeText(answer.createdAt + 5 * 60_000),
+    ...messageTarget(organisation, answer),
+  };
+  return new Map([[report.id, report]]);
 }
 
 function invalidReport(): Refusal {
