@@ -1,6 +1,6 @@
-import { memberSelection } from "../chats/picker/memberSelection.ts";
+import { clearMemberSelection, memberSelection } from "../chats/picker/memberSelection.ts";
 import { openConversation } from "../conversations/history/openConversation.ts";
-import { returnContext } from "../conversations/opening/returnContext.ts";
+import { setWayBack } from "../conversations/opening/returnContext.ts";
 import {
   apiAddSpaceGroupMembers,
   apiAddSpaceMembers,
@@ -106,8 +106,8 @@ export function createSpaceActions(app: AppRuntime): SpaceActions {
     handleDeleteSpacePhoto: () => changeSpace("Не удалось удалить фото пространства", apiDeleteSpacePhoto),
 
     async addPickedMembers() {
-      const selection = app.slice(memberSelection);
-      const ids = selection.get().selectedGroupMembers.map(({ id }) => id);
+      const { selectedGroupMembers } = app.slice(memberSelection).get();
+      const ids = selectedGroupMembers.map(({ id }) => id);
       const picker = shownPanel();
       if (ids.length === 0 || (picker?.type !== "space-add-members" && picker?.type !== "space-group-add-members"))
         return false;
@@ -122,7 +122,7 @@ export function createSpaceActions(app: AppRuntime): SpaceActions {
             apiAddSpaceMembers(token, id, ids),
           ));
       if (added && shownPanel() === picker) {
-        selection.set(memberSelection.initial());
+        clearMemberSelection(app);
         app.do.spaces.openSpaceSettings(picker.spaceId, groupId ? "groups" : "members");
       }
       return added;
@@ -164,10 +164,7 @@ export function createSpaceActions(app: AppRuntime): SpaceActions {
       if (userId === currentUserId(app)) return false;
       if (!(await app.do.opening.openDirectChat(userId))) return false;
       const conversationId = app.slice(openConversation).get().activeConversationId;
-      if (spaceId)
-        app
-          .slice(returnContext)
-          .set({ ...returnContext.initial(), spaceReturnContext: { spaceId, conversationId, tab } });
+      if (spaceId) setWayBack(app, { spaceReturnContext: { spaceId, conversationId, tab } });
       return true;
     },
   };

@@ -4,7 +4,7 @@ import type { SpaceSnapshot } from "../records/space.ts";
 import type { AppRuntime } from "../runtime/runtime.ts";
 import { currentLogin } from "../session/login.ts";
 import { applySpaceSnapshot, spaceFetches, withSpaceSnapshotCapture } from "./spaceSnapshot.ts";
-import { openSpace } from "./spaceState.ts";
+import { storeSpaceTelephony } from "./spaceState.ts";
 
 /** Rejects, for the page to say why. An aborted load changes nothing. */
 export type SpaceLoader = (app: AppRuntime, spaceId: string, signal: AbortSignal) => Promise<void>;
@@ -26,9 +26,7 @@ export const loadSpaceTelephonySection: SpaceLoader = async (app, spaceId, signa
   const { telephony = {} } = await apiGetSpaceTelephony(login.accessToken, spaceId, signal);
   if (signal.aborted || !login.isCurrent()) return;
   if (changes !== app.resource(spaceFetches).changes) return loadSpaceTelephonySection(app, spaceId, signal);
-  app.slice(openSpace).set(({ spaceSnapshot: held }) => ({
-    spaceSnapshot: held?.space.id === spaceId ? { ...held, telephony } : held,
-  }));
+  storeSpaceTelephony(app, spaceId, telephony);
 };
 
 function loaderOf(read: (token: string, spaceId: string, signal: AbortSignal) => Promise<SpaceSnapshot>): SpaceLoader {

@@ -1,6 +1,5 @@
-import { findConversation, spaceList } from "../conversations/list/conversationList.ts";
+import { findConversation, listSpace } from "../conversations/list/conversationList.ts";
 import type { ConversationSummary } from "../records/conversation.ts";
-import { keepIfSame } from "../records/sameRecord.ts";
 import type { SpaceSnapshot } from "../records/space.ts";
 import { defineResource, type AppRuntime } from "../runtime/runtime.ts";
 import { groupEntries, withGroupChanges, type GroupChanges } from "./snapshotMerge.ts";
@@ -66,16 +65,4 @@ export function noteGroupChange(app: AppRuntime, id: string, chat: ConversationS
   if (chat?.space_id === held.space.id || groupEntries(held).some(({ conversation }) => conversation.id === id)) {
     app.slice(openSpace).set({ spaceSnapshot: withGroupChanges(held, new Map([[id, chat]])) });
   }
-}
-
-function listSpace(app: AppRuntime, { space, current_user_role: role }: SpaceSnapshot): void {
-  app.slice(spaceList).set(({ spaces, ownRoles }) => ({
-    ownRoles: keepIfSame(ownRoles, { ...ownRoles, [space.id]: role ?? ownRoles[space.id] }),
-    spaces: spaces.some(({ id }) => id === space.id)
-      ? keepIfSame(
-          spaces,
-          spaces.map((listed) => (listed.id === space.id ? space : listed)),
-        )
-      : [...spaces, space],
-  }));
 }

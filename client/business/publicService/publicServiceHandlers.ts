@@ -3,7 +3,7 @@ import { upsertCallSnapshot } from "../../calls/state/callIntake.ts";
 import { beginEntry } from "../../calls/state/interruption.ts";
 import type { ServiceLine } from "../../conversations/display/serviceChats.ts";
 import type { SpacePagePlace } from "../../conversations/opening/returnContext.ts";
-import { serviceQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
+import { applyQueueCallSettings, serviceQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
 import {
   apiCallQueue,
   apiOpenQueueConversation,
@@ -14,7 +14,7 @@ import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin, type Login } from "../../session/login.ts";
-import { applyQueueCallSettings, publicService, readServiceProfile } from "./publicServiceState.ts";
+import { publicService, readServiceProfile } from "./publicServiceState.ts";
 
 export interface PublicServiceHandlers {
   /** With the place in a space's page from which it was opened, its back button leads there. */
@@ -101,7 +101,7 @@ export function createPublicServiceHandlers(app: AppRuntime): PublicServiceHandl
       try {
         const profile = await readServiceProfile(visit.accessToken, spaceId);
         if (!visit.isSignedIn()) return;
-        applyQueueCallSettings(app, profile);
+        applyQueueCallSettings(app, profile.entries);
         if (isWanted()) store.set({ profile });
       } catch (error) {
         if (isWanted()) store.set({ profileError: describeFailure(error, "Клиентский сервис сейчас недоступен.") });
@@ -150,13 +150,11 @@ export function createPublicServiceHandlers(app: AppRuntime): PublicServiceHandl
 
     async readQueueCalls({ spaceId, folderId }) {
       const login = currentLogin(app);
-      const queues = app.slice(serviceQueues);
-      if (!login || folderId in queues.get().callEnabledByQueue) return;
+      if (!login || folderId in app.slice(serviceQueues).get().callEnabledByQueue) return;
       const profile = await readServiceProfile(login.accessToken, spaceId).catch(() => null);
       if (!login.isCurrent()) return;
-      if (profile) applyQueueCallSettings(app, profile);
       // A queue that the profile does not name takes no calls.
-      queues.set(({ callEnabledByQueue: held }) => ({ callEnabledByQueue: { [folderId]: false, ...held } }));
+      applyQueueCallSettings(app, [{ space_folder_id: folderId }, ...(profile?.entries ?? [])]);
     },
   };
 }

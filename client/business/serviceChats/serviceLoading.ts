@@ -1,5 +1,6 @@
 import { findSpace } from "../../conversations/list/conversationList.ts";
 import { isWithinRetryAfter, toFailureRecord, type FailureRecord } from "../../conversations/loadFailure.ts";
+import { storeQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
 import { loadSpaceFolderList } from "../../conversations/spaceFolders/spaceFolderLoading.ts";
 import { spaceFolders } from "../../conversations/spaceFolders/spaceFolders.ts";
 import { apiListServiceRequests } from "../../core/endpoints/serviceChats.ts";
@@ -8,14 +9,7 @@ import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import { KeyedDebounce } from "../../core/scheduling/KeyedDebounce.ts";
 import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
-import {
-  applyServiceState,
-  openServiceChat,
-  serviceActions,
-  storeQueues,
-  storeRequests,
-  workedChat,
-} from "./serviceState.ts";
+import { applyServiceState, openServiceChat, serviceActions, storeRequests, workedChat } from "./serviceState.ts";
 
 interface QueueLoad {
   loadedAt: number;

@@ -2,10 +2,9 @@ import { isExternalServiceChat } from "../../conversations/display/serviceChats.
 import { viewerOf } from "../../conversations/display/viewer.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { findConversation } from "../../conversations/list/conversationList.ts";
-import { serviceQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
-import type { ClientServiceQueue, ClientServiceRequest } from "../../records/clientService.ts";
+import type { ClientServiceRequest } from "../../records/clientService.ts";
 import type { ConversationSummary, ServiceState } from "../../records/conversation.ts";
-import { isSameRecord, keepIfSame } from "../../records/sameRecord.ts";
+import { keepIfSame } from "../../records/sameRecord.ts";
 import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
 
@@ -43,18 +42,4 @@ export function applyServiceState(app: AppRuntime, chatId: string, state: Servic
   if (!state) return;
   const service_state = { ...state, conversation_id: chatId };
   app.do.conversations.updateConversationAndLinks(chatId, (chat) => ({ ...chat, service_state }));
-}
-
-export function storeQueues(app: AppRuntime, spaceId: string, queues: readonly ClientServiceQueue[]): void {
-  const store = app.slice(serviceQueues);
-  const { queuesBySpace: held } = store.get();
-  if (isSameRecord(held[spaceId], queues)) return;
-  const queuesBySpace = { ...held, [spaceId]: queues };
-  const enabled = Object.values(queuesBySpace).flatMap(
-    (list) => list?.filter((queue) => queue.enabled !== false) ?? [],
-  );
-  const archives = new Map(enabled.map((queue) => [queue.space_folder_id, queue.resolved_archive_folder_id ?? ""]));
-  // Every view of a chat depends on the archives, and few settings of a queue touch them.
-  const isSame = isSameRecord([...archives], [...store.get().archives]);
-  store.set({ queuesBySpace, ...(!isSame && { archives }) });
 }

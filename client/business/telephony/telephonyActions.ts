@@ -21,7 +21,7 @@ import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
 import type { SpaceChange } from "../../spaces/spaceActions.ts";
 import { loadSpaceTelephonySection } from "../../spaces/spaceLoading.ts";
-import { openSpace } from "../../spaces/spaceState.ts";
+import { openSpace, storeSpaceTelephony } from "../../spaces/spaceState.ts";
 import { storedAccountInput } from "./formRules.ts";
 import { isChanged, withRegistrations } from "./registrationRules.ts";
 
@@ -90,9 +90,7 @@ export async function refreshSipRegistrationStatus(app: AppRuntime, spaceId: str
   const { spaceSnapshot: held } = app.slice(openSpace).get();
   if (held?.space.id !== spaceId || !held.telephony) return;
   if (isChanged(held.telephony, telephony)) return loadSpaceTelephonySection(app, spaceId, signal);
-  app.slice(openSpace).set({
-    spaceSnapshot: { ...held, telephony: withRegistrations(held.telephony, telephony) },
-  });
+  storeSpaceTelephony(app, spaceId, withRegistrations(held.telephony, telephony));
 }
 
 async function change(app: AppRuntime, done: string, failed: string, request: SpaceChange): Promise<boolean> {

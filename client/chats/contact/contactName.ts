@@ -2,7 +2,7 @@ import { apiDeleteContact, apiRenameContact } from "../../core/endpoints/contact
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import type { Contact } from "../../records/user.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
-import { contactBook } from "../../session/contacts/contactBook.ts";
+import { storeContact } from "../../session/contacts/contactBook.ts";
 import { currentLogin } from "../../session/login.ts";
 
 /** What the user calls a person. Nobody else sees it. */
@@ -26,9 +26,7 @@ export async function saveContactName(app: AppRuntime, userId: string, name: Pri
   const page = app.slice(navigation).get().detailsPanel;
   const contact = await apiRenameContact(login.accessToken, userId, name);
   if (!login.isCurrent()) return;
-  app
-    .slice(contactBook)
-    .set(({ contactsByUserId }) => ({ contactsByUserId: { ...contactsByUserId, [userId]: contact } }));
+  storeContact(app, userId, contact);
   if (app.slice(navigation).get().detailsPanel === page) app.do.navigation.closeDetailsPanel();
   app.do.status.setNotice("Имя контакта сохранено.");
 }
@@ -38,8 +36,6 @@ export async function resetContactName(app: AppRuntime, userId: string): Promise
   if (!login) return;
   await apiDeleteContact(login.accessToken, userId);
   if (!login.isCurrent()) return;
-  app
-    .slice(contactBook)
-    .set(({ contactsByUserId: { [userId]: _reset, ...contactsByUserId } }) => ({ contactsByUserId }));
+  storeContact(app, userId);
   app.do.status.setNotice("Личное имя контакта сброшено.");
 }

@@ -1,6 +1,6 @@
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { conversationList, findConversation } from "../../conversations/list/conversationList.ts";
-import { returnContext } from "../../conversations/opening/returnContext.ts";
+import { setWayBack } from "../../conversations/opening/returnContext.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { FoundUser } from "../../records/search.ts";
@@ -35,7 +35,7 @@ export function createContactPageHandlers(app: AppRuntime): ContactPageHandlers 
     openUserProfile: (person) =>
       app.do.navigation.openDetailsPanel({ type: "contact", userId: person.user_id, person }),
     openSharedGroupFromContact(userId, conversationId) {
-      app.slice(returnContext).set({ contactReturnContext: { userId, conversationId } });
+      setWayBack(app, { contactReturnContext: { userId, conversationId } });
       void app.do.opening.openListConversation(conversationId);
     },
     openContactDirectChat(userId) {

@@ -1,4 +1,4 @@
-import { returnContext } from "../../conversations/opening/returnContext.ts";
+import { returnContext, setWayBack } from "../../conversations/opening/returnContext.ts";
 import { lazyPage } from "../../frame/layout/lazyPage.tsx";
 import type { FoundUser } from "../../records/search.ts";
 import { later } from "../../runtime/later.ts";
@@ -23,8 +23,7 @@ export const contactPageFeature: Feature = {
   hears: {
     conversationRemoved(app, { conversationId }) {
       forgetSharedGroup(app, conversationId);
-      const ways = app.slice(returnContext);
-      if (ways.get().dmReturnContext?.sourceConversationId === conversationId) ways.set({ dmReturnContext: null });
+      if (app.slice(returnContext).get().dmReturnContext?.sourceConversationId === conversationId) setWayBack(app);
     },
   },
 };

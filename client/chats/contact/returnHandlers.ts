@@ -1,7 +1,7 @@
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { getViewport } from "../../conversations/history/threadViewport.ts";
 import { findConversation } from "../../conversations/list/conversationList.ts";
-import { returnContext, type ChatOrigin } from "../../conversations/opening/returnContext.ts";
+import { returnContext, setWayBack, type ChatOrigin } from "../../conversations/opening/returnContext.ts";
 import { announce } from "../../runtime/announce.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { shownGroupId } from "../group/groupState.ts";
@@ -24,7 +24,6 @@ declare module "../../runtime/runtime.ts" {
 }
 
 export function createReturnHandlers(app: AppRuntime): ReturnHandlers {
-  const ways = app.slice(returnContext);
   const openId = () => app.slice(openConversation).get().activeConversationId;
 
   return {
@@ -38,22 +37,21 @@ export function createReturnHandlers(app: AppRuntime): ReturnHandlers {
       const chat = findDirectChat(app, userId);
       const opened = await (chat ? opening.openListConversation(chat.id) : opening.openDirectChat(userId));
       if (opened && origin.sourceConversationId && origin.sourceConversationId !== openId()) {
-        ways.set({ dmReturnContext: { ...origin, dmConversationId: openId() } });
+        setWayBack(app, { dmReturnContext: { ...origin, dmConversationId: openId() } });
       }
     },
 
     async goBackFromChat() {
-      const { dmReturnContext: origin, contactReturnContext: contact, spaceReturnContext: space } = ways.get();
+      const ways = app.slice(returnContext).get();
+      const { dmReturnContext: origin, contactReturnContext: contact, spaceReturnContext: space } = ways;
+      setWayBack(app);
       if (origin?.dmConversationId === openId()) {
-        ways.set({ dmReturnContext: null });
         const { sourceConversationId: id, sourceMessageId: targetMessageId, viewport: restoreViewport } = origin;
         if (findConversation(app, id)) app.do.opening.selectConversation(id, { targetMessageId, restoreViewport });
         if (origin.reopenGroupDetails) void app.do.groups.openGroupDetails(id);
       } else if (contact?.conversationId === openId()) {
-        ways.set({ contactReturnContext: null });
         app.do.navigation.openDetailsPanel({ type: "contact", userId: contact.userId });
       } else if (space) {
-        ways.set({ spaceReturnContext: null });
         announce(app, "spacePageWanted", space);
       }
     },

@@ -28,8 +28,8 @@ function followShownGroup(app: AppRuntime) {
 
 export const groupsFeature: Feature = {
   handlers: {
-    groups: (app) => ({ openGroupDetails: (conversationId) => openGroupDetails(app, conversationId) }),
-    groupCreation: (app) => ({ startGroupCreation: (channel) => startGroupCreation(app, channel) }),
+    groups: (app) => ({ openGroupDetails: (conversationId, known) => openGroupDetails(app, conversationId, known) }),
+    groupCreation: (app) => ({ startGroupCreation: (channel, from) => startGroupCreation(app, channel, from) }),
     groupActions: later(async () => (await import("./groupActions.ts")).createGroupActions),
   },
   detailsPages: {

@@ -21,7 +21,7 @@ import type { ConversationSummary } from "../../records/conversation.ts";
 import type { GroupDetails } from "../../records/conversationDetails.ts";
 import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
 import { currentLogin, isConnected } from "../../session/login.ts";
-import { memberSelection } from "../picker/memberSelection.ts";
+import { clearMemberSelection, memberSelection } from "../picker/memberSelection.ts";
 import { isPublicSpaceGroup } from "./groupRights.ts";
 import { groupDetailsState, shownGroupId } from "./groupState.ts";
 
@@ -130,8 +130,8 @@ export function createGroupActions(app: AppRuntime): GroupActions {
       ),
 
     async addGroupMembers() {
-      const selection = app.slice(memberSelection);
-      const ids = selection.get().selectedGroupMembers.map(({ id }) => id);
+      const { selectedGroupMembers } = app.slice(memberSelection).get();
+      const ids = selectedGroupMembers.map(({ id }) => id);
       const picker = app.slice(navigation).get().detailsPanel;
       if (picker?.type !== "group-add-members" || ids.length === 0) return false;
       const added = await changeGroup("Не удалось добавить участников", async (token, group) => {
@@ -141,7 +141,7 @@ export function createGroupActions(app: AppRuntime): GroupActions {
         return apiGetGroup(token, group.id);
       });
       if (added && app.slice(navigation).get().detailsPanel === picker) {
-        selection.set(memberSelection.initial());
+        clearMemberSelection(app);
         app.do.navigation.openDetailsPanel({ type: "group-details", conversationId: picker.conversationId });
       }
       return added;

@@ -16,26 +16,24 @@ import { contactDiscovery } from "../../session/contacts/contactDiscovery.ts";
 
 export function PhoneNumberForm({ takesList }: { takesList: boolean }) {
   const app = useApp();
-  const { contactsInput, contactsErrors } = useSlice(contactDiscovery, (state) => state);
+  const [numbers, setNumbers] = useState("");
+  const [invalid, setInvalid] = useState<readonly string[]>([]);
   const busy = useSlice(statusLine, (line) => line.busy);
-  // A field of one line would run the numbers of an earlier list together.
-  const [holdsList] = useState(() => contactsInput.trim().includes("\n"));
   const field = {
     autoFocus: true,
-    value: contactsInput,
-    error: contactsErrors.length > 0 && `Не удалось распознать: ${contactsErrors.join(", ")}`,
-    onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) =>
-      app.slice(contactDiscovery).set({ contactsInput: target.value }),
+    value: numbers,
+    error: invalid.length > 0 && `Не удалось распознать: ${invalid.join(", ")}`,
+    onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) => setNumbers(target.value),
   };
 
-  function submit(event: FormEvent) {
+  async function submit(event: FormEvent) {
     event.preventDefault();
-    void app.do.discovery.discoverContacts();
+    setInvalid(await app.do.discovery.discoverContacts(numbers));
   }
 
   return (
-    <form className="newChatNumbers" onSubmit={submit}>
-      {takesList || holdsList ? (
+    <form className="newChatNumbers" onSubmit={(event) => void submit(event)}>
+      {takesList ? (
         <TextAreaField {...field} label="Контакты" rows={3} placeholder={"+79991234567\n+79990001122"} />
       ) : (
         <TextField {...field} label="Номер" type="tel" autoComplete="tel" placeholder="+79991234567" />

@@ -10,11 +10,8 @@ test("looking for contacts sends each number once, as a hash, and names the line
   await start(server.session(ANNA));
   const route = "POST /v1/contacts/discover";
   server.answer(route, () => ({ matched_users: [], matched_count: 0 }));
-  app.slice(contactDiscovery).set({ contactsInput: "+7 999 123-45-67\r\n\n  мама \r\n89991234567" });
-  await app.do.discovery.discoverContacts();
+  const invalid = await app.do.discovery.discoverContacts("+7 999 123-45-67\r\n\n  мама \r\n89991234567");
   expect(server.sent(route)[0]?.body).toEqual({ consent: true, phone_hashes: [hash("sha256", "+79991234567")] });
-  expect(app.slice(contactDiscovery).get()).toMatchObject({
-    contactsErrors: ["мама"],
-    contactsResult: { matched_count: 0 },
-  });
+  expect(invalid).toEqual(["мама"]);
+  expect(app.slice(contactDiscovery).get()).toMatchObject({ contactsResult: { matched_count: 0 } });
 });

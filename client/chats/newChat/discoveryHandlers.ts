@@ -1,13 +1,13 @@
 import { apiDiscoverContacts } from "../../core/endpoints/contacts.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
-import { statusLine } from "../../frame/status/statusLine.ts";
 import { currentSession } from "../../session/sessionState.ts";
-import { contactDiscovery } from "../../session/contacts/contactDiscovery.ts";
+import { storeFoundPeople } from "../../session/contacts/contactDiscovery.ts";
 import { hashPhoneNumberList } from "./hashPhoneNumberList.ts";
 
 export interface DiscoveryHandlers {
-  discoverContacts(): Promise<void>;
+  /** Looks for the people with these numbers, one a line. Gives back the lines that are no phone numbers. */
+  discoverContacts(numbers: string): Promise<readonly string[]>;
 }
 
 declare module "../../runtime/runtime.ts" {
@@ -17,29 +17,27 @@ declare module "../../runtime/runtime.ts" {
 }
 
 export function createDiscoveryHandlers(app: AppRuntime): DiscoveryHandlers {
-  const discovery = app.slice(contactDiscovery);
-  const line = app.slice(statusLine);
+  const { status } = app.do;
 
   return {
-    async discoverContacts() {
+    async discoverContacts(numbers) {
       const session = currentSession(app);
       const { account } = app;
-      if (!session) return;
-      line.set({ errorText: "" });
+      if (!session) return [];
+      status.setErrorText("");
+      const { hashes, invalidEntries } = await hashPhoneNumberList(numbers);
       try {
-        await app.do.status.whileBusy(async () => {
-          const { hashes, invalidEntries } = await hashPhoneNumberList(discovery.get().contactsInput);
-          if (app.account !== account) return;
-          discovery.set({ contactsErrors: invalidEntries });
-          const contactsResult = await apiDiscoverContacts(session.accessToken, { consent: true, phoneHashes: hashes });
-          if (app.account !== account) return;
-          discovery.set({ contactsResult });
-          const count = contactsResult.matched_count ?? 0;
-          line.set({ statusText: `Найдено совпадений: ${count}. Можно открыть диалог или собрать группу.` });
-        });
+        const found = await status.whileBusy(() =>
+          apiDiscoverContacts(session.accessToken, { consent: true, phoneHashes: hashes }),
+        );
+        if (app.account !== account) return [];
+        storeFoundPeople(app, found);
+        const count = found.matched_count ?? 0;
+        status.setStatusText(`Найдено совпадений: ${count}. Можно открыть диалог или собрать группу.`);
       } catch (error) {
-        if (app.account === account) line.set({ errorText: describeFailure(error, "Не удалось найти контакты") });
+        if (app.account === account) status.setErrorText(describeFailure(error, "Не удалось найти контакты"));
       }
+      return invalidEntries;
     },
   };
 }

@@ -1,3 +1,4 @@
+import type { AppRuntime } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
 
 /** Kept with its name, because the search that found the person may be long over. */
@@ -12,3 +13,7 @@ export const memberSelection = defineSlice("memberSelection", "account", () => (
   selectedGroupMembers: [] as readonly PickedMember[],
   memberPickerQuery: "",
 }));
+
+export function clearMemberSelection(app: AppRuntime): void {
+  app.slice(memberSelection).set(memberSelection.initial());
+}

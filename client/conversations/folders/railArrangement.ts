@@ -1,8 +1,9 @@
 import { useMemo } from "react";
 import { isRecord } from "../../../shared/untrusted.ts";
-import { readStoredJson } from "../../core/storage/webStorage.ts";
+import { readStoredJson, writeStored } from "../../core/storage/webStorage.ts";
 import type { SidebarScope } from "../../frame/navigation/navigationState.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
+import type { AppRuntime } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
 import { currentUserId } from "../../session/login.ts";
 import { spaceList } from "../list/conversationList.ts";
@@ -20,7 +21,12 @@ export interface RailOrderState {
 /** Empty until the user moves something: the stored order holds till then. */
 export const railOrder = defineSlice("railOrder", "account", () => ({ changed: null as RailOrderState | null }));
 
-export const railOrderKey = (userId: string) => `velmo.chat.rail-order.v1:${userId}`;
+const railOrderKey = (userId: string) => `velmo.chat.rail-order.v1:${userId}`;
+
+export function saveRailOrder(app: AppRuntime, changed: RailOrderState): void {
+  app.slice(railOrder).set({ changed });
+  writeStored(railOrderKey(currentUserId(app)), JSON.stringify(changed));
+}
 
 export const switcherKey = ({ kind, id }: SidebarScope) => `${kind}:${id}`;
 

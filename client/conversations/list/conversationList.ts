@@ -1,6 +1,7 @@
 import { isOnPremiseMode } from "../../core/config/runtimeConfig.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
-import type { Space, SpaceRole } from "../../records/space.ts";
+import { keepIfSame } from "../../records/sameRecord.ts";
+import type { Space, SpaceRole, SpaceSnapshot } from "../../records/space.ts";
 import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
 import { emptyListIndex, entriesShowing } from "./listIndexRules.ts";
@@ -27,6 +28,22 @@ export const spaceList = defineSlice("spaceList", "account", () => ({
   /** The user's own, by space, as far as a roster has told. */
   ownRoles: {} as Readonly<Record<string, SpaceRole | undefined>>,
 }));
+
+export function listSpace(app: AppRuntime, { space, current_user_role: role }: SpaceSnapshot): void {
+  app.slice(spaceList).set(({ spaces, ownRoles }) => ({
+    ownRoles: keepIfSame(ownRoles, { ...ownRoles, [space.id]: role ?? ownRoles[space.id] }),
+    spaces: spaces.some(({ id }) => id === space.id)
+      ? keepIfSame(
+          spaces,
+          spaces.map((listed) => (listed.id === space.id ? space : listed)),
+        )
+      : [...spaces, space],
+  }));
+}
+
+export function unlistSpace(app: AppRuntime, spaceId: string): void {
+  app.slice(spaceList).set(({ spaces }) => ({ spaces: spaces.filter(({ id }) => id !== spaceId) }));
+}
 
 export function findSpace(app: AppRuntime, spaceId: string): Space | undefined {
   return app

@@ -1,4 +1,5 @@
 import type { SpaceSettingsTab } from "../../records/space.ts";
+import type { AppRuntime } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
 import type { ThreadViewport } from "../history/openConversation.ts";
 
@@ -30,6 +31,11 @@ export const returnContext = defineSlice("returnContext", "account", () => ({
   contactReturnContext: null as { userId: string; conversationId: string } | null,
   spaceReturnContext: null as (SpacePagePlace & { readonly conversationId: string }) | null,
 }));
+
+/** One way at most leads back from the open chat; without one, none does. */
+export function setWayBack(app: AppRuntime, way?: Partial<ReturnType<typeof returnContext.initial>>): void {
+  app.slice(returnContext).set({ ...returnContext.initial(), ...way });
+}
 
 /** The empty text where the chat has no way back. */
 export function contextBackLabel(ways: ReturnType<typeof returnContext.initial>, conversationId: string): string {

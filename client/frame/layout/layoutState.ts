@@ -1,4 +1,5 @@
 import { readStored } from "../../core/storage/webStorage.ts";
+import type { AppRuntime } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
 
 export type LayoutMode = "phone" | "tablet" | "desktop";
@@ -15,6 +16,18 @@ export const layout = defineSlice("layout", "device", () => ({
   isBackground: isAppInBackground(),
 }));
 
+export function resizeSidebar(app: AppRuntime, width: number): void {
+  app.slice(layout).set({ sidebarWidth: clampSidebarWidth(width) });
+}
+
+export function expandRail(app: AppRuntime, isExpanded: boolean): void {
+  app.slice(layout).set({ spacesNavExpanded: isExpanded });
+}
+
+export function setBackground(app: AppRuntime, isBackground: boolean): void {
+  app.slice(layout).set({ isBackground });
+}
+
 export function layoutModeForWidth(width: number): LayoutMode {
   return width <= 720 ? "phone" : width <= 1080 ? "tablet" : "desktop";
 }
@@ -28,7 +41,7 @@ export function isTouchedPhone(): boolean {
   return currentLayoutMode() === "phone" && matchMedia("(pointer: coarse)").matches;
 }
 
-export function clampSidebarWidth(width: number): number {
+function clampSidebarWidth(width: number): number {
   return Math.min(Math.max(Math.round(width), SIDEBAR_WIDTH.min), SIDEBAR_WIDTH.max);
 }
 

@@ -1,3 +1,4 @@
+import type { AppRuntime } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
 
 export type RealtimeState = "idle" | "connecting" | "connected" | "fallback";
@@ -9,6 +10,14 @@ export const realtimeLink = defineSlice("realtimeLink", "account", () => ({
   /** What the user is told: "failed" stays until a socket has opened again. */
   realtimeStatus: "initializing" as RealtimeBannerState,
 }));
+
+export function publishState(app: AppRuntime, realtimeState: RealtimeState): void {
+  app.slice(realtimeLink).set(({ realtimeStatus }) => {
+    if (realtimeState === "connected") return { realtimeState, realtimeStatus: "connected" };
+    const failed = realtimeState === "fallback" || (realtimeState === "connecting" && realtimeStatus === "failed");
+    return { realtimeState, realtimeStatus: failed ? "failed" : "initializing" };
+  });
+}
 
 /** Answered by the shell, which owns the socket. */
 export interface RealtimeHandlers {

@@ -1,10 +1,17 @@
 import type { FoundUser } from "../../records/search.ts";
+import type { AppRuntime } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
 
-/** Looking for registered people by their phone numbers. */
+interface FoundPeople {
+  readonly matched_users?: FoundUser[];
+  readonly matched_count?: number;
+}
+
+/** Registered people who were found by their phone numbers. */
 export const contactDiscovery = defineSlice("contactDiscovery", "account", () => ({
-  contactsInput: "",
-  /** The lines of the input that are no phone numbers. */
-  contactsErrors: [] as readonly string[],
-  contactsResult: null as { matched_users?: FoundUser[]; matched_count?: number } | null,
+  contactsResult: null as FoundPeople | null,
 }));
+
+export function storeFoundPeople(app: AppRuntime, contactsResult: FoundPeople): void {
+  app.slice(contactDiscovery).set({ contactsResult });
+}

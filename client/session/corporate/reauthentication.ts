@@ -1,6 +1,5 @@
 import type { AuthReply, AuthSession } from "../../records/session.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
-import { statusLine } from "../../frame/status/statusLine.ts";
 import { holdSession } from "../lifecycle/heldSession.ts";
 import { isSameSessionRecord } from "../record/sessionRecordRules.ts";
 import { readStoredSession, saveSession } from "../record/sessionStore.ts";
@@ -43,7 +42,8 @@ export function handleReauthenticated(app: AppRuntime, reply: AuthReply, previou
   const confirmed = applyReauthentication(currentSession(app), previousToken, reply);
   saveReauthentication(previousToken, reply);
   holdSession(app, confirmed);
-  app.slice(statusLine).set({ errorText: "", statusText: REAUTHENTICATED });
+  app.do.status.setErrorText("");
+  app.do.status.setStatusText(REAUTHENTICATED);
 }
 
 function confirms(reply: AuthReply, session: AuthSession, previousToken: string): boolean {

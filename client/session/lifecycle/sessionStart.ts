@@ -7,17 +7,16 @@ import type { AuthReply, AuthSession } from "../../records/session.ts";
 import { isProfileComplete } from "../../records/user.ts";
 import { announce } from "../../runtime/announce.ts";
 import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
-import { realtimeLink } from "../../frame/realtime/realtimeLink.ts";
-import { statusLine } from "../../frame/status/statusLine.ts";
-import { contactBook } from "../contacts/contactBook.ts";
+import { publishState } from "../../frame/realtime/realtimeLink.ts";
+import { contactBook, expectContacts } from "../contacts/contactBook.ts";
 import { describeDevice } from "../record/deviceId.ts";
 import { isSameUserSession, mergeVideoEffect, sessionFromAuthReply } from "../record/sessionRecordRules.ts";
 import { readStoredSession, saveSession, storedSessionOr } from "../record/sessionStore.ts";
 import { currentLogin, isConnected } from "../login.ts";
 import { currentSession, sessionState } from "../sessionState.ts";
-import { signInForm } from "../signIn/signInForm.ts";
+import { emptySignInForm } from "../signIn/signInForm.ts";
 import { signInStepHint } from "../signIn/stepTexts.ts";
-import { isAdmitted, termsState, termsWithoutServer } from "../terms/termsState.ts";
+import { isAdmitted, passTermsOffline } from "../terms/termsState.ts";
 import { beginSessionEpoch, holdSession } from "./heldSession.ts";
 import { loadOwnProfile } from "./sessionSettings.ts";
 import {
@@ -86,7 +85,7 @@ export async function storeNewSession(app: AppRuntime, reply: AuthReply, corpora
   saveSession(session);
   holdSession(app, session);
   // The same person keeps the account scope, and whoever comes next must not find their number in the form.
-  app.slice(signInForm).set(signInForm.initial());
+  emptySignInForm(app);
   await completeSignIn(app, session);
 }
 
@@ -135,15 +134,15 @@ export const missedStartEffect: Effect = {
 function enterOfflineSession(app: AppRuntime, session: AuthSession, statusText: string): void {
   holdSession(app, session);
   // The contacts may have come before the network went.
-  app.slice(contactBook).set({ loaded: false });
-  // A silent server takes long to fail, and the gate must not stand before someone who accepted long ago.
-  app.slice(termsState).set({ termsPolicy: termsWithoutServer(app, session.user.id), termsRetryWhileOffline: true });
-  app.slice(realtimeLink).set({ realtimeState: "idle", realtimeStatus: "failed" });
+  expectContacts(app);
+  passTermsOffline(app, session.user.id);
+  publishState(app, "fallback");
   leaveGates(app, isProfileComplete(session.user), statusText);
 }
 
 function leaveGates(app: AppRuntime, profileComplete: boolean, statusText: string): void {
-  app.slice(statusLine).set({ statusText, errorText: "" });
+  app.do.status.setStatusText(statusText);
+  app.do.status.setErrorText("");
   app.slice(sessionState).set({
     authStep: profileComplete ? "signed-in" : "profile",
     sessionCheckState: "ready",

@@ -3,7 +3,6 @@ import { getSessionRecoverySnapshot } from "../../core/recovery/sessionRecovery.
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import type { AuthSession } from "../../records/session.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
-import { statusLine } from "../../frame/status/statusLine.ts";
 import { beginSessionRecovery } from "../corporate/recoveryCredentials.ts";
 import { isSameSessionRecord, isSameUserSession } from "../record/sessionRecordRules.ts";
 import { clearStoredSession, isSigningOut, markSessionSigningOut, storedSessionOr } from "../record/sessionStore.ts";
@@ -84,7 +83,9 @@ export function dropSession(app: AppRuntime, session: AuthSession, message: stri
 
 export function showSignIn(app: AppRuntime, statusText: string, errorText = ""): void {
   beginSessionEpoch(app);
-  app.slice(statusLine).set({ statusText, errorText, notice: null });
+  app.do.status.setStatusText(statusText);
+  app.do.status.setErrorText(errorText);
+  app.do.status.setNotice("");
   holdSession(app, null, { authStep: "phone", sessionCheckState: "ready", signInCompletion: null });
 }
 

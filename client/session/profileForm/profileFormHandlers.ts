@@ -4,7 +4,6 @@ import { describeFailure } from "../../core/requests/networkErrors.ts";
 import type { AuthSession, OwnProfile } from "../../records/session.ts";
 import { personName, type UserProfile } from "../../records/user.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
-import { statusLine } from "../../frame/status/statusLine.ts";
 import { isSameUserSession, settingsOfProfile } from "../record/sessionRecordRules.ts";
 import { currentSession, sessionState } from "../sessionState.ts";
 import type { ProfileForm } from "./useProfileForm.ts";
@@ -26,7 +25,7 @@ declare module "../../runtime/runtime.ts" {
 }
 
 export function createProfileFormHandlers(app: AppRuntime): ProfileFormHandlers {
-  const line = app.slice(statusLine);
+  const { status } = app.do;
 
   /** Applies an answer to the session as it is now, which may have new tokens or settings since the request. */
   function applyReply(session: AuthSession, reply: OwnProfile): AuthSession {
@@ -37,13 +36,13 @@ export function createProfileFormHandlers(app: AppRuntime): ProfileFormHandlers 
 
   async function finish(session: AuthSession, stayOpen: boolean) {
     if (app.slice(sessionState).get().authStep !== "profile") {
-      line.set({ statusText: "Профиль обновлен." });
+      status.setStatusText("Профиль обновлен.");
       if (!stayOpen) app.do.navigation.closeDetailsPanel();
       return;
     }
     await app.do.contacts.loadContacts(session.accessToken);
     if (!isSameUserSession(currentSession(app), session)) return;
-    line.set({ statusText: "Профиль сохранен. Добро пожаловать в Велмо." });
+    status.setStatusText("Профиль сохранен. Добро пожаловать в Велмо.");
     app.slice(sessionState).set({ authStep: "signed-in" });
   }
 
@@ -52,9 +51,10 @@ export function createProfileFormHandlers(app: AppRuntime): ProfileFormHandlers 
       const session = currentSession(app);
       if (!session) return false;
       const names = { firstName: firstName.trim(), lastName: lastName.trim() };
-      line.set({ errorText: "", statusText: "Сохраняем профиль…" });
+      status.setErrorText("");
+      status.setStatusText("Сохраняем профиль…");
       try {
-        await app.do.status.whileBusy(async () => {
+        await status.whileBusy(async () => {
           const reply = await apiUpdateOwnProfile(session.accessToken, names);
           let saved = applyReply(session, { ...reply, user: withTypedNames(reply.user, names) });
           if (photo) saved = applyReply(saved, await apiUploadProfilePhoto(saved.accessToken, photo));
@@ -64,10 +64,8 @@ export function createProfileFormHandlers(app: AppRuntime): ProfileFormHandlers 
       } catch (error) {
         if (!isSameUserSession(currentSession(app), session)) return false;
         if (stayOpen) throw error;
-        line.set({
-          errorText: describeFailure(error, "Не удалось сохранить профиль"),
-          statusText: "Проверьте имя, фамилию и фото, затем попробуйте снова.",
-        });
+        status.setErrorText(describeFailure(error, "Не удалось сохранить профиль"));
+        status.setStatusText("Проверьте имя, фамилию и фото, затем попробуйте снова.");
         return false;
       }
     },
@@ -76,7 +74,7 @@ export function createProfileFormHandlers(app: AppRuntime): ProfileFormHandlers 
       try {
         choose(await convertHeicToJpeg(file));
       } catch (error) {
-        line.set({ errorText: describeFailure(error, "Не удалось подготовить изображение") });
+        status.setErrorText(describeFailure(error, "Не удалось подготовить изображение"));
       }
     },
   };

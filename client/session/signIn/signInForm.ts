@@ -1,5 +1,4 @@
 import { normalizeInviteCode, readInviteCodeFromUrl } from "../../core/links/linkReaders.ts";
-import { statusLine } from "../../frame/status/statusLine.ts";
 import type { AuthenticatorChallenge, OtpChallenge } from "../../records/session.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
@@ -20,7 +19,11 @@ export const signInForm = defineSlice("signInForm", "account", () => ({
   otpRetryAt: null as number | null,
 }));
 
+export function emptySignInForm(app: AppRuntime): void {
+  app.slice(signInForm).set(signInForm.initial());
+}
+
 export function changeInviteCode(app: AppRuntime, text: string): void {
   app.slice(signInForm).set({ inviteCodeInput: normalizeInviteCode(text) });
-  app.slice(statusLine).set({ errorText: "" });
+  app.do.status.setErrorText("");
 }

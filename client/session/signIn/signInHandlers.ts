@@ -12,7 +12,6 @@ import { RATE_LIMITED_TEXT } from "../../core/requests/failureTexts.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import type { AuthenticatorChallenge, AuthReply, OtpChallenge, OtpChannel } from "../../records/session.ts";
 import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
-import { statusLine } from "../../frame/status/statusLine.ts";
 import { conferenceLink } from "../guestConference/conferenceLink.ts";
 import { describeDevice } from "../record/deviceId.ts";
 import { sessionState, type SignInStep } from "../sessionState.ts";
@@ -47,19 +46,22 @@ const CHECK_NUMBER = "Проверьте номер и попробуйте ещ
 
 function createSignInHandlers(app: AppRuntime): SignInHandlers {
   const form = app.slice(signInForm);
-  const line = app.slice(statusLine);
+  const { status } = app.do;
 
   async function attempt(statusText: string | null, work: () => Promise<void>, explain: (error: unknown) => Texts) {
-    line.set({ errorText: "", ...(statusText && { statusText }) });
+    status.setErrorText("");
+    if (statusText) status.setStatusText(statusText);
     try {
-      await app.do.status.whileBusy(work);
+      await status.whileBusy(work);
     } catch (error) {
-      line.set(explain(error));
+      const texts = explain(error);
+      status.setErrorText(texts.errorText);
+      if (texts.statusText !== undefined) status.setStatusText(texts.statusText);
     }
   }
 
   function goTo(authStep: SignInStep, statusText: string) {
-    line.set({ statusText });
+    status.setStatusText(statusText);
     app.slice(sessionState).set({ authStep });
   }
 
@@ -161,12 +163,13 @@ function createSignInHandlers(app: AppRuntime): SignInHandlers {
         failedAvailableChannels: null,
         authenticatorState: null,
       });
-      line.set({ errorText: "", statusText: signInStepHint("phone") });
+      status.setErrorText("");
+      status.setStatusText(signInStepHint("phone"));
     },
 
     backToPhone() {
       form.set({ authenticatorState: null, authenticatorCode: "" });
-      line.set({ errorText: "" });
+      status.setErrorText("");
       goTo("phone", signInStepHint("phone"));
     },
 
@@ -223,9 +226,9 @@ function createSignInHandlers(app: AppRuntime): SignInHandlers {
         async () => {
           await apiJoinWaitlist(phone());
           form.set({ waitlistJoined: true });
-          line.set({
-            statusText: "Номер добавлен в лист ожидания. Мы свяжемся с вами, когда откроется новая волна приглашений.",
-          });
+          status.setStatusText(
+            "Номер добавлен в лист ожидания. Мы свяжемся с вами, когда откроется новая волна приглашений.",
+          );
         },
         (error) => ({ errorText: describeFailure(error, "Не удалось записать в лист ожидания") }),
       ),

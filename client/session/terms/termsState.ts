@@ -18,6 +18,11 @@ export function termsWithoutServer(app: AppRuntime, userId: string): TermsPolicy
   return app.slice(termsState).get().termsPolicy ?? readOfflineCache(userId).policy ?? null;
 }
 
+/** A silent server takes long to fail, and the gate must not stand before someone who accepted long ago. */
+export function passTermsOffline(app: AppRuntime, userId: string): void {
+  app.slice(termsState).set({ termsPolicy: termsWithoutServer(app, userId), termsRetryWhileOffline: true });
+}
+
 export function areTermsAccepted(app: AppRuntime): boolean {
   return app.slice(termsState).get().termsPolicy?.terms_accepted === true;
 }

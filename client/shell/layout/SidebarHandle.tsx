@@ -1,6 +1,6 @@
 import type { KeyboardEvent, PointerEvent } from "react";
 import { useApp, useSlice } from "../../runtime/context.ts";
-import { clampSidebarWidth, layout, SIDEBAR_WIDTH } from "../../frame/layout/layoutState.ts";
+import { layout, resizeSidebar, SIDEBAR_WIDTH } from "../../frame/layout/layoutState.ts";
 
 const KEY_STEPS: Record<string, number> = { ArrowLeft: -16, ArrowRight: 16 };
 
@@ -8,15 +8,16 @@ const KEY_STEPS: Record<string, number> = { ArrowLeft: -16, ArrowRight: 16 };
 export function SidebarHandle({ isCovered }: { isCovered: boolean }) {
   const app = useApp();
   const width = useSlice(layout, (state) => state.sidebarWidth);
-  const resize = (wanted: number) => app.slice(layout).set({ sidebarWidth: clampSidebarWidth(wanted) });
 
   function drag({ currentTarget: handle, pointerId, clientX }: PointerEvent) {
     const sidebar = handle.previousElementSibling;
-    if (sidebar && handle.hasPointerCapture(pointerId)) resize(clientX - sidebar.getBoundingClientRect().left);
+    if (sidebar && handle.hasPointerCapture(pointerId)) {
+      resizeSidebar(app, clientX - sidebar.getBoundingClientRect().left);
+    }
   }
 
   function step({ key }: KeyboardEvent) {
-    resize(width + (KEY_STEPS[key] ?? 0));
+    resizeSidebar(app, width + (KEY_STEPS[key] ?? 0));
   }
 
   return (

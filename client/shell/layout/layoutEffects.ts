@@ -1,31 +1,13 @@
 import { openConversation } from "../../conversations/history/openConversation.ts";
-import { isDesktop } from "../../core/desktop/bridge.ts";
-import { writeStored } from "../../core/storage/webStorage.ts";
 import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
 import { isSignedIn } from "../../session/sessionState.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import { settlePhonePane } from "../navigation/phonePane.ts";
-import {
-  currentLayoutMode,
-  isAppInBackground,
-  layout,
-  SIDEBAR_WIDTH_KEY,
-  SPACES_NAV_EXPANDED_KEY,
-} from "../../frame/layout/layoutState.ts";
+import { layout } from "../../frame/layout/layoutState.ts";
 
 const SCROLL_LOCK_CLASS = "phone-shell-scroll-locked";
 
 export const layoutEffects: readonly Effect[] = [
-  { id: "followWindow", inputs: () => [], run: followWindow },
-  {
-    id: "storeLayout",
-    inputs: (app) => [app.slice(layout).get().sidebarWidth, app.slice(layout).get().spacesNavExpanded],
-    run(app) {
-      const { sidebarWidth, spacesNavExpanded } = app.slice(layout).get();
-      writeStored(SIDEBAR_WIDTH_KEY, String(sidebarWidth));
-      writeStored(SPACES_NAV_EXPANDED_KEY, String(spacesNavExpanded));
-    },
-  },
   {
     id: "settlePhonePane",
     inputs: (app) => [isPhone(app), app.slice(navigation).get(), hasOpenChat(app)],
@@ -46,30 +28,6 @@ function isPhone(app: AppRuntime): boolean {
 
 function hasOpenChat(app: AppRuntime): boolean {
   return app.slice(openConversation).get().activeConversationId !== "";
-}
-
-function followWindow(app: AppRuntime): () => void {
-  const listening = new AbortController();
-  const { signal } = listening;
-  const onResize = () => {
-    const layoutMode = currentLayoutMode();
-    // Entering the phone layout shows the list, even with a chat open.
-    if (layoutMode === "phone" && !isPhone(app)) {
-      app.slice(navigation).set(({ detailsPanel }) => ({ phonePane: detailsPanel ? "details" : "list" }));
-    }
-    app.slice(layout).set({ layoutMode });
-  };
-  const onFocusChange = () => app.slice(layout).set({ isBackground: isAppInBackground() });
-  window.addEventListener("resize", onResize, { signal });
-  onResize();
-  onFocusChange();
-  // On the desktop the host says when its window is in front.
-  if (!isDesktop()) {
-    window.addEventListener("focus", onFocusChange, { signal });
-    window.addEventListener("blur", onFocusChange, { signal });
-    document.addEventListener("visibilitychange", onFocusChange, { signal });
-  }
-  return () => listening.abort();
 }
 
 /** Keeps the page inside what the on-screen keyboard leaves of the window. */

@@ -5,7 +5,7 @@ import { chooseByKey } from "../../look/controls/options.ts";
 import { BookmarkGlyph, ChevronLeftGlyph, ChevronRightGlyph, PlusGlyph } from "../../look/icons/glyphs.ts";
 import { useMenuButton } from "../../look/overlays/useMenuButton.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
-import { layout } from "../../frame/layout/layoutState.ts";
+import { expandRail, layout } from "../../frame/layout/layoutState.ts";
 import { lazyMenu } from "../../frame/layout/lazyMenu.tsx";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import { isThreadCovered } from "../../frame/navigation/threadCover.ts";
@@ -112,7 +112,7 @@ function RailToggle({ expanded }: { expanded: boolean }) {
       aria-label={label}
       title={label}
       aria-expanded={expanded}
-      onClick={() => app.slice(layout).set({ spacesNavExpanded: !expanded })}
+      onClick={() => expandRail(app, !expanded)}
     >
       {expanded ? <ChevronLeftGlyph size="tiny" /> : <ChevronRightGlyph size="tiny" />}
     </button>

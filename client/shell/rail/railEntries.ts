@@ -1,5 +1,4 @@
-import { railOrder, railOrderKey, readRailOrderState } from "../../conversations/folders/railArrangement.ts";
-import { writeStored } from "../../core/storage/webStorage.ts";
+import { railOrder, readRailOrderState, saveRailOrder } from "../../conversations/folders/railArrangement.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentUserId } from "../../session/login.ts";
 import { isSameRailScope, reorderRailItem, type RailDragItem, type RailDropTarget } from "./railDragging.ts";
@@ -26,11 +25,8 @@ export function peersOf(entry: HTMLElement): RailDragItem[] {
 }
 
 export function moveEntry(app: AppRuntime, entry: HTMLElement, target: RailDropTarget): void {
-  const userId = currentUserId(app);
-  const order = app.slice(railOrder).get().changed ?? readRailOrderState(userId);
-  const changed = reorderRailItem(order, itemsAround(entry), itemOf(entry), target);
-  app.slice(railOrder).set({ changed });
-  writeStored(railOrderKey(userId), JSON.stringify(changed));
+  const order = app.slice(railOrder).get().changed ?? readRailOrderState(currentUserId(app));
+  saveRailOrder(app, reorderRailItem(order, itemsAround(entry), itemOf(entry), target));
 }
 
 function itemsAround({ parentElement: list }: HTMLElement): RailDragItem[] {

@@ -9,7 +9,7 @@ import { defineResource, type AppRuntime, type Feature } from "../../runtime/run
 import { currentSession, currentSessionKey, isSignedIn } from "../../session/sessionState.ts";
 import { realtimeAddress } from "./realtimeAddress.ts";
 import { RealtimeConnection } from "./RealtimeConnection.ts";
-import { realtimeLink, type RealtimeState, type RefreshKey } from "../../frame/realtime/realtimeLink.ts";
+import { publishState, type RefreshKey } from "../../frame/realtime/realtimeLink.ts";
 import { RecentIds } from "./RecentIds.ts";
 
 const CATCH_UP_SPACING_MS = 4000;
@@ -42,7 +42,7 @@ export const realtimeFeature: Feature = {
       run(app) {
         const session = currentSession(app);
         if (session && isSignedIn(app)) return keepConnected(app, session);
-        app.slice(realtimeLink).set(realtimeLink.initial());
+        publishState(app, "idle");
       },
     },
   ],
@@ -99,12 +99,4 @@ async function catchUp(app: AppRuntime, pending: Set<RefreshKey>, signal: AbortS
   if (keys.has("all")) announceServerReturn();
   // A loader that fails for the moment asks for its key again by itself.
   if (keys.size > 0) await Promise.allSettled(app.features.map((feature) => feature.catchUp?.(app, keys, signal)));
-}
-
-function publishState(app: AppRuntime, realtimeState: RealtimeState): void {
-  app.slice(realtimeLink).set(({ realtimeStatus }) => {
-    if (realtimeState === "connected") return { realtimeState, realtimeStatus: "connected" };
-    const failed = realtimeState === "fallback" || realtimeStatus === "failed";
-    return { realtimeState, realtimeStatus: failed ? "failed" : "initializing" };
-  });
 }

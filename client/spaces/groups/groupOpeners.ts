@@ -1,5 +1,4 @@
-import { groupDetailsState, newGroupForm } from "../../chats/group/groupState.ts";
-import { returnContext } from "../../conversations/opening/returnContext.ts";
+import { setWayBack } from "../../conversations/opening/returnContext.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import type { SpaceGroupEntry } from "../../records/space.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
@@ -7,17 +6,12 @@ import type { AppRuntime } from "../../runtime/runtime.ts";
 /** The chat, with a way back in its header; or, for a manager who is not in it, the group's page. */
 export function openSpaceGroupFromSettings(app: AppRuntime, spaceId: string, entry: SpaceGroupEntry): void {
   const { id: conversationId, management_only } = entry.conversation;
-  app
-    .slice(returnContext)
-    .set({ ...returnContext.initial(), spaceReturnContext: { spaceId, conversationId, tab: "groups" } });
+  setWayBack(app, { spaceReturnContext: { spaceId, conversationId, tab: "groups" } });
   if (!management_only) return app.do.opening.openChatOrDiscussion({ conversationId });
-  app.slice(groupDetailsState).set({ groupDetails: { ...entry, members: entry.members ?? [] } });
-  app.do.navigation.openDetailsPanel({ type: "group-details", conversationId });
-  void app.do.groups.openGroupDetails(conversationId);
+  void app.do.groups.openGroupDetails(conversationId, { ...entry, members: entry.members ?? [] });
 }
 
 export function startSpaceGroupCreation(app: AppRuntime, spaceId: string): void {
   app.slice(navigation).set({ sidebarFilter: "all", sidebarScope: { kind: "space", id: spaceId } });
-  app.do.groupCreation.startGroupCreation();
-  app.slice(newGroupForm).set({ returnToSpaceDetails: { spaceId, tab: "groups" } });
+  app.do.groupCreation.startGroupCreation(false, { spaceId, tab: "groups" });
 }

@@ -1,5 +1,5 @@
-import { conversationList, spaceList } from "../../conversations/list/conversationList.ts";
-import { returnContext } from "../../conversations/opening/returnContext.ts";
+import { conversationList, unlistSpace } from "../../conversations/list/conversationList.ts";
+import { returnContext, setWayBack } from "../../conversations/opening/returnContext.ts";
 import { scopeTarget } from "../../conversations/spaceFolders/spaceFolders.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
@@ -9,9 +9,8 @@ import { shownSpaceId } from "../spaceState.ts";
 export function forgetSpace(app: AppRuntime, spaceId: string): void {
   if (shownSpaceId(app) === spaceId) app.do.navigation.closeDetailsPanel();
   if (scopeTarget(app)?.spaceId === spaceId) app.slice(navigation).set({ sidebarScope: null, sidebarFilter: "all" });
-  const ways = app.slice(returnContext);
-  if (ways.get().spaceReturnContext?.spaceId === spaceId) ways.set({ spaceReturnContext: null });
-  app.slice(spaceList).set(({ spaces }) => ({ spaces: spaces.filter(({ id }) => id !== spaceId) }));
+  if (app.slice(returnContext).get().spaceReturnContext?.spaceId === spaceId) setWayBack(app);
+  unlistSpace(app, spaceId);
   for (const entry of app.slice(conversationList).get().conversations) {
     if (entry.space_id !== spaceId) continue;
     // The chat that a link opens outlives the space.

@@ -1,4 +1,4 @@
-import { memberSelection } from "../../chats/picker/memberSelection.ts";
+import { clearMemberSelection } from "../../chats/picker/memberSelection.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 
@@ -7,7 +7,7 @@ export function openSpacePicker(app: AppRuntime, spaceId: string, conversationId
   const page = app.slice(navigation).get().detailsPanel;
   // Those who had no place on the tariff are still wanted.
   const returns = page?.type === "space-details" && page.billingNotice && !conversationId;
-  if (!returns) app.slice(memberSelection).set(memberSelection.initial());
+  if (!returns) clearMemberSelection(app);
   app.do.navigation.openDetailsPanel(
     conversationId
       ? { type: "space-group-add-members", spaceId, conversationId }

@@ -8,13 +8,13 @@ import type { ConversationSummary } from "../../../records/conversation.ts";
 import type { AppRuntime } from "../../../runtime/runtime.ts";
 import { currentLogin, currentUserId, isConnected } from "../../../session/login.ts";
 import { navigation } from "../../../frame/navigation/navigationState.ts";
-import { memberSelection } from "../../picker/memberSelection.ts";
+import { clearMemberSelection, memberSelection } from "../../picker/memberSelection.ts";
 import { newGroupForm, type SpaceVisibility } from "../groupState.ts";
 
 /** A public group takes everybody in its space, so nobody is picked for it. */
 export function selectGroupSpaceType(app: AppRuntime, visibility: SpaceVisibility): void {
   app.slice(newGroupForm).set({ newGroupVisibility: visibility });
-  app.slice(memberSelection).set(memberSelection.initial());
+  clearMemberSelection(app);
   app.do.navigation.openDetailsPanel({ type: visibility === "public" ? "group-create-setup" : "group-create-members" });
 }
 

@@ -22,7 +22,7 @@ import {
 } from "../../../look/icons/glyphs.ts";
 import type { ConversationSummary } from "../../../records/conversation.ts";
 import { useApp } from "../../../runtime/context.ts";
-import { memberSelection } from "../../picker/memberSelection.ts";
+import { clearMemberSelection } from "../../picker/memberSelection.ts";
 import { entranceLabel } from "../groupRights.ts";
 import { PhotoPicker } from "../PhotoPicker.tsx";
 import type { GroupFacts } from "./GroupFacts.ts";
@@ -52,7 +52,7 @@ export function GroupHero({ ref, group: { chat, memberCount, rights, busy }, men
   const isBlank = editing && field.value.trim() === "";
 
   function addMembers() {
-    app.slice(memberSelection).set(memberSelection.initial());
+    clearMemberSelection(app);
     app.do.navigation.openDetailsPanel({ type: "group-add-members", conversationId: chat.id });
   }
 
