@@ -65,10 +65,13 @@ test("two people ring, answer, see and hear each other for 45 s, chat with the c
   const captured = await capturedTracks(page);
   const heldUntil = performance.now() + HOLD_MS;
 
+  // The corner is that of the window as it is by now.
+  await page.setViewportSize({ width: 1400, height: 900 });
   await openChat(page, CHATS.launch.title);
   await write(page, "Я на звонке, но читаю");
   await bubbles(page, "Я на звонке, но читаю").waitFor();
   const corner = await surface(page).boundingBox();
+  expect(corner).toMatchObject({ x: 1024, y: 488 });
   await page.getByRole("button", { name: "Переместить мини-окно" }).press("Shift+ArrowUp");
   expect(await surface(page).boundingBox()).toEqual({ ...corner, y: (corner?.y ?? 0) - 40 });
   await page.locator(".miniFrameHeader strong").hover();
@@ -84,11 +87,13 @@ test("two people ring, answer, see and hear each other for 45 s, chat with the c
   while (performance.now() < heldUntil);
   expect(await capturedTracks(page)).toEqual(captured);
   await surface(page).hover();
-  await press(page, "Выйти");
+  await press(page, "Свернуть звонок");
+  await page.getByRole("button", { name: "Выйти из звонка" }).press("Enter");
   for (const side of [page, hers]) {
     await surface(side).waitFor({ state: "detached" });
     await openCaptures(side).toEqual([]);
   }
+  await page.locator(".composerRichInput:focus").waitFor();
 }, 180_000);
 
 test.skipIf(usesExternalMedia)(

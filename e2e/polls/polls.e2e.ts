@@ -127,11 +127,16 @@ test("one sees that a poll takes no press before it has been read", async ({ ser
   const poll = { question: "Чай?", options: ["Чёрный", "Зелёный"] };
   await server.request(PEOPLE.anna.id, `POST ${MESSAGES}`, { poll });
   const reading = server.faults.hold("GET /v1/conversations/:id/messages/:message/poll");
-  const { page } = await openPerson(PEOPLE.pavel);
+  const { page, context } = await openPerson(PEOPLE.pavel);
   await showOlderChat(page, EVENT_CHAT.title);
   const card = page.getByRole("region", { name: poll.question });
   const opacity = () => card.getByRole("group").evaluate((group) => getComputedStyle(group).opacity);
   await expect.poll(opacity).toBe("0.5");
   reading.remove();
   await expect.poll(opacity).toBe("1");
+
+  // By ear, too, the message is more than its question.
+  await page.keyboard.press("Tab");
+  const { nodes } = await (await context.newCDPSession(page)).send("Accessibility.getFullAXTree");
+  expect(nodes.map(({ name }) => name?.value)).toContainEqual(expect.stringMatching(/Чай\? Открытый опрос/));
 });

@@ -140,6 +140,9 @@ test("a series cannot lose its first day, and a time that comes twice is chosen"
   await page.getByLabelText("Завершение").selectOptions("До даты включительно");
   await page.getByLabelText("Повторение").selectOptions("По дням недели");
   await expect.element(page.getByLabelText("Завершение")).toHaveValue("never");
+  await page.getByLabelText("Дата").fill("2032-11-01");
+  await expect.element(button("Пн")).toHaveAttribute("aria-pressed", "true");
+  await page.getByLabelText("Дата").fill("2032-10-31");
   await page.getByLabelText("Завершение").selectOptions("До даты включительно");
   await button("Вс").click();
   const lastDay = page.getByLabelText("Последняя дата");

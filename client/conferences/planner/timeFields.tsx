@@ -1,4 +1,5 @@
 import { localTimeZone } from "../../calls/state/conferences/meetingTimeRules.ts";
+import { weekdayOf } from "../../calls/state/conferences/recurrenceRules.ts";
 import { Field, TextField } from "../../look/controls/Field.tsx";
 import type { Planner } from "./usePlanner.ts";
 
@@ -15,6 +16,13 @@ const OFFERED_ZONES = [
 // Where the clocks pass a time twice, another date, time or zone starts again from the first.
 
 export function DateFields({ planner: { fields, change } }: { planner: Planner }) {
+  function moveTo(date: string) {
+    const { recurrence } = fields;
+    // A series with one weekday moves along: it has to meet on its first date.
+    const follows = date && recurrence.frequency === "weekly" && recurrence.weekdays?.length === 1;
+    change({ date, fold: 0, recurrence: follows ? { ...recurrence, weekdays: [weekdayOf(date)] } : recurrence });
+  }
+
   return (
     <>
       <TextField
@@ -23,7 +31,7 @@ export function DateFields({ planner: { fields, change } }: { planner: Planner }
         required
         max="9999-12-31"
         value={fields.date}
-        onChange={(event) => change({ date: event.target.value, fold: 0 })}
+        onChange={(event) => moveTo(event.target.value)}
       />
       <TextField
         label="Время"

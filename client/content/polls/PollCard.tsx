@@ -1,4 +1,4 @@
-import { useRef, useState, type ReactNode } from "react";
+import { useId, useRef, useState, type ReactNode } from "react";
 import { flushSync } from "react-dom";
 import { Button, TextButton } from "../../look/controls/Button.tsx";
 import { RetryBanner } from "../../look/status/RetryBanner.tsx";
@@ -22,6 +22,8 @@ export function PollCard({ message, foot }: PollCardProps) {
 
 function LivePoll({ message, foot }: PollCardProps) {
   const { ballot, poll, selection, busy, ready, error } = usePollBallot(message);
+  // An `aria-label` would be all that is read out of the message.
+  const questionId = useId();
   const [voters, setVoters] = useState<{ option: PollOption; anchor: Element; revision: number } | null>(null);
   if (!poll) {
     return (
@@ -37,9 +39,9 @@ function LivePoll({ message, foot }: PollCardProps) {
   // A list of an earlier revision would disagree with the number beside it.
   const shownVoters = voters?.revision === poll.revision ? voters : null;
   return (
-    <section className="pollCard" aria-label={poll.question} onDoubleClick={(event) => event.stopPropagation()}>
+    <section className="pollCard" aria-labelledby={questionId} onDoubleClick={(event) => event.stopPropagation()}>
       <header>
-        <strong>{poll.question}</strong>
+        <strong id={questionId}>{poll.question}</strong>
         <small>{pollKindLabel(poll)}</small>
       </header>
       <div role="group" aria-label="Варианты ответа" aria-busy={!ready && Boolean(poll.can_vote)}>

@@ -245,3 +245,10 @@ test("somebody whose presenter never answers learns it, and what a peer is calle
   expect(canvas()?.querySelector(".drawingCanvasLive text")?.getAttribute("x")).toBe("660");
   expect(canvas()?.querySelector("title")?.textContent).toBe("Участник");
 });
+
+test("beside the hint below them, the tools leave the pointer to the drawing", async () => {
+  await showLayer();
+  const hint = page.getByText(/^Пометки видны всем/).element();
+  const { left, top } = hint.getBoundingClientRect();
+  expect(hint.parentElement?.contains(document.elementFromPoint(left - 20, top + 5))).toBe(false);
+});

@@ -53,13 +53,13 @@ export function FramedPanel({ title, subtitle, ...session }: FramedPanelProps) {
   const actions = useMemo(() => panelActions(app, id), [app, id]);
   const videoEffect = useVideoEffectInputs();
 
-  // A call may have come in the middle of a sentence.
+  // One writes on when the call goes, or becomes smaller.
   useEffect(() => {
-    if (minimized || isTouchedPhone()) return;
+    if (isTouchedPhone()) return;
     return () => {
       if (document.activeElement?.matches("body, .activeRoomSurface")) app.do.drafts.focusComposer();
     };
-  }, [app, minimized]);
+  }, [app, presentation]);
 
   return (
     <WebCallMiniFrame

@@ -34,7 +34,7 @@ const SURFACE_CLASSES = {
 /** One element for all three presentations: the panel in it, and so the call's media, is never mounted anew. */
 export function WebCallMiniFrame({ presentation, title, subtitle, onReturn, onHide, children }: WebCallMiniFrameProps) {
   const frame = useRef<HTMLElement>(null);
-  const [position, setPosition] = useState(() => readMiniCallPosition() ?? defaultMiniCallPosition(viewport()));
+  const [position, setPosition] = useState<Point>({ x: 0, y: 0 });
   /** `grab` is the pointer's place within the frame. */
   const [drag, setDrag] = useState<{ pointerId: number; grab: Point } | null>(null);
   const isMini = presentation === "mini";
@@ -46,11 +46,14 @@ export function WebCallMiniFrame({ presentation, title, subtitle, onReturn, onHi
     return place;
   }
 
-  const keepInView = useEffectEvent(() => writeMiniCallPosition(moveTo(position)));
+  /** Where the user has put it, or else in the corner of the window as it is now. */
+  const takePlace = useEffectEvent(() => {
+    moveTo(readMiniCallPosition() ?? defaultMiniCallPosition(viewport()));
+  });
   useLayoutEffect(() => {
     if (!isMini) return;
     // The frame's size follows the window alone.
-    const onResize = () => keepInView();
+    const onResize = () => takePlace();
     onResize();
     window.addEventListener("resize", onResize);
     return () => {

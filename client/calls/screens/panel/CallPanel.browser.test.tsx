@@ -4,6 +4,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
 import { page, userEvent } from "vitest/browser";
 import "../../../look/base.css";
+import { speak } from "../../../look/status/speak.ts";
 import { stayHeld } from "../../../look/testing/stayHeld.ts";
 import type { Call } from "../../../records/call.ts";
 import { listCallEndpoints } from "../../engine/participants/callEndpoints.ts";
@@ -15,6 +16,8 @@ import type { ConferencePanelProps } from "./ConferencePanelProps.ts";
 import { CallPanelView } from "./CallPanelView.tsx";
 import type { CameraDemand } from "./stage/useCameraDemand.ts";
 import { callWith, device, ME, media, roomOf } from "./testing/callSamples.ts";
+
+vi.mock(import("../../../look/status/speak.ts"), () => ({ speak: vi.fn() }));
 
 type Changes = Partial<CallPanelProps> & { room?: Partial<CallRoomHandle> };
 
@@ -53,7 +56,7 @@ async function showPanel(call: Call, first: Changes = {}) {
   const usual = { ...ME, ...told, call, liveKitUrl: "", isPhoneLayout: false, inviteCandidates: [] };
   const view = ({ room, ...props }: Changes) => (
     <StrictMode>
-      <div style={{ display: "flex", width: 1200, height: 700 }}>
+      <div style={{ display: "flex", width: 1200, height: 700, maxWidth: "100vw", maxHeight: "100vh" }}>
         <CallPanelView presentation="full" {...usual} {...props} room={roomOf(props.call ?? call, room)} />
       </div>
     </StrictMode>
@@ -326,4 +329,21 @@ test("a press that was on its way when the call came does not answer it", async 
   letGo();
   await button("Принять").click();
   expect(panel.onAnswer).toHaveBeenCalledOnce();
+});
+
+test("whoever cannot see the call is told whether they are heard, and once that somebody shows a screen", async () => {
+  const call = callWith(["anna"]);
+  const panel = await showPanel(call);
+  expect(button("Выключить микрофон").element().ariaPressed).toBeNull();
+  const room = sharedScreen(call);
+  await panel.change({ room });
+  await panel.change({ room, presentation: "mini" });
+  expect(vi.mocked(speak).mock.calls).toEqual([["anna показывает экран"]]);
+});
+
+test("on a phone held sideways a shared screen is large enough to be read", async () => {
+  await page.viewport(667, 300);
+  const call = callWith(["anna"]);
+  await showPanel(call, { isPhoneLayout: true, room: sharedScreen(call) });
+  await expect.poll(() => all(".shareFrame")[0]?.offsetWidth).toBeGreaterThan(280);
 });

@@ -53,7 +53,8 @@ export function MediaButton({ media, captioned }: { media: keyof typeof MEDIA_LO
       icon={control.isOn ? look.on : look.off}
       label={captioned ? look.caption : undefined}
       title={control.label}
-      active={control.isOn}
+      // "Выключить микрофон, нажата" would sound like a closed microphone.
+      data-on={control.isOn}
       busy={control.isPending}
       disabled={!control.isAvailable}
       onClick={control.toggle}

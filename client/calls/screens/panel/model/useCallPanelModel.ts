@@ -1,15 +1,17 @@
 import { type RefObject, useEffect, useState } from "react";
 import { isDesktop } from "../../../../core/desktop/bridge.ts";
+import { speak } from "../../../../look/status/speak.ts";
 import type { CallRoomHandle } from "../../../engine/room/CallRoomHandle.ts";
 import { useDesktopCallActions } from "../../desktop/useDesktopCallActions.ts";
 import { usePictureInPicture } from "../../pictureInPicture/usePictureInPicture.ts";
 import type { CallPanelProps } from "../CallPanelProps.ts";
 import { type CameraDemand, useCameraDemand } from "../stage/useCameraDemand.ts";
 import { useStage } from "../stage/useStage.ts";
+import { participantLabel } from "../tiles/tileFacts.ts";
 import { attendanceLabel } from "../../../state/conferences/attendanceRules.ts";
 import { callControls } from "./callControls.ts";
 import type { CallPanelModel } from "./CallPanelModel.ts";
-import { callFlags } from "./flagRules.ts";
+import { type CallFlags, callFlags } from "./flagRules.ts";
 import { panelSubtitle, panelTitle } from "./panelTexts.ts";
 import { useRoomReport } from "./useRoomReport.ts";
 import { useCallUiReport } from "./useCallUiReport.ts";
@@ -81,8 +83,17 @@ export function useCallPanelModel({ props, room, panel, width, onCameraDemand }:
     toggleScreenShareFullscreen: fullscreen.toggleScreenShareFullscreen,
   });
   useCallUiReport(model);
+  useSpokenShare(room, flags);
   useLeaveConfirmation(flags.live);
   return model;
+}
+
+/** Once for each share, however the call is shown meanwhile. */
+function useSpokenShare({ screenShareParticipant: sharer }: CallRoomHandle, { remoteShare }: CallFlags): void {
+  const news = remoteShare && sharer ? `${participantLabel(sharer)} показывает экран` : "";
+  useEffect(() => {
+    if (news) speak(news);
+  }, [news]);
 }
 
 /** A browser asks before a tab with a running call is closed or reloaded. */
