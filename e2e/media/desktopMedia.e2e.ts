@@ -15,7 +15,7 @@ test("on the desktop a PDF comes through the bridge, and the viewer fills the sc
   await showMediaChat(page);
 
   await button(page, /Памятка для отделений/).click();
-  await expect.poll(() => inkOf(page.getByRole("img", { name: /страница 1$/ }))).toBeGreaterThan(1000);
+  await expect.poll(() => inkOf(page.getByRole("group", { name: /страница 1$/ }))).toBeGreaterThan(1000);
   await page.keyboard.press("Escape");
 
   await button(page, /^Рассвет\.webp/).click();
@@ -42,7 +42,7 @@ test("the desktop's content policy lets a diagram and a HEIC be drawn", async ({
   }
 
   await showChat(page, CHATS.development.title);
-  await expect.poll(() => isDrawn(page.locator(".diagramFrame").first())).toBe(true);
+  await expect.poll(() => isDrawn(page.locator(".diagramFrame").last())).toBe(true);
   await showMediaChat(page);
   await expect.poll(() => isDrawn(button(page, /IMG_0412/))).toBe(true);
   expect(refusals).toEqual([]);

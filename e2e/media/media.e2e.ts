@@ -92,7 +92,10 @@ test("voice notes play one at a time and are transcribed; documents open and are
   await page.locator(".voiceTranscriptPanel").nth(1).waitFor();
 
   await button(page, /Памятка для отделений/).click();
-  await expect.poll(() => inkOf(viewer(page).getByRole("img", { name: /страница 1$/ }))).toBeGreaterThan(1000);
+  const firstPage = viewer(page).getByRole("group", { name: /страница 1$/ });
+  await expect.poll(() => inkOf(firstPage)).toBeGreaterThan(1000);
+  // For screen readers.
+  await firstPage.locator("p", { hasText: "Памятка для отделений" }).waitFor({ state: "attached" });
   await closeViewer(page);
   await button(page, /Тираж\.md/).click();
   await viewer(page).getByRole("cell", { name: "Казань, Баумана" }).waitFor();

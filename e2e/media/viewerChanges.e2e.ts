@@ -20,11 +20,10 @@ test("a token that is refused before its time costs no file, link or download", 
   await page.getByText("Тираж готов").waitFor();
 
   server.expireTokens(PEOPLE.pavel.id);
-  const [opened] = await Promise.all([
-    context.waitForEvent("response", (response) => response.request().isNavigationRequest()),
-    page.getByLabel("Открыть отдельно").click(),
-  ]);
-  expect(opened.status()).toBe(200);
+  const [apart] = await Promise.all([context.waitForEvent("page"), page.getByLabel("Открыть отдельно").click()]);
+  await apart.getByText("Тираж готов").waitFor();
+  // People send on what stands in the address bar.
+  expect(apart.url()).toMatch(/^blob:/);
 
   server.expireTokens(PEOPLE.pavel.id);
   const [saved] = await Promise.all([

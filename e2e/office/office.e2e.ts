@@ -15,7 +15,7 @@ import { button } from "../harness/screen.ts";
 
 const field = (page: Page) => page.getByLabel("Поиск в документе");
 const counter = (page: Page, text: string) => page.getByRole("search").getByText(text, { exact: true }).waitFor();
-const cell = (page: Page, text: string) => page.getByRole("gridcell", { name: text, exact: true });
+const cell = (page: Page, text: string) => page.getByRole("cell", { name: text, exact: true });
 
 /** Opens it at once, while the server is still at work. */
 async function receiveAndOpen(server: MessengerServer, page: Page, file: File) {
@@ -32,7 +32,7 @@ function isOnTop(page: Page, text: string) {
 }
 
 test("a colleague's workbook is searched, with its frozen panes in place", async ({ server, openPerson }) => {
-  const { page } = await openPerson(PEOPLE.pavel);
+  const { page } = await openPerson(PEOPLE.pavel, { permissions: ["clipboard-read", "clipboard-write"] });
   const rows = Array.from({ length: 150 }, (_, row) =>
     Array.from({ length: 45 }, (_cell, column) => (column === 44 ? `Долг ${row}` : `${row}-${column}`)),
   );
@@ -69,6 +69,14 @@ test("a colleague's workbook is searched, with its frozen panes in place", async
   await counter(page, "151 / 151");
   for (const text of ["Долг 149", "Долг 0", "149-0", "0-0"]) await expect.poll(() => isOnTop(page, text)).toBe(true);
   expect(await cell(page, "60-0").count()).toBe(0);
+  await page.evaluate(() => {
+    const [from, to] = ["148-42", "149-43"].map((text) =>
+      [...document.querySelectorAll(".sheetCell")].find((shown) => shown.textContent === text),
+    );
+    if (from && to) getSelection()?.setBaseAndExtent(from, 0, to, 1);
+  });
+  await page.keyboard.press("Control+C");
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toContain("\t148-43\tДолг 148\n149-0\t149-1\t");
   await field(page).press("Enter");
   await counter(page, "1 / 151");
   await cell(page, "Весь долг").waitFor();

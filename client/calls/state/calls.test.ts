@@ -5,6 +5,7 @@ import { apiAnswerCall, apiLeaveCall, apiSetCallParticipantMedia } from "../../c
 import { statusLine } from "../../frame/status/statusLine.ts";
 import { currentLogin, isConnected } from "../../session/login.ts";
 import { getDeviceId } from "../../session/record/deviceId.ts";
+import { currentSession } from "../../session/sessionState.ts";
 import { callKeyOf, openCallRooms } from "../engine/room/callRoomRegistry.ts";
 import { callConfiguration, refreshCallConfig } from "./callConfiguration.ts";
 import { readCall } from "./callIntake.ts";
@@ -316,6 +317,13 @@ test.each([
   },
   30_000,
 );
+
+test("a call takes the background that was chosen on another device", async () => {
+  const { app, server, ring } = await withCalls();
+  await server.request(pavel.id, "PUT /v1/profile/me", { video_effect: { mode: "blur" } });
+  await ring();
+  await until(() => currentSession(app)?.videoEffect?.mode === "blur");
+});
 
 test("whoever is added to a running call is rung, and can add one more", async () => {
   const { olga, timur } = PEOPLE;

@@ -7,6 +7,7 @@ import { keepListIfSame } from "../../records/sameRecord.ts";
 import { defineResource, type AppRuntime, type Effect, type Feature } from "../../runtime/runtime.ts";
 import { currentLogin, currentUserId, isConnected, loginSignal } from "../../session/login.ts";
 import { getDeviceId } from "../../session/record/deviceId.ts";
+import { currentSession } from "../../session/sessionState.ts";
 import { releaseAllCallRooms, releaseParkedCallRoom } from "../engine/room/callRoomRegistry.ts";
 import { callConfiguration, keepCallConfigured } from "./callConfiguration.ts";
 import { resolveCallInvitation, isSameJson, localCallMedia, readCall, upsertCallSnapshot } from "./callIntake.ts";
@@ -106,6 +107,19 @@ const showEndText: Effect = {
   },
 };
 
+/** Nothing tells this device that the camera's background was changed on another one. */
+const readOwnBackground: Effect = {
+  id: "calls.ownBackground",
+  inputs: (app) => [activeSessionId(app)],
+  run(app) {
+    const session = currentSession(app);
+    if (!session || !activeSessionId(app)) return;
+    app.do.session
+      .loadOwnProfile(session)
+      .catch((error: unknown) => console.warn("[call] the own profile was not read", error));
+  },
+};
+
 /** Declining, muting and leaving have to work without a connection, when their code could no longer be loaded. */
 const loadHandlers: Effect = {
   id: "calls.loadHandlers",
@@ -158,6 +172,7 @@ export const liveCalls: Feature = {
     ...liveConferences.effects,
     ringEffect,
     keepCallConfigured,
+    readOwnBackground,
     showEndText,
     pollActiveCall,
     leaveOnceConnected,

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { type Crop, defaultEditRecipe } from "../../core/media/editRecipe.ts";
 import { centeredAspectCrop, FREE_CROP } from "./cropRules.ts";
-import { beginDrag, type ToolWork, withNewText } from "./toolRules.ts";
+import { beginDrag, type ToolWork, withNewText, withTextChanged } from "./toolRules.ts";
 
 type Place = [x: number, y: number];
 
@@ -42,4 +42,17 @@ test("a text on a turned picture reads upright, and is taken where it is seen", 
   // On the source it runs upwards, not to the right.
   expect(drag(work, [0.55, 0.72], [0, 0])).toBe(work.recipe);
   expect(drag(work, [0.42, 0.5], [0.42, 1]).texts).toMatchObject([{ x: expect.closeTo(0.4), y: 1 }]);
+});
+
+test("a text that grows stays on the picture, and one that is dragged goes anywhere", () => {
+  const { recipe } = withNewText(
+    { tool: "text", recipe: defaultEditRecipe, preset: FREE_CROP, selectedTextId: "" },
+    "t",
+    "red",
+  );
+  const startOf = (changes: object) => withTextChanged(recipe, "t", changes).texts[0]?.x;
+  expect(startOf({ text: "Казань" })).toBe(0.3);
+  expect(startOf({ text: "Казань, улица Баумана" })).toBeCloseTo(0.18);
+  expect(startOf({ text: "Казань, улица Баумана, дом 15" })).toBe(0);
+  expect(startOf({ x: 0.9 })).toBe(0.9);
 });

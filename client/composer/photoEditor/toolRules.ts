@@ -60,7 +60,23 @@ export function withNewText(work: ToolWork, id: string, color: string): ToolWork
 }
 
 export function withTextChanged(recipe: ImageEditRecipe, id: string, changes: Partial<TextLayer>): ImageEditRecipe {
-  return { ...recipe, texts: recipe.texts.map((layer) => (layer.id === id ? { ...layer, ...changes } : layer)) };
+  function change(layer: TextLayer): TextLayer {
+    const changed = { ...layer, ...changes };
+    return "text" in changes || "size" in changes ? keptInside(changed, recipe) : changed;
+  }
+  return { ...recipe, texts: recipe.texts.map((layer) => (layer.id === id ? change(layer) : layer)) };
+}
+
+/** A text that grows out of an upright picture moves to the left, as far as there is room. */
+function keptInside(layer: TextLayer, { crop, rotation }: ImageEditRecipe): TextLayer {
+  if (rotation !== 0 || layer.rotation) return layer;
+  const lastStart = crop.x + crop.width - textWidth(layer);
+  return { ...layer, x: Math.min(layer.x, Math.max(crop.x, lastStart)) };
+}
+
+/** About, in widths of the picture. */
+function textWidth({ text, size }: TextLayer): number {
+  return Math.max(1, ...text.split("\n").map((line) => line.length)) * size * LETTER_WIDTH;
 }
 
 export function hitTestTextLayer(point: Point, layer: TextLayer, { width, height }: Size): boolean {
@@ -69,12 +85,9 @@ export function hitTestTextLayer(point: Point, layer: TextLayer, { width, height
   const angle = (-(layer.rotation ?? 0) * Math.PI) / 180;
   const along = dx * Math.cos(angle) - dy * Math.sin(angle);
   const below = dx * Math.sin(angle) + dy * Math.cos(angle);
-  const lines = layer.text.split("\n");
-  const letters = Math.max(1, ...lines.map((line) => line.length));
   const isWithin = (offset: number, length: number) => offset >= -TEXT_MARGIN && offset <= length + TEXT_MARGIN;
   return (
-    isWithin(along, letters * layer.size * LETTER_WIDTH) &&
-    isWithin(below, lines.length * layer.size * TEXT_LINE_HEIGHT)
+    isWithin(along, textWidth(layer)) && isWithin(below, layer.text.split("\n").length * layer.size * TEXT_LINE_HEIGHT)
   );
 }
 

@@ -1,4 +1,4 @@
-import type { PDFDocumentProxy } from "pdfjs-dist";
+import type { PDFDocumentProxy, PDFPageProxy } from "pdfjs-dist";
 import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { EmptyState } from "../../look/status/EmptyState.tsx";
 import { Spinner } from "../../look/status/Spinner.tsx";
@@ -87,6 +87,7 @@ async function showPages(
     canvas.width = Math.floor(viewport.width);
     canvas.height = Math.floor(viewport.height);
     await page.render({ canvas, viewport }).promise;
+    await addText(canvas, page);
     page.cleanup();
   }
 
@@ -106,6 +107,15 @@ async function showPages(
   );
   signal.addEventListener("abort", () => observer.disconnect());
   for (const canvas of canvases) observer.observe(column.appendChild(canvas));
+}
+
+/** What stands within a canvas is read by screen readers alone. A scanned page has none, and stays a picture. */
+async function addText(canvas: HTMLCanvasElement, page: PDFPageProxy): Promise<void> {
+  const { items } = await page.getTextContent();
+  const text = items.map((item) => ("str" in item ? item.str + (item.hasEOL ? "\n" : "") : "")).join("");
+  const lines = text.split("\n").filter((line) => line.trim());
+  canvas.replaceChildren(...lines.map((line) => Object.assign(document.createElement("p"), { textContent: line })));
+  if (lines.length > 0) canvas.role = "group";
 }
 
 function reserveRoom(canvas: HTMLCanvasElement, page: { width: number; height: number }): HTMLCanvasElement {

@@ -1,4 +1,5 @@
-import type { MouseEvent, ReactNode } from "react";
+import { useState, type ReactNode } from "react";
+import { isDesktop } from "../../core/desktop/bridge.ts";
 import { mediaUrl } from "../../core/media/mediaUrl.ts";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { DownloadGlyph, ExternalLinkGlyph } from "../../look/icons/glyphs.ts";
@@ -10,18 +11,25 @@ import { acceptedToken } from "../media/acceptedToken.ts";
 import { useDownload } from "./useDownload.ts";
 import { ViewerFrame, ViewerHeader, type ViewerProps } from "./ViewerFrame.tsx";
 
-const OPEN_APART = "Открыть отдельно";
-
 /** What stands around a file that is read from top to bottom. */
 export function DocumentViewer({ children, ...props }: ViewerProps & { children: ReactNode }) {
   const { attachment } = props.item;
   const download = useDownload(attachment, props.assetToken);
-  const addressWith = (token: string) => URL.parse(mediaUrl(attachment.url, token) ?? "about:blank", document.baseURI);
-  const address = addressWith(props.assetToken);
+  const [failed, setFailed] = useState(false);
 
-  async function openApart(event: MouseEvent) {
-    event.preventDefault();
-    open(addressWith(await acceptedToken(props.assetToken))?.href, "_blank", "noreferrer");
+  async function openApart() {
+    setFailed(false);
+    // Only within the press may a page open another one.
+    const page = isDesktop() ? null : open("about:blank");
+    const address = mediaUrl(attachment.url, await acceptedToken(props.assetToken)) ?? "";
+    if (isDesktop()) return void open(address, "_blank", "noreferrer");
+    try {
+      page?.location.replace(await privateAddress(address, props.viewer.kind === "pdf"));
+    } catch (error) {
+      console.warn("[viewer] a file was not opened apart", error);
+      page?.close();
+      setFailed(true);
+    }
   }
 
   return (
@@ -31,26 +39,28 @@ export function DocumentViewer({ children, ...props }: ViewerProps & { children:
         mark={<SharedFileIcon filename={attachment.filename} />}
         details={withFileSize(attachmentKindLabel(attachment), attachment.size_bytes)}
       >
-        {/* An unsent file's address has the client's own origin, and no server to say that nothing in it may run. */}
-        {address?.protocol.startsWith("http") && (
-          <a
-            className="iconButton"
-            href={address.href}
-            target="_blank"
-            rel="noreferrer"
-            aria-label={OPEN_APART}
-            title={OPEN_APART}
-            onClick={openApart}
-          >
-            <ExternalLinkGlyph />
-          </a>
+        {/* The host opens no address of the page's own. */}
+        {!attachment.url.startsWith("blob:") && (
+          <IconButton icon={ExternalLinkGlyph} label="Открыть отдельно" onClick={openApart} />
         )}
         <IconButton icon={DownloadGlyph} label="Скачать" busy={download.busy} onClick={download.start} />
       </ViewerHeader>
+      {failed && <Banner variant="danger">Не удалось открыть файл.</Banner>}
       {download.error && <Banner variant="danger">{download.error}</Banner>}
       <div className="viewerPages scrolls" role="region" aria-label="Документ" tabIndex={0} data-autofocus>
         {children}
       </div>
     </ViewerFrame>
   );
+}
+
+/**
+ * The file's own address holds the session's token, and people send on what stands in the address bar. Nothing in these
+ * types runs, whatever the file holds.
+ */
+async function privateAddress(address: string, isPdf: boolean): Promise<string> {
+  const response = await fetch(address);
+  if (!response.ok) throw new Error(`HTTP ${response.status}`);
+  const type = isPdf ? "application/pdf" : "text/plain;charset=utf-8";
+  return URL.createObjectURL(new Blob([await response.arrayBuffer()], { type }));
 }

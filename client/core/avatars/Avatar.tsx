@@ -16,6 +16,8 @@ export interface AvatarBadge {
 export interface AvatarProps {
   /** The name that gives the initials and the colour. */
   title?: string | null;
+  /** Gives the colour where the title is only a part of the name. */
+  fullName?: string;
   kind: string;
   src?: string | null;
   status?: Presence | null;
@@ -30,6 +32,7 @@ export interface AvatarProps {
 
 export function Avatar({
   title,
+  fullName,
   kind,
   src,
   status,
@@ -44,7 +47,7 @@ export function Avatar({
   return (
     <span
       className={classNames("avatar", `avatar-${kind}`, className)}
-      data-tone={avatarTone(title, kind)}
+      data-tone={avatarTone(fullName ?? title, kind)}
       style={size ? ({ "--avatar-size": `${size}px` } as CSSProperties) : undefined}
       {...(label ? { role: "img", "aria-label": label, title: label } : { "aria-hidden": true })}
     >

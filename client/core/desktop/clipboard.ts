@@ -13,6 +13,20 @@ export async function copyTextToClipboard(text: string): Promise<Outcome> {
   }
 }
 
+/** Each program takes the richest form that it knows. The clipboard's own interface has no place for Markdown. */
+export async function copyFormattedText(text: string, forms: Readonly<Record<string, string>>): Promise<Outcome> {
+  function fill(event: ClipboardEvent) {
+    event.preventDefault();
+    for (const [type, form] of Object.entries({ "text/plain": text, ...forms })) {
+      event.clipboardData?.setData(type, form);
+    }
+  }
+  addEventListener("copy", fill);
+  const ok = copyTextFallback(text);
+  removeEventListener("copy", fill);
+  return ok ? { ok } : copyTextToClipboard(text);
+}
+
 /** For pages without the clipboard interface, such as those served over plain HTTP. */
 export function copyTextFallback(text: string): boolean {
   if (!globalThis.document?.execCommand) return false;

@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from "react";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
 import { page, userEvent } from "vitest/browser";
 import { Button } from "../controls/Button.tsx";
@@ -7,6 +7,7 @@ import { Modal } from "../overlays/Modal.tsx";
 import { helpKeyboard } from "./helpKeyboard.ts";
 
 vi.spyOn(navigator, "platform", "get").mockReturnValue("MacIntel");
+vi.spyOn(CSS, "supports").mockReturnValue(true);
 helpKeyboard();
 
 const button = (name: string) => page.getByRole("button", { name });
@@ -73,6 +74,28 @@ test("Shift+F10 opens context menus where the system has no key for them", async
   await render(<Button onContextMenu={opened}>Папка</Button>);
   button("Папка").element().focus();
   await userEvent.keyboard("{Shift>}{F10}{/Shift}");
+  expect(opened).toHaveBeenCalledOnce();
+});
+
+test("a finger that rests opens the context menu, and presses nothing when it is lifted", async () => {
+  const opened = vi.fn((event: MouseEvent) => event.preventDefault());
+  await render(<Button onContextMenu={({ nativeEvent }) => opened(nativeEvent)}>Папка</Button>);
+  const target = button("Папка").element();
+  const touch = (type: string, clientX: number) => {
+    const touches = type === "touchend" ? [] : [new Touch({ identifier: 1, target, clientX, clientY: 5 })];
+    return target.dispatchEvent(new TouchEvent(type, { touches, bubbles: true, cancelable: true }));
+  };
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  touch("touchstart", 5);
+  vi.advanceTimersByTime(1000);
+  expect(opened.mock.lastCall?.[0].clientX).toBe(5);
+  expect(touch("touchend", 5)).toBe(false);
+
+  touch("touchstart", 5);
+  touch("touchmove", 60);
+  vi.advanceTimersByTime(1000);
+  expect(touch("touchend", 60)).toBe(true);
   expect(opened).toHaveBeenCalledOnce();
 });
 

@@ -1,4 +1,5 @@
 import { keepFocus } from "./keepFocus.ts";
+import { openMenusByHold } from "./openMenusByHold.ts";
 import { openMenusByKey } from "./openMenusByKey.ts";
 import { undoInPlace } from "./undoInPlace.ts";
 
@@ -6,5 +7,6 @@ import { undoInPlace } from "./undoInPlace.ts";
 export function helpKeyboard(): void {
   keepFocus();
   openMenusByKey();
+  openMenusByHold();
   undoInPlace();
 }

@@ -1,5 +1,6 @@
-import type { KeyboardEvent, MouseEvent } from "react";
+import type { ClipboardEvent, KeyboardEvent, MouseEvent } from "react";
 import { followMarkdownTarget } from "../../content/markdown/followMarkdownTarget.ts";
+import { documentHtml } from "../../core/messageSelection/documentHtml.ts";
 import type { MessageMenuState } from "../menu/messageMenuState.ts";
 import type { ThreadActions } from "../threadInputs.ts";
 import { focusRow, neighbourRow, placeTabStop, postAbove, rowAround } from "./rowFocus.ts";
@@ -41,6 +42,16 @@ export function rowEvents(view: ThreadView, actions: ThreadActions, openMenu: (m
       else if (resend) actions.onResendFailedMessage(messageId);
       else if (sender) actions.onOpenMessageSender(sender, messageId);
       else follow(event);
+    },
+
+    /** The browser would take our colours along: in the dark theme, nearly white letters for a white page. */
+    onCopy(event: ClipboardEvent) {
+      const selection = getSelection();
+      if (!selection || selection.isCollapsed) return;
+      event.preventDefault();
+      event.clipboardData.setData("text/plain", selection.toString());
+      const html = documentHtml(selection.getRangeAt(0));
+      if (html) event.clipboardData.setData("text/html", html);
     },
 
     onAuxClick(event: MouseEvent) {

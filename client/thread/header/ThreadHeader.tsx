@@ -91,7 +91,12 @@ function baseLine({ statusLabel, typingLabel, spaceMeta, subtitle }: ThreadHeadi
   if (!spaceMeta) return <span>{subtitle}</span>;
   return (
     <>
-      <Avatar kind="space" title={spaceMeta.title.trim().charAt(0) || "П"} src={spaceMeta.avatarSrc} />
+      <Avatar
+        kind="space"
+        title={spaceMeta.title.trim().charAt(0) || "П"}
+        fullName={spaceMeta.title}
+        src={spaceMeta.avatarSrc}
+      />
       <span>{subtitle ? `${spaceMeta.title} · ${subtitle}` : spaceMeta.title}</span>
     </>
   );

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { openDiscussionState } from "../../conversations/discussions/openDiscussionState.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
@@ -183,3 +183,44 @@ function luminances(style: string): number[] {
     return 0.2126 * red + 0.7152 * green + 0.0722 * blue;
   });
 }
+
+test("what is copied keeps its structure, without our colours and the session's token", async () => {
+  const photo = { ...file, kind: "image" as const, url: `${location.origin}/velmo-favicon.png` };
+  const body = "## Отчёт\n\n| Город | Карт |\n|---|---|\n| Казань | 360 |\n\nГотово";
+  const thread = await mountThread({
+    assetToken: "secret",
+    messages: [message(1, { attachments: [photo] }), message(2, { reply_to_message_id: "m1", body })],
+  });
+  await vi.waitUntil(() => thread.row("m2")?.querySelector<HTMLImageElement>(".quote img")?.naturalWidth);
+  const answer = thread.row("m2")?.querySelector("[data-selection-text]") ?? expect.fail();
+  const pasted = { "text/plain": "", "text/html": "", "text/markdown": "" };
+  const letter = document.body.appendChild(document.createElement("textarea"));
+  letter.addEventListener("paste", ({ clipboardData }) => {
+    for (const type of Object.keys(pasted)) pasted[type as keyof typeof pasted] = clipboardData?.getData(type) ?? "";
+  });
+  async function paste() {
+    letter.focus();
+    await userEvent.keyboard("{Control>}v{/Control}");
+    letter.blur();
+    return pasted;
+  }
+
+  for (const start of [thread.frame, thread.body()]) {
+    getSelection()?.setBaseAndExtent(start, 0, answer, answer.childNodes.length);
+    await userEvent.keyboard("{Control>}c{/Control}");
+    expect((await paste())["text/html"]).toContain("Казань");
+    expect(pasted["text/html"]).not.toContain("secret");
+  }
+  expect(pasted["text/html"]).toMatch(/<h2>Отчёт<\/h2>.*<td>360<\/td>/);
+  expect(pasted["text/html"]).not.toContain("color");
+
+  await page.getByText("Готово").click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Копировать", exact: true }).click();
+  expect(await paste()).toMatchObject({ "text/plain": body, "text/markdown": body });
+
+  getSelection()?.selectAllChildren(answer.querySelector("tbody") ?? expect.fail());
+  await page.getByText("360").click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Копировать выделенный текст" }).click();
+  expect((await paste())["text/html"]).toBe("<table><tbody><tr><td>Казань</td><td>360</td></tr></tbody></table>");
+  letter.remove();
+});

@@ -125,8 +125,8 @@ describe("reading history", () => {
     thread.actions.onLoadOlderMessages.mockImplementation(
       () => void queueMicrotask(() => thread.set({ loadingOlderMessages: true })),
     );
-    await thread.wheel(-5000);
-    await thread.wheel(-100);
+    // The first turn draws the rows that have not been needed yet.
+    for (const deltaY of [-5000, -5000, -100]) await thread.wheel(deltaY);
     expect(thread.actions.onLoadOlderMessages).toHaveBeenCalledOnce();
 
     await thread.wheel(140);

@@ -18,6 +18,8 @@ export interface TailNeeds {
 
 const MIN_TAIL_SIZE = 12;
 const LOWEST_ROW_PX = 38;
+/** So many signs more make a message surely one such row higher. */
+const ROW_SIGNS = 200;
 /** Above the thread. The composer lies over its end. */
 const HEADER_PX = 64;
 const GROWTH_STEP = 100;
@@ -35,13 +37,23 @@ export function fitTailWindow(tail: TailWindow, messages: readonly Message[], ne
   const { size, following, targetId } = needs;
   const held = tailStart(tail, messages);
   const target = targetId ? messages.findLastIndex((message) => message.id === targetId) : -1;
-  if (target >= 0 && held > Math.max(target - size, 0)) return startingAt(messages, target - size, true);
+  const aboveTarget = screenBefore(messages, target, size);
+  if (target >= 0 && held > aboveTarget) return startingAt(messages, aboveTarget, true);
 
-  const shortest = Math.max(messages.length - size, 0);
+  const shortest = screenBefore(messages, messages.length, size);
   const lagging = following && !tail.expanded && target < 0 && messages.length - held > 2 * size;
   if (held <= shortest && !lagging) return tail;
   const fitted = startingAt(messages, shortest, tail.expanded);
   return fitted.since === tail.since ? tail : fitted;
+}
+
+/** Where the messages begin that surely fill the body up to `end`. */
+function screenBefore(messages: readonly Message[], end: number, size: number): number {
+  let start = end;
+  for (let rows = 0; rows < size && start > 0; start--) {
+    rows += 1 + Math.floor((messages[start - 1]?.body.length ?? 0) / ROW_SIGNS);
+  }
+  return start;
 }
 
 export function growTailWindow(tail: TailWindow, messages: readonly Message[]): TailWindow {

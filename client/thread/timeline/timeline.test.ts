@@ -92,6 +92,9 @@ test("the tail is cut back only while following, grows by steps, and reaches a t
   expect(rendered(messages(1, 313), growTailWindow(opened, messages(1, 300)))).toBe(125);
   expect(rendered(messages(1, 300), opened, { targetId: "m201" })).toBe(112);
   expect(rendered(messages(1, 50))).toBe(12);
+  // A long answer fills several rows.
+  const answers = messages(1, 50).map((one) => ({ ...one, body: "слово ".repeat(200) }));
+  expect(rendered(answers, unopenedTail)).toBe(2);
 });
 
 test("the unread part holds only confirmed messages of others, and is counted back when its start is not loaded", () => {

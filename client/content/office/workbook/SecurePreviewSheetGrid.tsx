@@ -5,6 +5,7 @@ import type { PreviewViewProps } from "../previewView.ts";
 import { useScrollKeptOnZoom } from "../useScrollKeptOnZoom.ts";
 import { createAxisLayout, effectiveZoom, frozenCount, steppedOffset, tileStarts } from "./axisRules.ts";
 import { ColumnHeaders } from "./ColumnHeaders.tsx";
+import { copyCells } from "./copyCells.ts";
 import { SheetPane, type SheetLook } from "./SheetPane.tsx";
 import { useSheetTiles } from "./useSheetTiles.ts";
 import { useSheetViewport } from "./useSheetViewport.ts";
@@ -101,14 +102,15 @@ export function SecurePreviewSheetGrid(props: SheetGridProps) {
         ref={ref}
         className="sheet scrolls"
         data-theme="light"
-        role="grid"
+        // Not a grid: no cell takes the focus, so the arrows of a screen reader have to go on reading.
+        role="table"
         aria-label={`Лист ${sheet.name}`}
         aria-rowcount={sheet.rowCount}
         aria-colcount={sheet.columnCount}
-        aria-readonly
         aria-busy={tiles.isLoading}
         tabIndex={0}
         onKeyDown={scrollByKey}
+        onCopy={copyCells}
       >
         <div className="sheetCanvas" style={{ width: columns.total }}>
           <div className="sheetTop">

@@ -131,7 +131,7 @@ function SecurePreviewCell({ cell, look, freeUntil, isActive }: CellProps) {
   return (
     <div
       className={classNames("sheetCell", isMerged && "sheetCell-merged", runsOn && "sheetCell-runsOn")}
-      role="gridcell"
+      role="cell"
       aria-rowindex={row + 1}
       aria-colindex={column + 1}
       aria-current={isActive || undefined}

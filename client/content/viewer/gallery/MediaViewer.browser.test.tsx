@@ -75,3 +75,26 @@ test("a tap hides the controls and brings them back, and only a long pull closes
   await drag(0, 250);
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
 });
+
+test("two fingers enlarge a picture, and neither closes it", async () => {
+  await openGallery();
+  const touch = (type: string, pointerId: number, clientY: number) =>
+    stage().dispatchEvent(
+      new PointerEvent(type, {
+        pointerId,
+        clientX: 400,
+        clientY,
+        isPrimary: pointerId === 1,
+        bubbles: true,
+        buttons: 1,
+      }),
+    );
+  touch("pointerdown", 1, 300);
+  touch("pointerdown", 2, 400);
+  touch("pointermove", 2, 550);
+  await expect.element(button("Сбросить масштаб")).toHaveTextContent("250%");
+  touch("pointerup", 1, 300);
+  touch("pointermove", 2, 780);
+  touch("pointerup", 2, 780);
+  await expect.element(button("Сбросить масштаб")).toHaveTextContent("250%");
+});

@@ -63,7 +63,7 @@ export function MediaViewer(props: ViewerProps) {
   const view = usePictureView(stage, id, isPicture);
   const fullscreen = useFullscreen(card);
   const controls = useViewerControls(id, fullscreen.active);
-  const { swipeOffset, handlers } = useStageGestures(view.zoom > 1, () => isPicture && controls.toggle(), onClose);
+  const { swipeOffset, handlers } = useStageGestures(view, () => isPicture && controls.toggle(), onClose);
   const download = useDownload(attachment, assetToken);
   const copy = useCopy(id, shownUrl);
   const failure = download.error || (copy.outcome === "error" ? "Не удалось скопировать изображение." : "");

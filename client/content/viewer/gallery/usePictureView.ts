@@ -17,6 +17,7 @@ export function usePictureView(stage: RefObject<HTMLElement | null>, itemId: str
   const anchor = useRef<ScrollAnchor>(undefined);
 
   function zoomTo(asked: (zoom: number) => number) {
+    if (!isPicture) return;
     if (stage.current) anchor.current ??= captureScrollAnchor(stage.current);
     setView((held) => ({ ...held, zoom: clampViewerZoom(asked(held.zoom)) }));
   }

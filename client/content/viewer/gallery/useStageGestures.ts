@@ -14,9 +14,17 @@ const CAPTURE_AFTER_PX = 12;
 const TAP_PX = 8;
 const LONGEST_PULL = 0.55;
 
-/** A press pans an enlarged picture. Otherwise it pulls the viewer down to close it, or is a tap. */
-export function useStageGestures(pannable: boolean, onTap: () => void, onSwipedAway: () => void) {
+interface Zoom {
+  readonly zoom: number;
+  setZoom(zoom: number): void;
+}
+
+/** Two fingers zoom. One pans an enlarged picture; otherwise it pulls the viewer down to close it, or is a tap. */
+export function useStageGestures({ zoom, setZoom }: Zoom, onTap: () => void, onSwipedAway: () => void) {
   const press = useRef<Press>(undefined);
+  const fingers = useRef(new Map<number, PointerEvent>());
+  /** Set while two fingers zoom. */
+  const zoomPerPixel = useRef(0);
   const [swipeOffset, setSwipeOffset] = useState(0);
 
   function travelOf({ pointerId, clientX, clientY }: PointerEvent) {
@@ -29,15 +37,35 @@ export function useStageGestures(pannable: boolean, onTap: () => void, onSwipedA
     setSwipeOffset(0);
   }
 
+  function fingerDistance(): number {
+    const [one, other] = [...fingers.current.values()];
+    return one && other ? Math.hypot(one.clientX - other.clientX, one.clientY - other.clientY) : 0;
+  }
+
+  /** What the other finger does afterwards means nothing. */
+  function liftFinger({ pointerId }: PointerEvent) {
+    fingers.current.delete(pointerId);
+    zoomPerPixel.current = 0;
+  }
+
   const handlers = {
-    onPointerDown({ button, pointerId, clientX: x, clientY: y, timeStamp: time, currentTarget }: PointerEvent) {
+    onPointerDown(event: PointerEvent) {
+      const { button, pointerId, clientX: x, clientY: y, timeStamp: time, currentTarget } = event;
       if (button !== 0) return;
-      const pan = pannable ? { left: currentTarget.scrollLeft, top: currentTarget.scrollTop } : undefined;
+      if (event.isPrimary) fingers.current.clear();
+      fingers.current.set(pointerId, event);
+      if (fingers.current.size > 1) {
+        zoomPerPixel.current = zoom / fingerDistance();
+        return end();
+      }
+      const pan = zoom > 1 ? { left: currentTarget.scrollLeft, top: currentTarget.scrollTop } : undefined;
       press.current = { pointerId, x, y, time, pan };
       if (pan) currentTarget.setPointerCapture(pointerId);
     },
 
     onPointerMove(event: PointerEvent) {
+      if (fingers.current.has(event.pointerId)) fingers.current.set(event.pointerId, event);
+      if (zoomPerPixel.current) return setZoom(zoomPerPixel.current * fingerDistance());
       const travel = travelOf(event);
       if (!travel) return;
       // A player's own controls keep the release to themselves.
@@ -50,6 +78,7 @@ export function useStageGestures(pannable: boolean, onTap: () => void, onSwipedA
     },
 
     onPointerUp(event: PointerEvent) {
+      liftFinger(event);
       const travel = travelOf(event);
       if (!travel) return;
       const { start, dx, dy } = travel;
@@ -59,7 +88,10 @@ export function useStageGestures(pannable: boolean, onTap: () => void, onSwipedA
       else if (Math.abs(dx) <= TAP_PX && Math.abs(dy) <= TAP_PX) onTap();
     },
 
-    onPointerCancel: end,
+    onPointerCancel(event: PointerEvent) {
+      liftFinger(event);
+      end();
+    },
   };
 
   return { swipeOffset, handlers };
