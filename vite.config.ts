@@ -48,7 +48,8 @@ export default defineConfig({
         // What several parts share would otherwise lie in hundreds of tiny files.
         codeSplitting: {
           groups: [
-            { name: "start", tags: ["$initial"], priority: 1 },
+            { name: "start", tags: ["$initial"], priority: 2 },
+            { name: "RichComposer", test: /\/composer\/RichComposer\.tsx$/, priority: 1 },
             { name: "shared", minShareCount: 2, entriesAware: true, entriesAwareMergeThreshold: 10_000 },
           ],
         },

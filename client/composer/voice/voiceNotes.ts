@@ -34,7 +34,7 @@ export async function recordVoiceNote(app: AppRuntime, conversationId: string): 
   const isOpen = () => notes.get().stop === stop;
   try {
     const { startVoiceRecorder } = await import("./voiceRecorder.ts");
-    const recorder = await startVoiceRecorder(stop.signal);
+    const recorder = await startVoiceRecorder(AbortSignal.any([stop.signal, loginSignal(app)]));
     if (isOpen()) notes.set({ recorder });
   } catch (failure) {
     if (!isOpen()) return;
@@ -50,10 +50,10 @@ export function closeVoiceNote(app: AppRuntime): void {
   notes.set(NO_NOTE);
 }
 
-/** Nobody records for a chat that is no longer open, or for a session that has ended. */
+/** Nobody records for a chat that is no longer open. */
 export const endRecording: Effect = {
   id: "composer.endRecording",
-  inputs: (app) => [app.slice(openConversation).get().activeConversationId, loginSignal(app)],
+  inputs: (app) => [app.slice(openConversation).get().activeConversationId],
   run: (app) => () => closeVoiceNote(app),
 };
 
