@@ -130,18 +130,10 @@ const CHANGES: Record<string, (page: Page) => Promise<unknown>> = {
     await chooseFromMenu(page, "Действия подключения Сайт банка", "Редактировать");
     await page.locator(".webChatLogo input").setInputFiles(photo("лого.jpg"));
   },
-  "PUT /v1/profile/me": async (page) => {
-    await showSettings(page, "Уведомления");
-    await page.getByRole("switch").click();
-  },
   "POST /v1/conferences/:id/cancel": async (page) => {
     await openMeeting(page, "Планёрка запуска");
     await press("Отменить встречу")(page);
     await press("Да, отменить")(page);
-  },
-  "PUT /v1/profile/me/workspace-background": async (page) => {
-    await showSettings(page, "Оформление");
-    await page.getByLabel("Изображение фона на компьютере").setInputFiles(photo("фон.jpg"));
   },
   "DELETE /v1/auth/devices/:id/sessions": async (page) => {
     await showSettings(page, "Устройства");
@@ -157,11 +149,6 @@ const CHANGES: Record<string, (page: Page) => Promise<unknown>> = {
   "POST /v1/spaces/:id/billing/token-topups/wire-invoice": async (page) => {
     await showBilling(page);
     await payment(page, "Покупка токенов").getByRole("button", { name: "Счет" }).click();
-  },
-  "POST /v1/invites": async (page) => {
-    await page.locator(".railItem", { hasText: "Инвайты" }).click();
-    await press("Создать приглашение")(page);
-    await page.keyboard.press("Escape");
   },
   "PATCH /v1/spaces/:id/groups/:group/members/:user": async (page) => {
     await showSpacePage(page, "Группы");

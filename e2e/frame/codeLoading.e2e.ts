@@ -71,7 +71,7 @@ test("a press means what it was made on, whatever one does until its code has co
   await page.reload();
   await openChat(page, title);
   await removal.waitFor();
-  await page.route("**/assets/draftMediaHandlers*", (route) => route.abort());
+  await page.route("**/assets/*.js", (route) => route.abort());
   await removal.click();
   await field(page).press("Enter");
   await expect.poll(lastMessage).toMatchObject({ body: "Готово", attachments: [] });
