@@ -1,15 +1,14 @@
 import { findSpace } from "../conversations/list/conversationList.ts";
 import type { SpacePagePlace } from "../conversations/opening/returnContext.ts";
 import type { RealtimeEventHandler } from "../frame/contributions.ts";
-import { lazyDialog } from "../frame/layout/lazyDialog.tsx";
+import { dialogOf } from "../frame/layout/lazyDialog.tsx";
 import { lazyPage } from "../frame/layout/lazyPage.tsx";
-import { navigation } from "../frame/navigation/navigationState.ts";
 import { payloadOf } from "../frame/realtime/payloads.ts";
 import type { ConversationSummary } from "../records/conversation.ts";
 import type { SpaceSettingsTab } from "../records/space.ts";
 import { later } from "../runtime/later.ts";
 import type { AppRuntime, Feature } from "../runtime/runtime.ts";
-import { closeSpacePages, createSpaceDialog, shownSpaceId } from "./spaceState.ts";
+import { closeSpacePages, shownSpaceId } from "./spaceState.ts";
 
 /** Codes with which the server refuses new members. */
 export type BillingNotice = "member_add_payment_required" | "tariff_user_limit_exceeded";
@@ -22,6 +21,9 @@ declare module "../frame/navigation/navigationState.ts" {
     };
     "space-add-members": { readonly spaceId: string };
     "space-group-add-members": { readonly spaceId: string; readonly conversationId: string };
+  }
+  interface Dialogs {
+    "new-space": object;
   }
 }
 
@@ -37,7 +39,7 @@ declare module "../runtime/runtime.ts" {
 function openSpaceSettings(app: AppRuntime, spaceId: string, tab?: SpaceSettingsTab) {
   app.do.navigation.beginNavigationIntent();
   app.do.status.setErrorText("");
-  app.slice(navigation).set({ sidebarFilter: "all", sidebarScope: { kind: "space", id: spaceId }, sidePage: null });
+  app.do.navigation.showInList({ sidebarScope: { kind: "space", id: spaceId } });
   app.do.navigation.openDetailsPanel({ type: "space-details", spaceId, tab });
 }
 
@@ -73,14 +75,7 @@ export const spacesFeature: Feature = {
     "space-add-members": picker,
     "space-group-add-members": picker,
   },
-  dialogs: [
-    lazyDialog({
-      slice: createSpaceDialog,
-      isOpen: ({ open }) => open,
-      load: async () => (await import("./lifecycle/CreateSpaceDialog.tsx")).CreateSpaceDialog,
-      close: (app) => app.slice(createSpaceDialog).set({ open: false }),
-    }),
-  ],
+  dialogs: [dialogOf("new-space", async () => (await import("./lifecycle/CreateSpaceDialog.tsx")).CreateSpaceDialog)],
   events: {
     "conversation.created": followGroup,
     "conversation.updated": followGroup,

@@ -14,12 +14,6 @@ export function storeSpaceTelephony(app: AppRuntime, spaceId: string, telephony:
   }));
 }
 
-export const createSpaceDialog = defineSlice("createSpaceDialog", "account", () => ({
-  open: false,
-  /** Outlives a cancel. */
-  title: "",
-}));
-
 /** The space of the page in the details pane: every such panel is named "space-…". */
 export function shownSpaceId(app: AppRuntime): string | undefined {
   const panel = app.slice(navigation).get().detailsPanel;

@@ -139,7 +139,7 @@ export function useMainHeading(
       statusLabel,
       typingLabel,
       navigateBackLabel: fromCalls ? "Назад к звонкам" : "Назад к списку чатов",
-      onNavigateBack: isPhone ? () => app.do.navigation.phoneThreadBack() : undefined,
+      onNavigateBack: isPhone ? () => app.do.navigation.showPhonePane("list") : undefined,
       ...(isDiscussion && {
         navigateBackLabel: "Назад к публикации",
         onNavigateBack: () => void app.do.discussions.returnFromDiscussion(),

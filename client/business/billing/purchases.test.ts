@@ -3,9 +3,9 @@ import { PEOPLE } from "../../../platform/messenger/sample/facts.ts";
 import { BANK_SPACE_ID } from "../../../platform/messenger/sample/groupScripts.ts";
 import { startClient, startServer, until } from "../../conversations/testing/runningClient.ts";
 import { apiCreateWireInvoice } from "../../core/endpoints/billing.ts";
+import { navigation } from "../../frame/navigation/navigationState.ts";
 import type { BillingInvoice, SpaceBilling } from "../../records/billing.ts";
 import { spacesFeature } from "../../spaces/feature.ts";
-import { cardPayment } from "./checkout/cardPayment.ts";
 import { pollInvoicePayment } from "./checkout/pollInvoicePayment.ts";
 import { downloadInvoiceHtml } from "./invoice/downloadInvoice.ts";
 import { buyInvoice, changeTariffWithPayment } from "./purchases.ts";
@@ -75,20 +75,20 @@ test("the payment's window closes once the server has the money, though its spac
   const { app, server, billing } = await withAccount();
   const invoice = await server.request<BillingInvoice>(pavel.id, `POST ${BILLING}/checkout`);
   const { id: invoiceId, checkout_url: url = "", number, total_kopecks: total } = invoice;
-  const session = { spaceId: BANK_SPACE_ID, invoiceId, url, number, total };
-  app.slice(cardPayment).set({ session });
-  pollInvoicePayment(app, session);
+  const payment = { type: "card-payment", spaceId: BANK_SPACE_ID, invoiceId, url, number, total } as const;
+  app.do.navigation.showDialog(payment);
+  pollInvoicePayment(app, payment);
   app.do.navigation.closeDetailsPanel();
   const form = new URLSearchParams({ invoice: invoiceId, decision: "pay" });
   expect(await (await fetch(url.split("?")[0] ?? "", { method: "POST", body: form })).text()).toContain("Оплачено");
-  await until(() => app.slice(cardPayment).get().session === null);
+  await until(() => app.slice(navigation).get().dialog === null);
   expect(billing().account?.usage.current_balance_kopecks).toBe(0);
 
   // Nobody is to pay for a space that is gone.
   server.faults.refuse(`GET ${BILLING}`, { status: 404 });
-  app.slice(cardPayment).set({ session });
-  pollInvoicePayment(app, session);
-  await until(() => app.slice(cardPayment).get().session === null);
+  app.do.navigation.showDialog(payment);
+  pollInvoicePayment(app, payment);
+  await until(() => app.slice(navigation).get().dialog === null);
 });
 
 test("people beyond the tariff or its payment wait, and join when they are paid for", async () => {

@@ -12,7 +12,6 @@ import {
   serializePayerDetails,
   type PayerDetails,
 } from "./billingRules.ts";
-import { cardPayment } from "./checkout/cardPayment.ts";
 import { downloadInvoiceHtml } from "./invoice/downloadInvoice.ts";
 import { heldAccount, noteBillingChange, reloadSpaceBilling, spaceBilling } from "./spaceBilling.ts";
 
@@ -22,7 +21,7 @@ const UNANSWERED =
 /** Without a checkout address there is nothing to pay by card. */
 export function openCardCheckout(app: AppRuntime, spaceId: string, invoice: BillingInvoice): void {
   const { id, checkout_url: url, number, total_kopecks: total } = invoice;
-  if (url) app.slice(cardPayment).set({ session: { spaceId, invoiceId: id, url, number, total } });
+  if (url) app.do.navigation.showDialog({ type: "card-payment", spaceId, invoiceId: id, url, number, total });
 }
 
 export function downloadInvoice(app: AppRuntime, spaceId: string, invoice: BillingInvoice): void {

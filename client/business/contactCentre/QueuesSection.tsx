@@ -1,6 +1,5 @@
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { isShownInChatLists } from "../../conversations/list/sidebarFilterRules.ts";
-import { spaceFolderDialogs } from "../../conversations/spaceFolders/spaceFolders.ts";
 import { useFormRequest } from "../../frame/forms/useFormRequest.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { RecordRow, RowMenu } from "../../look/administration/RecordRow.tsx";
@@ -44,7 +43,7 @@ export function QueuesSection({ centre, editor }: { centre: Centre; editor: Edit
     const queue = queues.find((one) => one.folder.folder.id === folder.id);
     if (queue) return editor.open(queue);
     const target = { spaceId: facts.spaceId, folderId: folder.id, fromContactCentre: true };
-    app.slice(spaceFolderDialogs).set({ folderSettingsTarget: target });
+    app.do.navigation.showDialog({ type: "space-folder", ...target });
   }
 
   async function remove({ folder, settings }: CentreFolder) {

@@ -64,7 +64,7 @@ export function createPublicServiceHandlers(app: AppRuntime): PublicServiceHandl
       if (!visit.isSignedIn()) return null;
       upsertAnswer({ ...answer.conversation, service_state: answer.state ?? answer.conversation.service_state });
       if (!visit.isCurrent()) return answer;
-      app.slice(navigation).set({ sidebarFilter: "all", sidebarScope: null, sidebarQuery: "", sidePage: null });
+      app.do.navigation.showInList();
       app.do.opening.selectConversation(answer.conversation.id, { messageNavigationIntent: visit.intent });
       return answer;
     } catch (error) {
@@ -96,7 +96,6 @@ export function createPublicServiceHandlers(app: AppRuntime): PublicServiceHandl
       store.set({ profile: null, profileError: "" });
       const panel = { type: "public-service-profile", spaceId, returnToSpaceDetails } as const;
       app.do.navigation.openDetailsPanel(panel);
-      app.slice(navigation).set({ sidePage: null });
       const isWanted = () => visit.isSignedIn() && app.slice(navigation).get().detailsPanel === panel;
       try {
         const profile = await readServiceProfile(visit.accessToken, spaceId);

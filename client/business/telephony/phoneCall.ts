@@ -2,7 +2,6 @@ import { refreshCallConfig } from "../../calls/state/callConfiguration.ts";
 import { upsertCallSnapshot } from "../../calls/state/callIntake.ts";
 import { beginEntry } from "../../calls/state/interruption.ts";
 import { apiOpenPhoneConversation, type PhoneConversationInput } from "../../core/endpoints/telephony.ts";
-import { navigation } from "../../frame/navigation/navigationState.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
@@ -27,7 +26,7 @@ export async function handleCreatePhoneConversation(app: AppRuntime, input: Phon
       // The chat would put aside the call that the user has answered meanwhile.
       if (call && entry.isOvertaken()) return await app.do.calls.enterPlacedCall({ call }, entry);
       if (!isWanted()) return void (call && upsertCallSnapshot(app, call));
-      app.slice(navigation).set({ sidebarFilter: "all", sidebarScope: null, sidebarQuery: "", sidePage: null });
+      app.do.navigation.showInList();
       app.do.opening.selectConversation(conversation.id, { messageNavigationIntent: intent });
       if (call) await app.do.calls.enterPlacedCall({ call }, entry);
       else app.do.status.setNotice("Телефонный диалог создан.");

@@ -4,7 +4,6 @@ import { getDesktopState } from "../../core/desktop/desktopState.ts";
 import { desktopSetScreenSource, pickDefaultScreenSource } from "../../core/desktop/mediaCapture.ts";
 import { desktopFocusWindow } from "../../core/desktop/windows.ts";
 import { abortableDelay } from "../../core/scheduling/abortableDelay.ts";
-import { navigation } from "../../frame/navigation/navigationState.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
 import { isAdmitted } from "../../session/terms/termsState.ts";
@@ -46,7 +45,7 @@ export function createOutsideCallHandlers(app: AppRuntime): OutsideCallHandlers 
 
   async function showInCallsSection(callId: string) {
     // Not as a press on the tab would: that minimises the call, and the compact window would flash up.
-    app.slice(navigation).set({ sidebarFilter: "calls", sidebarScope: null });
+    app.do.navigation.showInList({ sidebarFilter: "calls" });
     if (!showHeldCall(callId)) await app.do.calls.openCall(callId);
   }
 

@@ -1,41 +1,36 @@
 import { useEffect } from "react";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { useConversation } from "../../conversations/list/listViews.ts";
+import type { DialogProps } from "../../frame/layout/lazyDialog.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
-import { discussionDialog } from "./discussionDialog.ts";
 import { DiscussionTitleDialog } from "./DiscussionTitleDialog.tsx";
 import { MoveToDiscussionDialog } from "./MoveToDiscussionDialog.tsx";
 
-/** Each is about the open chat, and goes with it. */
-export function DiscussionDialogs() {
-  const app = useApp();
-  const question = useSlice(discussionDialog, (state) => state.question);
-  const chat = useConversation(question?.conversationId ?? "");
-  const isOutdated = useSlice(openConversation, (open) => open.activeConversationId) !== question?.conversationId;
-  const close = () => app.slice(discussionDialog).set({ question: null });
-  useEffect(() => {
-    if (isOutdated) app.slice(discussionDialog).set({ question: null });
-  }, [app, isOutdated]);
-  if (!question || isOutdated) return null;
+type Props = DialogProps<"new-thread" | "rename-thread" | "move-to-discussion">;
 
-  const { discussions } = app.do;
-  switch (question.kind) {
-    case "create": {
-      const target = { parentChannelId: question.conversationId, sourcePostId: question.messageId };
+/** Each is about the open chat, and goes with it. */
+export function DiscussionDialogs({ dialog, onClose }: Props) {
+  const { discussions } = useApp().do;
+  const { conversationId } = dialog;
+  const chat = useConversation(conversationId);
+  const isOutdated = useSlice(openConversation, (open) => open.activeConversationId) !== conversationId;
+  useEffect(() => {
+    if (isOutdated) onClose();
+  }, [isOutdated, onClose]);
+
+  switch (dialog.type) {
+    case "new-thread": {
+      const target = { parentChannelId: conversationId, sourcePostId: dialog.messageId };
       const create = (title: string, requestId: string) => discussions.createDiscussion(target, { title, requestId });
-      return <DiscussionTitleDialog onCreate={create} onClose={close} />;
+      return <DiscussionTitleDialog onCreate={create} onClose={onClose} />;
     }
-    case "rename": {
+    case "rename-thread": {
       const rename = (title: string) => discussions.renameOpenDiscussion(title, chat?.discussion?.title_revision);
-      return <DiscussionTitleDialog rename initialTitle={chat?.title} onCreate={rename} onClose={close} />;
+      return <DiscussionTitleDialog rename initialTitle={chat?.title} onCreate={rename} onClose={onClose} />;
     }
-    case "move":
+    case "move-to-discussion":
       return (
-        <MoveToDiscussionDialog
-          conversationId={question.conversationId}
-          messageIds={question.messageIds}
-          onClose={close}
-        />
+        <MoveToDiscussionDialog conversationId={conversationId} messageIds={dialog.messageIds} onClose={onClose} />
       );
   }
 }

@@ -4,15 +4,14 @@ import { page, userEvent } from "vitest/browser";
 import { AppContext } from "../../runtime/context.ts";
 import { later } from "../../runtime/later.ts";
 import { createAppRuntime } from "../../runtime/runtime.ts";
-import { newMemoSection } from "./newMemoSection.ts";
 import { NewMemoSectionDialog } from "./NewMemoSectionDialog.tsx";
 
 test("a title stays in its field when the code that would save it can't be fetched", async () => {
   const app = createAppRuntime([{ handlers: { memo: later(() => Promise.reject(new TypeError("Failed to fetch"))) } }]);
-  app.slice(newMemoSection).set({ source: { conversationId: "chat", messageIds: ["m1"], mode: "direct" } });
+  const source = { conversationId: "chat", messageIds: ["m1"], mode: "direct" } as const;
   await render(
     <AppContext value={app}>
-      <NewMemoSectionDialog />
+      <NewMemoSectionDialog dialog={{ type: "new-memo-section", source }} onClose={() => undefined} />
     </AppContext>,
   );
   const title = page.getByLabelText("Название раздела");

@@ -1,25 +1,22 @@
 import { useState, useTransition } from "react";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
+import type { DialogProps } from "../../frame/layout/lazyDialog.tsx";
 import { TextField } from "../../look/controls/Field.tsx";
 import { FormDialog } from "../../look/overlays/FormDialog.tsx";
 import { useApp } from "../../runtime/context.ts";
-import { newMemoSection } from "./newMemoSection.ts";
 
-export function NewMemoSectionDialog() {
+export function NewMemoSectionDialog({ dialog, onClose }: DialogProps<"new-memo-section">) {
   const app = useApp();
   const [title, setTitle] = useState("");
   const [error, setError] = useState("");
   const [adding, startAdding] = useTransition();
-  const close = () => app.slice(newMemoSection).set({ source: null });
 
   async function add() {
-    const { source } = app.slice(newMemoSection).get();
-    if (!source) return;
     const failure = await app.do.memo
-      .appendMessagesToMemo(source, "useful", title.trim())
+      .appendMessagesToMemo(dialog.source, "useful", title.trim())
       .catch((reason: unknown) => describeFailure(reason, "Не удалось добавить в заметки."));
     if (failure) setError(failure);
-    else close();
+    else onClose();
   }
 
   return (
@@ -30,7 +27,7 @@ export function NewMemoSectionDialog() {
       incomplete={!title.trim()}
       busy={adding}
       onSubmit={() => startAdding(add)}
-      onClose={close}
+      onClose={onClose}
     >
       <TextField
         label="Название раздела"

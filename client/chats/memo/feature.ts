@@ -1,26 +1,22 @@
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { findConversation } from "../../conversations/list/conversationList.ts";
-import { lazyDialog } from "../../frame/layout/lazyDialog.tsx";
+import { dialogOf } from "../../frame/layout/lazyDialog.tsx";
 import { lazyPage } from "../../frame/layout/lazyPage.tsx";
 import { payloadOf } from "../../frame/realtime/payloads.ts";
 import type { MemoOperation } from "../../records/memo.ts";
 import { later } from "../../runtime/later.ts";
 import type { AppRuntime, Feature } from "../../runtime/runtime.ts";
+import type { MemoSource } from "./memoHandlers.ts";
 import { changeMemo, chatMemo, isMemoAvailable, memos, reloadMemo } from "./memoState.ts";
-import { newMemoSection } from "./newMemoSection.ts";
 
 declare module "../../frame/navigation/navigationState.ts" {
   interface DetailsPanels {
     "conversation-memo": { readonly conversationId: string };
   }
+  interface Dialogs {
+    "new-memo-section": { readonly source: MemoSource };
+  }
 }
-
-const sectionDialog = lazyDialog({
-  slice: newMemoSection,
-  isOpen: (state) => state.source !== null,
-  load: async () => (await import("./NewMemoSectionDialog.tsx")).NewMemoSectionDialog,
-  close: (app) => app.slice(newMemoSection).set({ source: null }),
-});
 
 export const memoFeature: Feature = {
   handlers: { memo: later(async () => (await import("./memoHandlers.ts")).createMemoHandlers) },
@@ -59,7 +55,9 @@ export const memoFeature: Feature = {
       Page: lazyPage(async () => (await import("./ConversationMemoPanel.tsx")).ConversationMemoPanel),
     },
   },
-  dialogs: [sectionDialog],
+  dialogs: [
+    dialogOf("new-memo-section", async () => (await import("./NewMemoSectionDialog.tsx")).NewMemoSectionDialog),
+  ],
 };
 
 function openMemoChatId(app: AppRuntime): string {

@@ -23,7 +23,15 @@ import {
 } from "./memoOperations.ts";
 import { isSameMemoText } from "./memoRules.ts";
 import { changeMemo, chatMemo, forgetMemoEdit, memoEdit, memoForm, reloadMemo } from "./memoState.ts";
-import type { MemoSource } from "./newMemoSection.ts";
+
+/** Messages on their way into a chat's memo. */
+export interface MemoSource {
+  readonly conversationId: string;
+  readonly messageIds: readonly string[];
+  readonly selectedText?: string;
+  /** Through the AI, or word for word. */
+  readonly mode: "ai" | "direct";
+}
 
 /** Nothing changes a memo in place: the server queues every change, and the memo is read again when it is done. */
 export interface MemoHandlers {

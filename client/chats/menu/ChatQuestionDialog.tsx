@@ -2,32 +2,14 @@ import { useState, useTransition } from "react";
 import { conversationTitle } from "../../conversations/display/conversationTexts.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { useConversation } from "../../conversations/list/listViews.ts";
+import type { DialogProps } from "../../frame/layout/lazyDialog.tsx";
 import { Button } from "../../look/controls/Button.tsx";
 import { Checkbox } from "../../look/controls/Choice.tsx";
 import { ActionDialog } from "../../look/overlays/ActionDialog.tsx";
-import { useApp, useSlice } from "../../runtime/context.ts";
+import { useApp } from "../../runtime/context.ts";
 import type { ChatDeletion } from "./chatActions.ts";
-import { chatQuestion } from "./chatQuestion.ts";
 
-interface QuestionProps {
-  conversationId: string;
-  onClose(): void;
-}
-
-export function ChatQuestionDialog() {
-  const app = useApp();
-  const question = useSlice(chatQuestion, (state) => state.question);
-  if (!question) return null;
-  const Question = question.kind === "clear" ? ClearChatDialog : DeleteChatDialog;
-  return (
-    <Question
-      conversationId={question.conversationId}
-      onClose={() => app.slice(chatQuestion).set({ question: null })}
-    />
-  );
-}
-
-function ClearChatDialog({ conversationId, onClose }: QuestionProps) {
+export function ClearChatDialog({ dialog: { conversationId }, onClose }: DialogProps<"clear-chat">) {
   const app = useApp();
   const viewer = useViewer();
   const chat = useConversation(conversationId);
@@ -54,7 +36,7 @@ function ClearChatDialog({ conversationId, onClose }: QuestionProps) {
   );
 }
 
-function DeleteChatDialog({ conversationId, onClose }: QuestionProps) {
+export function DeleteChatDialog({ dialog: { conversationId }, onClose }: DialogProps<"delete-chat">) {
   const app = useApp();
   const [deleteHistoryForMe, setDeleteHistoryForMe] = useState(false);
   const [chosen, setChosen] = useState<ChatDeletion["mode"]>();

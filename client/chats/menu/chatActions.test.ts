@@ -17,7 +17,6 @@ import { sharedGroups } from "../contact/sharedGroups.ts";
 import { defaultPinScope } from "../marks/pins.ts";
 import { CHAT_COMMANDS } from "./chatCommands.ts";
 import type { ChatFacts, ChatMenuGroups } from "./ChatFacts.ts";
-import { chatQuestion } from "./chatQuestion.ts";
 import { chatMenuFeature } from "./feature.ts";
 
 const { pavel, marina, ilya } = PEOPLE;
@@ -157,9 +156,9 @@ test("blocking names the person at once; a question about a chat goes with the c
   await until(() => app.slice(safetyState).get().blockedUsers?.[0]?.user.display_name === marina.name);
 
   const conversationId = CHATS.assistant.id;
-  app.slice(chatQuestion).set({ question: { kind: "clear", conversationId } });
+  app.do.navigation.showDialog({ type: "clear-chat", conversationId });
   await server.request(pavel.id, `POST /v1/conversations/${conversationId}/delete-chat`, { mode: "delete" });
-  await until(() => !app.slice(chatQuestion).get().question);
+  await until(() => !app.slice(navigation).get().dialog);
 });
 
 test("a group that the user is removed from leaves the folders and the groups shared with a colleague", async () => {

@@ -11,7 +11,6 @@ import {
 import type { ConversationSummary, PinState } from "../../records/conversation.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { spaceWidePinScope } from "../marks/pins.ts";
-import { chatQuestion } from "./chatQuestion.ts";
 
 export type PinKind = NonNullable<PinState["pin_kind"]>;
 
@@ -38,7 +37,7 @@ declare module "../../runtime/runtime.ts" {
 }
 
 export function createChatActions(app: AppRuntime): ChatActions {
-  const closeQuestion = () => app.slice(chatQuestion).set({ question: null });
+  const closeQuestion = () => app.do.navigation.showDialog(null);
 
   /** A list that fails to load says so itself: the change has been made all the same. */
   function finish(statusText: string) {

@@ -12,12 +12,13 @@ import "./NewChatDiscoveryPanel.css";
 
 /** Finds somebody to write to; while members are being picked, it takes a whole list of numbers for them. */
 export function NewChatDiscoveryPanel() {
-  const { newChat } = useApp().do;
+  const { showSidePage } = useApp().do.navigation;
+  const close = () => showSidePage(null);
   const [byNumber, setByNumber] = useState(false);
   const pickedFor = useSlice(openPicker, (picker) => picker.numbersFor);
 
   return (
-    <Dialog className="newChat dialog-fullOnPhone" title="Контакты" closeLabel="Закрыть" onClose={newChat.closeNewChat}>
+    <Dialog className="newChat dialog-fullOnPhone" title="Контакты" closeLabel="Закрыть" onClose={close}>
       <p>Найдите знакомых</p>
       <div className="newChatHeading">
         <h3>Новый чат</h3>
@@ -30,7 +31,7 @@ export function NewChatDiscoveryPanel() {
       {byNumber || pickedFor ? (
         <>
           <PhoneNumberForm takesList={pickedFor !== null} />
-          {pickedFor && <PickedList pickedFor={pickedFor} onDone={newChat.closeNewChat} />}
+          {pickedFor && <PickedList pickedFor={pickedFor} onDone={close} />}
           <DiscoveredUsers forGroup={pickedFor !== null} />
         </>
       ) : (

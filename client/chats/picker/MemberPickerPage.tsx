@@ -100,7 +100,7 @@ export function MemberPickerPage(props: MemberPickerPageProps) {
             {...fieldProps}
           />
           {numbersFor && (
-            <Button icon={PhoneGlyph} onClick={app.do.newChat.openNewChat}>
+            <Button icon={PhoneGlyph} onClick={() => app.do.navigation.showSidePage("discovery")}>
               По номерам
             </Button>
           )}

@@ -78,7 +78,6 @@ export function createDiscussionHandlers(app: AppRuntime): DiscussionHandlers {
     const entry = held?.discussionId === id ? held : (restored ?? entryFromHere(app, id, target));
     if (!isOnStepOf(entry)) pushDiscussionStep(entry);
     state.set({ shownDiscussion: { entry, post: soundPost(context.post) } });
-    app.slice(navigation).set({ sidePage: null });
     return app.do.opening.openListConversation(id, { messageNavigationIntent: intent, targetMessageId });
   }
 
@@ -96,7 +95,7 @@ export function createDiscussionHandlers(app: AppRuntime): DiscussionHandlers {
     state.set({ shownDiscussion: null });
     if (isOnStepOf(entry)) history.back();
     else clearDiscussionStep();
-    app.slice(navigation).set(parentSidebar);
+    app.do.navigation.turnList(parentSidebar);
     if (findConversation(app, parentChannelId)) {
       const options = { messageNavigationIntent: intent, targetMessageId, restoreViewport };
       return app.do.opening.selectConversation(parentChannelId, options);

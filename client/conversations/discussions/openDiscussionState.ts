@@ -1,4 +1,4 @@
-import type { SidebarFilter, SidebarScope } from "../../frame/navigation/navigationState.ts";
+import type { ListPart } from "../../frame/navigation/navigationState.ts";
 import type { Message } from "../../records/message.ts";
 import { defineSlice } from "../../runtime/slice.ts";
 import type { ThreadViewport } from "../history/openConversation.ts";
@@ -10,7 +10,7 @@ export interface DiscussionEntry {
   readonly sourcePostId: string;
   /** Of the post's row, when that was on screen. */
   readonly parentViewport: ThreadViewport | null;
-  readonly parentSidebar: { readonly sidebarFilter: SidebarFilter; readonly sidebarScope: SidebarScope | null };
+  readonly parentSidebar: ListPart;
 }
 
 /** The discussion's own record is where every chat's is: `findConversation` gives it. */

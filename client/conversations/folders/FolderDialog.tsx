@@ -1,38 +1,24 @@
 import { useState, useTransition } from "react";
+import type { DialogProps } from "../../frame/layout/lazyDialog.tsx";
 import { Button } from "../../look/controls/Button.tsx";
 import { TextField } from "../../look/controls/Field.tsx";
 import { ActionDialog } from "../../look/overlays/ActionDialog.tsx";
 import { FormDialog } from "../../look/overlays/FormDialog.tsx";
-import { useApp, useSlice } from "../../runtime/context.ts";
-import { folderDialog, type ChatFolder } from "./personalFolders.ts";
+import { useApp } from "../../runtime/context.ts";
+import type { ChatFolder } from "./personalFolders.ts";
 
 const NOT_SENT = "Нет связи с сервером. Проверьте соединение и попробуйте снова.";
 
-export function FolderDialog() {
-  const app = useApp();
-  const question = useSlice(folderDialog, (state) => state.question);
-  const close = () => app.slice(folderDialog).set({ question: null });
-  switch (question?.kind) {
-    case undefined:
-      return null;
-    case "create":
-      return (
-        <FolderTitleDialog
-          onSave={(title) => app.do.folders.createPersonalFolder(title, question.seedConversationId)}
-          onClose={close}
-        />
-      );
-    case "rename":
-      return (
-        <FolderTitleDialog
-          folder={question.folder}
-          onSave={(title) => app.do.folders.renamePersonalFolder(question.folder.id, title)}
-          onClose={close}
-        />
-      );
-    case "delete":
-      return <DeleteFolderDialog folder={question.folder} onClose={close} />;
-  }
+export function NewFolderDialog({ dialog, onClose }: DialogProps<"new-folder">) {
+  const { folders } = useApp().do;
+  const create = (title: string) => folders.createPersonalFolder(title, dialog.seedConversationId);
+  return <FolderTitleDialog onSave={create} onClose={onClose} />;
+}
+
+export function RenameFolderDialog({ dialog: { folder }, onClose }: DialogProps<"rename-folder">) {
+  const { folders } = useApp().do;
+  const rename = (title: string) => folders.renamePersonalFolder(folder.id, title);
+  return <FolderTitleDialog folder={folder} onSave={rename} onClose={onClose} />;
 }
 
 interface FolderTitleDialogProps {
@@ -79,7 +65,7 @@ function FolderTitleDialog({ folder, onSave, onClose }: FolderTitleDialogProps) 
   );
 }
 
-function DeleteFolderDialog({ folder, onClose }: { folder: ChatFolder; onClose(): void }) {
+export function DeleteFolderDialog({ dialog: { folder }, onClose }: DialogProps<"delete-folder">) {
   const app = useApp();
   const [deleting, startDeleting] = useTransition();
   return (

@@ -1,10 +1,10 @@
-import { lazyDialog } from "../../frame/layout/lazyDialog.tsx";
+import { dialogOf } from "../../frame/layout/lazyDialog.tsx";
 import { later } from "../../runtime/later.ts";
 import type { Feature } from "../../runtime/runtime.ts";
 import { currentSessionKey } from "../../session/sessionState.ts";
 import { isAdmitted } from "../../session/terms/termsState.ts";
 import { refreshFoldersAndChannels } from "./folderLoading.ts";
-import { folderDialog, storeFolders } from "./personalFolders.ts";
+import { storeFolders } from "./personalFolders.ts";
 
 export const foldersFeature: Feature = {
   handlers: { folders: later(async () => (await import("./folderHandlers.ts")).createFolderHandlers) },
@@ -23,11 +23,8 @@ export const foldersFeature: Feature = {
       ),
   },
   dialogs: [
-    lazyDialog({
-      slice: folderDialog,
-      isOpen: (state) => state.question !== null,
-      load: async () => (await import("./FolderDialog.tsx")).FolderDialog,
-      close: (app) => app.slice(folderDialog).set({ question: null }),
-    }),
+    dialogOf("new-folder", async () => (await import("./FolderDialog.tsx")).NewFolderDialog),
+    dialogOf("rename-folder", async () => (await import("./FolderDialog.tsx")).RenameFolderDialog),
+    dialogOf("delete-folder", async () => (await import("./FolderDialog.tsx")).DeleteFolderDialog),
   ],
 };

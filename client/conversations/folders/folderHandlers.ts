@@ -11,7 +11,7 @@ import type { PersonalFolder } from "../../records/folder.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { changeOnServer } from "../list/changeOnServer.ts";
-import { folderDialog, storeFolders, toChatFolder } from "./personalFolders.ts";
+import { storeFolders, toChatFolder } from "./personalFolders.ts";
 
 /** The two that take a title answer with the reason of a failure, which the dialog shows beside what was typed. */
 export interface FolderHandlers {
@@ -29,7 +29,7 @@ declare module "../../runtime/runtime.ts" {
 }
 
 export function createFolderHandlers(app: AppRuntime): FolderHandlers {
-  const closeDialog = () => app.slice(folderDialog).set({ question: null });
+  const closeDialog = () => app.do.navigation.showDialog(null);
 
   function storeFolder(answer: PersonalFolder, statusText: string) {
     const folder = toChatFolder(answer);
@@ -64,7 +64,7 @@ export function createFolderHandlers(app: AppRuntime): FolderHandlers {
         async (answer) => {
           const { id } = answer.folder;
           storeFolder(answer, `Папка «${answer.folder.title}» создана.`);
-          app.slice(navigation).set({ sidebarFilter: "all", sidebarScope: { kind: "folder", id } });
+          app.do.navigation.showInList({ sidebarScope: { kind: "folder", id } });
           if (seedConversationId) await folders.addChatToFolder(seedConversationId, id);
         },
         "Не удалось создать папку",

@@ -13,9 +13,13 @@ export interface ChatFolder {
 
 export type FolderIdsByChat = ReadonlyMap<string, readonly string[]>;
 
-export type FolderQuestion =
-  | { readonly kind: "create"; readonly seedConversationId?: string }
-  | { readonly kind: "rename" | "delete"; readonly folder: ChatFolder };
+declare module "../../frame/navigation/navigationState.ts" {
+  interface Dialogs {
+    "new-folder": { readonly seedConversationId?: string };
+    "rename-folder": { readonly folder: ChatFolder };
+    "delete-folder": { readonly folder: ChatFolder };
+  }
+}
 
 /** Written only by `storeFolders`. */
 export const personalFolders = defineSlice("personalFolders", "account", () => ({
@@ -23,8 +27,6 @@ export const personalFolders = defineSlice("personalFolders", "account", () => (
   /** So that an event costs the same with twenty folders as with none. */
   folderIdsByChat: new Map() as FolderIdsByChat,
 }));
-
-export const folderDialog = defineSlice("folderDialog", "account", () => ({ question: null as FolderQuestion | null }));
 
 export function toChatFolder({ folder, conversations }: PersonalFolder): ChatFolder {
   return { id: folder.id, title: folder.title, chatIds: conversations?.map(({ id }) => id) ?? [] };
@@ -42,6 +44,6 @@ export function storeFolders(app: AppRuntime, change: (held: readonly ChatFolder
   held.set({ folders, folderIdsByChat });
   const scope = app.slice(navigation).get().sidebarScope;
   if (scope?.kind === "folder" && !folders.some(({ id }) => id === scope.id)) {
-    app.slice(navigation).set({ sidebarScope: null, sidebarFilter: "all" });
+    app.do.navigation.turnList({ sidebarScope: null });
   }
 }

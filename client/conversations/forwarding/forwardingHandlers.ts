@@ -17,8 +17,13 @@ import type { Outgoing, OutgoingContent } from "../sending/outgoing.ts";
 import { typingSignal } from "../sending/typingSignal.ts";
 import { buildOptimisticForward } from "./forwardCopy.ts";
 import { forwardOneMessage } from "./forwardOneMessage.ts";
-import { forwardPicker } from "./forwardPicker.ts";
 import { hasForwardTargets } from "./forwardTargets.ts";
+
+declare module "../../frame/navigation/navigationState.ts" {
+  interface Dialogs {
+    forward: { readonly messages: readonly Message[] };
+  }
+}
 
 /** A forward waits in its target chat as a draft of its own, so it outlives a failure and a restart. */
 export interface ForwardingHandlers {
@@ -103,7 +108,8 @@ export function createForwardingHandlers(app: AppRuntime): ForwardingHandlers {
   return {
     async openForwardPicker(messages) {
       const usable = forwardable(messages);
-      if (usable.length > 0 && hasForwardTargets(app)) app.slice(forwardPicker).set({ messages: usable });
+      if (usable.length > 0 && hasForwardTargets(app))
+        app.do.navigation.showDialog({ type: "forward", messages: usable });
     },
 
     async stageForwardMessages(messages, entryId) {

@@ -1,6 +1,6 @@
 import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
 import { isAdmitted } from "../../session/terms/termsState.ts";
-import { linkTarget, navigation } from "../../frame/navigation/navigationState.ts";
+import { linkTarget } from "../../frame/navigation/navigationState.ts";
 import { conversationList } from "../list/conversationList.ts";
 import { listLoads } from "../list/listLoading.ts";
 
@@ -17,12 +17,8 @@ export const linkTargetEffect: Effect = {
     if (linkDiscussion) {
       app.do.opening.openComments(linkConversationId, linkMessageId, linkDiscussion.commentId);
     } else if (isListed(app)) {
-      clearTarget(app);
-      app.slice(navigation).set({ sidebarFilter: "all", sidePage: null });
-      void app.do.opening.openListConversation(linkConversationId, {
-        messageNavigationIntent: linkNavigationIntent,
-        targetMessageId: linkMessageId,
-      });
+      app.do.navigation.turnList({ sidebarFilter: "all" });
+      void app.do.opening.openListConversation(linkConversationId, { targetMessageId: linkMessageId });
     } else if (isListKnown(app)) {
       const search = new AbortController();
       void lookForChat(app, search.signal);
@@ -38,7 +34,7 @@ async function lookForChat(app: AppRuntime, signal: AbortSignal) {
   if (signal.aborted) return;
   await app.do.listLoading.fetchConversationList({ fresh: true }).catch((error: unknown) => (failure = error));
   if (signal.aborted || isListed(app)) return;
-  clearTarget(app);
+  app.do.navigation.beginNavigationIntent();
   app.do.status.showError(failure, NOT_FOUND);
 }
 
@@ -48,8 +44,4 @@ function isListed(app: AppRuntime): boolean {
 
 function isListKnown(app: AppRuntime): boolean {
   return app.slice(conversationList).get().listLoaded;
-}
-
-function clearTarget(app: AppRuntime) {
-  app.slice(linkTarget).set({ linkConversationId: "", linkMessageId: "" });
 }

@@ -5,7 +5,6 @@ import { describeFailure } from "../../core/requests/networkErrors.ts";
 import type { ConversationDiscussion, ConversationSummary } from "../../records/conversation.ts";
 import { announce } from "../../runtime/announce.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
-import { navigation } from "../../frame/navigation/navigationState.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import { publicServiceTarget, type ServiceLine } from "../display/serviceChats.ts";
 import { historyJournal } from "../history/historyJournal.ts";
@@ -86,7 +85,6 @@ export function createOpeningHandlers(app: AppRuntime): OpeningHandlers {
   const isCurrent = (intent: number) => app.do.navigation.isNavigationIntentCurrent(intent);
   const intentOf = (options: OpenOptions) =>
     options.messageNavigationIntent ?? app.do.navigation.beginNavigationIntent();
-  const closeSidePage = () => app.slice(navigation).set({ sidePage: null });
 
   function refuse(notice: string): false {
     app.do.status.setNotice(notice);
@@ -109,7 +107,6 @@ export function createOpeningHandlers(app: AppRuntime): OpeningHandlers {
       upsertAnswer(chat);
       if (!isCurrent(messageNavigationIntent)) return false;
       opening.selectConversation(chat.id, { ...options, messageNavigationIntent });
-      closeSidePage();
       return true;
     } catch (error) {
       // Also a lost connection is told: nothing else would show that the press has failed.
@@ -214,7 +211,6 @@ export function createOpeningHandlers(app: AppRuntime): OpeningHandlers {
     },
 
     async openSavedMessages() {
-      closeSidePage();
       const saved = list.get().conversations.find((entry) => entry.type === "saved");
       if (saved) opening.selectConversation(saved.id);
       else await openFromServer(apiEnsureSavedMessages, {}, "Не удалось открыть Избранное");
@@ -230,7 +226,6 @@ export function createOpeningHandlers(app: AppRuntime): OpeningHandlers {
     openMessageLink(link) {
       const target = typeof link === "string" ? parseAppMessageLink(link) : link;
       if (!target) return false;
-      closeSidePage();
       app.do.navigation.beginMessageNavigation(target.conversationId, target.messageId, target);
       return true;
     },

@@ -24,7 +24,7 @@ import {
   mergeFolderConversations,
   toSpaceChatFolder,
 } from "./spaceFolderLoading.ts";
-import { scopeTarget, spaceFolderDialogs, storeSpaceFolders, type SpaceChatFolder } from "./spaceFolders.ts";
+import { scopeTarget, storeSpaceFolders, type SpaceChatFolder } from "./spaceFolders.ts";
 
 // Only menus and dialogs call these, and load them with their own code.
 
@@ -35,7 +35,7 @@ export function handleSpaceFolderSaved(app: AppRuntime, entry: SpaceFolder, crea
     const sidebarScope = isVisible
       ? ({ kind: "spaceFolder", id } as const)
       : ({ kind: "space", id: space_id } as const);
-    app.slice(navigation).set({ sidebarFilter: "all", sidebarScope });
+    app.do.navigation.showInList({ sidebarScope });
   }
   app.do.status.setStatusText(created ? `Папка «${title}» создана.` : `Настройки папки «${title}» сохранены.`);
 }
@@ -131,7 +131,7 @@ export function startAddToSpace(app: AppRuntime, entryId: string): void {
   if (app.slice(spaceList).get().spaces.length === 0) {
     return app.do.status.setNotice("Сначала создайте или откройте пространство.");
   }
-  app.slice(spaceFolderDialogs).set({ addToSpaceConversationId: entryId });
+  app.do.navigation.showDialog({ type: "add-to-space", entryId });
 }
 
 /** Rejects with the failure, which the picker shows. */
@@ -147,7 +147,7 @@ export async function addChatToSpace(app: AppRuntime, chat: ConversationSummary,
   void app.do.opening.openListConversation(conversation.id, { messageNavigationIntent });
   void reloadChats(app);
   app.do.status.setStatusText(`Чат добавлен в пространство «${space.title}».`);
-  app.slice(spaceFolderDialogs).set({ addToSpaceConversationId: "" });
+  app.do.navigation.showDialog(null);
 }
 
 export async function removeChatFromSpace(app: AppRuntime, { id, space_id, space_link_id }: ConversationSummary) {

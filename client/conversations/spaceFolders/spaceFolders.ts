@@ -39,13 +39,15 @@ export interface FolderSettingsTarget {
   readonly fromContactCentre?: boolean;
 }
 
+declare module "../../frame/navigation/navigationState.ts" {
+  interface Dialogs {
+    "space-folder": FolderSettingsTarget;
+    "add-to-space": { readonly entryId: string };
+  }
+}
+
 /** By space, the service chats that its folders were last seen to hold. Who may work on one need not be listed in it. */
 export const queuedChatIds = defineResource("queuedChatIds", "account", () => new Map<string, readonly string[]>());
-
-export const spaceFolderDialogs = defineSlice("spaceFolderDialogs", "account", () => ({
-  folderSettingsTarget: null as FolderSettingsTarget | null,
-  addToSpaceConversationId: "",
-}));
 
 /** A list that was narrowed to a folder which is gone shows that folder's space. */
 export function storeSpaceFolders(
@@ -65,7 +67,7 @@ export function storeSpaceFolders(
   store.set({ folders, foldersByChat, revision: revision + 1 });
   if (shown && !scopeTarget(app)) {
     const id = shown.spaceId;
-    app.slice(navigation).set({ sidebarScope: findSpace(app, id) ? { kind: "space", id } : null });
+    app.do.navigation.turnList({ sidebarScope: findSpace(app, id) ? { kind: "space", id } : null });
   }
   // A chat that has left its last folder may have been listed, or hidden from its space, only for that folder's sake.
   if (before.keys().some((id) => !foldersByChat.has(id)))

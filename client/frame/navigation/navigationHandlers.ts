@@ -9,8 +9,11 @@ import {
   navigation,
   type DetailsPanel,
   type DetailsPanelType,
+  type ListPart,
+  type OpenDialog,
   type PhonePane,
   type SidebarFilter,
+  type SidebarOverlay,
   type SidebarScope,
 } from "./navigationState.ts";
 
@@ -26,10 +29,19 @@ export interface NavigationHandlers {
   closeSidePanels(): void;
   /** Does nothing outside the phone layout. */
   showPhonePane(pane: PhonePane): void;
+  /** A phone never shows a pane that has nothing in it. */
+  settlePhonePane(hasOpenChat: boolean): void;
+  showSidePage(page: SidebarOverlay | null): void;
+  /** Null closes the one that is open. */
+  showDialog(dialog: OpenDialog | null): void;
+  setSidebarQuery(query: string): void;
+  /** For whoever goes to a part of the chat list, by default to all of it. A search ends. */
+  showInList(part?: Partial<ListPart>): void;
+  /** For a list that turns by itself, as when its folder is gone. What is typed above it stays. */
+  turnList(part: Partial<ListPart>): void;
   selectSidebarFilter(filter: SidebarFilter): void;
   selectSidebarScope(scope: SidebarScope): void;
   showChatList(): void;
-  phoneThreadBack(): void;
 }
 
 declare module "../../runtime/runtime.ts" {
@@ -54,10 +66,23 @@ export function createNavigationHandlers(app: AppRuntime): NavigationHandlers {
   // Never reset, so the intents of the previous account stay void.
   let currentIntent = 0;
 
-  const closeSidePanels = (toList = false) => announce(app, "sidePanelsClosing", { toList });
+  function closeSidePanels(toList = false) {
+    place.set({ sidePage: null });
+    announce(app, "sidePanelsClosing", { toList });
+  }
 
   function showPhonePane(phonePane: PhonePane) {
     if (isPhone()) place.set({ phonePane });
+  }
+
+  function showInList(part: Partial<ListPart> = {}) {
+    place.set({ sidebarFilter: "all", sidebarScope: null, ...part, sidebarQuery: "" });
+  }
+
+  function selectInList(part: Partial<ListPart>) {
+    closeSidePanels(true);
+    app.do.navigation.closeDetailsPanel();
+    showInList(part);
   }
 
   return {
@@ -86,25 +111,24 @@ export function createNavigationHandlers(app: AppRuntime): NavigationHandlers {
       showPhonePane(phoneReturnPane);
     },
     showPhonePane,
-    selectSidebarFilter(sidebarFilter) {
-      closeSidePanels(true);
-      app.do.navigation.closeDetailsPanel();
-      place.set({ sidebarFilter, sidebarScope: null, sidePage: null });
+    settlePhonePane(hasOpenChat) {
+      const { phonePane, phoneReturnPane, detailsPanel } = place.get();
+      if (detailsPanel) return showPhonePane("details");
+      const pane = phonePane === "details" ? phoneReturnPane : phonePane;
+      showPhonePane(pane === "thread" && !hasOpenChat ? "list" : pane);
     },
-    selectSidebarScope(sidebarScope) {
-      closeSidePanels(true);
-      app.do.navigation.closeDetailsPanel();
-      place.set({ sidebarFilter: "all", sidebarScope, sidePage: null });
-    },
+    showSidePage: (sidePage) => place.set({ sidePage }),
+    showDialog: (dialog) => place.set({ dialog }),
+    setSidebarQuery: (sidebarQuery) => place.set({ sidebarQuery }),
+    showInList,
+    turnList: (part) => place.set(part),
+    selectSidebarFilter: (sidebarFilter) => selectInList({ sidebarFilter }),
+    selectSidebarScope: (sidebarScope) => selectInList({ sidebarScope }),
     showChatList() {
       const { sidebarFilter } = place.get();
-      place.set({
-        sidePage: null,
-        sidebarScope: null,
-        sidebarFilter: sidebarFilter === "calls" ? "all" : sidebarFilter,
-      });
+      place.set({ sidePage: null });
+      showInList({ sidebarFilter: sidebarFilter === "calls" ? "all" : sidebarFilter });
       showPhonePane("list");
     },
-    phoneThreadBack: () => showPhonePane("list"),
   };
 }

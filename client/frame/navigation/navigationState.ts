@@ -9,6 +9,12 @@ export interface SidebarScope {
   readonly id: string;
 }
 
+/** What the chat list is narrowed to. */
+export interface ListPart {
+  readonly sidebarFilter: SidebarFilter;
+  readonly sidebarScope: SidebarScope | null;
+}
+
 /** The pages of the details pane by type, each with its fields. A page's owner adds it by declaration merging. */
 export interface DetailsPanels {}
 
@@ -16,6 +22,12 @@ export type DetailsPanelType = keyof DetailsPanels;
 export type DetailsPanel<T extends DetailsPanelType = DetailsPanelType> = {
   [K in T]: { readonly type: K } & DetailsPanels[K];
 }[T];
+
+/** The dialogs of `showDialog` by type, each with its fields. A dialog's owner adds it by declaration merging. */
+export interface Dialogs {}
+
+export type DialogType = keyof Dialogs;
+export type OpenDialog<T extends DialogType = DialogType> = { [K in T]: { readonly type: K } & Dialogs[K] }[T];
 
 /** Where the user is, apart from the open conversation. */
 export const navigation = defineSlice("navigation", "account", () => ({
@@ -25,6 +37,7 @@ export const navigation = defineSlice("navigation", "account", () => ({
   sidebarScope: null as SidebarScope | null,
   sidePage: null as SidebarOverlay | null,
   detailsPanel: null as DetailsPanel | null,
+  dialog: null as OpenDialog | null,
   sidebarQuery: "",
 }));
 

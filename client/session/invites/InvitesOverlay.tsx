@@ -5,7 +5,7 @@ import { InvitesPanel } from "./InvitesPanel.tsx";
 import { invitesState } from "./invitesState.ts";
 
 export function InvitesOverlay() {
-  const { invites } = useApp().do;
+  const { invites, navigation } = useApp().do;
   const { invitesSummary, inviteGenerating, error } = useSlice(invitesState, (state) => state);
   return (
     <Dialog
@@ -13,7 +13,7 @@ export function InvitesOverlay() {
       className="dialog-fullOnPhone"
       title="Инвайты"
       closeLabel="Закрыть"
-      onClose={invites.toggleInvitesPage}
+      onClose={() => navigation.showSidePage(null)}
     >
       <p>Создавайте invite-ссылки и смотрите, кто уже пришел в Велмо по вашему приглашению.</p>
       {error && <Banner variant="danger">{error}</Banner>}

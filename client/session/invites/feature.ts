@@ -41,7 +41,7 @@ const invitesOverlay = lazyDialog({
   slice: navigation,
   isOpen: (place) => place.sidePage === "invites",
   load: async () => (await import("./InvitesOverlay.tsx")).InvitesOverlay,
-  close: (app) => app.do.invites.toggleInvitesPage(),
+  close: (app) => app.do.navigation.showSidePage(null),
 });
 
 export const invitesFeature: Feature = inviteOnlySignupActive

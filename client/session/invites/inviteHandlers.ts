@@ -2,11 +2,9 @@ import { currentLogin } from "../login.ts";
 import { apiCreateInvite, apiListInvites } from "../../core/endpoints/contacts.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
-import { navigation } from "../../frame/navigation/navigationState.ts";
 import { invitesState } from "./invitesState.ts";
 
 export interface InviteHandlers {
-  toggleInvitesPage(): void;
   loadInvitesSummary(): Promise<void>;
   createInviteAndReload(): Promise<void>;
 }
@@ -36,9 +34,6 @@ export function createInviteHandlers(app: AppRuntime): InviteHandlers {
   const loadInvitesSummary = () => (app.resource(lastLoad).settled = load());
 
   return {
-    toggleInvitesPage() {
-      app.slice(navigation).set(({ sidePage }) => ({ sidePage: sidePage === "invites" ? null : "invites" }));
-    },
     loadInvitesSummary,
     async createInviteAndReload() {
       const login = currentLogin(app);

@@ -1,5 +1,4 @@
 import type { AppRuntime } from "../../runtime/runtime.ts";
-import { navigation } from "../../frame/navigation/navigationState.ts";
 
 export interface OwnProfileHandlers {
   openOwnProfile(): void;
@@ -20,7 +19,6 @@ declare module "../../frame/navigation/navigationState.ts" {
 export function createOwnProfileHandlers(app: AppRuntime): OwnProfileHandlers {
   return {
     openOwnProfile() {
-      app.slice(navigation).set({ sidePage: null });
       app.do.status.setErrorText("");
       app.do.navigation.openDetailsPanel({ type: "profile" });
     },

@@ -2,7 +2,6 @@ import { openConversation } from "../../conversations/history/openConversation.t
 import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
 import { isSignedIn } from "../../session/sessionState.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
-import { settlePhonePane } from "../navigation/phonePane.ts";
 import { layout } from "../../frame/layout/layoutState.ts";
 
 const SCROLL_LOCK_CLASS = "phone-shell-scroll-locked";
@@ -11,9 +10,7 @@ export const layoutEffects: readonly Effect[] = [
   {
     id: "settlePhonePane",
     inputs: (app) => [isPhone(app), app.slice(navigation).get(), hasOpenChat(app)],
-    run(app) {
-      if (isPhone(app)) app.slice(navigation).set((place) => ({ phonePane: settlePhonePane(place, hasOpenChat(app)) }));
-    },
+    run: (app) => app.do.navigation.settlePhonePane(hasOpenChat(app)),
   },
   {
     id: "pinToPhoneViewport",

@@ -19,7 +19,7 @@ export function InvitesButton({ wide, asTab }: { wide?: boolean; asTab?: boolean
       picture={<EnvelopeGlyph />}
       count={remaining}
       quietCount
-      onClick={() => app.do.invites.toggleInvitesPage()}
+      onClick={() => app.do.navigation.showSidePage(isOpen ? null : "invites")}
     />
   );
 }

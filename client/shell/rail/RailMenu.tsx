@@ -1,9 +1,9 @@
 import type { ReactNode } from "react";
 import { flushSync } from "react-dom";
 import { ForumImportItem } from "../../business/imports/ForumImportItem.tsx";
-import { folderDialog, personalFolders } from "../../conversations/folders/personalFolders.ts";
+import { personalFolders } from "../../conversations/folders/personalFolders.ts";
 import { handleSetFolderHiddenFromAllChats } from "../../conversations/spaceFolders/spaceFolderHandlers.ts";
-import { spaceFolderDialogs, spaceFolders } from "../../conversations/spaceFolders/spaceFolders.ts";
+import { spaceFolders } from "../../conversations/spaceFolders/spaceFolders.ts";
 import {
   ArrowDownGlyph,
   ArrowUpGlyph,
@@ -91,16 +91,16 @@ function SpaceItems({ id, children }: ItemsProps) {
 }
 
 function FolderItems({ id, children }: ItemsProps) {
-  const dialog = useApp().slice(folderDialog);
+  const { showDialog } = useApp().do.navigation;
   const folder = useSlice(personalFolders, ({ folders }) => folders.find((one) => one.id === id));
   if (!folder) return null;
   return (
     <>
-      <MenuItem icon={SettingsGlyph} onSelect={() => dialog.set({ question: { kind: "rename", folder } })}>
+      <MenuItem icon={SettingsGlyph} onSelect={() => showDialog({ type: "rename-folder", folder })}>
         Настройки папки
       </MenuItem>
       {children}
-      <MenuItem icon={TrashGlyph} danger onSelect={() => dialog.set({ question: { kind: "delete", folder } })}>
+      <MenuItem icon={TrashGlyph} danger onSelect={() => showDialog({ type: "delete-folder", folder })}>
         Удалить папку
       </MenuItem>
     </>
@@ -117,7 +117,7 @@ function SpaceFolderItems({ id: folderId, children }: ItemsProps) {
       <ForumImportItem folder={folder} />
       <MenuItem
         icon={SettingsGlyph}
-        onSelect={() => app.slice(spaceFolderDialogs).set({ folderSettingsTarget: { spaceId, folderId } })}
+        onSelect={() => app.do.navigation.showDialog({ type: "space-folder", spaceId, folderId })}
       >
         Настройки папки
       </MenuItem>

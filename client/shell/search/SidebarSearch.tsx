@@ -29,7 +29,7 @@ export function SidebarSearch({ underField, children }: { underField?: ReactNode
     enteredQuery.current = "";
     if (wasEntered) handle.openSelected();
   };
-  const setQuery = (sidebarQuery: string) => app.slice(navigation).set({ sidebarQuery });
+  const setQuery = app.do.navigation.setSidebarQuery;
 
   function handleSidebarSearchKey(event: KeyboardEvent) {
     if (event.nativeEvent.isComposing) return;

@@ -1,4 +1,4 @@
-import { spaceFolderDialogs, type SpaceChatFolder } from "../../conversations/spaceFolders/spaceFolders.ts";
+import type { SpaceChatFolder } from "../../conversations/spaceFolders/spaceFolders.ts";
 import { CHANNELS_ENABLED } from "../../core/config/buildSettings.ts";
 import { ChannelGlyph, ComposeGlyph, FolderGlyph, PeopleGlyph, SparkleGlyph } from "../../look/icons/glyphs.ts";
 import { layout } from "../../frame/layout/layoutState.ts";
@@ -18,12 +18,12 @@ interface SidebarCreateMenuProps {
 
 export function SidebarCreateMenu({ space, folder, ...menu }: SidebarCreateMenuProps) {
   const app = useApp();
-  const { newChat, groupCreation } = app.do;
+  const { groupCreation } = app.do;
   const isPhone = useSlice(layout, ({ layoutMode }) => layoutMode === "phone");
   const where = folder ? `в папке ${folder.title}` : `в пространстве ${space?.title}`;
   return (
     <Menu label="Создать чат" align="end" {...menu}>
-      <MenuItem icon={ComposeGlyph} onSelect={() => newChat.openNewChat()}>
+      <MenuItem icon={ComposeGlyph} onSelect={() => app.do.navigation.showSidePage("discovery")}>
         Новый чат
       </MenuItem>
       <MenuItem icon={PeopleGlyph} onSelect={() => groupCreation.startGroupCreation(false)}>
@@ -37,7 +37,7 @@ export function SidebarCreateMenu({ space, folder, ...menu }: SidebarCreateMenuP
       {space && (
         <MenuItem
           icon={FolderGlyph}
-          onSelect={() => app.slice(spaceFolderDialogs).set({ folderSettingsTarget: { spaceId: space.id } })}
+          onSelect={() => app.do.navigation.showDialog({ type: "space-folder", spaceId: space.id })}
         >
           Папка в пространстве {space.title}
         </MenuItem>

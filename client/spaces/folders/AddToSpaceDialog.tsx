@@ -8,6 +8,7 @@ import { entriesShowing } from "../../conversations/list/listIndexRules.ts";
 import { addChatToSpace } from "../../conversations/spaceFolders/spaceFolderHandlers.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { useFormRequest } from "../../frame/forms/useFormRequest.ts";
+import type { DialogProps } from "../../frame/layout/lazyDialog.tsx";
 import { Button } from "../../look/controls/Button.tsx";
 import { SearchField } from "../../look/controls/SearchField.tsx";
 import { Dialog } from "../../look/overlays/Dialog.tsx";
@@ -16,7 +17,7 @@ import { ListRow } from "../../look/surfaces/ListRow.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import "./folders.css";
 
-export function AddToSpaceDialog({ entryId, onClose }: { entryId: string; onClose(): void }) {
+export function AddToSpaceDialog({ dialog: { entryId }, onClose }: DialogProps<"add-to-space">) {
   const app = useApp();
   const viewer = useViewer();
   const list = useSlice(conversationList, (state) => state);

@@ -5,6 +5,7 @@ import { apiListSpaceFolders } from "../../core/endpoints/spaceFolders.ts";
 import { apiGetSpace } from "../../core/endpoints/spaces.ts";
 import { retryTransientRequest } from "../../core/requests/retryTransientRequest.ts";
 import { useFormRequest } from "../../frame/forms/useFormRequest.ts";
+import type { DialogProps } from "../../frame/layout/lazyDialog.tsx";
 import { SectionStatus } from "../../look/administration/SectionStatus.tsx";
 import { Button, TextButton } from "../../look/controls/Button.tsx";
 import { Dialog } from "../../look/overlays/Dialog.tsx";
@@ -18,10 +19,6 @@ import { useServerData } from "../../session/useServerData.ts";
 import { FolderFields } from "./FolderFields.tsx";
 import { deleteSpaceFolder, useFolderForm } from "./useFolderForm.ts";
 
-interface DialogProps extends FolderSettingsTarget {
-  onClose(): void;
-}
-
 interface FolderSettings {
   entry: SpaceFolder | undefined;
   members: readonly SpaceMember[];
@@ -29,7 +26,8 @@ interface FolderSettings {
 }
 
 /** Everybody may open it; it is the server's answer that decides who may change anything. */
-export function SpaceFolderSettingsDialog({ spaceId, folderId, fromContactCentre, onClose }: DialogProps) {
+export function SpaceFolderSettingsDialog({ dialog, onClose }: DialogProps<"space-folder">) {
+  const { spaceId, folderId, fromContactCentre } = dialog;
   const app = useApp();
   const read = useCallback(
     (token: string, open: AbortSignal) =>
@@ -59,7 +57,11 @@ export function SpaceFolderSettingsDialog({ spaceId, folderId, fromContactCentre
   );
 }
 
-type FormDialogProps = FolderSettings & DialogProps & { heading: string; spaceTitle: string };
+interface FormDialogProps extends FolderSettings, FolderSettingsTarget {
+  heading: string;
+  spaceTitle: string;
+  onClose(): void;
+}
 
 function FolderFormDialog(props: FormDialogProps) {
   const { spaceId, fromContactCentre, entry, members, mayManage, heading, spaceTitle, onClose } = props;

@@ -1,5 +1,4 @@
-import { spaceFolderDialogs } from "../../conversations/spaceFolders/spaceFolders.ts";
-import { lazyDialog } from "../../frame/layout/lazyDialog.tsx";
+import { dialogOf } from "../../frame/layout/lazyDialog.tsx";
 import { lazyPage } from "../../frame/layout/lazyPage.tsx";
 import type { Feature } from "../../runtime/runtime.ts";
 
@@ -16,11 +15,7 @@ export const spaceFolderScreensFeature: Feature = {
     },
   },
   dialogs: [
-    lazyDialog({
-      slice: spaceFolderDialogs,
-      isOpen: (state) => Boolean(state.folderSettingsTarget || state.addToSpaceConversationId),
-      load: async () => (await import("./SpaceFolderDialogs.tsx")).SpaceFolderDialogs,
-      close: (app) => app.slice(spaceFolderDialogs).set(spaceFolderDialogs.initial()),
-    }),
+    dialogOf("space-folder", async () => (await import("./SpaceFolderSettingsDialog.tsx")).SpaceFolderSettingsDialog),
+    dialogOf("add-to-space", async () => (await import("./AddToSpaceDialog.tsx")).AddToSpaceDialog),
   ],
 };

@@ -1,5 +1,4 @@
 import { setWayBack } from "../../conversations/opening/returnContext.ts";
-import { navigation } from "../../frame/navigation/navigationState.ts";
 import type { SpaceGroupEntry } from "../../records/space.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 
@@ -12,6 +11,6 @@ export function openSpaceGroupFromSettings(app: AppRuntime, spaceId: string, ent
 }
 
 export function startSpaceGroupCreation(app: AppRuntime, spaceId: string): void {
-  app.slice(navigation).set({ sidebarFilter: "all", sidebarScope: { kind: "space", id: spaceId } });
+  app.do.navigation.showInList({ sidebarScope: { kind: "space", id: spaceId } });
   app.do.groupCreation.startGroupCreation(false, { spaceId, tab: "groups" });
 }

@@ -1,20 +1,23 @@
 import { useState } from "react";
 import { useFormRequest } from "../../frame/forms/useFormRequest.ts";
+import { useTyped } from "../../frame/forms/useTyped.ts";
+import type { DialogProps } from "../../frame/layout/lazyDialog.tsx";
 import { TextField } from "../../look/controls/Field.tsx";
 import { FormDialog } from "../../look/overlays/FormDialog.tsx";
-import { useApp, useSlice } from "../../runtime/context.ts";
-import { createSpaceDialog } from "../spaceState.ts";
+import { useApp } from "../../runtime/context.ts";
 import { handleCreateSpace } from "./spaceLifecycle.ts";
 
-export function CreateSpaceDialog() {
+export function CreateSpaceDialog({ onClose }: DialogProps<"new-space">) {
   const app = useApp();
-  const title = useSlice(createSpaceDialog, (dialog) => dialog.title);
+  // Outlives a cancel.
+  const { typed, type, forget } = useTyped<{ title: string }>("space");
+  const { title = "" } = typed;
   const { saving, error, run } = useFormRequest("Не удалось создать пространство");
   const [sentTitle, setSentTitle] = useState("");
 
   function create() {
     setSentTitle(title);
-    void run(() => handleCreateSpace(app, title));
+    void run(() => handleCreateSpace(app, title).then(forget));
   }
 
   return (
@@ -24,7 +27,7 @@ export function CreateSpaceDialog() {
       submitLabel="Создать"
       busy={saving}
       onSubmit={create}
-      onClose={() => app.slice(createSpaceDialog).set({ open: false })}
+      onClose={onClose}
     >
       <TextField
         label="Название"
@@ -33,7 +36,7 @@ export function CreateSpaceDialog() {
         readOnly={saving}
         value={title}
         error={title === sentTitle && error}
-        onChange={(event) => app.slice(createSpaceDialog).set({ title: event.target.value })}
+        onChange={(event) => type({ title: event.target.value })}
       />
     </FormDialog>
   );

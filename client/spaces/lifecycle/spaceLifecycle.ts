@@ -14,7 +14,6 @@ import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin, currentUserId } from "../../session/login.ts";
 import { createOnce } from "../../core/requests/createOnce.ts";
 import { applySpaceSnapshot } from "../spaceSnapshot.ts";
-import { createSpaceDialog } from "../spaceState.ts";
 import { forgetSpace } from "./forgetSpace.ts";
 
 /** Rejects, for the dialog to say why. */
@@ -23,7 +22,7 @@ export async function handleCreateSpace(app: AppRuntime, title: string): Promise
   if (!login) return;
   const snapshot = await createSpaceOnce(app, login.accessToken, title);
   if (!login.isCurrent()) return;
-  app.slice(createSpaceDialog).set(createSpaceDialog.initial());
+  app.do.navigation.showDialog(null);
   app.do.spaces.openSpaceSettings(snapshot.space.id);
   applySpaceSnapshot(app, snapshot);
 }

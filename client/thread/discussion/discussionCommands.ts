@@ -1,5 +1,4 @@
 import { commentsEnabled } from "../../chats/comments/commentRules.ts";
-import { discussionDialog } from "../../chats/comments/discussionDialog.ts";
 import { CHANNELS_ENABLED } from "../../core/config/buildSettings.ts";
 import { ThreadGlyph } from "../../look/icons/glyphs.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
@@ -12,7 +11,7 @@ export const startDiscussion: MessageCommand = {
   label: () => "Создать ветку обсуждения",
   isOffered: ({ activeConversation, message }) => canStartDiscussion(activeConversation, message),
   run: (app, { threadConversationId: conversationId, messageId }) =>
-    app.slice(discussionDialog).set({ question: { kind: "create", conversationId, messageId } }),
+    app.do.navigation.showDialog({ type: "new-thread", conversationId, messageId }),
 };
 
 export const moveToDiscussion: SelectionCommand = {
@@ -21,9 +20,11 @@ export const moveToDiscussion: SelectionCommand = {
   isOffered: ({ activeConversation: chat }) =>
     CHANNELS_ENABLED && Boolean(chat?.channel?.converted_from_group && chat.capabilities?.can_manage),
   run: (app, { threadConversationId: conversationId, messages }) =>
-    app
-      .slice(discussionDialog)
-      .set({ question: { kind: "move", conversationId, messageIds: messages.map(({ id }) => id) } }),
+    app.do.navigation.showDialog({
+      type: "move-to-discussion",
+      conversationId,
+      messageIds: messages.map(({ id }) => id),
+    }),
 };
 
 function canStartDiscussion(chat: ConversationSummary | undefined, message: Message | undefined): boolean {

@@ -2,10 +2,10 @@ import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from "react"
 import { VirtualRows } from "../../chats/details/VirtualRows.tsx";
 import { avatarKindOf, conversationAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
-import { forwardPicker } from "../../conversations/forwarding/forwardPicker.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { conversationList } from "../../conversations/list/conversationList.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
+import type { DialogProps } from "../../frame/layout/lazyDialog.tsx";
 import { Button } from "../../look/controls/Button.tsx";
 import { SearchField } from "../../look/controls/SearchField.tsx";
 import { SearchGlyph } from "../../look/icons/glyphs.ts";
@@ -21,7 +21,7 @@ import {
 } from "./forwardPickerEntries.ts";
 import "./ForwardPickerDialog.css";
 
-export function ForwardPickerDialog() {
+export function ForwardPickerDialog({ dialog, onClose }: DialogProps<"forward">) {
   const app = useApp();
   const viewer = useViewer();
   const openId = useSlice(openConversation, (state) => state.activeConversationId);
@@ -34,16 +34,14 @@ export function ForwardPickerDialog() {
   const all = useMemo(() => forwardPickerEntries(chats, sourceId, viewer), [chats, sourceId, viewer]);
   const entries = useMemo(() => matchingEntries(all, search), [all, search]);
   const body = useRef<HTMLDivElement>(null);
-  const close = () => app.slice(forwardPicker).set({ messages: null });
 
   useEffect(() => {
-    if (openId !== sourceId) app.slice(forwardPicker).set({ messages: null });
-  }, [app, openId, sourceId]);
+    if (openId !== sourceId) onClose();
+  }, [openId, sourceId, onClose]);
 
   function choose({ chat }: ForwardPickerEntry) {
-    const { messages } = app.slice(forwardPicker).get();
-    close();
-    if (messages) void app.do.forwarding.stageForwardMessages(messages, chat.id);
+    onClose();
+    void app.do.forwarding.stageForwardMessages(dialog.messages, chat.id);
   }
 
   /** The arrows walk from the search field through the rows; Enter in the field takes the best match. */
@@ -53,7 +51,7 @@ export function ForwardPickerDialog() {
     if (event.key === "ArrowDown" || event.key === "ArrowUp") stops[at + (event.key === "ArrowUp" ? -1 : 1)]?.focus();
     else if (event.key === "Enter" && at === 0 && search.trim() && entries[0]) choose(entries[0]);
     // A search field would take it for emptying itself.
-    else if (event.key === "Escape") close();
+    else if (event.key === "Escape") onClose();
     else return;
     event.preventDefault();
   }
@@ -63,9 +61,9 @@ export function ForwardPickerDialog() {
       className="forwardDialog"
       title="Переслать сообщения"
       label="Выбор чата для пересылки"
-      onClose={close}
+      onClose={onClose}
       footer={
-        <Button variant="quiet" onClick={close}>
+        <Button variant="quiet" onClick={onClose}>
           Отмена
         </Button>
       }

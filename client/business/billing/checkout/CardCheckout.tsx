@@ -1,13 +1,13 @@
 import { useEffect, useMemo, useRef } from "react";
 import { publicAppUrlOrDefault } from "../../../core/config/runtimeConfig.ts";
+import type { DialogProps } from "../../../frame/layout/lazyDialog.tsx";
 import { Button } from "../../../look/controls/Button.tsx";
 import { Dialog } from "../../../look/overlays/Dialog.tsx";
 import { Banner } from "../../../look/status/Banner.tsx";
-import { useApp, useSlice } from "../../../runtime/context.ts";
+import { useApp } from "../../../runtime/context.ts";
 import { defineResource } from "../../../runtime/runtime.ts";
 import { formatRubles } from "../billingRules.ts";
 import { reloadSpaceBilling } from "../spaceBilling.ts";
-import { cardPayment, type CardPaymentSession } from "./cardPayment.ts";
 import { isPaymentNews, splitCheckoutUrl } from "./checkoutUrlRules.ts";
 import { pollInvoicePayment } from "./pollInvoicePayment.ts";
 import "./CardCheckout.css";
@@ -19,20 +19,14 @@ const SUBMIT_DELAY_MS = 150;
 const submission = defineResource("paymentSubmission", "account", () => ({ lastUrl: "" }));
 
 /** The provider's own page in a frame. The number of the card never passes through here. */
-export function CardCheckout() {
-  const session = useSlice(cardPayment, (payment) => payment.session);
-  return session && <PaymentWindow key={session.url} session={session} />;
-}
-
-function PaymentWindow({ session }: { session: CardPaymentSession }) {
+export function CardCheckout({ dialog: payment, onClose }: DialogProps<"card-payment">) {
   const app = useApp();
-  const { spaceId, url, number, total } = session;
+  const { spaceId, url, number, total } = payment;
   const { action, fields } = useMemo(() => splitCheckoutUrl(url), [url]);
   const form = useRef<HTMLFormElement>(null);
   const frame = useRef<HTMLIFrameElement>(null);
-  const close = () => app.slice(cardPayment).set({ session: null });
 
-  useEffect(() => pollInvoicePayment(app, session), [app, session]);
+  useEffect(() => pollInvoicePayment(app, payment), [app, payment]);
 
   useEffect(() => {
     const submitted = app.resource(submission);
@@ -62,10 +56,10 @@ function PaymentWindow({ session }: { session: CardPaymentSession }) {
       closeLabel="Закрыть"
       wide
       className="cardCheckout"
-      onClose={close}
+      onClose={onClose}
       footer={
         <>
-          <Button variant="quiet" onClick={close}>
+          <Button variant="quiet" onClick={onClose}>
             Закрыть
           </Button>
           {action && (

@@ -1,16 +1,16 @@
 import { hasErrorStatus } from "../../../core/requests/ApiRequestError.ts";
+import { navigation, type OpenDialog } from "../../../frame/navigation/navigationState.ts";
 import { createAccountTimer } from "../../../runtime/accountTimer.ts";
 import { defineResource, type AppRuntime } from "../../../runtime/runtime.ts";
 import { shownSpaceId } from "../../../spaces/spaceState.ts";
 import { reloadSpaceBilling } from "../spaceBilling.ts";
-import { cardPayment, type CardPaymentSession } from "./cardPayment.ts";
 
 const POLL_MS = 2500;
 const WATCHED_MS = 120_000;
 
 const paymentWatch = defineResource("paymentWatch", "account", (app) => ({
   timer: createAccountTimer(app),
-  session: null as CardPaymentSession | null,
+  payment: null as OpenDialog<"card-payment"> | null,
 }));
 
 /**
@@ -18,22 +18,22 @@ const paymentWatch = defineResource("paymentWatch", "account", (app) => ({
  * two minutes while that window or the page of the space is open, but not without a session. One invoice is watched at a
  * time.
  */
-export function pollInvoicePayment(app: AppRuntime, session: CardPaymentSession): void {
-  const { spaceId, invoiceId } = session;
+export function pollInvoicePayment(app: AppRuntime, payment: OpenDialog<"card-payment">): void {
+  const { spaceId, invoiceId } = payment;
   const watch = app.resource(paymentWatch);
-  watch.session = session;
+  watch.payment = payment;
   const endsAt = Date.now() + WATCHED_MS;
-  const payment = app.slice(cardPayment);
+  const isShown = () => app.slice(navigation).get().dialog === payment;
 
   async function look() {
-    if (shownSpaceId(app) !== spaceId && payment.get().session !== session) return;
+    if (shownSpaceId(app) !== spaceId && !isShown()) return;
     const account = await reloadSpaceBilling(app, spaceId).catch((error: unknown) =>
       hasErrorStatus(error, 403, 404) ? "gone" : undefined,
     );
     // Null: the session has ended.
-    if (account === null || watch.session !== session) return;
+    if (account === null || watch.payment !== payment) return;
     if (account === "gone" || account?.invoices?.some(({ id, status }) => id === invoiceId && status === "paid")) {
-      if (payment.get().session?.invoiceId === invoiceId) payment.set({ session: null });
+      if (isShown()) app.do.navigation.showDialog(null);
     } else if (Date.now() < endsAt) {
       watch.timer.start(POLL_MS, () => void look());
     }

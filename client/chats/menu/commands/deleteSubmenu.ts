@@ -1,6 +1,5 @@
 import { TrashGlyph } from "../../../look/icons/glyphs.ts";
 import { hasChat, isGroupLike, type ChatCommand, type ChatSubmenu } from "../ChatFacts.ts";
-import { chatQuestion } from "../chatQuestion.ts";
 
 const deleteForMe: ChatCommand = {
   icon: TrashGlyph,
@@ -8,7 +7,7 @@ const deleteForMe: ChatCommand = {
   hint: "Чат будет удалён из вашего списка. У собеседника он останется.",
   label: () => "Удалить чат у меня…",
   isOffered: () => true,
-  run: (app, { conversationId }) => app.slice(chatQuestion).set({ question: { kind: "delete", conversationId } }),
+  run: (app, { conversationId }) => app.do.navigation.showDialog({ type: "delete-chat", conversationId }),
 };
 
 export const deleteSubmenu: ChatSubmenu = {

@@ -1,4 +1,4 @@
-import { folderDialog, type ChatFolder } from "../../../conversations/folders/personalFolders.ts";
+import type { ChatFolder } from "../../../conversations/folders/personalFolders.ts";
 import { handleAddToSpaceFolder } from "../../../conversations/spaceFolders/spaceFolderHandlers.ts";
 import type { SpaceChatFolder } from "../../../conversations/spaceFolders/spaceFolders.ts";
 import { CheckGlyph, EyeOffGlyph, FolderGlyph, PlusGlyph } from "../../../look/icons/glyphs.ts";
@@ -10,7 +10,7 @@ const addToNewFolder: ChatCommand = {
   label: () => "Новая папка…",
   isOffered: ({ chat }) => hasChat(chat),
   run: (app, { conversationId }) =>
-    app.slice(folderDialog).set({ question: { kind: "create", seedConversationId: conversationId } }),
+    app.do.navigation.showDialog({ type: "new-folder", seedConversationId: conversationId }),
 };
 
 export const folderSubmenu: ChatSubmenu = {

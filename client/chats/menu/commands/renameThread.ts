@@ -1,5 +1,4 @@
 import { SettingsGlyph } from "../../../look/icons/glyphs.ts";
-import { discussionDialog } from "../../comments/discussionDialog.ts";
 import type { ChatCommand } from "../ChatFacts.ts";
 
 export const renameThread: ChatCommand = {
@@ -7,5 +6,5 @@ export const renameThread: ChatCommand = {
   label: () => "Изменить название ветки",
   isOffered: ({ chat, place }) =>
     place === "header" && Boolean(chat.discussion?.is_thread && chat.capabilities?.can_rename),
-  run: (app, { conversationId }) => app.slice(discussionDialog).set({ question: { kind: "rename", conversationId } }),
+  run: (app, { conversationId }) => app.do.navigation.showDialog({ type: "rename-thread", conversationId }),
 };

@@ -1,6 +1,6 @@
 import { canChangeMemo, memoNavigationItems } from "../../../chats/memo/memoRules.ts";
 import { isMemoAvailable, memos } from "../../../chats/memo/memoState.ts";
-import { newMemoSection, type MemoSource } from "../../../chats/memo/newMemoSection.ts";
+import type { MemoSource } from "../../../chats/memo/memoHandlers.ts";
 import { messageText } from "../../../core/messageText/messageText.ts";
 import { DocumentGlyph, PlusGlyph, SparkleGlyph } from "../../../look/icons/glyphs.ts";
 import { MenuItem, SubmenuTrigger } from "../../../look/overlays/Menu.tsx";
@@ -41,7 +41,7 @@ function NotesSubmenu({ facts, mode }: { facts: MessageFacts; mode: MemoSource["
           {label}
         </MenuItem>
       ))}
-      <MenuItem icon={PlusGlyph} onSelect={() => app.slice(newMemoSection).set({ source })}>
+      <MenuItem icon={PlusGlyph} onSelect={() => app.do.navigation.showDialog({ type: "new-memo-section", source })}>
         Новый раздел…
       </MenuItem>
     </SubmenuTrigger>
