@@ -42,15 +42,16 @@ export default defineConfig({
         // Every start loads the names of all files, and hashes hardly compress: the fewer different signs the better. No
         // shorter ones are allowed for chunks.
         hashCharacters: "hex",
-        chunkFileNames: ({ name }) => `assets/${withoutUsers(name)}-[hash:7].js`,
-        assetFileNames: ({ names: [name = ""] }) =>
-          `assets/${withoutUsers(name.replace(/\.\w+$/, ""))}-[hash:6][extname]`,
-        // What several parts share would otherwise lie in hundreds of tiny files.
+        chunkFileNames: "assets/[name]-[hash:7].js",
+        assetFileNames: "assets/[name]-[hash:6][extname]",
+        // What many parts share would otherwise lie in hundreds of tiny files. Only whole floors are joined: files that
+        // import one another would run in the wrong order.
         codeSplitting: {
           groups: [
             { name: "start", tags: ["$initial"], priority: 2 },
             { name: "RichComposer", test: /\/composer\/RichComposer\.tsx$/, priority: 1 },
-            { name: "shared", minShareCount: 2, entriesAware: true, entriesAwareMergeThreshold: 10_000 },
+            { name: "core", test: /\/client\/(core|frame|records|runtime)\//, minShareCount: 2 },
+            { name: "look", test: /\/client\/look\//, minShareCount: 2 },
           ],
         },
       },
@@ -59,8 +60,3 @@ export default defineConfig({
     chunkSizeWarningLimit: 4000,
   },
 });
-
-/** The bundler names a shared file after all that use it. */
-function withoutUsers(name: string): string {
-  return name.replace(/~.*/, "");
-}
