@@ -82,6 +82,12 @@ test.each([
   expect(field.element().textContent).toBe(shown);
 });
 
+test("a line that is pasted right below a list is no part of it", async () => {
+  const { body } = await mount();
+  paste({ "text/plain": "Нужны:\n1. Чек\n2. Номер карты\nСрок 5 дней." });
+  await body().toBe("Нужны:\n\n1. Чек\n2. Номер карты\n\nСрок 5 дней.");
+});
+
 describe("keys", () => {
   test.each([
     [`a${NEW_LINE}b`, "a  \nb"],
@@ -96,6 +102,9 @@ describe("keys", () => {
     ["120*60*75 *a*", "120\\*60\\*75 *a*"],
     ["(2+3)*4*5 f(*), g(*) «**a**»", "(2+3)\\*4\\*5 f(\\*), g(\\*) «**a**»"],
     [`a${NEW_LINE}> b${NEW_LINE}c`, "a\n\n> b\n\nc"],
+    [`# a${NEW_LINE}b`, "# a\n\nb"],
+    [`a${NEW_LINE}\`\`\`sql${NEW_LINE}b${NEW_LINE}c${NEW_LINE}\`\`\`${NEW_LINE}d`, "a\n\n```sql\nb\nc\n```\n\nd"],
+    [`\`\`\`${NEW_LINE}a${NEW_LINE}\`\`\``, "```\na\n```"],
     [`\`\`\` a${NEW_LINE}b${NEW_LINE}${NEW_LINE}${NEW_LINE}c`, "```\na\nb\n```\n\nc"],
     ["a {Control>}b{/Control}b{Control>}b{/Control} c", "a **b** c"],
     [`ab{Shift>}{ArrowLeft}{/Shift}{Control>}e{/Control}`, "a`b`"],

@@ -2,11 +2,13 @@ import { $getRoot } from "lexical";
 import { isDesktop } from "../core/desktop/bridge.ts";
 import { type ComposerController, wantsToolbar } from "./ComposerController.ts";
 import {
-  exitCodeBlockOnBlankLines,
-  exitQuoteWithParagraph,
   dropTypedMarker,
+  endHeadingOnEnter,
+  exitCodeBlock,
+  exitQuoteWithParagraph,
   newListItemOnEnter,
   quoteLineOnSpace,
+  startCodeBlockAtFence,
 } from "./editing/blockRules.ts";
 import { composerFormats } from "./editing/composerFormats.ts";
 import { expectPlainPaste } from "./paste/composerPaste.ts";
@@ -108,7 +110,14 @@ function enter(event: KeyboardEvent, composer: ComposerController): boolean {
   const { enterInsertsNewline, canSubmit } = composer.props;
   if (event.shiftKey || (enterInsertsNewline && !event.ctrlKey && !event.metaKey)) {
     composer.syncSelection();
-    return composer.tryRule(() => newListItemOnEnter() || exitQuoteWithParagraph(false) || exitCodeBlockOnBlankLines());
+    return composer.tryRule(
+      () =>
+        newListItemOnEnter() ||
+        endHeadingOnEnter() ||
+        startCodeBlockAtFence() ||
+        exitQuoteWithParagraph(false) ||
+        exitCodeBlock(),
+    );
   }
   // A held key would go on with the next text in the field, such as the draft that comes back after an edit.
   if (canSubmit && !event.repeat) composer.submitByKey(event);

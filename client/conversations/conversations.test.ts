@@ -12,6 +12,7 @@ import { totalUnread } from "./list/listViews.ts";
 import { isConnected } from "../session/login.ts";
 import { mentionState } from "./mentions/mentionState.ts";
 import { buildOptimisticMessage } from "./messages/optimisticMessages.ts";
+import { message } from "./testing/sampleRecords.ts";
 import { HISTORY, LIST, numbered, startClient, until, withGroup, testOfWebStorage } from "./testing/runningClient.ts";
 
 const { pavel, marina } = PEOPLE;
@@ -280,6 +281,20 @@ describe("reading", () => {
     publish("message.stream.completed", { ...stream, state: "completed", final_message_id: final.id });
     await until(() => last()?.id === final.id);
   });
+});
+
+test("an answer under way bears the name of its author's earlier messages, else the member's", () => {
+  const stream = {
+    conversation_id: "c",
+    stream_id: "s",
+    sender_user_id: "vera",
+    state: "running",
+    created_at: "2100-01-01T00:00:00.000Z",
+  };
+  const earlier = message(1, { sender_id: "vera", sender_label: "Вера" });
+  const members = new Map([["vera", { user_id: "vera", display_name: "Вера Агент" }]]);
+  const nameIn = (...messages: Message[]) => mergeStreamMessages([stream], messages, members).at(-1)?.sender_label;
+  expect([nameIn(earlier), nameIn()]).toEqual(["Вера", "Вера Агент"]);
 });
 
 test("an answer that nobody ends goes after a gap, and an interrupted one when it is deleted", async () => {

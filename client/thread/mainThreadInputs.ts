@@ -86,7 +86,11 @@ export function useMainHistory(): ThreadHistory {
   const streams = useSlice(assistantStreams, (state) =>
     loaded.hasNewerHistory ? undefined : state.aiStreams[conversationId],
   );
-  const messages = useMemo(() => mergeStreamMessages(streams, loaded.messages), [streams, loaded.messages]);
+  const members = useSlice(mentionState, (state) => (streams ? state.knownMembers : undefined));
+  const messages = useMemo(
+    () => mergeStreamMessages(streams, loaded.messages, members),
+    [streams, loaded.messages, members],
+  );
   return useMemo(() => ({ ...loaded, messages }), [loaded, messages]);
 }
 

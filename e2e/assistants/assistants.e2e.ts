@@ -43,6 +43,9 @@ test("a research does without a connector, is cancelled, goes on, fails and ends
   await openChat(page, CHATS.assistant.title);
   await write(page, "Исследуй конкурентов");
   await bubbles(page, "Начну, как только выберете").waitFor();
+  // What the card repeats is the question above it.
+  await write(page, "Спасибо");
+  await bubbles(page, "Спасибо").locator(".bubble-own").waitFor();
   server.settings.answerPace = 3;
   await button(page, "Продолжить без CRM").dblclick();
   await button(page, "Отменить исследование").click();

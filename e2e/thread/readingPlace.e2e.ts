@@ -32,11 +32,11 @@ async function visitContactPage(page: Page, meanwhile: () => unknown = () => {})
     .click();
 }
 
-/** As when another tab of the browser is chosen. */
+/** As when one works in another window and still sees this one. */
 async function turnAway(page: Page, isAway: boolean) {
-  await page.evaluate((hidden) => {
-    Object.defineProperty(document, "hidden", { value: hidden, configurable: true });
-    document.dispatchEvent(new Event("visibilitychange"));
+  await page.evaluate((away) => {
+    document.hasFocus = () => !away;
+    window.dispatchEvent(new Event(away ? "blur" : "focus"));
   }, isAway);
 }
 
@@ -85,7 +85,7 @@ test("the way to the last messages reads all that was unread, and what comes aft
   await expect.poll(() => unreadOnServer(server, id)).toBe(0);
 });
 
-test.for(["another tab", "an outage", "a time without events"])(
+test.for(["work in another window", "an outage", "a time without events"])(
   "after %s one finds the first missed message, and none is read unseen",
   async (absence, { server, openPerson }) => {
     const { id } = server.createGroup({ ...GROUP, history: 30 });
@@ -106,6 +106,7 @@ test.for(["another tab", "an outage", "a time without events"])(
       await turnAway(page, true);
       missed = postAll();
       await page.locator(`[data-message-id="${missed.at(-1)?.id}"]`).waitFor({ state: "attached" });
+      expect(await unreadOnServer(server, id)).toBe(40);
       await turnAway(page, false);
     }
     await expect.poll(() => topOf(page, missed[0]?.id), { timeout: 15_000 }).not.toBeNull();

@@ -1,6 +1,6 @@
-import { $isCodeNode } from "@lexical/code-core";
+import { $createCodeNode, $isCodeNode } from "@lexical/code-core";
 import { $handleListInsertParagraph, $isListItemNode, $isListNode } from "@lexical/list";
-import { $createQuoteNode, $isQuoteNode } from "@lexical/rich-text";
+import { $createQuoteNode, $isHeadingNode, $isQuoteNode } from "@lexical/rich-text";
 import {
   $createParagraphNode,
   $createRangeSelection,
@@ -68,6 +68,14 @@ export function newListItemOnEnter(): boolean {
   return true;
 }
 
+/** A heading is one line. */
+export function endHeadingOnEnter(): boolean {
+  const selection = rangeSelection();
+  if (!selection || !$isHeadingNode(caretBlock(selection))) return false;
+  selection.insertParagraph();
+  return true;
+}
+
 export function exitQuoteWithParagraph(atDocumentEnd: boolean): boolean {
   const selection = rangeSelection();
   const block = atDocumentEnd ? $getRoot().getLastChild() : selection && caretBlock(selection);
@@ -76,14 +84,29 @@ export function exitQuoteWithParagraph(atDocumentEnd: boolean): boolean {
   return true;
 }
 
-/** Enter sends, so a third new line at the end of a code block is the only way to write on below it. */
-export function exitCodeBlockOnBlankLines(): boolean {
+/** The editor's own shortcut waits for a blank behind the fence, which hardly anybody types. */
+export function startCodeBlockAtFence(): boolean {
+  const caret = rangeSelection();
+  if (!caret?.isCollapsed()) return false;
+  const paragraph = caretBlock(caret);
+  const before = textBeforePoint(caret.anchor);
+  const [fence, language] = /^```([\w-]*)$/.exec(before.slice(before.lastIndexOf("\n") + 1)) ?? [];
+  if (!fence || !$isParagraphNode(paragraph) || paragraph.getTextContent() !== before) return false;
+  setPointAtTextOffset(caret.anchor, paragraph, before.length - fence.length);
+  const [code] = convertSelectionBlocks(caret, () => $createCodeNode(language));
+  code?.clear().selectStart();
+  return true;
+}
+
+/** Out of a code block leads its closing fence, and for those who type none a third new line, since Enter sends. */
+export function exitCodeBlock(): boolean {
   const caret = rangeSelection();
   const code = caret?.isCollapsed() ? caretBlock(caret) : null;
   if (!caret || !$isCodeNode(code) || textBeforePoint(caret.anchor) !== code.getTextContent()) return false;
-  const blankLines = code.getChildren().slice(-2).filter($isLineBreakNode);
-  if (blankLines.length < 2) return false;
-  for (const line of blankLines) line.remove();
+  const [lineEnd, last] = code.getChildren().slice(-2);
+  if (!$isLineBreakNode(lineEnd) || !last || !["\n", "```"].includes(last.getTextContent())) return false;
+  lineEnd.remove();
+  last.remove();
   continueAfter(code);
   return true;
 }

@@ -53,7 +53,11 @@ function plainProse(blocks: LexicalNode[]): string | null {
 
 function convertBlock(node: LexicalNode, tokens: Tokens): BlockContent[] {
   if ($isCodeNode(node) && isSourceBlock(node)) return convertSource(node.getChildren(), tokens);
-  if ($isCodeNode(node)) return [{ type: "code", lang: node.getLanguage(), value: node.getTextContent() }];
+  if ($isCodeNode(node)) {
+    // Whoever types the closing fence and sends has ended the block.
+    const value = node.getTextContent().replace(/\n```$/, "");
+    return [{ type: "code", lang: node.getLanguage(), value }];
+  }
   if ($isListNode(node)) return [convertList(node, tokens)];
   if ($isQuoteNode(node)) return [{ type: "blockquote", children: convertContainer(node.getChildren(), tokens) }];
   if ($isHeadingNode(node)) {

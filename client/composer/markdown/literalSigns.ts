@@ -30,6 +30,8 @@ const LITERAL_SIGNS = new RegExp(
 
 const ITEM_SIGN = /(?<=^[ \t]*)(?:\d+|[-*])(?=\.?[ \t])/gm;
 const LIST_ITEM = /^[ \t]*(?:[-*+]|\d+[.)])[ \t]/m;
+/** Whoever writes on right below a list has ended it; Markdown would draw that line into the last item. */
+const END_OF_LIST = /^[ \t]*(?:[-*]|\d+[.)])[ \t].*\r?\n(?=\S)(?!(?:[-*]|\d+[.)])[ \t])/gm;
 /** Program code, which Markdown tells by the same blanks, begins with a Latin word. */
 const INDENTED_PROSE = /^(?: {4}|\t)(?=\s*[«"]?[А-яЁ])/gm;
 
@@ -49,7 +51,9 @@ export function protectLiteralSigns(text: string): string {
 }
 
 function protectLines(text: string): string {
-  return LIST_ITEM.test(text) ? protectNumbers(text) : text.replace(INDENTED_PROSE, twinsOf);
+  return LIST_ITEM.test(text)
+    ? protectNumbers(text).replace(END_OF_LIST, "$&\n")
+    : text.replace(INDENTED_PROSE, twinsOf);
 }
 
 /** A list that would be counted anew stays lines: "2., 5." would become "2., 3.", and the next person's "1." a "3.". */

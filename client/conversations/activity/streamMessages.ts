@@ -1,3 +1,4 @@
+import type { GroupMember } from "../../records/conversation.ts";
 import type { Message, MessageStream } from "../../records/message.ts";
 import { compareMessages } from "../messages/messageOrder.ts";
 import { placeOf } from "../ordering.ts";
@@ -29,11 +30,20 @@ export function streamRowId({ stream_id }: MessageStream): string {
 export function mergeStreamMessages(
   streams: readonly MessageStream[] | undefined,
   messages: readonly Message[],
+  members?: ReadonlyMap<string, GroupMember>,
 ): readonly Message[] {
   const live = streams?.filter((stream) => stream.state !== "cancelled" && !hasArrived(stream, messages));
   if (!live?.length) return messages;
   const merged = messages.slice();
-  for (const message of live.map(streamRecordToMessage)) {
+  for (const stream of live) {
+    // Its record doesn't name the author.
+    const earlier = messages.findLast(({ sender_id }) => sender_id === stream.sender_user_id);
+    const member = members?.get(stream.sender_user_id);
+    const message: Message = {
+      ...streamRecordToMessage(stream),
+      sender_label: earlier?.sender_label ?? member?.display_name,
+      sender_avatar_url: earlier?.sender_avatar_url ?? member?.avatar_url,
+    };
     merged.splice(placeOf(merged, message, compareMessages), 0, message);
   }
   return merged;

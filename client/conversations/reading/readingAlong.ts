@@ -1,3 +1,4 @@
+import { isAppInBackground } from "../../frame/layout/layoutState.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import { isConfirmedMessage } from "../../records/message.ts";
 import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
@@ -51,16 +52,19 @@ export const readAlongEffect: Effect = {
 };
 
 /**
- * The thread follows new messages while its page is hidden, too. Whoever comes back finds the first of them, as in a chat
- * that is opened: the end would be read at once, and with it all that nobody has seen.
+ * The thread follows new messages while one works in another window, too. Whoever comes back finds the first of them, as
+ * in a chat that is opened: the end would be read at once, and with it all that nobody has seen.
  */
 export const returnToUnreadEffect: Effect = {
   id: "conversations.returnToUnread",
   inputs: () => [],
   run(app) {
-    const onVisibility = () => !document.hidden && app.do.history.returnToUnread();
-    globalThis.document?.addEventListener("visibilitychange", onVisibility);
-    return () => globalThis.document?.removeEventListener("visibilitychange", onVisibility);
+    const listening = new AbortController();
+    for (const name of ["focus", "visibilitychange"]) {
+      const onChange = () => isAppInBackground() || app.do.history.returnToUnread();
+      globalThis.window?.addEventListener(name, onChange, { signal: listening.signal });
+    }
+    return () => listening.abort();
   },
 };
 

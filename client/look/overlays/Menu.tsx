@@ -37,6 +37,8 @@ interface SubmenuProps {
 }
 
 const ITEMS = '[role^="menuitem"]:not(:disabled)';
+/** After a key the browser would draw the keyboard's frame around whatever the mouse passes. */
+const BY_POINTER = { preventScroll: true, focusVisible: false };
 const SUBMENU_OPEN_MS = 140;
 const SUBMENU_CLOSE_MS = 180;
 
@@ -95,7 +97,7 @@ export function MenuItem({
       tabIndex={-1}
       className={classNames("menuItem", danger && "menuItem-danger", className)}
       onClick={select}
-      onPointerMove={(event) => event.currentTarget.focus({ preventScroll: true })}
+      onPointerMove={(event) => event.currentTarget.focus(BY_POINTER)}
       {...button}
       {...useUnavailable(disabled, button)}
     >
@@ -138,7 +140,7 @@ export function SubmenuTrigger({ icon, label, end, danger, disabled, popover, ch
         aria-expanded={anchor !== null}
         onSelect={open}
         onKeyDown={(event) => event.key === "ArrowRight" && open()}
-        onPointerMove={(event) => anchor ?? event.currentTarget.focus({ preventScroll: true })}
+        onPointerMove={(event) => anchor ?? event.currentTarget.focus(BY_POINTER)}
         onPointerEnter={(event) => soon(open, SUBMENU_OPEN_MS, event.pointerType)}
         onPointerLeave={(event) => soon(close, SUBMENU_CLOSE_MS, event.pointerType)}
       >

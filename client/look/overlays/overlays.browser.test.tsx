@@ -70,6 +70,9 @@ test("letters typed over an open menu choose there, and none reaches the field b
   await userEvent.keyboard("fo");
   await expect.element(item("Forward")).toHaveFocus();
   await expect.element(field).toHaveValue("");
+  await item("Reply").hover();
+  await expect.element(item("Reply")).toHaveFocus();
+  expect(item("Reply").element().matches(":focus-visible")).toBe(false);
 });
 
 test("a choice in a submenu, a press outside and a second press on the anchor close the whole menu", async () => {

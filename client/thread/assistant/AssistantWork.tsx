@@ -28,7 +28,7 @@ export function AssistantWork({ message, text }: ContentProps) {
   return (
     <div className="botStructuredMessage">
       {actionableToolCards(parts).map((card, index) => (
-        <ToolCardView key={index} card={card} />
+        <ToolCardView key={index} card={card} messageId={message.id} />
       ))}
       {lines.length > 0 && (
         <Fold {...fold} className="messageStatusBlock" label={pending ? "Выполняет" : "Ход работы"}>

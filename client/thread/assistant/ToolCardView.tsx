@@ -5,7 +5,12 @@ import { useApp } from "../../runtime/context.ts";
 import { canSkipToolAuth, type ToolCard } from "./assistantRules.ts";
 import { openToolAuthorization, skipToolAuthorization } from "./toolAuthorization.ts";
 
-export function ToolCardView({ card }: { card: ToolCard }) {
+interface ToolCardProps {
+  card: ToolCard;
+  messageId: string;
+}
+
+export function ToolCardView({ card, messageId }: ToolCardProps) {
   const needsAuth = card.kind === "auth_required";
   return (
     <div className="toolCard" data-selection-ignore>
@@ -15,7 +20,7 @@ export function ToolCardView({ card }: { card: ToolCard }) {
         {card.provider && <small>{card.provider}</small>}
       </header>
       {card.message && <p>{card.message}</p>}
-      {needsAuth && <AuthActions card={card} />}
+      {needsAuth && <AuthActions card={card} messageId={messageId} />}
       {!needsAuth && card.options.length > 0 && (
         <ul>
           {card.options.map(({ calendar_title, account_label }, index) => (
@@ -33,7 +38,7 @@ export function ToolCardView({ card }: { card: ToolCard }) {
   );
 }
 
-function AuthActions({ card }: { card: ToolCard }) {
+function AuthActions({ card, messageId }: ToolCardProps) {
   const app = useApp();
   const [isSkipping, startSkipping] = useTransition();
   const { auth_url, provider, title } = card;
@@ -45,7 +50,7 @@ function AuthActions({ card }: { card: ToolCard }) {
         <Button
           variant="primary"
           size="small"
-          onClick={() => openToolAuthorization(app, auth_url, title || "Подключение календаря")}
+          onClick={() => openToolAuthorization(app, messageId, auth_url, title || "Подключение календаря")}
         >
           {card.action_label || "Подключить"}
         </Button>
@@ -57,7 +62,7 @@ function AuthActions({ card }: { card: ToolCard }) {
           // The second half of a double click comes after a quick server has answered the first.
           onClick={({ detail }) => {
             if (detail > 1) return;
-            const skipped = skipToolAuthorization(app, provider);
+            const skipped = skipToolAuthorization(app, messageId, provider);
             startSkipping(() => skipped);
           }}
         >

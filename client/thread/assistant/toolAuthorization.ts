@@ -13,9 +13,9 @@ const POPUP = { width: 720, height: 860 };
 const toolSignIn = defineResource("toolSignIn", "account", () => ({ current: null as AbortController | null }));
 
 /** Opens the tool's page and, once that reports success, asks the assistant again. `url` has been checked. */
-export function openToolAuthorization(app: AppRuntime, url: string, title: string): void {
+export function openToolAuthorization(app: AppRuntime, cardMessageId: string, url: string, title: string): void {
   const conversationId = openChatId(app);
-  const request = lastRequest(app);
+  const request = requestAbove(app, cardMessageId);
   const held = app.resource(toolSignIn);
   held.current?.abort();
   const signIn = (held.current = new AbortController());
@@ -47,8 +47,8 @@ export function openToolAuthorization(app: AppRuntime, url: string, title: strin
 }
 
 /** Asks the assistant again, and tells it to do without that service. */
-export async function skipToolAuthorization(app: AppRuntime, provider: string): Promise<void> {
-  const request = lastRequest(app);
+export async function skipToolAuthorization(app: AppRuntime, cardMessageId: string, provider: string): Promise<void> {
+  const request = requestAbove(app, cardMessageId);
   if (!request) return app.do.status.setNotice("Не нашли ваш запрос. Напишите его ассистенту ещё раз.");
   app.resource(toolSignIn).current?.abort();
   await resend(app, withSkippedConnector(request, provider));
@@ -59,8 +59,12 @@ function resend(app: AppRuntime, { parts, ...request }: ResendableRequest) {
   return app.do.sending.sendMessage(openChatId(app), { kind: "text", ...request, parts: options });
 }
 
-function lastRequest(app: AppRuntime): ResendableRequest | undefined {
-  return lastOwnResendableMessage(app.slice(openConversation).get().openWindow.messages, currentUserId(app));
+/** What the card answers: the user may have written something else since. */
+function requestAbove(app: AppRuntime, cardMessageId: string): ResendableRequest | undefined {
+  const { messages } = app.slice(openConversation).get().openWindow;
+  const place = messages.findIndex(({ id }) => id === cardMessageId);
+  // An answer that is still being written is no message yet.
+  return lastOwnResendableMessage(place < 0 ? messages : messages.slice(0, place), currentUserId(app));
 }
 
 function openChatId(app: AppRuntime): string {

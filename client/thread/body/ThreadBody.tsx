@@ -1,4 +1,13 @@
-import { memo, useDeferredValue, useImperativeHandle, useLayoutEffect, useMemo, useState, type Ref } from "react";
+import {
+  memo,
+  useDeferredValue,
+  useEffect,
+  useImperativeHandle,
+  useLayoutEffect,
+  useMemo,
+  useState,
+  type Ref,
+} from "react";
 import { useStore } from "zustand";
 import { conferences } from "../../calls/state/conferences/conferenceState.ts";
 import { commentsEnabled as allowsComments } from "../../chats/comments/commentRules.ts";
@@ -28,6 +37,7 @@ import { EmptyHistory, HistorySkeleton, OlderHistoryNotice, RetryNotice } from "
 import { MessageBlocks } from "./MessageBlocks.tsx";
 import { NavigationBadges } from "./NavigationBadges.tsx";
 import { rowEvents } from "./rowEvents.ts";
+import { startAtRow } from "./rowFocus.ts";
 import { ThreadView } from "./ThreadView.ts";
 import "./ThreadBody.css";
 
@@ -113,6 +123,7 @@ export const ThreadBody = memo(function ThreadBody({ ref }: { ref: Ref<ThreadBod
   });
 
   const pending = !settled || !history.presentationReady;
+  useEffect(() => startAtRow(view.body.current, divider.id), [view, divider.id, pending]);
   const mentionTargetId = unread.mentionIds[0] || readState.oldestUnreadMentionMessageId;
   const showsRefreshError = history.refreshError && (messages.length > 0 || history.initialHistoryState === "ready");
   return (
@@ -140,6 +151,7 @@ export const ThreadBody = memo(function ThreadBody({ ref }: { ref: Ref<ThreadBod
           )}
         </div>
       </div>
+      <div ref={view.gate} className="srOnly" tabIndex={-1} onFocus={() => view.enterFromBelow()} />
       {pending && <HistorySkeleton showsBubbles={history.showLoadingSkeleton} />}
       <DatePill ref={view.datePill} scroll={view.scroll} />
       <OlderHistoryNotice history={history} onRetry={() => view.position.retryPage()} />

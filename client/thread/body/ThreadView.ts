@@ -4,11 +4,13 @@ import { watchGestures } from "../scroll/gestures.ts";
 import { ReadingPosition } from "../scroll/ReadingPosition.ts";
 import { ThreadScrollController } from "../scroll/ThreadScrollController.ts";
 import type { DatePillHandle } from "./DatePill.tsx";
-import { placeTabStop } from "./rowFocus.ts";
+import { focusRow, placeTabStop } from "./rowFocus.ts";
 
 /** All that measures and moves one view of a chat, and the listeners that drive it. None of it renders. */
 export class ThreadView {
   readonly body = createRef<HTMLDivElement>();
+  /** Right behind the body: it catches the keys that come from the field. */
+  readonly gate = createRef<HTMLDivElement>();
   readonly chapters = createRef<HTMLDivElement>();
   readonly datePill = createRef<DatePillHandle>();
   readonly scroll = new ThreadScrollController(
@@ -36,7 +38,11 @@ export class ThreadView {
     document.addEventListener("visibilitychange", () => this.reports.checkSoon(), { signal });
     // It comes back from a window that stood before the thread.
     document.addEventListener("focusin", () => this.reports.checkSoon(), { signal });
-    const onKey = ({ key }: KeyboardEvent) => key === "Tab" && placeTabStop(body, this.scroll.visibleRows());
+    const onKey = ({ key, shiftKey }: KeyboardEvent) => {
+      if (key !== "Tab") return;
+      placeTabStop(body, this.scroll.visibleRows());
+      if (this.gate.current) this.gate.current.tabIndex = shiftKey && !body.contains(document.activeElement) ? 0 : -1;
+    };
     document.addEventListener("keydown", onKey, { capture: true, signal });
     addEventListener("online", () => this.reports.checkSoon(), { signal });
     this.resizes.observe(body);
@@ -47,6 +53,15 @@ export class ThreadView {
       this.position.stop();
       this.reports.stop();
     };
+  }
+
+  /** The browser would go to the last button of the chat, which may be far from the reader's place. */
+  enterFromBelow(): void {
+    const body = this.body.current;
+    if (!body) return;
+    const row = placeTabStop(body, this.scroll.visibleRows());
+    if (row) focusRow(body, row);
+    else body.focus({ preventScroll: true });
   }
 
   /** Going to the end is the user's own act, like a gesture: once there, everything before it counts as read. */

@@ -3,7 +3,7 @@ import { followMarkdownTarget } from "../../content/markdown/followMarkdownTarge
 import { documentHtml } from "../../core/messageSelection/documentHtml.ts";
 import type { MessageMenuState } from "../menu/messageMenuState.ts";
 import type { ThreadActions } from "../threadInputs.ts";
-import { focusRow, neighbourRow, placeTabStop, postAbove, rowAround } from "./rowFocus.ts";
+import { focusRow, neighbourRow, outermostRow, placeTabStop, postAbove, rowAround } from "./rowFocus.ts";
 import type { ThreadView } from "./ThreadView.ts";
 
 const MIDDLE_BUTTON = 1;
@@ -88,6 +88,7 @@ export function rowEvents(view: ThreadView, actions: ThreadActions, openMenu: (m
       else if (target.matches("blockquote") && (key === "Enter" || key === " ")) target.click();
       else if (onRow && (key === "ArrowUp" || key === "ArrowDown"))
         focusRow(body, neighbourRow(body, target, key === "ArrowUp" ? -1 : 1));
+      else if (onRow && (key === "Home" || key === "End")) focusRow(body, outermostRow(body, key));
       else if (onRow && key === "Tab" && shiftKey && neighbourRow(body, target, -1))
         (postAbove(body) ?? body).focus({ preventScroll: true });
       else if (row && key === "Escape" && !target.matches(".selectionMark")) body.focus({ preventScroll: true });

@@ -1,3 +1,4 @@
+import { useEffect } from "react";
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { formatMessageSender } from "../../conversations/display/conversationTexts.ts";
 import { useOpenConversation } from "../../conversations/list/listViews.ts";
@@ -6,6 +7,7 @@ import { avatarTone } from "../../core/avatars/avatarLookRules.ts";
 import { TextButton } from "../../look/controls/Button.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { ClockGlyph, CloseGlyph, PencilGlyph } from "../../look/icons/glyphs.ts";
+import { speak } from "../../look/status/speak.ts";
 import type { Message } from "../../records/message.ts";
 import { useApp } from "../../runtime/context.ts";
 import { replyPreviewText } from "../message/replyPreview.ts";
@@ -14,7 +16,7 @@ import { AiButton } from "./ai/AiButton.tsx";
 import type { ComposerFacts } from "./composerFacts.ts";
 import "../message/quote.css";
 
-// The bars above the field that say what the next send will be.
+// The bars above the field that say what the next send will be. Nothing leads the keys past them, so they also speak.
 
 interface BarProps {
   onJumpToMessage(messageId: string): void;
@@ -25,6 +27,8 @@ export function ReplyBar({ target, onJumpToMessage }: BarProps & { target: Messa
   const viewer = useViewer();
   const sender = formatMessageSender(target, useOpenConversation(), viewer);
   const text = replyPreviewText(buildReplyPreview(target));
+  const label = `Ответ: ${sender} ${text}`;
+  useEffect(() => speak(label), [label]);
 
   function cancel() {
     drafts.clearReplyTarget();
@@ -36,7 +40,7 @@ export function ReplyBar({ target, onJumpToMessage }: BarProps & { target: Messa
       <button
         type="button"
         className="quote"
-        aria-label={`Ответ: ${sender} ${text}`}
+        aria-label={label}
         data-tone={avatarTone(target.sender_label ?? sender, "dm")}
         onClick={() => onJumpToMessage(target.id)}
       >
@@ -59,6 +63,7 @@ export function EditBar({ facts, message, hasText, onJumpToMessage }: EditBarPro
   const { drafts } = useApp().do;
   const Mark = facts.isScheduled ? ClockGlyph : PencilGlyph;
   const title = facts.isScheduled ? "Редактирование запланированного сообщения" : "Редактирование сообщения";
+  useEffect(() => speak(title), [title]);
   return (
     <div className="composerReply">
       <div className="composerEdit">

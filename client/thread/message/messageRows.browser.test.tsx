@@ -117,6 +117,21 @@ test("one press of Tab passes all messages but one, and Escape and Shift+Tab lea
   expect(thread.body()).toHaveFocus();
 });
 
+test("from the field the keys lead to the first unread message, which says its day; Home and End lead further", async () => {
+  const unread = { unreadCount: 2, oldestUnreadMessageId: "m2", cachedHistoryUnconfirmed: true };
+  const later = [2, 3].map((number) => message(number, { created_at: `2026-03-0${number}T10:00:00.000Z` }));
+  const thread = await mountThread({ messages: [message(1), ...later], ...unread });
+  (page.getByRole("button", { name: "К последним сообщениям" }).element() as HTMLElement).focus();
+  await userEvent.keyboard("{Shift>}{Tab}{/Shift}");
+  expect(thread.row("m2")).toHaveFocus();
+  const spoken = thread.row("m2")?.ariaLabelledByElements?.map((part) => part.textContent);
+  expect(spoken?.join(" ")).toMatch(/^2 марта.* Непрочитанные сообщения .*Сообщение 2/);
+  await userEvent.keyboard("{End}");
+  expect(thread.row("m3")).toHaveFocus();
+  await userEvent.keyboard("{Home}");
+  expect(thread.row("m1")).toHaveFocus();
+});
+
 test("the focus is seen inside an own message in every theme", async () => {
   const thread = await mountThread({ messages: [message(1, { sender_id: "me", body: "https://example.org/a" })] });
   thread.body().focus();

@@ -1,3 +1,4 @@
+import { isAppInBackground } from "../../frame/layout/layoutState.ts";
 import { frontDialog } from "../../look/overlays/useFrontDialog.ts";
 import { isConfirmedMessage } from "../../records/message.ts";
 import type { ThreadScrollController } from "../scroll/ThreadScrollController.ts";
@@ -87,7 +88,7 @@ export class ReadReporter {
     const inputs = this.#inputs;
     // A call or a window that stands before the thread leaves it laid out, but out of reach.
     const isCovered = this.#scroll.shownBody?.closest("[inert]") ?? frontDialog();
-    const isOutOfSight = document.hidden || isCovered;
+    const isOutOfSight = isAppInBackground() || isCovered;
     return inputs?.history.presentationReady && this.#scroll.state.settled && !isOutOfSight ? inputs : null;
   }
 

@@ -29,6 +29,7 @@ export class ThreadScrollController {
   #lastScrollTop = 0;
   #lastScrollHeight = 0;
   #lastClientHeight = 0;
+  #lastClientWidth = 0;
   /** The first one that is still there holds the place. */
   #anchors: ViewportAnchor[] = [];
   #measuredRows: VisibleRow[] | null = null;
@@ -142,6 +143,7 @@ export class ThreadScrollController {
     this.#lastScrollTop = body.scrollTop;
     this.#lastScrollHeight = body.scrollHeight;
     this.#lastClientHeight = body.clientHeight;
+    this.#lastClientWidth = body.clientWidth;
   }
 
   #isNearBottom(body: HTMLElement): boolean {
@@ -154,7 +156,9 @@ export class ThreadScrollController {
     // A body that ends up smaller may have been larger in between, while the footer changed its parts.
     const growth = body.clientHeight - this.#lastClientHeight;
     const mayHaveGrown = growth > 0 || (growth < 0 && this.state.mode === "following");
-    const pulledBack = movement < 0 && (distanceToEnd(body) < 1 || mayHaveGrown);
+    // In a narrower one the photos shrink at once, and the texts grow a frame later.
+    const isReflowed = body.clientWidth !== this.#lastClientWidth;
+    const pulledBack = movement < 0 && (distanceToEnd(body) < 1 || mayHaveGrown || isReflowed);
     return pulledBack ? 0 : movement;
   }
 

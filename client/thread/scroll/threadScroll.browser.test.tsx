@@ -45,6 +45,11 @@ describe("following", () => {
       await frames();
       expect(thread.gap()).toBe(0);
     }
+    // Photos that shrink with the window pull the place back.
+    thread.frame.style.width = "500px";
+    thread.body().scrollTop -= 200;
+    await frames();
+    expect(thread.gap()).toBe(0);
     await expect.element(jumpButton()).not.toBeInTheDocument();
   });
 
@@ -281,14 +286,14 @@ describe("read reports", () => {
     expect(thread.actions.onMarkReadUpTo).toHaveBeenCalledTimes(reports);
   });
 
-  test("wait while the history is unconfirmed, the page hidden, or a call or a window in front of the thread", async () => {
+  test("wait while the history is unconfirmed, one is elsewhere, or a call or a window is in front of the thread", async () => {
     const waiting = { cachedHistoryUnconfirmed: true, foregroundActive: false };
     const thread = await mountThread({ messages: messages(1, 22), ...unread, ...waiting });
-    const hidden = vi.spyOn(document, "hidden", "get").mockReturnValue(true);
+    const hasFocus = vi.spyOn(document, "hasFocus").mockReturnValue(false);
     await thread.set({ cachedHistoryUnconfirmed: false });
     expect(thread.actions.onMarkReadUpTo).not.toHaveBeenCalled();
     thread.frame.inert = true;
-    hidden.mockRestore();
+    hasFocus.mockRestore();
     document.dispatchEvent(new Event("visibilitychange"));
     await frames();
     expect(thread.actions.onMarkReadUpTo).not.toHaveBeenCalled();

@@ -10,6 +10,7 @@ import { Button } from "../../../look/controls/Button.tsx";
 import { FieldError } from "../../../look/controls/Field.tsx";
 import { PencilGlyph } from "../../../look/icons/glyphs.ts";
 import { Badge } from "../../../look/status/Badge.tsx";
+import { speak } from "../../../look/status/speak.ts";
 import { useApp } from "../../../runtime/context.ts";
 import { composerView } from "../composerView.ts";
 
@@ -17,6 +18,8 @@ export function DraftFiles({ files }: { files: readonly File[] }) {
   const app = useApp();
   const photoProblem = usePhotoProblem(files);
   const pictureCount = files.filter(isImageFile).length;
+  const names = files.map(({ name }) => name).join(", ");
+  useEffect(() => speak(`Приложено: ${names}`), [names]);
 
   return (
     <>
