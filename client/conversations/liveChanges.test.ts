@@ -1,11 +1,12 @@
 import { describe, expect, test, vi } from "vitest";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import type { Attachment } from "../records/message.ts";
-import { reactionNotices } from "./activity/conversationActivity.ts";
 import { deferredWrites } from "./deferredWrite.ts";
 import { composerState } from "./drafts/composerState.ts";
 import { repairImportedCachedMessages } from "./history/importedRepair.ts";
 import { threadCache } from "./history/threadCache.ts";
+import { threadModes } from "./messages/threadModeState.ts";
+import { reactionNotices } from "./reading/unseenReactions.ts";
 import { HISTORY, LIST, numbered, startClient, until, withGroup, testOfWebStorage } from "./testing/runningClient.ts";
 
 const { pavel, marina } = PEOPLE;
@@ -45,7 +46,7 @@ describe("an answer that events have overtaken", () => {
   });
 
   test("that of a pin leaves the bar where it was pressed meanwhile", async () => {
-    const { app, server, id, idOf, open, openChat, entry } = await withGroup(2);
+    const { app, server, id, idOf, openChat, entry } = await withGroup(2);
     await server.request(marina.id, `POST /v1/conversations/${id}/messages/${idOf(1)}/pin`);
     await openChat(id);
     const held = server.faults.hold(`POST ${MESSAGES}/:message/pin`);
@@ -55,7 +56,7 @@ describe("an answer that events have overtaken", () => {
     app.do.threadModes.openPinnedMessage(idOf(2), 1);
     answer.release();
     await done;
-    expect(open().pinnedBarIndex).toBe(1);
+    expect(app.slice(threadModes).get().pinnedBarIndex).toBe(1);
   });
 
   test("a first unread message that was deleted doesn't take the others' count along", async () => {

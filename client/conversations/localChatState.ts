@@ -1,7 +1,7 @@
 import { isRecord } from "../../shared/untrusted.ts";
 import { readStoredJson, writeStored } from "../core/storage/webStorage.ts";
 import { defineResource, type AppRuntime } from "../runtime/runtime.ts";
-import { withValue, type ByConversation } from "./activity/conversationActivity.ts";
+import { type ByConversation, withValue } from "./byConversation.ts";
 
 /** What this device remembers of chats before the server has confirmed it. */
 export interface LocalChatState {

@@ -1,6 +1,6 @@
 import { memo, useMemo, useRef, type ComponentType } from "react";
 import { useIsRecording } from "../composer/voice/voiceNotes.ts";
-import { openConversation } from "../conversations/history/openConversation.ts";
+import { threadModes } from "../conversations/messages/threadModeState.ts";
 import { lineFailure } from "../frame/layout/FailureBoundary.tsx";
 import { lazyView } from "../frame/layout/lazyView.tsx";
 import { ChatGlyph } from "../look/icons/glyphs.ts";
@@ -43,8 +43,8 @@ export const ThreadPanel = memo(function ThreadPanel({
   const conversationKey = `${threadConversationId}:${threadRevision}`;
   // An open microphone is never out of sight.
   const isRecording = useIsRecording(threadConversationId);
-  const selecting = useSlice(openConversation, (open) => open.selectedMessages.length > 0);
-  const searching = useSlice(openConversation, (open) => open.threadSearchOpen);
+  const selecting = useSlice(threadModes, (modes) => modes.selectedMessages.length > 0);
+  const searching = useSlice(threadModes, (modes) => modes.threadSearchOpen);
   const body = useRef<ThreadBodyHandle>(null);
   // The same element each time, so that nothing that happens in the thread redraws the composer.
   const composer = useMemo(

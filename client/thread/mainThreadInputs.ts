@@ -1,8 +1,9 @@
 import { useMemo } from "react";
 import { useIsCallShownFull, useIsThreadBesideCall } from "../calls/state/shownSession.ts";
 import { usePeerPresence } from "../chats/list/usePeerPresence.ts";
-import { assistantStreams, reactionNotices, typing } from "../conversations/activity/conversationActivity.ts";
-import { mergeStreamMessages } from "../conversations/activity/streamMessages.ts";
+import { assistantStreams, typing } from "../conversations/events/conversationActivity.ts";
+import { reactionNotices } from "../conversations/reading/unseenReactions.ts";
+import { mergeStreamMessages } from "../conversations/events/streamMessages.ts";
 import {
   avatarKindOf,
   conversationAvatarSrc,

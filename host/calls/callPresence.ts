@@ -3,6 +3,10 @@ import { trimmedText } from "../../shared/untrusted.ts";
 import { deliverRendererEvent } from "../bridge/events.ts";
 import type { HostState } from "../hostState.ts";
 
+export function setCallPresence(host: HostState, presence: CallPresence | null): void {
+  host.lastKnownCallPresence = presence;
+}
+
 export function deliverCallPresence(host: HostState): void {
   deliverRendererEvent(host, "call-presence", { callPresence: host.lastKnownCallPresence });
 }

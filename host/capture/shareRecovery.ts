@@ -27,10 +27,15 @@ export async function prepareScreenShareRecovery(host: HostState): Promise<{ ava
 }
 
 export function clearScreenShareRecovery(host: HostState): void {
-  host.remoteControlCapture = null;
+  forgetSharedScreen(host);
   void host.remoteControlHost?.stop("sharing_stopped");
   closeScreenPickers(host);
   forgetScreenSources(host);
+}
+
+/** Nobody may control it any more. */
+export function forgetSharedScreen(host: HostState): void {
+  host.remoteControlCapture = null;
 }
 
 export function forgetScreenSources(host: HostState): void {

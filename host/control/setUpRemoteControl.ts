@@ -1,6 +1,7 @@
 import { app, powerMonitor, screen } from "electron";
 import { join } from "node:path";
 import { deliverRendererEvent } from "../bridge/events.ts";
+import { forgetSharedScreen } from "../capture/shareRecovery.ts";
 import type { HostState } from "../hostState.ts";
 import { clearRemoteControlContext } from "./controlChannels.ts";
 import { createControlUi } from "./controlUi.ts";
@@ -36,7 +37,7 @@ export function setUpRemoteControl(host: HostState): void {
   app.on("will-quit", () => void control.close());
 
   function forgetScreen(): void {
-    host.remoteControlCapture = null;
+    forgetSharedScreen(host);
     clearRemoteControlContext(host);
   }
 }

@@ -6,6 +6,7 @@ import type { HostState } from "../hostState.ts";
 import { clearPageData } from "../pages/pageSessions.ts";
 import { ensureDesktopServerIdentity } from "../servers/serverIdentity.ts";
 import { isProtected } from "../session/passwordStore.ts";
+import { endSession } from "../session/sessionStore.ts";
 import { restart } from "../startup/restart.ts";
 import { CAMERA_FAILURES } from "./cameraFailures.ts";
 import type { RoomDeviceHost } from "./RoomDeviceHost.ts";
@@ -79,8 +80,7 @@ export async function enterRoomMode(host: HostState): Promise<void> {
   requireNoCall(host);
   await clearPageData();
   saveRoomMode(host, true);
-  host.sessionStore.write(null);
-  host.desktopAuthToken = "";
+  endSession(host);
   startOver(host);
 }
 
@@ -93,11 +93,9 @@ function saveRoomMode({ profile }: HostState, active: boolean): void {
 }
 
 function startOver(host: HostState): void {
-  // Until the process has ended, the page could store its session again.
-  host.serverSwitchInProgress = true;
   // Restarting skips the steps of quitting, and must not look like a crash.
   host.desktopLifecycleReporter?.markClean();
-  restart();
+  restart(host);
 }
 
 function leaveRoomMode(host: HostState): void {

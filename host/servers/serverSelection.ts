@@ -26,8 +26,7 @@ export async function selectServer(host: HostState, event: Sender, requested: un
   requireSignedOut(host);
 
   savePreferences(host.profile.preferencesFile, host.profile.preferences, server);
-  host.serverSwitchInProgress = true;
-  restart();
+  restart(host);
   return { ok: true };
 }
 

@@ -2,6 +2,7 @@ import { existsSync, readFileSync, rmSync } from "node:fs";
 import type { StoredSession } from "../../shared/desktop/bridge.ts";
 import { asRecord } from "../../shared/untrusted.ts";
 import { atomicWrite } from "../files/atomicWrite.ts";
+import type { HostState } from "../hostState.ts";
 import { isProtected, type PasswordStore } from "./passwordStore.ts";
 
 /** Finding no session and deleting one work even while the system's password store is locked. */
@@ -51,4 +52,9 @@ export function createSessionStore({ file, origin, instanceId, storage }: Sessio
 function isSession(value: unknown): value is StoredSession {
   const { accessToken, refreshToken, user } = asRecord(value);
   return [accessToken, refreshToken, asRecord(user).id].every((field) => typeof field === "string");
+}
+
+export function endSession(host: HostState): void {
+  host.sessionStore.write(null);
+  host.desktopAuthToken = "";
 }

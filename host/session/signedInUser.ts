@@ -2,10 +2,10 @@ import type { Outcome } from "../../shared/desktop/bridge.ts";
 import { isSameLogin } from "../../shared/tokenClaims.ts";
 import { messageOf, trimmedText } from "../../shared/untrusted.ts";
 import { holdsPersonalSession, type Sender, trustedAccountSender, trustedMainSender } from "../bridge/senderTrust.ts";
-import { deliverCallPresence } from "../calls/callPresence.ts";
+import { deliverCallPresence, setCallPresence } from "../calls/callPresence.ts";
 import { syncMiniWindowVisibility } from "../calls/miniWindow.ts";
 import { closeScreenPickers } from "../capture/picker/pickerWindow.ts";
-import { forgetScreenSources } from "../capture/shareRecovery.ts";
+import { forgetScreenSources, forgetSharedScreen } from "../capture/shareRecovery.ts";
 import type { HostState } from "../hostState.ts";
 import { closeAllNotifications } from "../notifications/notifications.ts";
 import { clearPageCaches } from "../pages/pageSessions.ts";
@@ -40,8 +40,8 @@ export function setAuthToken(host: HostState, event: Sender, value: unknown): Ou
 }
 
 function forgetUser(host: HostState): void {
-  host.lastKnownCallPresence = null;
-  host.remoteControlCapture = null;
+  setCallPresence(host, null);
+  forgetSharedScreen(host);
   forgetScreenSources(host);
   closeScreenPickers(host);
   discardVideoPlayer(host);

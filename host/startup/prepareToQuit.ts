@@ -1,4 +1,4 @@
-import { closeLocalApiBridgeServer } from "../apiBridge/localApiBridge.ts";
+import { closeLocalApiBridgeServer, ensureLocalApiBridgeServer } from "../apiBridge/localApiBridge.ts";
 import type { HostState } from "../hostState.ts";
 
 /** From here on windows close instead of hiding. Safe to call twice. */
@@ -7,4 +7,10 @@ export function prepareToQuit(host: HostState): void {
   host.miniWindowLifecycle?.dispose();
   host.desktopLifecycleReporter?.markClean();
   closeLocalApiBridgeServer(host);
+}
+
+/** For an application that was about to quit and stays. */
+export async function resume(host: HostState): Promise<void> {
+  host.isQuitting = false;
+  await ensureLocalApiBridgeServer(host);
 }

@@ -19,13 +19,7 @@ export function buildTrayMenu(host: HostState): Menu {
     ...(host.platform === "win32" ? [{ label: "Меню приложения", submenu: appMenuTemplate(host) }] : []),
     SEPARATOR,
     updateCheckEntry(host),
-    {
-      label: "Выйти",
-      click() {
-        host.isQuitting = true;
-        app.quit();
-      },
-    },
+    { label: "Выйти", click: () => app.quit() },
   ]);
 }
 

@@ -4,7 +4,12 @@ import type { CallPresence } from "../../shared/desktop/callPresence.ts";
 import { asRecord, isInteger, isRecord } from "../../shared/untrusted.ts";
 import { isSignedInOrRoom } from "../bridge/senderTrust.ts";
 import { syncCallFrameTicker } from "../calls/callFrameTicker.ts";
-import { deliverCallPresence, getCallPresenceSessionKey, joinedSessionKey } from "../calls/callPresence.ts";
+import {
+  deliverCallPresence,
+  getCallPresenceSessionKey,
+  joinedSessionKey,
+  setCallPresence,
+} from "../calls/callPresence.ts";
 import { syncMiniWindowVisibility } from "../calls/miniWindow.ts";
 import { forgetScreenSources } from "../capture/shareRecovery.ts";
 import type { HostState } from "../hostState.ts";
@@ -44,7 +49,7 @@ function mergeTrayState(state: TrayState, update: Record<string, unknown>): Tray
 
 function replaceCallPresence(host: HostState, value: unknown): void {
   const keyBefore = getCallPresenceSessionKey(host.lastKnownCallPresence);
-  host.lastKnownCallPresence = isRecord(value) ? (value as unknown as CallPresence) : null;
+  setCallPresence(host, isRecord(value) ? (value as unknown as CallPresence) : null);
   // A source chosen for one call must never be shared in another without asking.
   const key = joinedSessionKey(host);
   if (!key || (keyBefore && keyBefore !== key)) forgetScreenSources(host);

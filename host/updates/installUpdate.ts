@@ -1,10 +1,9 @@
 import { app, BrowserWindow } from "electron";
 import type { Outcome } from "../../shared/desktop/bridge.ts";
 import { messageOf } from "../../shared/untrusted.ts";
-import { ensureLocalApiBridgeServer } from "../apiBridge/localApiBridge.ts";
 import { syncMiniWindowVisibility } from "../calls/miniWindow.ts";
 import type { HostState } from "../hostState.ts";
-import { prepareToQuit } from "../startup/prepareToQuit.ts";
+import { prepareToQuit, resume } from "../startup/prepareToQuit.ts";
 import { isAlive } from "../windows/windowState.ts";
 
 export function quitAndInstallUpdate(host: HostState): Outcome {
@@ -13,16 +12,11 @@ export function quitAndInstallUpdate(host: HostState): Outcome {
   if (!host.updaterState.readyToRestart) return { ok: false };
   // On macOS nothing ends the process but the installer, and it may fail.
   if (host.platform === "darwin") host.recoverFromFailedInstall ??= planRecovery(host);
-  prepareForUpdateInstallQuit(host);
+  prepareToQuit(host);
   if (host.platform === "win32") closeAllWindowsForUpdateInstall(host);
   host.updateClient?.quitAndInstall();
   scheduleUpdateInstallQuitFallback(host);
   return { ok: true };
-}
-
-function prepareForUpdateInstallQuit(host: HostState): void {
-  prepareToQuit(host);
-  host.miniWindowPinned = false;
 }
 
 /** The installer cannot replace files that an open window holds. */
@@ -46,7 +40,7 @@ function scheduleUpdateInstallQuitFallback(host: HostState): void {
   if (host.platform === "darwin") return host.log.info("[updater] restart is left to the platform's installer");
   setTimeout(() => {
     host.log.info("[updater] forcing app shutdown for install");
-    prepareForUpdateInstallQuit(host);
+    prepareToQuit(host);
     closeAllWindowsForUpdateInstall(host);
     app.quit();
   }, 1000).unref();
@@ -59,9 +53,8 @@ function scheduleUpdateInstallQuitFallback(host: HostState): void {
 function planRecovery(host: HostState): () => void {
   return async () => {
     host.recoverFromFailedInstall = null;
-    host.isQuitting = false;
     try {
-      await ensureLocalApiBridgeServer(host);
+      await resume(host);
     } catch (error) {
       host.log.error("[updater] failed to reopen local bridge after install", { error: messageOf(error) });
     }

@@ -10,7 +10,7 @@ import type { ConversationSummary } from "../../records/conversation.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { mayStartInChannel } from "../state/conferences/channelCallRules.ts";
 import { conferenceOfChat } from "../state/conferences/chatConferenceRules.ts";
-import { conferences } from "../state/conferences/conferenceState.ts";
+import { conferences } from "../state/conferenceState.ts";
 import { usePress } from "./usePress.ts";
 
 const AttendanceBadge = lazyView(async () => (await import("./AttendanceBadge.tsx")).AttendanceBadge);

@@ -4,7 +4,7 @@ import { lazyCode, lazyView } from "../../frame/layout/lazyView.tsx";
 import { Button } from "../../look/controls/Button.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { calls, callSigns } from "../state/callState.ts";
-import { conferences } from "../state/conferences/conferenceState.ts";
+import { conferences } from "../state/conferenceState.ts";
 import { useShownSessionId } from "../state/shownSession.ts";
 import "./CallLayer.css";
 

@@ -16,7 +16,7 @@ import { activeCallOf, activeCallSession, callView, type SessionKey } from "./ca
 import { attendanceOf } from "./conferences/attendance.ts";
 import { attendanceLabel } from "./conferences/attendanceRules.ts";
 import { conferenceToCallRecord } from "./conferences/conferenceCallRecord.ts";
-import { activeConferenceOf } from "./conferences/conferenceState.ts";
+import { activeConferenceOf } from "./conferenceState.ts";
 import { comesFromOutside, ringsHere } from "./ringingRules.ts";
 
 /** Nobody can ask for the picture again in the compact window. */

@@ -7,7 +7,7 @@ import type { Call } from "../../records/call.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
 import { calls, type CallsState, type MiniWindowJoinToken } from "./callState.ts";
-import { conferences } from "./conferences/conferenceState.ts";
+import { conferences } from "./conferenceState.ts";
 import { closeConferenceSidePanel } from "./conferences/sidePanel.ts";
 
 export type CallSurfacePresentation = "full" | "mini" | "hidden";
@@ -115,6 +115,15 @@ export function closeCallPanel(app: AppRuntime, sessionId: string): void {
   const { interrupted } = app.slice(callView).get();
   if (activeSessionId(app) === sessionId) setActiveSession(app, null);
   else if (interrupted?.sessionId === sessionId) app.slice(callView).set({ interrupted: null });
+}
+
+/** Until the call is minimised again. */
+export function hideMiniFrame(app: AppRuntime): void {
+  app.slice(callView).set({ miniFrameHidden: true });
+}
+
+export function notePictureInPicture(app: AppRuntime, pictureInPictureState: PictureInPictureState): void {
+  app.slice(callView).set({ pictureInPictureState });
 }
 
 export function updateCallUiState(app: AppRuntime, sessionId: string, callControls: CallUiState): void {

@@ -6,7 +6,7 @@ import type { AppRuntime, Feature } from "../../runtime/runtime.ts";
 import { isConnected } from "../../session/login.ts";
 import { isAdmitted } from "../../session/terms/termsState.ts";
 import { calls } from "./callState.ts";
-import { conferences } from "./conferences/conferenceState.ts";
+import { conferences } from "./conferenceState.ts";
 import { findConferences } from "./conferences/findConferences.ts";
 import { reloadMarker } from "./conferences/reloadMarker.ts";
 import { refreshCalls } from "./refreshCalls.ts";

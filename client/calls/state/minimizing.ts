@@ -3,7 +3,7 @@ import { desktopSetMiniWindowVisible } from "../../core/desktop/windows.ts";
 import { layout } from "../../frame/layout/layoutState.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { calls } from "./callState.ts";
-import { conferences } from "./conferences/conferenceState.ts";
+import { conferences } from "./conferenceState.ts";
 import { closeConferenceSidePanel } from "./conferences/sidePanel.ts";
 import { activeCallOf, activeCallSession, callView, type CallSurfacePresentation, showCall } from "./callView.ts";
 

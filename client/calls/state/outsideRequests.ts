@@ -9,7 +9,7 @@ import { currentLogin } from "../../session/login.ts";
 import { isAdmitted } from "../../session/terms/termsState.ts";
 import { calls, isLiveCall } from "./callState.ts";
 import { callView } from "./callView.ts";
-import { conferences } from "./conferences/conferenceState.ts";
+import { conferences } from "./conferenceState.ts";
 import { DESKTOP_CALL_ACTION_EVENT, isPanelAction } from "./desktopCallActions.ts";
 import { readDesktopCallAction, readScreenSourceParam } from "./desktopCallActions.ts";
 import { returnToCall, showCallInFull } from "./minimizing.ts";

@@ -6,7 +6,7 @@ import { isBridgedCallRoom } from "../engine/room/joinRules.ts";
 import { CallAudioPlayer, type RingingCall } from "../engine/sounds/CallAudioPlayer.ts";
 import { isOutgoingRingbackState } from "./callEngagementRules.ts";
 import { calls, callSigns } from "./callState.ts";
-import { invitationKey } from "./conferences/conferenceView.ts";
+import { invitationKey } from "./conferenceView.ts";
 import { isBusyTalking } from "./conferences/ringingConference.ts";
 import { findRingingCalls, ownInvitationGeneration } from "./ringingRules.ts";
 

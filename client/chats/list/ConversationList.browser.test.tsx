@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
 import { page, userEvent } from "vitest/browser";
 import "../../look/base.css";
-import { typing } from "../../conversations/activity/conversationActivity.ts";
+import { typing } from "../../conversations/events/conversationActivity.ts";
 import type { ConversationSummary, ServiceState } from "../../records/conversation.ts";
 import { Dialog } from "../../look/overlays/Dialog.tsx";
 import { Popover } from "../../look/overlays/Popover.tsx";

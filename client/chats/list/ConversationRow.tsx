@@ -1,5 +1,5 @@
 import { memo } from "react";
-import { typing } from "../../conversations/activity/conversationActivity.ts";
+import { typing } from "../../conversations/events/conversationActivity.ts";
 import {
   avatarKindOf,
   conversationAvatarSrc,

@@ -1,5 +1,5 @@
 import { useEffect, useMemo } from "react";
-import { openGroupChanges } from "../../conversations/mentions/mentionState.ts";
+import { openGroupChanges } from "../../conversations/events/conversationActivity.ts";
 import { apiListConversationMembers } from "../../core/endpoints/conversations.ts";
 import { layout } from "../../frame/layout/layoutState.ts";
 import { IconButton } from "../../look/controls/IconButton.tsx";

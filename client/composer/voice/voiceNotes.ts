@@ -1,5 +1,5 @@
 import { calls } from "../../calls/state/callState.ts";
-import { conferences } from "../../calls/state/conferences/conferenceState.ts";
+import { conferences } from "../../calls/state/conferenceState.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { useSlice } from "../../runtime/context.ts";
 import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
@@ -21,6 +21,10 @@ export const voiceNotes = defineSlice("voiceNotes", "account", () => ({
   /** Its composer is on screen, and with it the bar that tells of an open microphone. */
   isBarShown: false,
 }));
+
+export function showRecordingBar(app: AppRuntime, isBarShown: boolean): void {
+  app.slice(voiceNotes).set({ isBarShown });
+}
 
 export function useIsRecording(conversationId: string): boolean {
   return useSlice(voiceNotes, (notes) => conversationId !== "" && notes.conversationId === conversationId);

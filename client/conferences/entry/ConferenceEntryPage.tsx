@@ -1,6 +1,6 @@
 import { useState } from "react";
-import { conferences } from "../../calls/state/conferences/conferenceState.ts";
-import { conferenceView } from "../../calls/state/conferences/conferenceView.ts";
+import { conferences } from "../../calls/state/conferenceState.ts";
+import { conferenceView } from "../../calls/state/conferenceView.ts";
 import { conferenceScheduleLabel } from "../../calls/state/conferences/meetingTimeRules.ts";
 import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";

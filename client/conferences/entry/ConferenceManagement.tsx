@@ -1,6 +1,6 @@
 import { useState, type FormEvent } from "react";
 import { recordingStatus } from "../../calls/state/callTexts.ts";
-import { conferences } from "../../calls/state/conferences/conferenceState.ts";
+import { conferences } from "../../calls/state/conferenceState.ts";
 import { groupRights } from "../../chats/group/groupRights.ts";
 import { conversationList } from "../../conversations/list/conversationList.ts";
 import { Button } from "../../look/controls/Button.tsx";

@@ -1,4 +1,4 @@
-import { conferences } from "../../calls/state/conferences/conferenceState.ts";
+import { conferences } from "../../calls/state/conferenceState.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { EmptyState } from "../../look/status/EmptyState.tsx";

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { Conference } from "../../records/conference.ts";
-import type { ConferenceWaitPhase } from "../../calls/state/conferences/conferenceView.ts";
+import type { ConferenceWaitPhase } from "../../calls/state/conferenceView.ts";
 import { entryNotice, readEntry, statusBadge } from "./entryRules.ts";
 
 const SERIES: Partial<Conference> = { status: "planned", planning: { revision: 1, schedule_version: 1 } };

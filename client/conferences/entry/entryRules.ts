@@ -1,5 +1,5 @@
 import { hasConferenceChat, isManagementOnlyConference } from "../../calls/state/conferences/conferenceRules.ts";
-import type { ConferenceWaitPhase } from "../../calls/state/conferences/conferenceView.ts";
+import type { ConferenceWaitPhase } from "../../calls/state/conferenceView.ts";
 import type { Conference } from "../../records/conference.ts";
 
 export type Entry = ReturnType<typeof readEntry>;

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { conferences } from "../../calls/state/conferences/conferenceState.ts";
+import { conferences } from "../../calls/state/conferenceState.ts";
 import { repeats } from "../../calls/state/conferences/recurrenceRules.ts";
 import {
   apiCancelConferenceOccurrence,

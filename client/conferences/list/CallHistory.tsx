@@ -1,6 +1,6 @@
 import { useMemo, useState } from "react";
 import { calls } from "../../calls/state/callState.ts";
-import { conferences } from "../../calls/state/conferences/conferenceState.ts";
+import { conferences } from "../../calls/state/conferenceState.ts";
 import { withMissedOccurrences } from "../../calls/state/conferences/occurrenceRules.ts";
 import { queryMatcher } from "../../conversations/display/layoutTolerantQuery.ts";
 import { avatarTone } from "../../core/avatars/avatarLookRules.ts";

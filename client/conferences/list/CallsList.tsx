@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import { conferences } from "../../calls/state/conferences/conferenceState.ts";
+import { conferences } from "../../calls/state/conferenceState.ts";
 import { findDueOccurrence, formatMeetingTime } from "../../calls/state/conferences/occurrenceRules.ts";
 import { useClock } from "../../core/dates/useClock.ts";
 import { findDetailsPage } from "../../frame/navigation/navigationHandlers.ts";

@@ -1,5 +1,5 @@
 import { hasConferenceChat } from "../../calls/state/conferences/conferenceRules.ts";
-import { conferences } from "../../calls/state/conferences/conferenceState.ts";
+import { conferences } from "../../calls/state/conferenceState.ts";
 import {
   formatMeetingTime,
   occurrenceStatusLabel,

@@ -1,4 +1,4 @@
-import { conferences } from "../../calls/state/conferences/conferenceState.ts";
+import { conferences } from "../../calls/state/conferenceState.ts";
 import {
   formatMeetingTime,
   isAwaitingStart,

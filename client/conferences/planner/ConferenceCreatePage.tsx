@@ -1,5 +1,5 @@
 import { useMemo } from "react";
-import { conferences } from "../../calls/state/conferences/conferenceState.ts";
+import { conferences } from "../../calls/state/conferenceState.ts";
 import { groupRights } from "../../chats/group/groupRights.ts";
 import { conversationList, findConversation, spaceList } from "../../conversations/list/conversationList.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";

@@ -1,7 +1,7 @@
 import { createStore } from "zustand/vanilla";
 import type { RoomParticipant } from "../../../shared/rooms/roomRecords.ts";
 import { setConferences } from "../../calls/state/conferences/conferenceIntake.ts";
-import { conferences } from "../../calls/state/conferences/conferenceState.ts";
+import { conferences } from "../../calls/state/conferenceState.ts";
 import { apiConferenceRoomAction, apiListConferenceRooms } from "../../core/endpoints/rooms.ts";
 import { secureUuid } from "../../core/requests/secureUuid.ts";
 import { type PeriodicTask, startPeriodicTask } from "../../core/scheduling/periodicTask.ts";

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useRef } from "react";
 import { attendanceLabel, type AttendanceSnapshot } from "../../calls/state/conferences/attendanceRules.ts";
+import { closeInviteSearch, openInviteSearch } from "../../calls/state/conferences/sidePanel.ts";
 import { conferenceSidePanel } from "../../calls/state/conferences/sidePanelState.ts";
 import { TextButton } from "../../look/controls/Button.tsx";
 import { Banner } from "../../look/status/Banner.tsx";
@@ -30,7 +31,7 @@ export function ConferenceRoster({ conference, sessionId, attendance, microphone
   const canAdd = roster?.can_add === true;
   const isSearchWanted = useSlice(conferenceSidePanel, (state) => state.inviteSearchOpen);
   const isSearching = isSearchWanted && canAdd;
-  const setSearching = (inviteSearchOpen: boolean) => app.slice(conferenceSidePanel).set({ inviteSearchOpen });
+  const endSearch = () => closeInviteSearch(app);
   const sections = roster && rosterSections(roster, attendance, conference.endpoints ?? []);
   useSpokenAnswers(sections, attendance.freshness);
   const isHost = (userId: string) =>
@@ -66,7 +67,7 @@ export function ConferenceRoster({ conference, sessionId, attendance, microphone
           disabled={!canAdd}
           title={roster?.add_disabled_reason}
           aria-description={roster?.add_disabled_reason}
-          onClick={() => setSearching(!isSearching)}
+          onClick={isSearching ? endSearch : () => openInviteSearch(app)}
         >
           Пригласить участника
         </TextButton>
@@ -75,15 +76,13 @@ export function ConferenceRoster({ conference, sessionId, attendance, microphone
         <InviteeSearch
           roster={roster}
           busyUserId={busyUserId}
-          onInvite={async (userId) => (await invite(userId, "add_and_ring")) && setSearching(false)}
-          onClose={() => setSearching(false)}
+          onInvite={async (userId) => (await invite(userId, "add_and_ring")) && endSearch()}
+          onClose={endSearch}
         />
       )}
       {/* The call's own menu leads here without knowing who may invite. */}
       {isSearchWanted && !canAdd && roster?.add_disabled_reason && (
-        <Banner action={<TextButton onClick={() => setSearching(false)}>Понятно</TextButton>}>
-          {roster.add_disabled_reason}
-        </Banner>
+        <Banner action={<TextButton onClick={endSearch}>Понятно</TextButton>}>{roster.add_disabled_reason}</Banner>
       )}
       {(actionError || readError) && <Banner variant="danger">{actionError || readError}</Banner>}
       {!roster && !readError && (

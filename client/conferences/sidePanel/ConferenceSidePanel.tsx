@@ -1,4 +1,4 @@
-import { conferences } from "../../calls/state/conferences/conferenceState.ts";
+import { conferences } from "../../calls/state/conferenceState.ts";
 import { closeConferenceSidePanel, openConferenceSidePanel } from "../../calls/state/conferences/sidePanel.ts";
 import { conferenceSidePanel, type ConferenceSideTab } from "../../calls/state/conferences/sidePanelState.ts";
 import { IconButton } from "../../look/controls/IconButton.tsx";

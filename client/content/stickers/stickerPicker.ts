@@ -1,4 +1,5 @@
 import type { StickerPack, StickerScope } from "../../records/stickerPack.ts";
+import type { AppRuntime } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
 import { buildLargeEmojiPacks } from "./largeEmoji.ts";
 
@@ -46,4 +47,8 @@ export const stickerPicker = defineSlice<StickerPickerState>("stickerPicker", "a
 
 export function selectedPackOf({ packs, selectedPackId }: StickerPickerState): StickerPack | undefined {
   return packs.find(({ id }) => id === selectedPackId) ?? packs[0];
+}
+
+export function choosePickerMode(app: AppRuntime, mode: StickerPickerState["mode"]): void {
+  app.slice(stickerPicker).set({ mode });
 }

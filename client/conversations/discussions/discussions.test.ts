@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { BRANCHES_GROUP, DIGEST_CHANNEL } from "../../../platform/messenger/resources/discussions/sampleDiscussions.ts";
 import { PEOPLE } from "../../../platform/messenger/sample/facts.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
-import { typing } from "../activity/conversationActivity.ts";
+import { typing } from "../events/conversationActivity.ts";
 import { composerContent } from "../drafts/composerState.ts";
 import { draftRepository, draftStore } from "../drafts/draftStore.ts";
 import { findConversation } from "../list/conversationList.ts";

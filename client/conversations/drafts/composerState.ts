@@ -1,6 +1,6 @@
 import { type ComposerSnapshot, EMPTY_SNAPSHOT } from "../../core/messageText/composerSnapshot.ts";
 import type { Attachment, Message, Sticker } from "../../records/message.ts";
-import { defineResource } from "../../runtime/runtime.ts";
+import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
 import type { Quotes } from "../sending/insertQuote.ts";
 import { NO_FILES } from "./composerDraft.ts";
@@ -39,6 +39,11 @@ export const composerState = defineSlice("composerState", "account", () => ({
   draftStorageError: "",
   draftStorageWarning: "",
 }));
+
+/** An empty text takes the warning away. */
+export function warnOfStorage(app: AppRuntime, draftStorageWarning: string): void {
+  app.slice(composerState).set({ draftStorageWarning });
+}
 
 /** The part of the composer that changes with every key, or that nobody draws. */
 export const composerContent = defineResource("composerContent", "account", () => ({

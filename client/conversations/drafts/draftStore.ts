@@ -3,7 +3,7 @@ import { announce } from "../../runtime/announce.ts";
 import { defineResource } from "../../runtime/runtime.ts";
 import { currentSession } from "../../session/sessionState.ts";
 import { type ComposerMode, conversationOfDraft, DRAFT_MODES, draftId } from "./composerDraft.ts";
-import { composerState } from "./composerState.ts";
+import { composerState, warnOfStorage } from "./composerState.ts";
 import { ConversationDraftStore, type StoredDrafts } from "./ConversationDraftStore.ts";
 import { type DraftRepository, IndexedDbDraftRepository } from "./IndexedDbDraftRepository.ts";
 
@@ -31,7 +31,7 @@ export const draftStore = defineResource("draftStore", "account", (app) => {
   const stored = DRAFTS_ENABLED ? app.resource(draftRepository) : NOTHING_STORED;
   const store = new ConversationDraftStore(app.account?.userId ?? "", stored, {
     onStorageError: (draftStorageError) => app.slice(composerState).set({ draftStorageError }),
-    onStorageWarning: (draftStorageWarning) => app.slice(composerState).set({ draftStorageWarning }),
+    onStorageWarning: (warning) => warnOfStorage(app, warning),
     onDraftRemoved(id) {
       const conversationId = conversationOfDraft(id);
       const mode = DRAFT_MODES.find((known) => draftId(conversationId, known) === id);

@@ -1,8 +1,9 @@
 import type { MessageStream } from "../../records/message.ts";
 import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
 import type { RealtimeEventHandler } from "../../frame/contributions.ts";
-import { assistantStreams, typing, withValue, type Typist } from "../activity/conversationActivity.ts";
-import { hasArrived, streamRowId } from "../activity/streamMessages.ts";
+import { withValue } from "../byConversation.ts";
+import { assistantStreams, typing, type Typist } from "./conversationActivity.ts";
+import { hasArrived, streamRowId } from "./streamMessages.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { threadCache } from "../history/threadCache.ts";
 import { currentUserId } from "../../session/login.ts";

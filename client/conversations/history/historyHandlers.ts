@@ -1,6 +1,8 @@
 import { VIRTUALIZED_HISTORY_ENABLED } from "../../core/config/buildSettings.ts";
+import type { HistoryCursor, Message } from "../../records/message.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { findConversation } from "../list/conversationList.ts";
+import { endThreadModes } from "../messages/threadModeState.ts";
 import { unheardReadings } from "../reading/readAcknowledgements.ts";
 import { outbox } from "../sending/outbox.ts";
 import { readStoredEnd, readStoredWindow } from "../storedHistory/storedPages.ts";
@@ -44,6 +46,12 @@ export interface HistoryHandlers {
   jumpToBottom(): void;
   /** From the end of the open chat to the first unread message. */
   returnToUnread(): void;
+  /** Events were missed, and a refresh will follow. */
+  noteGap(): void;
+  /** The open chat was marked unread from this message on, which the thread then shows. */
+  forgetSeen(messageId?: string): void;
+  /** The messages of the open window have changed, or a part of it has been given up. */
+  replaceMessages(messages: readonly Message[], cursor?: HistoryCursor | null, hasNewerHistory?: boolean): void;
   /** After the history was cleared: an empty thread that waits for nothing. */
   showEmptyHistory(): void;
 }
@@ -164,6 +172,7 @@ export function createHistoryHandlers(app: AppRuntime): HistoryHandlers {
       { listEntryId = conversationId, targetMessageId = "", restoreViewport } = {},
     ) {
       abortLoads();
+      endThreadModes(app);
       const held = open.get();
       const generation = held.openWindow.generation + 1;
       const blank = openConversation.initial();
@@ -279,8 +288,21 @@ export function createHistoryHandlers(app: AppRuntime): HistoryHandlers {
       else app.do.history.setActiveConversation(activeConversationId, { listEntryId });
     },
 
+    noteGap: () => open.set({ missedAt: performance.now() }),
+
+    forgetSeen(messageId) {
+      const { manualUnreadVersion, focusMessageRevision } = open.get();
+      const shown = messageId && { focusMessageId: messageId, focusMessageRevision: focusMessageRevision + 1 };
+      open.set({ manualUnreadVersion: manualUnreadVersion + 1, ...shown });
+    },
+
+    replaceMessages(messages, cursor = open.get().openWindow.cursor, hasNewerHistory = open.get().hasNewerHistory) {
+      open.set({ openWindow: { ...open.get().openWindow, messages, cursor }, hasNewerHistory });
+    },
+
     showEmptyHistory() {
       abortLoads();
+      endThreadModes(app);
       const { openWindow, activeConversationId, activeListEntryId } = open.get();
       open.set({
         ...openConversation.initial(),

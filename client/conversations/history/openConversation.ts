@@ -72,11 +72,6 @@ export const openConversation = defineSlice("openConversation", "account", () =>
   focusMessageRevision: 0,
   /** Grows when the user marks the open chat unread, so that the thread forgets what it has acknowledged. */
   manualUnreadVersion: 0,
-
-  /** As they were when selected: a jump may take them out of the window. */
-  selectedMessages: [] as readonly Message[],
-  threadSearchOpen: false,
-  pinnedBarIndex: 0,
 }));
 
 export type OpenConversationState = ReturnType<typeof openConversation.initial>;

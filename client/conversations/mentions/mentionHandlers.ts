@@ -11,7 +11,8 @@ import { viewerOf } from "../display/viewer.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { findConversation } from "../list/conversationList.ts";
 import { currentLogin } from "../../session/login.ts";
-import { mentionState, openGroupChanges, recentMembers } from "./mentionState.ts";
+import { openGroupChanges } from "../events/conversationActivity.ts";
+import { mentionState, recentMembers } from "./mentionState.ts";
 
 export interface MentionHandlers {
   /** Null when the list of candidates closes. */

@@ -15,9 +15,6 @@ export const mentionState = defineSlice("mentionState", "account", () => ({
   knownMembers: new Map() as ReadonlyMap<string, GroupMember>,
 }));
 
-/** Grows whenever the server says that the members, the rights or the settings of the open group have changed. */
-export const openGroupChanges = defineSlice("openGroupChanges", "account", () => ({ groupDetailsRevision: 0 }));
-
 /** The first members of groups that were open lately: whoever goes to and fro between chats need not ask each time. */
 export const recentMembers = defineResource("recentMembers", "account", () => new Map<string, RecentMembers>());
 

@@ -11,6 +11,7 @@ import { dropStreamOf } from "../events/activityEvents.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { hiddenMessageIdsOf, setHiddenMessageIds } from "../localChatState.ts";
 import { currentLogin } from "../../session/login.ts";
+import { threadModes } from "./threadModeState.ts";
 
 /**
  * What the user does to a message. Each is told its chat, since another may be open once this code has come. Failures go
@@ -61,7 +62,8 @@ export function createMessageActions(app: AppRuntime): MessageActions {
 
     async setMessagePinned(conversationId, messageId, pinned) {
       // Not with the answer: by then the bar may have shown the pin and been pressed.
-      if (pinned && open.get().activeConversationId === conversationId) open.set({ pinnedBarIndex: 0 });
+      if (pinned && open.get().activeConversationId === conversationId)
+        app.slice(threadModes).set({ pinnedBarIndex: 0 });
       await act(
         (token) => (pinned ? apiPinMessage : apiUnpinMessage)(token, conversationId, messageId),
         app.do.conversations.expectConversation(),

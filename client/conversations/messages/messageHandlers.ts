@@ -23,6 +23,7 @@ import { type Keeping, outbox } from "../sending/outbox.ts";
 import { withStoredHistory } from "../storedHistory/storedHistory.ts";
 import { requestIdOf, withEachMessage, withMessage, withMessageBeforeGap, withoutMessages } from "./messageMerge.ts";
 import { attachReplyPreview } from "./optimisticMessages.ts";
+import { threadModes } from "./threadModeState.ts";
 
 /** A send under way. Its sender holds the same record, and so learns of a confirmation that came as an event. */
 export interface PendingSend {
@@ -81,7 +82,7 @@ export function createMessageHandlers(app: AppRuntime): MessageHandlers {
     const { openWindow, hasNewerHistory } = open.get();
     if (openWindow.conversationId !== conversationId) return;
     const messages = change(openWindow.messages, !hasNewerHistory);
-    if (messages !== openWindow.messages) open.set({ openWindow: { ...openWindow, messages } });
+    if (messages !== openWindow.messages) app.do.history.replaceMessages(messages);
   }
 
   /** A chat's list entry names an own message by the id that it had before it was sent. */
@@ -100,8 +101,9 @@ export function createMessageHandlers(app: AppRuntime): MessageHandlers {
     }
     app.do.drafts.forgetMessages(conversationId, ids);
     recordMessageMutation(conversationId, (held) => withoutMessages(held, ids));
-    const { selectedMessages } = open.get();
-    if (selectedMessages.length > 0) open.set({ selectedMessages: withoutMessages(selectedMessages, ids) });
+    const { selectedMessages } = app.slice(threadModes).get();
+    if (selectedMessages.length > 0)
+      app.slice(threadModes).set({ selectedMessages: withoutMessages(selectedMessages, ids) });
   }
 
   function takeChangedMessage(changed: Message) {

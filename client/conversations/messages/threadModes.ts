@@ -1,6 +1,7 @@
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { isConfirmedMessage } from "../../records/message.ts";
+import { threadModes } from "./threadModeState.ts";
 
 /** Selecting, searching and stepping through the pins of the open chat. Opening a chat ends all three. */
 export interface ThreadModeHandlers {
@@ -18,19 +19,20 @@ declare module "../../runtime/runtime.ts" {
 }
 
 export function createThreadModeHandlers(app: AppRuntime): ThreadModeHandlers {
-  const open = app.slice(openConversation);
+  const modes = app.slice(threadModes);
   return {
     toggleMessageSelection(messageId) {
-      const { selectedMessages, openWindow } = open.get();
+      const { selectedMessages } = modes.get();
+      const { openWindow } = app.slice(openConversation).get();
       const others = selectedMessages.filter(({ id }) => id !== messageId);
       const message = openWindow.messages.findLast(({ id }) => id === messageId);
       const adds = others.length === selectedMessages.length && message && isConfirmedMessage(message);
-      open.set({ selectedMessages: adds ? [...others, message] : others });
+      modes.set({ selectedMessages: adds ? [...others, message] : others });
     },
-    clearMessageSelection: () => open.set({ selectedMessages: [] }),
-    setThreadSearchOpen: (threadSearchOpen) => open.set({ threadSearchOpen }),
+    clearMessageSelection: () => modes.set({ selectedMessages: [] }),
+    setThreadSearchOpen: (threadSearchOpen) => modes.set({ threadSearchOpen }),
     openPinnedMessage(messageId, pinnedBarIndex) {
-      open.set({ pinnedBarIndex });
+      modes.set({ pinnedBarIndex });
       app.do.history.focusMessage(messageId);
     },
   };

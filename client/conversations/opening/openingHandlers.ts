@@ -24,6 +24,8 @@ import { returnContext } from "./returnContext.ts";
 export interface OpenOptions {
   /** The navigation that this opening is a step of; without it a new one begins. */
   messageNavigationIntent?: number;
+  /** The row that was pressed, where it is a link's and not the chat's own. */
+  listEntryId?: string;
   targetMessageId?: string;
   /** What `getViewport` gave when the user was in that chat. */
   restoreViewport?: ThreadViewport | null;
@@ -158,10 +160,7 @@ export function createOpeningHandlers(app: AppRuntime): OpeningHandlers {
       const agentId = entry?.open_target_user_id;
       if (agentId) {
         if (entry.peer_virtual_available !== false) {
-          const isOpened = await opening.openDirectChat(agentId, options);
-          // The row that was pressed is the link's.
-          if (isOpened) app.slice(openConversation).set({ activeListEntryId: entryId });
-          return isOpened;
+          return opening.openDirectChat(agentId, { ...options, listEntryId: entryId });
         }
         if (!entry.open_conversation_id) return refuse("AI-агент сейчас недоступен.");
       } else if (entry?.space_id && isSuspended(findSpace(app, entry.space_id))) {
@@ -195,7 +194,7 @@ export function createOpeningHandlers(app: AppRuntime): OpeningHandlers {
       }
       if (isSwitch) void app.do.drafts.saveComposerDraftNow();
       app.do.history.setActiveConversation(conversationId, {
-        listEntryId: entryId,
+        listEntryId: options.listEntryId ?? entryId,
         targetMessageId: options.targetMessageId,
         restoreViewport: options.restoreViewport,
       });

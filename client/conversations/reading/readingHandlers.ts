@@ -90,7 +90,7 @@ export function createReadingHandlers(app: AppRuntime): ReadingHandlers {
 
     async markChatUnread(conversationId, messageId) {
       const login = currentLogin(app);
-      const { openWindow, manualUnreadVersion, focusMessageRevision } = open.get();
+      const { openWindow } = open.get();
       const isOpen = openWindow.conversationId === conversationId;
       const from = isOpen ? openWindow.messages.findLast(({ id }) => !messageId || id === messageId) : undefined;
       if (!login || (messageId && !from)) return;
@@ -102,9 +102,7 @@ export function createReadingHandlers(app: AppRuntime): ReadingHandlers {
         unread_count: entry.unread_count || 1,
         oldest_unread_message_id: messageId ?? entry.oldest_unread_message_id,
       }));
-      // The thread shows which message was marked.
-      const shown = messageId && { focusMessageId: messageId, focusMessageRevision: focusMessageRevision + 1 };
-      if (isOpen) open.set({ manualUnreadVersion: manualUnreadVersion + 1, ...shown });
+      if (isOpen) app.do.history.forgetSeen(messageId);
       const upsertAnswer = app.do.conversations.expectConversation();
       try {
         const chat = await apiMarkConversationUnread(login.accessToken, conversationId, { messageId });

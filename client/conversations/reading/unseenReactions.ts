@@ -1,10 +1,17 @@
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { ReactionNotification } from "../../records/message.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
-import { reactionNotices, withValue } from "../activity/conversationActivity.ts";
+import { defineSlice } from "../../runtime/slice.ts";
+import { type ByConversation, withValue } from "../byConversation.ts";
 import { keepIfSame } from "../../records/sameRecord.ts";
 
 type Notices = readonly ReactionNotification[];
+
+export const reactionNotices = defineSlice("reactionNotices", "account", () => ({
+  unseenReactions: {} as ByConversation<Notices>,
+  /** Reported as seen; the thread has yet to play their animation. */
+  reactionAnimations: {} as ByConversation<Notices>,
+}));
 
 export function changeReactionNotices(
   app: AppRuntime,

@@ -4,7 +4,7 @@ import { soundMessages } from "../../records/soundRecords.ts";
 import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
 import { currentUserId } from "../../session/login.ts";
-import { composerState } from "../drafts/composerState.ts";
+import { composerState, warnOfStorage } from "../drafts/composerState.ts";
 import { draftRepository, draftStore } from "../drafts/draftStore.ts";
 import { clearStoredWindows } from "../history/storedWindows.ts";
 import { requestIdOf } from "../messages/messageMerge.ts";
@@ -194,10 +194,8 @@ class Outbox {
     writeStored(unsentKey(this.#userId, requestId), null);
     releasePreviews(message);
     this.#publish();
-    const composer = this.#app.slice(composerState);
-    if (this.#unsent.size === 0 && composer.get().draftStorageWarning === NOT_STORED) {
-      composer.set({ draftStorageWarning: "" });
-    }
+    const { draftStorageWarning } = this.#app.slice(composerState).get();
+    if (this.#unsent.size === 0 && draftStorageWarning === NOT_STORED) warnOfStorage(this.#app, "");
   }
 
   #storeFiles(requestId: string, files: readonly File[]) {
@@ -211,7 +209,7 @@ class Outbox {
   }
 
   #warn() {
-    this.#app.slice(composerState).set({ draftStorageWarning: NOT_STORED });
+    warnOfStorage(this.#app, NOT_STORED);
   }
 }
 

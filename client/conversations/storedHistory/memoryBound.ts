@@ -31,18 +31,14 @@ export const boundOpenWindowEffect: Effect = {
   id: "conversations.boundOpenWindow",
   inputs: (app) => [app.slice(openConversation).get().openWindow.messages],
   run(app) {
-    const open = app.slice(openConversation);
-    const { openWindow, hasNewerHistory } = open.get();
+    const { openWindow, hasNewerHistory } = app.slice(openConversation).get();
     const bounded = trimOpenWindowToMemoryCap(openWindow.messages, getViewport(app)?.messageId);
     if (!bounded) return;
     const { messages, cursor, losesEnd } = bounded;
     // A page on its way to an end that is gone would leave a gap.
     if (cursor) app.do.paging.cancelOlderPageRequest();
     if (losesEnd) app.do.paging.cancelNewerPageRequest();
-    open.set({
-      openWindow: { ...openWindow, messages, cursor: cursor ?? openWindow.cursor },
-      hasNewerHistory: hasNewerHistory || losesEnd,
-    });
+    app.do.history.replaceMessages(messages, cursor ?? openWindow.cursor, hasNewerHistory || losesEnd);
   },
 };
 

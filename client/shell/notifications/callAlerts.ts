@@ -1,6 +1,6 @@
 import { callSigns } from "../../calls/state/callState.ts";
 import { callTitleWithKind, conferenceTitle } from "../../calls/state/callTexts.ts";
-import { invitationKey } from "../../calls/state/conferences/conferenceView.ts";
+import { invitationKey } from "../../calls/state/conferenceView.ts";
 import { plannedConferenceNotification } from "../../calls/state/conferences/planningTexts.ts";
 import { tellOfEnd } from "../../calls/state/conferences/tellOfEnd.ts";
 import { ownInvitationGeneration } from "../../calls/state/ringingRules.ts";

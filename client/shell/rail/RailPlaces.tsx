@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState, type DragEvent, type MouseEvent } from "react";
-import { conferences } from "../../calls/state/conferences/conferenceState.ts";
+import { conferences } from "../../calls/state/conferenceState.ts";
 import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { applyStoredOrder, switcherKey, useRailArrangement } from "../../conversations/folders/railArrangement.ts";

@@ -1,4 +1,3 @@
-import { openConversation } from "../../conversations/history/openConversation.ts";
 import { CHANNELS_ENABLED } from "../../core/config/buildSettings.ts";
 import { announceServerReturn } from "../../core/requests/serverReturn.ts";
 import { MAX_TIMER_DELAY_MS } from "../../core/scheduling/abortableDelay.ts";
@@ -65,7 +64,7 @@ function keepConnected(app: AppRuntime, session: AuthSession): () => void {
     },
     onGap() {
       // What is replayed comes before the refresh begins.
-      app.slice(openConversation).set({ missedAt: performance.now() });
+      app.do.history.noteGap();
       app.do.realtime.scheduleRefresh("all");
     },
     onSessionEnded: () => app.do.session.forceSignOut("Этот сеанс завершён. Войдите снова."),

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { page } from "vitest/browser";
-import { mergeStreamMessages } from "../../conversations/activity/streamMessages.ts";
+import { mergeStreamMessages } from "../../conversations/events/streamMessages.ts";
 import { message } from "../../conversations/testing/sampleRecords.ts";
 import type { DeliveryStatus, MessagePart } from "../../records/message.ts";
 import { mountThread } from "../testing/mountThread.tsx";

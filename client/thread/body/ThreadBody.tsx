@@ -9,9 +9,10 @@ import {
   type Ref,
 } from "react";
 import { useStore } from "zustand";
-import { conferences } from "../../calls/state/conferences/conferenceState.ts";
+import { conferences } from "../../calls/state/conferenceState.ts";
 import { commentsEnabled as allowsComments } from "../../chats/comments/commentRules.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
+import { threadModes } from "../../conversations/messages/threadModeState.ts";
 import { lendViewport } from "../../conversations/history/threadViewport.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { contactBook } from "../../session/contacts/contactBook.ts";
@@ -71,9 +72,10 @@ export const ThreadBody = memo(function ThreadBody({ ref }: { ref: Ref<ThreadBod
   const conversationType = activeConversation?.type ?? "dm";
   // A renewed token changes the address of every picture: thousands of rows take it in without holding up a keystroke.
   const rowToken = useDeferredValue(assetToken);
-  const selecting = useSlice(openConversation, (open) => open.selectedMessages.length > 0);
+  const selecting = useSlice(threadModes, (modes) => modes.selectedMessages.length > 0);
   // A found message stays where it is while the search is open, also at the very end of the chat.
-  const holdsPlace = useSlice(openConversation, (open) => open.threadSearchOpen && open.focusMessageAnchorId !== "");
+  const searching = useSlice(threadModes, (modes) => modes.threadSearchOpen);
+  const holdsPlace = useSlice(openConversation, (open) => open.focusMessageAnchorId !== "") && searching;
   const commentsEnabled = allowsComments(activeConversation);
   const canManage = activeConversation?.capabilities?.can_manage;
   const mayHideAuthors = conversationType === "channel" || activeConversation?.service_state;

@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import { openConversation } from "../../conversations/history/openConversation.ts";
-import { openGroupChanges } from "../../conversations/mentions/mentionState.ts";
+import { openGroupChanges } from "../../conversations/events/conversationActivity.ts";
 import { apiGetBotComposer } from "../../core/endpoints/bots.ts";
 import { lineFailure } from "../../frame/layout/FailureBoundary.tsx";
 import { lazyView } from "../../frame/layout/lazyView.tsx";

@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { attachmentViewer } from "../../content/viewer/viewerState.ts";
 import { composerState } from "../../conversations/drafts/composerState.ts";
-import { openConversation } from "../../conversations/history/openConversation.ts";
+import { threadModes } from "../../conversations/messages/threadModeState.ts";
 import { newClientRequestId } from "../../core/requests/clientRequestId.ts";
 import { readStored, writeStored } from "../../core/storage/webStorage.ts";
 import { layout } from "../../frame/layout/layoutState.ts";
@@ -11,7 +11,7 @@ import { useApp, useSlice } from "../../runtime/context.ts";
 import { defineResource } from "../../runtime/runtime.ts";
 import { currentUserId } from "../../session/login.ts";
 import type { ComposerFacts } from "../composerArea/composerFacts.ts";
-import { composerView } from "../composerArea/composerView.ts";
+import { composerView, setBotPlaceholder } from "../composerArea/composerView.ts";
 
 export interface BotKeyboardOptions {
   facts: ComposerFacts;
@@ -94,7 +94,7 @@ export function useBotKeyboard({ facts, state: { keyboard, force }, isCurrent, o
 /** The composer is at its ordinary work. */
 function useIsWriting({ enabled, mode, isRecording }: ComposerFacts): boolean {
   const isReviewing = useSlice(composerView, (view) => view.isMediaComposerOpen);
-  const isReading = useSlice(openConversation, (open) => open.selectedMessages.length > 0 || open.threadSearchOpen);
+  const isReading = useSlice(threadModes, (modes) => modes.selectedMessages.length > 0 || modes.threadSearchOpen);
   return enabled && mode === "compose" && !isRecording && !isReviewing && !isReading;
 }
 
@@ -107,11 +107,11 @@ function useIsUndisturbed(): boolean {
 }
 
 function usePlaceholder(botPlaceholder: string) {
-  const view = useApp().slice(composerView);
+  const app = useApp();
   useLayoutEffect(() => {
-    view.set({ botPlaceholder });
-    return () => view.set({ botPlaceholder: "" });
-  }, [view, botPlaceholder]);
+    setBotPlaceholder(app, botPlaceholder);
+    return () => setBotPlaceholder(app, "");
+  }, [app, botPlaceholder]);
 }
 
 /** Once for each such message, ever: a reply that the user has taken back stays away. */

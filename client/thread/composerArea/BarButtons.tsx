@@ -3,7 +3,7 @@ import { IconButton } from "../../look/controls/IconButton.tsx";
 import { Badge } from "../../look/status/Badge.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import type { ComposerButton, ComposerPanelProps } from "./composerFacts.ts";
-import { composerView } from "./composerView.ts";
+import { composerView, openComposerPanel } from "./composerView.ts";
 
 type BarProps = Pick<ComposerPanelProps, "facts" | "onSent">;
 
@@ -15,7 +15,7 @@ function BarButton({ button, facts, onSent }: BarProps & { button: ComposerButto
   const app = useApp();
   const [anchor, setAnchor] = useState<Element | null>(null);
   const isOpen = useSlice(composerView, (view) => view.openPanel === button.id);
-  const toggle = () => app.slice(composerView).set({ openPanel: isOpen ? "" : button.id });
+  const toggle = () => openComposerPanel(app, isOpen ? "" : button.id);
   const hasPanel = "Panel" in button;
   const count = button.count?.(facts) ?? 0;
   return (

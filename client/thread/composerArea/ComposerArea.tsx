@@ -1,5 +1,5 @@
 import { memo, useLayoutEffect } from "react";
-import { closeVoiceNote, useIsRecording, voiceNotes } from "../../composer/voice/voiceNotes.ts";
+import { closeVoiceNote, showRecordingBar, useIsRecording } from "../../composer/voice/voiceNotes.ts";
 import { canSendInConversation } from "../../conversations/display/conversationTexts.ts";
 import { composerState } from "../../conversations/drafts/composerState.ts";
 import { composerMode } from "../../conversations/drafts/draftBinding.ts";
@@ -227,8 +227,8 @@ function useResets(facts: ComposerFacts, hasNothingToReview: boolean) {
   useLayoutEffect(() => () => view.set({ openPanel: "" }), [view, opening, work]);
   // At once: while its bar is still loading, something may cover the composer.
   useLayoutEffect(() => {
-    app.slice(voiceNotes).set({ isBarShown: isRecording });
-    return () => app.slice(voiceNotes).set({ isBarShown: false });
+    showRecordingBar(app, isRecording);
+    return () => showRecordingBar(app, false);
   }, [app, isRecording]);
   useLayoutEffect(() => {
     if (hasNothingToReview) view.set({ isMediaComposerOpen: false });

@@ -4,6 +4,7 @@ import { PlainComposer } from "../../composer/PlainComposer.tsx";
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { composerContent, composerField, composerState } from "../../conversations/drafts/composerState.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
+import { threadModes } from "../../conversations/messages/threadModeState.ts";
 import { mentionState } from "../../conversations/mentions/mentionState.ts";
 import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
@@ -96,7 +97,7 @@ function useComposerFocus(conversationId: string, takesFocus: boolean) {
   const plainFieldHadFocus = useRef(false);
 
   useEffect(() => {
-    if (takesFocus && conversationId && !app.slice(openConversation).get().threadSearchOpen) field.current?.focus();
+    if (takesFocus && conversationId && !app.slice(threadModes).get().threadSearchOpen) field.current?.focus();
   }, [app, field, conversationId, opening, takesFocus]);
 
   // A store's listeners run before React redraws, while the plain field is still in the page.

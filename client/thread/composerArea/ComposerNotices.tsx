@@ -1,4 +1,4 @@
-import { composerState } from "../../conversations/drafts/composerState.ts";
+import { composerState, warnOfStorage } from "../../conversations/drafts/composerState.ts";
 import { TextButton } from "../../look/controls/Button.tsx";
 import { Banner } from "../../look/status/Banner.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
@@ -22,12 +22,7 @@ export function ComposerNotices({ isReviewing, isStuck }: { isReviewing: boolean
         </Banner>
       )}
       {warning && (
-        <Banner
-          variant="warning"
-          action={
-            <TextButton onClick={() => app.slice(composerState).set({ draftStorageWarning: "" })}>Понятно</TextButton>
-          }
-        >
+        <Banner variant="warning" action={<TextButton onClick={() => warnOfStorage(app, "")}>Понятно</TextButton>}>
           {warning}
         </Banner>
       )}

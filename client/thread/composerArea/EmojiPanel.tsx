@@ -2,7 +2,7 @@ import { EmojiPickerFrame } from "../../content/emoji/EmojiPickerFrame.tsx";
 import { recordRecentEmoji } from "../../content/emoji/emojiPicks.ts";
 import { EmojiPopover } from "../../content/emoji/EmojiPopover.tsx";
 import { StickerPanel } from "../../content/stickers/StickerPanel.tsx";
-import { stickerPicker } from "../../content/stickers/stickerPicker.ts";
+import { choosePickerMode, stickerPicker } from "../../content/stickers/stickerPicker.ts";
 import { useViewer } from "../../conversations/display/viewer.ts";
 import { composerField } from "../../conversations/drafts/composerState.ts";
 import { isTouchedPhone } from "../../frame/layout/layoutState.ts";
@@ -21,7 +21,6 @@ const MODES = [
 /** Emoji go into the text. A sticker goes out at once, and leaves the text alone. An edit takes emoji only. */
 export function EmojiPanel({ anchor, facts, onClose, onSent }: ComposerPanelProps) {
   const app = useApp();
-  const picker = app.slice(stickerPicker);
   const { accessToken } = useViewer();
   const sendsStickers = facts.mode === "compose";
   const mode = useSlice(stickerPicker, (state) => (sendsStickers ? state.mode : "emoji"));
@@ -43,7 +42,10 @@ export function EmojiPanel({ anchor, facts, onClose, onSent }: ComposerPanelProp
   }
 
   function sendEmojiAsSticker(emoji: string) {
-    const stickers = picker.get().packs.flatMap((pack) => pack.stickers ?? []);
+    const stickers = app
+      .slice(stickerPicker)
+      .get()
+      .packs.flatMap((pack) => pack.stickers ?? []);
     const large = stickers.find((sticker) => sticker.kind === "emoji_sticker" && sticker.emoji === emoji);
     if (!large) return insertEmoji(emoji);
     recordRecentEmoji(app, emoji);
@@ -78,7 +80,7 @@ export function EmojiPanel({ anchor, facts, onClose, onSent }: ComposerPanelProp
           label="Тип медиа"
           options={MODES}
           value={mode}
-          onChange={(chosen) => picker.set({ mode: chosen })}
+          onChange={(chosen) => choosePickerMode(app, chosen)}
         />
       )}
     </EmojiPickerFrame>

@@ -5,7 +5,7 @@ import { CloseGlyph } from "../../look/icons/glyphs.ts";
 import type { Sticker } from "../../records/message.ts";
 import { useApp } from "../../runtime/context.ts";
 import { emoji } from "./commands/emoji.ts";
-import { composerView } from "./composerView.ts";
+import { openComposerPanel } from "./composerView.ts";
 
 export function StickerDraft({ sticker }: { sticker: Sticker }) {
   const app = useApp();
@@ -19,11 +19,7 @@ export function StickerDraft({ sticker }: { sticker: Sticker }) {
 
   return (
     <div className="composerReply">
-      <button
-        type="button"
-        className="composerEdit"
-        onClick={() => app.slice(composerView).set({ openPanel: emoji.id })}
-      >
+      <button type="button" className="composerEdit" onClick={() => openComposerPanel(app, emoji.id)}>
         <span className="stickerDraftPicture" aria-hidden>
           <StickerView sticker={sticker} accessToken={accessToken} />
         </span>

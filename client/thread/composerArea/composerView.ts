@@ -1,3 +1,4 @@
+import type { AppRuntime } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
 
 export const RESTING_COMPOSER = {
@@ -19,3 +20,12 @@ export const composerView = defineSlice("composerView", "account", () => ({
   /** What a bot's keyboard or question asks the user to write. */
   botPlaceholder: "",
 }));
+
+/** Takes the id of a button; without one, what is open closes. */
+export function openComposerPanel(app: AppRuntime, openPanel: string): void {
+  app.slice(composerView).set({ openPanel });
+}
+
+export function setBotPlaceholder(app: AppRuntime, botPlaceholder: string): void {
+  app.slice(composerView).set({ botPlaceholder });
+}

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent } from "react";
 import { attachmentViewer } from "../../content/viewer/viewerState.ts";
-import { openConversation } from "../../conversations/history/openConversation.ts";
+import { threadModes } from "../../conversations/messages/threadModeState.ts";
 import { apiRecordPostViews } from "../../core/endpoints/discussions.ts";
 import { isRetryableError } from "../../core/requests/ApiRequestError.ts";
 import { isConfirmedMessageId } from "../../records/message.ts";
@@ -31,7 +31,7 @@ export function PostViewTracker({ conversationId, view, enabled }: PostViewTrack
       !document.hidden &&
       document.hasFocus() &&
       !app.slice(attachmentViewer).get().viewer &&
-      !app.slice(openConversation).get().threadSearchOpen,
+      !app.slice(threadModes).get().threadSearchOpen,
   );
 
   useEffect(() => {

@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { openConversation } from "../../conversations/history/openConversation.ts";
+import { threadModes } from "../../conversations/messages/threadModeState.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { SearchGlyph } from "../../look/icons/glyphs.ts";
@@ -7,12 +7,12 @@ import { useApp, useSlice } from "../../runtime/context.ts";
 
 /** The search toggle and the buttons after it; while messages are selected, the way out of that. */
 export function HeaderModeButton({ children }: { children: ReactNode }) {
-  const { threadModes } = useApp().do;
-  const selecting = useSlice(openConversation, (open) => open.selectedMessages.length > 0);
-  const searching = useSlice(openConversation, (open) => open.threadSearchOpen);
+  const app = useApp();
+  const selecting = useSlice(threadModes, (modes) => modes.selectedMessages.length > 0);
+  const searching = useSlice(threadModes, (modes) => modes.threadSearchOpen);
   if (selecting) {
     return (
-      <Button size="small" onClick={() => threadModes.clearMessageSelection()}>
+      <Button size="small" onClick={() => app.do.threadModes.clearMessageSelection()}>
         Готово
       </Button>
     );
@@ -24,7 +24,7 @@ export function HeaderModeButton({ children }: { children: ReactNode }) {
         label="Поиск по чату"
         aria-pressed={searching}
         // The second press of a double click would close it, and the searched words would go into the message.
-        onClick={({ detail }) => detail < 2 && threadModes.setThreadSearchOpen(!searching)}
+        onClick={({ detail }) => detail < 2 && app.do.threadModes.setThreadSearchOpen(!searching)}
       />
       {children}
     </>

@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { openDiscussionState } from "../../conversations/discussions/openDiscussionState.ts";
-import { openConversation } from "../../conversations/history/openConversation.ts";
+import { threadModes } from "../../conversations/messages/threadModeState.ts";
 import { chat, message, messages, unsent } from "../../conversations/testing/sampleRecords.ts";
 import type { Message } from "../../records/message.ts";
 import { mountThread } from "../testing/mountThread.tsx";
@@ -166,7 +166,7 @@ test("Shift+Tab leads from the comments to their post while it shows, and Tab ba
 
 test("Escape on the mark of a selected message ends the selection", async () => {
   const thread = await mountThread({ messages: messages(1, 2) });
-  thread.app.slice(openConversation).set({ selectedMessages: [message(1)] });
+  thread.app.slice(threadModes).set({ selectedMessages: [message(1)] });
   await expect.element(page.getByRole("group", { name: "Выбранные сообщения" })).toBeVisible();
   (page.getByRole("checkbox").first().element() as HTMLElement).focus();
   await userEvent.keyboard("{Escape}");

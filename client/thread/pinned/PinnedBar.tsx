@@ -1,5 +1,5 @@
 import { useMemo, type CSSProperties } from "react";
-import { openConversation } from "../../conversations/history/openConversation.ts";
+import { threadModes } from "../../conversations/messages/threadModeState.ts";
 import { mediaUrl } from "../../core/media/mediaUrl.ts";
 import { markdownPlainText } from "../../core/messageText/plainTextRules.ts";
 import type { PinnedMessagePreview } from "../../records/conversation.ts";
@@ -12,7 +12,7 @@ export function PinnedBar() {
   const app = useApp();
   const { activeConversation, assetToken } = useThreadInput(ThreadSubjectContext);
   const pinned = activeConversation?.pinned_messages ?? [];
-  const index = useSlice(openConversation, (open) => (open.pinnedBarIndex < pinned.length ? open.pinnedBarIndex : 0));
+  const index = useSlice(threadModes, (modes) => (modes.pinnedBarIndex < pinned.length ? modes.pinnedBarIndex : 0));
   const shown = pinned[index];
   const text = useMemo(() => shown && pinnedPreviewText(shown), [shown]);
   if (!shown) return null;

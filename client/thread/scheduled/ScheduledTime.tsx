@@ -1,7 +1,7 @@
 import { TextButton } from "../../look/controls/Button.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { schedule } from "../composerArea/commands/schedule.ts";
-import { composerView } from "../composerArea/composerView.ts";
+import { openComposerPanel } from "../composerArea/composerView.ts";
 import { schedulePlanner } from "./plannerState.ts";
 import { scheduledMessageLabel } from "./scheduleTexts.ts";
 import { useScheduleQueue } from "./useScheduleQueue.ts";
@@ -17,7 +17,7 @@ export function ScheduledTime({ conversationId }: { conversationId: string }) {
   useScheduleQueue(conversationId);
   if (!label) return null;
   return (
-    <TextButton title="Изменить время" onClick={() => app.slice(composerView).set({ openPanel: schedule.id })}>
+    <TextButton title="Изменить время" onClick={() => openComposerPanel(app, schedule.id)}>
       {label}
     </TextButton>
   );

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from "react";
-import { openConversation } from "../../conversations/history/openConversation.ts";
+import { threadModes } from "../../conversations/messages/threadModeState.ts";
 import { isTouchedPhone } from "../../frame/layout/layoutState.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { TrashGlyph } from "../../look/icons/glyphs.ts";
@@ -17,7 +17,7 @@ export function SelectionBar() {
   const app = useApp();
   const bar = useRef<HTMLDivElement>(null);
   const [deleting, setDeleting] = useState(false);
-  const selected = useSlice(openConversation, (open) => open.selectedMessages);
+  const selected = useSlice(threadModes, (modes) => modes.selectedMessages);
   const loaded = new Map(useThreadInput(ThreadHistoryContext).messages.map((message) => [message.id, message]));
   const messages = selected.map((message) => loaded.get(message.id) ?? message);
   const facts = { ...useThreadInput(ThreadSubjectContext), messages };

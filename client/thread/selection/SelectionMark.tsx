@@ -1,10 +1,10 @@
-import { openConversation } from "../../conversations/history/openConversation.ts";
+import { threadModes } from "../../conversations/messages/threadModeState.ts";
 import { CheckGlyph } from "../../look/icons/glyphs.ts";
 import { useSlice } from "../../runtime/context.ts";
 
 /** On every row while messages are being selected. The selection's bar hears its press. */
 export function SelectionMark({ messageId }: { messageId: string }) {
-  const selected = useSlice(openConversation, (open) => open.selectedMessages.some(({ id }) => id === messageId));
+  const selected = useSlice(threadModes, (modes) => modes.selectedMessages.some(({ id }) => id === messageId));
   return (
     <button
       type="button"

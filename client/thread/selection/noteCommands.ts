@@ -1,6 +1,6 @@
 import { canChangeMemo } from "../../chats/memo/memoRules.ts";
 import { isMemoAvailable } from "../../chats/memo/memoState.ts";
-import { openConversation } from "../../conversations/history/openConversation.ts";
+import { threadModes } from "../../conversations/messages/threadModeState.ts";
 import type { Glyph } from "../../look/icons/glyph.tsx";
 import { ChecklistGlyph, DecisionGlyph, InfoCircleGlyph } from "../../look/icons/glyphs.ts";
 import type { MemoEnrichTarget } from "../../records/memo.ts";
@@ -19,12 +19,12 @@ function noteAs(target: MemoEnrichTarget, label: string, icon: Glyph): Selection
     isDisabled: (app, { activeConversation, messages }) =>
       !isMemoAvailable(app, activeConversation) || !messages.some(messageCopyText),
     async run(app, { threadConversationId: conversationId, messages }) {
-      const open = app.slice(openConversation);
-      const { selectedMessages } = open.get();
+      const modes = app.slice(threadModes);
+      const { selectedMessages } = modes.get();
       const source = { conversationId, messageIds: messages.map(({ id }) => id), mode: "ai" } as const;
       const failure = await app.do.memo.appendMessagesToMemo(source, target);
       app.do.status.setErrorText(failure);
-      if (!failure && open.get().selectedMessages === selectedMessages) app.do.threadModes.clearMessageSelection();
+      if (!failure && modes.get().selectedMessages === selectedMessages) app.do.threadModes.clearMessageSelection();
     },
   };
 }

@@ -6,7 +6,7 @@ import { useSlice } from "../../../runtime/context.ts";
 import { sessionState } from "../../../session/sessionState.ts";
 import type { RecentCall } from "../../engine/help/callHelpReports.ts";
 import { calls } from "../../state/callState.ts";
-import { conferences } from "../../state/conferences/conferenceState.ts";
+import { conferences } from "../../state/conferenceState.ts";
 import { useShownSessionId } from "../../state/shownSession.ts";
 import { CallSupportPanel } from "./CallSupportPanel.tsx";
 

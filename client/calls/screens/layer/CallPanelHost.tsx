@@ -1,6 +1,6 @@
 import { useSlice } from "../../../runtime/context.ts";
 import { calls } from "../../state/callState.ts";
-import { conferences } from "../../state/conferences/conferenceState.ts";
+import { conferences } from "../../state/conferenceState.ts";
 import { CallSession } from "./CallSession.tsx";
 import { ConferenceSession } from "./ConferenceSession.tsx";
 

@@ -5,7 +5,7 @@ import type { Conference } from "../../../records/conference.ts";
 import { useApp, useSlice } from "../../../runtime/context.ts";
 import { calls } from "../../state/callState.ts";
 import { conferenceTitle } from "../../state/callTexts.ts";
-import { conferences } from "../../state/conferences/conferenceState.ts";
+import { conferences } from "../../state/conferenceState.ts";
 import { isBusyTalking } from "../../state/conferences/ringingConference.ts";
 import { InvitationBanner } from "./InvitationBanner.tsx";
 

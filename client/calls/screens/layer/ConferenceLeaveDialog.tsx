@@ -1,7 +1,7 @@
 import { Button } from "../../../look/controls/Button.tsx";
 import { Dialog } from "../../../look/overlays/Dialog.tsx";
 import { useApp, useSlice } from "../../../runtime/context.ts";
-import { conferences } from "../../state/conferences/conferenceState.ts";
+import { closeEndChoice, conferences } from "../../state/conferenceState.ts";
 
 /** An organiser who hangs up may mean either. */
 export function ConferenceLeaveDialog() {
@@ -16,7 +16,7 @@ export function ConferenceLeaveDialog() {
     <Dialog
       title="Выйти из конференции?"
       label="Выход из конференции"
-      onClose={() => app.slice(conferences).set({ conferenceEndChoice: "" })}
+      onClose={() => closeEndChoice(app)}
       footer={
         <>
           <Button variant="danger" onClick={() => void endConference(id)}>

@@ -5,7 +5,6 @@ import { conferenceDeepLink } from "../../../core/links/appLinks.ts";
 import { layout } from "../../../frame/layout/layoutState.ts";
 import { statusLine } from "../../../frame/status/statusLine.ts";
 import type { Conference } from "../../../records/conference.ts";
-import { keepIfSame } from "../../../records/sameRecord.ts";
 import { useApp, useSlice } from "../../../runtime/context.ts";
 import type { AppRuntime } from "../../../runtime/runtime.ts";
 import { currentUserId } from "../../../session/login.ts";
@@ -14,8 +13,8 @@ import { conferenceTitle, recordingStatus } from "../../state/callTexts.ts";
 import { attendanceStore, useConferenceAttendance } from "../../state/conferences/attendance.ts";
 import { conferenceToCallRecord } from "../../state/conferences/conferenceCallRecord.ts";
 import { hasConferenceChat } from "../../state/conferences/conferenceRules.ts";
-import { conferences } from "../../state/conferences/conferenceState.ts";
-import { conferenceView } from "../../state/conferences/conferenceView.ts";
+import { conferences, toggleWorkspace } from "../../state/conferenceState.ts";
+import { conferenceView, endResume, noteMuted } from "../../state/conferenceView.ts";
 import { hideConferenceRoom } from "../../state/conferences/joining.ts";
 import {
   openInviteSearch,
@@ -91,10 +90,7 @@ function useConferencePanel(conference: Conference) {
       recording: recording && { ...recording, status: recordingState ?? "" },
       recordingBusy: isBusy || recordingState === "stopping" || recordingState === "processing",
       isExpanded,
-      onToggleExpanded: isPhone
-        ? undefined
-        : () =>
-            app.slice(conferences).set(({ isWorkspaceExpanded }) => ({ isWorkspaceExpanded: !isWorkspaceExpanded })),
+      onToggleExpanded: isPhone ? undefined : () => toggleWorkspace(app),
       ...remoteControlOf(conference, currentUserId(app)),
       appLink: !isDesktop() && linkToken ? conferenceDeepLink(linkToken) : undefined,
       onRoomReport: (report: RoomReport) => takeRoomReport(app, conference, report),
@@ -123,7 +119,7 @@ function remoteControlOf({ space_id, remote_control_enabled, participants }: Con
 function takeRoomReport(app: AppRuntime, { active_session_id, endpoints }: Conference, report: RoomReport) {
   const { isConnected, identities, mutedByUser } = report;
   if (active_session_id) app.resource(attendanceStore).media(active_session_id, isConnected, endpoints, identities);
-  app.slice(conferenceView).set((view) => ({ mutedByUser: keepIfSame(view.mutedByUser, mutedByUser) }));
+  noteMuted(app, mutedByUser);
 }
 
 function conferenceActions(app: AppRuntime, id: string) {
@@ -136,9 +132,6 @@ function conferenceActions(app: AppRuntime, id: string) {
     onAddParticipants: () => {},
     onUpdateParticipant: (change: ParticipantUpdate) =>
       void conferenceManagement.updateConferenceParticipant(id, change),
-    onResumeMediaApplied: (key: string) => {
-      if (app.slice(conferenceView).get().resumeMedia?.key === key)
-        app.slice(conferenceView).set({ resumeMedia: null });
-    },
+    onResumeMediaApplied: (key: string) => endResume(app, key),
   };
 }

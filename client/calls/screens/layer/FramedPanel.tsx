@@ -8,7 +8,7 @@ import { getDeviceId } from "../../../session/record/deviceId.ts";
 import { useVideoEffectInputs } from "../../engine/effects/useVideoEffectInputs.ts";
 import { callConfiguration, refreshCallConfig } from "../../state/callConfiguration.ts";
 import { calls } from "../../state/callState.ts";
-import { callView, updateCallUiState } from "../../state/callView.ts";
+import { callView, hideMiniFrame, notePictureInPicture, updateCallUiState } from "../../state/callView.ts";
 import type { CallUiState, PictureInPictureState } from "../../state/callView.ts";
 import {
   callSessionViewMode,
@@ -67,7 +67,7 @@ export function FramedPanel({ title, subtitle, ...session }: FramedPanelProps) {
       title={title}
       subtitle={subtitle}
       onReturn={actions.onRestore}
-      onHide={() => app.slice(callView).set({ miniFrameHidden: true })}
+      onHide={() => hideMiniFrame(app)}
     >
       <div className="callWorkspace">
         <CallPanel
@@ -96,8 +96,7 @@ function panelActions(app: AppRuntime, sessionId: string) {
     onRestore: () => returnToCall(app),
     onConfigurationRetry: () => void refreshCallConfig(app),
     onDesktopMediaStateChange: (report: CallUiState) => updateCallUiState(app, sessionId, report),
-    onPictureInPictureStateChange: (pictureInPictureState: PictureInPictureState) =>
-      app.slice(callView).set({ pictureInPictureState }),
+    onPictureInPictureStateChange: (state: PictureInPictureState) => notePictureInPicture(app, state),
     onOpenMiniWindow: showDesktopMiniCallWindow,
     onCloseMiniWindow: hideDesktopMiniCallWindow,
     onDesktopFullscreenChange: desktopSetWindowFullscreen,

@@ -14,7 +14,7 @@ import { callTitle, callTitleWithKind, conferenceTitle } from "../../state/callT
 import { callView, selectActiveCall } from "../../state/callView.ts";
 import { useConferenceAttendance } from "../../state/conferences/attendance.ts";
 import { conferenceToCallRecord } from "../../state/conferences/conferenceCallRecord.ts";
-import { conferences } from "../../state/conferences/conferenceState.ts";
+import { conferences } from "../../state/conferenceState.ts";
 import { returnToCall } from "../../state/minimizing.ts";
 import { findEngagedCalls, ringsHere } from "../../state/ringingRules.ts";
 import { CallSubtitle } from "../layer/CallSubtitle.tsx";

@@ -2,7 +2,7 @@ import type { DetailsPanel } from "../../../frame/navigation/navigationState.ts"
 import type { Conference } from "../../../records/conference.ts";
 import type { ParticipantUpdate } from "../../engine/room/CallRoomHandle.ts";
 import type { Entry } from "../interruption.ts";
-import type { ConferencePlannerDraft } from "./conferenceState.ts";
+import type { ConferencePlannerDraft } from "../conferenceState.ts";
 
 /** Into a conference and out of it. A failure is told on the shell's error line. */
 export interface ConferenceHandlers {

@@ -5,8 +5,8 @@ import type { AppRuntime } from "../../../runtime/runtime.ts";
 import { callView } from "../callView.ts";
 import { mergeConferenceRecord } from "./conferenceMerge.ts";
 import { refreshConferenceSnapshot, setConferences, resolveConferenceInvitation } from "./conferenceIntake.ts";
-import { conferences, findConference } from "./conferenceState.ts";
-import { selectedConference } from "./conferenceView.ts";
+import { conferences, findConference } from "../conferenceState.ts";
+import { selectedConference } from "../conferenceView.ts";
 
 /** After a failure there is no reply, and only what the user is looking at stays. */
 export function takeConferenceList(app: AppRuntime, reply: ConferenceList | undefined | void): void {

@@ -24,7 +24,7 @@ import { attempt } from "./attempt.ts";
 import type { ConferenceManagementHandlers } from "./conferenceHandlers.ts";
 import { applyConferenceSnapshot, refreshConferenceSnapshot, storeConference } from "./conferenceIntake.ts";
 import { conferenceJoins } from "./conferenceJoins.ts";
-import { conferences, findConference } from "./conferenceState.ts";
+import { conferences, findConference } from "../conferenceState.ts";
 import { loadPlanningCapabilities } from "./planningCapabilities.ts";
 
 const SECOND_READ_MS = 3000;

@@ -17,8 +17,8 @@ import {
   storeConference,
 } from "./conferenceIntake.ts";
 import { hasConferenceChat } from "./conferenceRules.ts";
-import { conferences, findConference } from "./conferenceState.ts";
-import { conferenceView, type ConferenceWaitPhase } from "./conferenceView.ts";
+import { conferences, findConference } from "../conferenceState.ts";
+import { conferenceView, type ConferenceWaitPhase } from "../conferenceView.ts";
 import { enterConference } from "./joining.ts";
 import { loadPlanningCapabilities } from "./planningCapabilities.ts";
 import { refreshConferencesThrottled } from "./refreshConferencesThrottled.ts";

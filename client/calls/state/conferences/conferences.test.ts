@@ -14,7 +14,7 @@ import { beginEntry } from "../interruption.ts";
 import { attendanceOf } from "./attendance.ts";
 import { refreshConferenceSnapshot, storeConference } from "./conferenceIntake.ts";
 import { conferenceLoads } from "./conferenceLoads.ts";
-import { conferences } from "./conferenceState.ts";
+import { conferences } from "../conferenceState.ts";
 import { findConferences } from "./findConferences.ts";
 import { hideConferenceRoom } from "./joining.ts";
 import { loadPlanningCapabilities } from "./planningCapabilities.ts";

@@ -21,8 +21,8 @@ import type { ConferenceHandlers } from "./conferenceHandlers.ts";
 import { applyConferenceSnapshot, isInRoom, storeConference } from "./conferenceIntake.ts";
 import { conferenceJoins } from "./conferenceJoins.ts";
 import { isManagementOnlyConference } from "./conferenceRules.ts";
-import { conferences, findConference } from "./conferenceState.ts";
-import { conferenceView, invitationKey } from "./conferenceView.ts";
+import { conferences, findConference } from "../conferenceState.ts";
+import { conferenceView, invitationKey } from "../conferenceView.ts";
 import { beginConferenceAction, enterConference, requestJoin } from "./joining.ts";
 
 type EntryHandlers = Pick<ConferenceHandlers, "joinConference" | "startGroupConferenceCall">;

@@ -2,7 +2,7 @@ import { apiListConferences } from "../../../core/endpoints/conferences.ts";
 import type { AppRuntime } from "../../../runtime/runtime.ts";
 import type { Conference } from "../../../records/conference.ts";
 import { currentLogin } from "../../../session/login.ts";
-import { conferences } from "./conferenceState.ts";
+import { conferences } from "../conferenceState.ts";
 
 /**
  * What keeps the list loads only with a meeting that matters before anybody asks, which most starts don't have. The

@@ -14,7 +14,7 @@ import {
   storeConference,
 } from "./conferenceIntake.ts";
 import { conferenceJoins } from "./conferenceJoins.ts";
-import { conferenceView, selectedConference } from "./conferenceView.ts";
+import { conferenceView, selectedConference } from "../conferenceView.ts";
 
 /** The login, current only until the next action on any conference. */
 export function beginConferenceAction(app: AppRuntime, login: Login): Login {

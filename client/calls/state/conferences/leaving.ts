@@ -14,8 +14,8 @@ import { attempt, attemptBehind } from "./attempt.ts";
 import type { ConferenceHandlers } from "./conferenceHandlers.ts";
 import { invalidateConferencesRefresh, invitationOutcome, storeConference } from "./conferenceIntake.ts";
 import { conferenceJoins } from "./conferenceJoins.ts";
-import { conferences, findConference } from "./conferenceState.ts";
-import { invitationKey, selectedConference } from "./conferenceView.ts";
+import { conferences, findConference } from "../conferenceState.ts";
+import { invitationKey, selectedConference } from "../conferenceView.ts";
 import { beginConferenceAction } from "./joining.ts";
 import { refreshConferencesThrottled } from "./refreshConferencesThrottled.ts";
 

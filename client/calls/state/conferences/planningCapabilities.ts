@@ -1,7 +1,7 @@
 import { apiGetConferencePlanningCapabilities } from "../../../core/endpoints/conferencePlanning.ts";
 import { defineResource, type AppRuntime } from "../../../runtime/runtime.ts";
 import { currentLogin } from "../../../session/login.ts";
-import { conferences } from "./conferenceState.ts";
+import { conferences } from "../conferenceState.ts";
 
 const reading = defineResource("planningCapabilities", "account", () => ({ done: null as Promise<void> | null }));
 

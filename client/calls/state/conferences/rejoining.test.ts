@@ -9,8 +9,8 @@ import type { AppRuntime } from "../../../runtime/runtime.ts";
 import { readStoredSession } from "../../../session/record/sessionStore.ts";
 import { type CallUiState, callView, closeCallPanel, updateCallUiState } from "../callView.ts";
 import { callsFeature, liveCallsFeature } from "../feature.ts";
-import { activeConferenceOf, findConference } from "./conferenceState.ts";
-import { conferenceView } from "./conferenceView.ts";
+import { activeConferenceOf, findConference } from "../conferenceState.ts";
+import { conferenceView } from "../conferenceView.ts";
 
 const { pavel, marina, denis } = PEOPLE;
 const LIST = "GET /v1/conferences";

@@ -11,8 +11,8 @@ import { activeSessionId, activeCallSession, callView, setActiveSession } from "
 import { leaveQuietly } from "../unheardLeaves.ts";
 import { isInRoom } from "./conferenceIntake.ts";
 import { conferenceJoins } from "./conferenceJoins.ts";
-import { activeConferenceOf, conferences, findConference } from "./conferenceState.ts";
-import { conferenceView } from "./conferenceView.ts";
+import { activeConferenceOf, conferences, findConference } from "../conferenceState.ts";
+import { conferenceView } from "../conferenceView.ts";
 import { showConferenceRoom } from "./joining.ts";
 import { reloadMarker, storeReloadMarker } from "./reloadMarker.ts";
 import { pageInFront } from "./waiting.ts";

@@ -5,8 +5,8 @@ import type { AppRuntime, Effect } from "../../../runtime/runtime.ts";
 import { currentUserId } from "../../../session/login.ts";
 import { callInvitations } from "../CallInvitationTracker.ts";
 import { calls, callSigns } from "../callState.ts";
-import { conferences } from "./conferenceState.ts";
-import { conferenceView, invitationKey } from "./conferenceView.ts";
+import { conferences } from "../conferenceState.ts";
+import { conferenceView, invitationKey } from "../conferenceView.ts";
 
 /** Holds who rings until the invitation's own deadline. */
 export const ringingConferenceEffect: Effect = {

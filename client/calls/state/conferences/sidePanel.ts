@@ -9,6 +9,10 @@ export function openInviteSearch(app: AppRuntime): void {
   app.slice(conferenceSidePanel).set({ tab: "participants", inviteSearchOpen: true });
 }
 
+export function closeInviteSearch(app: AppRuntime): void {
+  app.slice(conferenceSidePanel).set({ inviteSearchOpen: false });
+}
+
 /** Leads to those who wait at the door, also in a list that is open already. */
 export function showJoinRequests(app: AppRuntime): void {
   app.slice(conferenceSidePanel).set(({ requestsWanted }) => ({

@@ -6,7 +6,7 @@ import { apiJoinConference } from "../../../core/endpoints/conferences.ts";
 import type { Conference } from "../../../records/conference.ts";
 import { currentLogin } from "../../../session/login.ts";
 import { calls } from "../callState.ts";
-import { conferenceView } from "./conferenceView.ts";
+import { conferenceView } from "../conferenceView.ts";
 import { refreshConferencesThrottled } from "./refreshConferencesThrottled.ts";
 import { tellOfEnd } from "./tellOfEnd.ts";
 import { act, begin, GROUP, JOIN, LEAVE, READ, withConferences } from "./testing/runningConferences.ts";

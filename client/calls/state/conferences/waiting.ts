@@ -12,8 +12,8 @@ import { conferenceSession, leaveQuietly } from "../unheardLeaves.ts";
 import { applyConferenceSnapshot, isInRoom, storeConference } from "./conferenceIntake.ts";
 import { conferenceJoins } from "./conferenceJoins.ts";
 import { isManagementOnlyConference } from "./conferenceRules.ts";
-import { conferences, findConference } from "./conferenceState.ts";
-import { conferenceView, selectedConference, type ConferenceWaitPhase } from "./conferenceView.ts";
+import { conferences, findConference } from "../conferenceState.ts";
+import { conferenceView, selectedConference, type ConferenceWaitPhase } from "../conferenceView.ts";
 import { beginConferenceAction, enterConference, requestJoin } from "./joining.ts";
 
 const ASK_EVERY_MS = 2000;

@@ -8,8 +8,8 @@ import type { JsonRecord } from "../../../../records/json.ts";
 import { callSigns } from "../../callState.ts";
 import { callsFeature, liveCallsFeature } from "../../feature.ts";
 import { callAudioPlayer } from "../../ringing.ts";
-import { activeConferenceOf, findConference } from "../conferenceState.ts";
-import { conferenceView } from "../conferenceView.ts";
+import { activeConferenceOf, findConference } from "../../conferenceState.ts";
+import { conferenceView } from "../../conferenceView.ts";
 
 const { pavel, marina } = PEOPLE;
 

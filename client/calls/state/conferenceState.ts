@@ -1,8 +1,8 @@
-import type { Conference } from "../../../records/conference.ts";
-import type { ConferenceOccurrence, PlanningCapabilities } from "../../../records/conferencePlan.ts";
-import type { ConferenceSessionSummary } from "../../../records/conferenceSession.ts";
-import type { AppRuntime } from "../../../runtime/runtime.ts";
-import { defineSlice } from "../../../runtime/slice.ts";
+import type { Conference } from "../../records/conference.ts";
+import type { ConferenceOccurrence, PlanningCapabilities } from "../../records/conferencePlan.ts";
+import type { ConferenceSessionSummary } from "../../records/conferenceSession.ts";
+import type { AppRuntime } from "../../runtime/runtime.ts";
+import { defineSlice } from "../../runtime/slice.ts";
 
 /** What fills the planner's form when it opens. */
 export interface ConferencePlannerDraft {
@@ -14,7 +14,7 @@ export interface ConferencePlannerDraft {
   readonly title?: string;
 }
 
-declare module "../../../frame/navigation/navigationState.ts" {
+declare module "../../frame/navigation/navigationState.ts" {
   interface DetailsPanels {
     /** The way into a conference, and its settings. While this device is in it, the call panel stands before the page. */
     conference: { readonly conferenceId: string; readonly settingsOpen?: boolean };
@@ -43,6 +43,14 @@ export const conferences = defineSlice("conferences", "account", () => ({
   occurrenceHistory: [] as readonly ConferenceOccurrence[],
   planningCapabilities: { enabled: false } as PlanningCapabilities,
 }));
+
+export function closeEndChoice(app: AppRuntime): void {
+  app.slice(conferences).set({ conferenceEndChoice: "" });
+}
+
+export function toggleWorkspace(app: AppRuntime): void {
+  app.slice(conferences).set(({ isWorkspaceExpanded }) => ({ isWorkspaceExpanded: !isWorkspaceExpanded }));
+}
 
 export function activeConferenceOf(app: AppRuntime): Conference | undefined {
   return findConference(app, app.slice(conferences).get().activeConferenceId);

@@ -1,8 +1,9 @@
-import { navigation } from "../../../frame/navigation/navigationState.ts";
-import type { Conference } from "../../../records/conference.ts";
-import type { ResumeMediaRequest } from "../../engine/room/CallRoomHandle.ts";
-import type { AppRuntime } from "../../../runtime/runtime.ts";
-import { defineSlice } from "../../../runtime/slice.ts";
+import { navigation } from "../../frame/navigation/navigationState.ts";
+import type { Conference } from "../../records/conference.ts";
+import type { ResumeMediaRequest } from "../engine/room/CallRoomHandle.ts";
+import { keepIfSame } from "../../records/sameRecord.ts";
+import type { AppRuntime } from "../../runtime/runtime.ts";
+import { defineSlice } from "../../runtime/slice.ts";
 import { findConference } from "./conferenceState.ts";
 
 export type ConferenceWaitPhase = "waiting" | "connecting" | "complete" | "failed" | "paused";
@@ -27,6 +28,15 @@ export const conferenceView = defineSlice("conferenceView", "account", () => ({
   /** For the panel, after a reload. */
   resumeMedia: null as ResumeMediaRequest | null,
 }));
+
+export function noteMuted(app: AppRuntime, mutedByUser: Readonly<Record<string, boolean>>): void {
+  app.slice(conferenceView).set((view) => ({ mutedByUser: keepIfSame(view.mutedByUser, mutedByUser) }));
+}
+
+/** The panel has switched on again what was on before the reload. */
+export function endResume(app: AppRuntime, key: string): void {
+  if (app.slice(conferenceView).get().resumeMedia?.key === key) app.slice(conferenceView).set({ resumeMedia: null });
+}
 
 /** One call of this user into one session: the next one rings anew. */
 export function invitationKey({ id, active_session_id, current_user_invitation_generation }: Conference): string {
