@@ -12,6 +12,7 @@ type Fields = Record<string, Check>;
 const text: Check = (value) => (typeof value === "string" ? value : undefined);
 const texts = (names: string) => all(names, text);
 const numbers = (names: string) => all(names, (value) => (Number.isFinite(value) ? value : undefined));
+const fileKind: Check = (value) => (value === "image" || value === "video" ? value : "file");
 const labelled = "message_id content_kind body sticker_title gif_title voice_label";
 
 const parts = listOf(recordOf({ ...texts("type text"), data: recordOf({}) }, "type"));
@@ -46,7 +47,8 @@ const message = recordOf(
     attachments: listOf(
       recordOf(
         {
-          ...texts("id kind filename mime_type url thumbnail_url playback_url"),
+          ...texts("id filename mime_type url thumbnail_url playback_url"),
+          kind: fileKind,
           ...numbers("size_bytes width height"),
           preview: recordOf({}),
         },

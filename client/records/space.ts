@@ -54,4 +54,7 @@ export interface EmbedOrigin {
   enabled: boolean;
 }
 
-export type SpaceSettingsTab = "members" | "groups" | "virtual" | "folders" | "bridges" | "billing" | "embed" | "rooms";
+/** The tabs of a space's page and the sections that its menu leads to, in their order. */
+export const SPACE_TABS = ["members", "groups", "virtual", "folders", "bridges", "billing", "embed", "rooms"] as const;
+
+export type SpaceSettingsTab = (typeof SPACE_TABS)[number];

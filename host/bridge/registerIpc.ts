@@ -1,5 +1,5 @@
-import { app, BrowserWindow, ipcMain, type IpcMainInvokeEvent } from "electron";
-import type { DesktopBridge, Outcome } from "../../shared/desktop/bridge.ts";
+import { app, BrowserWindow, ipcMain, type IpcMainInvokeEvent, type WebContents } from "electron";
+import type { DesktopBridge, DesktopState, Outcome } from "../../shared/desktop/bridge.ts";
 import { dispatchCallActionFromPage } from "../calls/callActions.ts";
 import { setMiniWindowLayout, setMiniWindowVisible } from "../calls/miniWindow.ts";
 import { ensureMediaAccess } from "../capture/mediaAccess.ts";
@@ -7,6 +7,7 @@ import { chooseScreenSource, listScreenSources } from "../capture/screenCapture.
 import { clearScreenShareRecovery, prepareScreenShareRecovery, setPendingSource } from "../capture/shareRecovery.ts";
 import { copyImage, copyText, hasCopiedFiles, pastePlainText, readCopiedFiles } from "../clipboard/systemClipboard.ts";
 import { receiveControlPacket, stopControlFromPage, updateControlContext } from "../control/controlChannels.ts";
+import { describeCrashReporting } from "../crashReports/crashReporting.ts";
 import { createOfficeSaves } from "../files/officeSaves.ts";
 import { officeSaveSurroundings } from "../files/saveDialog.ts";
 import type { HostState } from "../hostState.ts";
@@ -16,12 +17,14 @@ import { handleRoomRequest } from "../rooms/roomMode.ts";
 import { searchWebFromDesktopDevice } from "../search/webSearch.ts";
 import { listServers, probeServer, selectServer } from "../servers/serverSelection.ts";
 import { handleSessionRequest, setAuthToken } from "../session/signedInUser.ts";
+import { isLifecycleTelemetryEnabled } from "../telemetry/lifecycleTelemetry.ts";
 import { updateTrayState } from "../tray/updateTrayState.ts";
 import { quitAndInstallUpdate } from "../updates/installUpdate.ts";
 import { checkForUpdates } from "../updates/updater.ts";
 import { requestFullscreen } from "../windows/fullscreen.ts";
 import { showMainWindow } from "../windows/showMainWindow.ts";
 import { getVideoPlayerPayload, openVideoPlayer } from "../windows/videoPlayer.ts";
+import { isShown, showsPage } from "../windows/windowState.ts";
 import {
   CANCEL_OFFICE_SAVE_CHANNEL,
   CLIPBOARD_HAS_FILES_CHANNEL,
@@ -30,7 +33,6 @@ import {
   ROOM_CHANNEL,
   SESSION_CHANNEL,
 } from "./channels.ts";
-import { takeDesktopState } from "./desktopState.ts";
 
 type Reply<Member extends InvokeMember> = Awaited<ReturnType<DesktopBridge[Member]>>;
 
@@ -113,4 +115,22 @@ function windowOf({ sender }: IpcMainInvokeEvent): BrowserWindow | null {
 
 function closeCurrentWindow(host: HostState, window: BrowserWindow | null): Outcome {
   return window && window !== host.mainWindow ? done(() => window.close()) : { ok: false };
+}
+
+function takeDesktopState(host: HostState, page: WebContents): DesktopState {
+  return {
+    platform: host.platform,
+    isPackaged: host.isPackaged,
+    version: host.version,
+    updater: host.updaterState,
+    // Only the main window opens links; any other reader would lose them.
+    pendingDeepLinks: showsPage(host.mainWindow, page) ? host.pendingDeepLinks.splice(0) : [],
+    callPresence: host.lastKnownCallPresence,
+    unreadCount: host.lastKnownTrayState.unreadCount,
+    miniMode: showsPage(host.miniWindow, page),
+    miniWindowVisible: isShown(host.miniWindow),
+    mainWindowVisible: isShown(host.mainWindow),
+    crashReporting: describeCrashReporting(host),
+    lifecycleTelemetryEnabled: isLifecycleTelemetryEnabled(host),
+  };
 }

@@ -1,7 +1,7 @@
 import { open, stat } from "node:fs/promises";
 import { basename } from "node:path";
 import type { ClipboardFile, ClipboardFilesResult, ClipboardRejection } from "../../shared/desktop/bridge.ts";
-import { guessMimeType } from "./mimeTypes.ts";
+import { guessMimeType } from "../../shared/mimeTypes.ts";
 
 const MAX_CLIPBOARD_FILE_COUNT = 20;
 const MAX_CLIPBOARD_FILE_BYTES = 64 * 2 ** 20;

@@ -1,6 +1,5 @@
 import { setTimeout as delay } from "node:timers/promises";
 import x11, { type Client, type Display, type RandR, type XTest } from "x11";
-import { KEYCODES } from "./keycodes.ts";
 
 export interface DisplayArea {
   id: string;
@@ -14,6 +13,25 @@ export interface DisplayArea {
 const KEYBOARD_CHANGE_MS = 60;
 const PIXELS_OF_A_WHEEL_STEP = 50;
 const WHEEL_BUTTONS = { dy: { back: 4, on: 5 }, dx: { back: 6, on: 7 } };
+
+/** The codes of keyboard events in the order of the X server's numbers, each run from its first number on. */
+const RUNS: [first: number, codes: string][] = [
+  [9, "Escape Digit1 Digit2 Digit3 Digit4 Digit5 Digit6 Digit7 Digit8 Digit9 Digit0 Minus Equal Backspace"],
+  [23, "Tab KeyQ KeyW KeyE KeyR KeyT KeyY KeyU KeyI KeyO KeyP BracketLeft BracketRight Enter"],
+  [37, "ControlLeft KeyA KeyS KeyD KeyF KeyG KeyH KeyJ KeyK KeyL Semicolon Quote Backquote"],
+  [50, "ShiftLeft Backslash KeyZ KeyX KeyC KeyV KeyB KeyN KeyM Comma Period Slash ShiftRight"],
+  [64, "AltLeft Space"],
+  [67, "F1 F2 F3 F4 F5 F6 F7 F8 F9 F10"],
+  [95, "F11 F12"],
+  [105, "ControlRight"],
+  [108, "AltRight"],
+  [110, "Home ArrowUp PageUp ArrowLeft ArrowRight End ArrowDown PageDown Insert Delete"],
+  [133, "MetaLeft MetaRight"],
+];
+
+const KEYCODES: ReadonlyMap<string, number> = new Map(
+  RUNS.flatMap(([first, codes]) => codes.split(" ").map((code, index): [string, number] => [code, first + index])),
+);
 
 /** The mouse and the keyboard of an X display. */
 export class InputDisplay {

@@ -1,4 +1,5 @@
 import type { FormEvent } from "react";
+import { bridgeKindLabel, PROVIDERS } from "../../chats/marks/providers.tsx";
 import { InputRow, OptionsRow } from "../../look/administration/FormRow.tsx";
 import { bringIntoView } from "../../look/administration/useEditor.ts";
 import { Button } from "../../look/controls/Button.tsx";
@@ -6,8 +7,7 @@ import { Banner } from "../../look/status/Banner.tsx";
 import type { BridgeProvider } from "../../records/serviceBridge.ts";
 import { FolderChoice } from "../contactCentre/FolderChoice.tsx";
 import { WebChatPanel } from "../webChat/WebChatPanel.tsx";
-import { archiveFor, OFFERED_PROVIDERS } from "./bridgeFormRules.ts";
-import { bridgeKindLabel } from "./bridgeTexts.ts";
+import { archiveFor } from "./bridgeFormRules.ts";
 import { ProviderFields } from "./ProviderFields.tsx";
 import { useBridgeForm, type BridgeEditorProps } from "./useBridgeForm.ts";
 
@@ -24,6 +24,8 @@ const NEW_ARCHIVE = {
   button: "Создать папку",
   failure: FOLDER_FAILURE,
 };
+
+const OFFERED_PROVIDERS = PROVIDERS.flatMap(({ id, isOffered }) => (isOffered ? id : []));
 
 const TITLE_EXAMPLES: Partial<Record<BridgeProvider, string>> = {
   sip: "Например, Входящие звонки",

@@ -1,4 +1,5 @@
 import { BridgeBadge } from "../../chats/marks/BridgeBadge.tsx";
+import { bridgeKindLabel } from "../../chats/marks/providers.tsx";
 import { apiDeleteBridge } from "../../core/endpoints/serviceBridges.ts";
 import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import { useFormRequest } from "../../frame/forms/useFormRequest.ts";
@@ -24,7 +25,7 @@ import { bridgeQueueFolderTitle } from "../contactCentre/queueRules.ts";
 import { sipBridgeSourceLabel } from "../telephony/callSourceRules.ts";
 import { allowedOriginsSummary } from "../webChat/originRules.ts";
 import { BridgeEditor } from "./BridgeEditor.tsx";
-import { bridgeKindLabel, bridgeStatusLabel, sipBridgeExtensionText, webChatAbilitiesText } from "./bridgeTexts.ts";
+import { bridgeStatusLabel, sipBridgeExtensionText, webChatAbilitiesText } from "./bridgeTexts.ts";
 
 const STATES = { active: "active", error: "error" } as const;
 

@@ -29,9 +29,6 @@ export interface BridgeForm {
   readonly archive: FolderPick;
 }
 
-/** Those that can be made here. Others are made elsewhere, and edited as bots are. */
-export const OFFERED_PROVIDERS: readonly BridgeProvider[] = ["telegram", "max", "webchat", "crafttalk", "sip"];
-
 export function bridgeFormOf(bridge: ServiceBridge | undefined, queues: readonly Queue[]): BridgeForm {
   const { provider = "telegram", title = "", provider_bot_id = "", config = {} } = bridge ?? {};
   const queue = { ...NO_FOLDER, id: bridge?.default_space_folder_id ?? "" };

@@ -1,23 +1,10 @@
-import type { BridgeProvider, ServiceBridge } from "../../records/serviceBridge.ts";
+import type { ServiceBridge } from "../../records/serviceBridge.ts";
 
-const KINDS: Record<BridgeProvider, string> = {
-  telegram: "Telegram",
-  webchat: "Webchat",
-  crafttalk: "CraftTalk",
-  max: "MAX",
-  sip: "Телефония (SIP)",
-  vk_private_messages: "VK личные сообщения",
-  vk_mentions: "VK упоминания",
-};
 const STATUSES = new Map([
   ["active", "активен"],
   ["disabled", "выключен"],
   ["error", "ошибка"],
 ]);
-
-export function bridgeKindLabel(provider: string): string {
-  return KINDS[provider as BridgeProvider] ?? (provider || "Подключение");
-}
 
 export function bridgeStatusLabel(status: string | undefined): string {
   return STATUSES.get(status ?? "") ?? (status || "статус неизвестен");

@@ -1,6 +1,8 @@
-import { useEffect, useRef, useState, type MouseEvent } from "react";
+import { useEffect, useRef, useState, type MouseEvent, useMemo } from "react";
 import { isOwnSpaceServiceChat, serviceFolderOf } from "../../conversations/display/serviceChats.ts";
 import { useViewer, type Viewer } from "../../conversations/display/viewer.ts";
+import { serviceQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
+import { spaceFolders, type SpaceChatFolder } from "../../conversations/spaceFolders/spaceFolders.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
@@ -12,7 +14,6 @@ import { useApp, useSlice } from "../../runtime/context.ts";
 import { NewRequestForm, QueueForm } from "./ServiceForms.tsx";
 import { ServiceRequestCard } from "./ServiceRequestCard.tsx";
 import { serviceRequests } from "./serviceState.ts";
-import { useQueueTargets } from "./useQueueTargets.ts";
 import "./serviceChats.css";
 
 /** One form at a time, opened by the button that it hangs on. */
@@ -228,4 +229,15 @@ function ActiveRequests({ chatId, active, busy, form, opener, onCloseForm, onRes
       />
     </div>
   );
+}
+
+/** The enabled queues of the space whose folders the user sees. Null while they are not known. */
+function useQueueTargets(spaceId: string | undefined): readonly SpaceChatFolder[] | null {
+  const queues = useSlice(serviceQueues, (state) => state.queuesBySpace[spaceId ?? ""]);
+  const folders = useSlice(spaceFolders, (state) => state.folders);
+  return useMemo(() => {
+    if (!queues) return null;
+    const enabled = new Set(queues.filter((queue) => queue.enabled !== false).map((queue) => queue.space_folder_id));
+    return folders.filter(({ id }) => enabled.has(id));
+  }, [queues, folders]);
 }

@@ -8,8 +8,7 @@ import { IconButton } from "../../look/controls/IconButton.tsx";
 import { PhoneGlyph, VideoCameraGlyph } from "../../look/icons/glyphs.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
-import { mayStartInChannel } from "../state/conferences/channelCallRules.ts";
-import { conferenceOfChat } from "../state/conferences/chatConferenceRules.ts";
+import { conferenceOfChat, mayStartInChannel } from "../state/conferences/chatConferenceRules.ts";
 import { conferences } from "../state/conferenceState.ts";
 import { usePress } from "./usePress.ts";
 

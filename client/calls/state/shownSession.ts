@@ -2,7 +2,7 @@ import { useSlice } from "../../runtime/context.ts";
 import { layout } from "../../frame/layout/layoutState.ts";
 import { calls } from "./callState.ts";
 import { conferences } from "./conferenceState.ts";
-import { conferenceSidePanel } from "./conferences/sidePanelState.ts";
+import { conferenceSidePanel } from "./conferences/sidePanel.ts";
 
 /** The call or conference in the panel; empty without one. */
 export function useShownSessionId(): string {

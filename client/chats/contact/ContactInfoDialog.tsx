@@ -8,6 +8,7 @@ import { Banner } from "../../look/status/Banner.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { contactBook } from "../../session/contacts/contactBook.ts";
 import { BridgeBadge } from "../marks/BridgeBadge.tsx";
+import { findProvider } from "../marks/providers.tsx";
 import { bridgeIdentityCaption, bridgeIdentityName, describeBridgeIdentity } from "./bridgeIdentityTexts.ts";
 import { joinedName, privateNameOf, resetContactName, saveContactName, type PrivateName } from "./contactName.ts";
 import type { ContactIdentity } from "./useContactIdentity.ts";
@@ -121,7 +122,7 @@ function Information({ person }: { person: ContactIdentity }) {
           key={[identity.bridge_id, identity.provider_user_id, identity.provider_chat_id].join()}
           mark={<BridgeBadge provider={identity.provider} compact />}
           value={bridgeIdentityName(identity)}
-          caption={bridgeIdentityCaption(identity)}
+          caption={bridgeIdentityCaption(identity, findProvider(identity.provider)?.name)}
         >
           {describeBridgeIdentity(identity)}
         </Fact>

@@ -1,22 +1,16 @@
 import type { ExternalIdentity } from "../../records/conversation.ts";
 
-const PROVIDER_NAMES = new Map([
-  ["telegram", "Telegram"],
-  ["webchat", "Webchat"],
-  ["max", "MAX"],
-  ["vk_private_messages", "VK личные сообщения"],
-  ["vk_mentions", "VK упоминания"],
-]);
 const MOST_DETAILS = 4;
 
 export function bridgeIdentityName({ display_name, username, provider_user_id }: ExternalIdentity): string {
   return display_name || (username ? `@${username}` : provider_user_id);
 }
 
-export function bridgeIdentityCaption({ provider, bridge_title, signed }: ExternalIdentity): string {
-  return [PROVIDER_NAMES.get(provider) ?? "Подключение", bridge_title, signed && "проверен"]
-    .filter(Boolean)
-    .join(" · ");
+export function bridgeIdentityCaption(
+  { bridge_title, signed }: ExternalIdentity,
+  providerName = "Подключение",
+): string {
+  return [providerName, bridge_title, signed && "проверен"].filter(Boolean).join(" · ");
 }
 
 export function describeBridgeIdentity(identity: ExternalIdentity): string {

@@ -4,6 +4,7 @@ import { contactDisplayName } from "../../conversations/display/conversationText
 import { viewerOf } from "../../conversations/display/viewer.ts";
 import { startClient, startServer, until } from "../../conversations/testing/runningClient.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
+import { findProvider } from "../marks/providers.tsx";
 import { bridgeIdentityCaption, bridgeIdentityName, describeBridgeIdentity } from "./bridgeIdentityTexts.ts";
 import { resetContactName, saveContactName } from "./contactName.ts";
 import { contactPageFeature } from "./feature.ts";
@@ -27,9 +28,8 @@ test.each([
   },
 ])("an external identity reads $texts", ({ fields, texts }) => {
   const identity = { provider: "constructor", provider_user_id: "7", ...fields };
-  expect([bridgeIdentityName, bridgeIdentityCaption, describeBridgeIdentity].map((text) => text(identity))).toEqual(
-    texts,
-  );
+  const caption = bridgeIdentityCaption(identity, findProvider(identity.provider)?.name);
+  expect([bridgeIdentityName(identity), caption, describeBridgeIdentity(identity)]).toEqual(texts);
 });
 
 test("a private name follows the user's other device, and a late answer closes no other page", async () => {

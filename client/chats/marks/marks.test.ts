@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import type { PinScope } from "../../conversations/list/sidebarFilterRules.ts";
 import type { PinState } from "../../records/conversation.ts";
-import { bridgeProviderTitle, normalizeBridgeProvider } from "./bridgeProviders.ts";
 import { defaultPinScope, findSpaceWidePin, showsPinMark } from "./pins.ts";
+import { findProvider, normalizeBridgeProvider } from "./providers.tsx";
 
 const space: PinScope = { scope_type: "space", scope_id: "north" };
 const forEveryone: PinState = { pin_kind: "space_wide", ...space };
@@ -24,6 +24,6 @@ test("a space-wide pin is found from any list, but only for a chat of a space", 
 });
 
 test("a provider is known however it is written", () => {
-  const titles = [" VK-private  Messages ", "SIP", "constructor"].map(normalizeBridgeProvider).map(bridgeProviderTitle);
-  expect(titles).toEqual(["VK", "Телефония (SIP)", "Внешнее подключение"]);
+  const known = [" VK-private  Messages ", "SIP", "constructor"].map(normalizeBridgeProvider).map(findProvider);
+  expect(known.map((provider) => provider?.title)).toEqual(["VK", "Телефония (SIP)", undefined]);
 });

@@ -51,3 +51,7 @@ export function isGroupLike({ type }: ConversationSummary): boolean {
 export function hasChat({ space_link_id, open_conversation_id }: ConversationSummary): boolean {
   return !space_link_id || Boolean(open_conversation_id);
 }
+
+export function hasConference(chat: ConversationSummary): boolean {
+  return isGroupLike(chat) && Boolean(chat.space_id) && !chat.discussion;
+}

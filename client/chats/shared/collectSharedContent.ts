@@ -1,4 +1,5 @@
 import { decodeFileName } from "../../content/contentTexts.ts";
+import { CONTENT_NAMES } from "../../core/messageText/messagePreviewRules.ts";
 import type { Attachment, AttachmentKind, Message, MessageGif, Sticker } from "../../records/message.ts";
 import { isVisibleMessage } from "../../records/message.ts";
 import { extractMessageLinks, linkHostLabel } from "./messageLinks.ts";
@@ -33,7 +34,6 @@ export interface SharedItems {
   readonly links: readonly SharedLink[];
 }
 
-const KIND_WORDS: Partial<Record<string, string>> = { file: "Файл", image: "Фото", video: "Видео" };
 const DATE = new Intl.DateTimeFormat("ru-RU", { day: "numeric", month: "short", year: "numeric" });
 
 /** A message is read once, and its items keep their objects, so a new page redraws no tile. */
@@ -79,11 +79,11 @@ function readItems(message: Message): SharedContentItem[] {
   }
 
   for (const attachment of message.attachments ?? []) {
-    const word = KIND_WORDS[attachment.kind];
-    if (word && !isVoiceAttachment(message, attachment)) add(attachment, word);
+    if (!isVoiceAttachment(message, attachment)) add(attachment, CONTENT_NAMES[attachment.kind]);
   }
-  if (contentKind === "gif" && gif) add(gifAttachment(`${id}:gif`, gif), "GIF", "gif");
-  if (contentKind === "sticker" && sticker) add(stickerAttachment(`${id}:sticker`, sticker), "Стикер", "sticker");
+  if (contentKind === "gif" && gif) add(gifAttachment(`${id}:gif`, gif), CONTENT_NAMES.gif, "gif");
+  if (contentKind === "sticker" && sticker)
+    add(stickerAttachment(`${id}:sticker`, sticker), CONTENT_NAMES.sticker, "sticker");
   for (const [place, url] of (contentKind === "message" ? extractMessageLinks(message.body) : []).entries()) {
     items.push({ id: `${id}:link:${place}`, kind: "link", title: linkHostLabel(url), subtitle: url, url, message });
   }
@@ -99,7 +99,7 @@ function gifAttachment(id: string, { title, url, preview_url, mime_type, width, 
   return {
     id,
     kind: mime_type?.startsWith("video/") ? "video" : "image",
-    filename: title || "GIF",
+    filename: title || CONTENT_NAMES.gif,
     mime_type: mime_type || "image/gif",
     size_bytes: 0,
     url,
@@ -115,7 +115,7 @@ function stickerAttachment(id: string, { title, asset_url: asset = "", preview_u
   return {
     id,
     kind: isVideo ? "video" : "image",
-    filename: title || "Стикер",
+    filename: title || CONTENT_NAMES.sticker,
     mime_type: isVideo ? "video/webm" : stillType,
     size_bytes: 0,
     url: isVideo ? asset : preview_url || asset,

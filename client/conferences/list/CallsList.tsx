@@ -9,8 +9,8 @@ import { ChevronRightGlyph, PlusGlyph } from "../../look/icons/glyphs.ts";
 import { ListRow } from "../../look/surfaces/ListRow.tsx";
 import type { Conference } from "../../records/conference.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
+import { defineSlice } from "../../runtime/slice.ts";
 import { CallHistory } from "./CallHistory.tsx";
-import { callsList, type CallsTab } from "./callsListState.ts";
 import { UpcomingMeetings } from "./UpcomingMeetings.tsx";
 import { useCallsLoad } from "./useCallsLoad.ts";
 import "./CallsList.css";
@@ -20,6 +20,11 @@ const TABS: readonly [CallsTab, label: string][] = [
   ["history", "История"],
 ];
 const LIVE_CHECK_MS = 15_000;
+
+type CallsTab = "upcoming" | "history";
+
+/** Stays while the sidebar shows another section. */
+const callsList = defineSlice("callsList", "account", () => ({ tab: "upcoming" as CallsTab }));
 
 /** The sidebar's section for calls: what goes on, what is to come and what was. */
 export function CallsList() {

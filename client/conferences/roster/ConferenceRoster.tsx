@@ -1,21 +1,21 @@
-import { type ReactNode, useEffect, useRef } from "react";
+import { type ReactNode, useEffect, useRef, useState } from "react";
+import { useStore } from "zustand";
 import { attendanceLabel, type AttendanceSnapshot } from "../../calls/state/conferences/attendanceRules.ts";
-import { closeInviteSearch, openInviteSearch } from "../../calls/state/conferences/sidePanel.ts";
-import { conferenceSidePanel } from "../../calls/state/conferences/sidePanelState.ts";
+import { closeInviteSearch, conferenceSidePanel, openInviteSearch } from "../../calls/state/conferences/sidePanel.ts";
 import { TextButton } from "../../look/controls/Button.tsx";
 import { Banner } from "../../look/status/Banner.tsx";
 import { speak } from "../../look/status/speak.ts";
 import { Spinner } from "../../look/status/Spinner.tsx";
 import type { Conference } from "../../records/conference.ts";
-import type { RosterParticipant } from "../../records/conferenceSession.ts";
+import type { RosterInviteMode, RosterParticipant } from "../../records/conferenceSession.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { InviteeSearch } from "./InviteeSearch.tsx";
+import { RosterReader } from "./RosterReader.ts";
 import type { ParticipantMicState } from "./microphoneRules.ts";
 import { ParticipantMicStatus } from "./ParticipantMicStatus.tsx";
 import { RosterRow } from "./RosterRow.tsx";
 import { RingButton } from "./RingButton.tsx";
 import { rosterSections, type RosterSections, rosterStatusLabel } from "./rosterRules.ts";
-import { useConferenceRoster } from "./useConferenceRoster.ts";
 
 interface ConferenceRosterProps {
   conference: Conference;
@@ -138,4 +138,17 @@ function RosterSection({
       <ul>{people.map(rowOf)}</ul>
     </section>
   );
+}
+
+/** The list of one meeting; mount it anew for another one. Any change of the conference may have changed the list too. */
+function useConferenceRoster(conference: Conference, sessionId: string) {
+  const app = useApp();
+  const [reader] = useState(() => new RosterReader(app, sessionId));
+  useEffect(() => reader.watch(), [reader]);
+  useEffect(() => void reader.refresh(), [reader, conference]);
+  return {
+    ...useStore(reader.view),
+    invite: (userId: string, mode: RosterInviteMode) => reader.invite(userId, mode),
+    cancel: (userId: string, generation: number) => void reader.cancel(userId, generation),
+  };
 }

@@ -1,6 +1,11 @@
+import { useEffect, useState } from "react";
 import { conferences } from "../../calls/state/conferenceState.ts";
-import { closeConferenceSidePanel, openConferenceSidePanel } from "../../calls/state/conferences/sidePanel.ts";
-import { conferenceSidePanel, type ConferenceSideTab } from "../../calls/state/conferences/sidePanelState.ts";
+import {
+  closeConferenceSidePanel,
+  conferenceSidePanel,
+  type ConferenceSideTab,
+  openConferenceSidePanel,
+} from "../../calls/state/conferences/sidePanel.ts";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { Tabs } from "../../look/controls/Tabs.tsx";
 import { CloseGlyph } from "../../look/icons/glyphs.ts";
@@ -8,7 +13,6 @@ import { useApp, useSlice } from "../../runtime/context.ts";
 import { ConferenceChat } from "./ConferenceChat.tsx";
 import { ModerationTab } from "./ModerationTab.tsx";
 import { ParticipantsTab } from "./ParticipantsTab.tsx";
-import { useFocusReturn } from "./useFocusReturn.ts";
 import "./sidePanel.css";
 
 /** Beside the stage of a conference: who is there, what they write, and who may come in. */
@@ -44,5 +48,19 @@ export function ConferenceSidePanel({ conferenceId }: { conferenceId: string }) 
       {tab === "participants" && <ParticipantsTab conference={conference} />}
       {tab === "moderation" && <ModerationTab conference={conference} />}
     </aside>
+  );
+}
+
+/** When the panel goes with the focus in it, whatever had opened it has the focus again. */
+function useFocusReturn(): void {
+  const [opener] = useState(() => document.activeElement);
+  useEffect(
+    () => () => {
+      requestAnimationFrame(() => {
+        const isLost = !document.activeElement || document.activeElement === document.body;
+        if (isLost && opener instanceof HTMLElement && opener.isConnected) opener.focus();
+      });
+    },
+    [opener],
   );
 }

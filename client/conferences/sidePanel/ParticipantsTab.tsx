@@ -1,7 +1,7 @@
 import { type Ref, useEffect, useRef, useState } from "react";
 import { useConferenceAttendance } from "../../calls/state/conferences/attendance.ts";
 import { conferenceView } from "../../calls/state/conferenceView.ts";
-import { conferenceSidePanel } from "../../calls/state/conferences/sidePanelState.ts";
+import { conferenceSidePanel } from "../../calls/state/conferences/sidePanel.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { PeopleGlyph } from "../../look/icons/glyphs.ts";
 import { Badge } from "../../look/status/Badge.tsx";

@@ -1,11 +1,10 @@
-import { createElement, type ReactNode } from "react";
+import { createElement, type ReactNode, useEffect, useState } from "react";
 import { hasMarkdownSigns, MESSAGE_BUDGET, unescapeMarkdown } from "../../core/messageText/markdownParserRules.ts";
 import { readMarkdown } from "../../core/messageText/readMarkdown.ts";
 import type { Mention } from "../../records/message.ts";
 import { defineResource } from "../../runtime/runtime.ts";
 import { extractQuoteBlocks, stripCitations } from "../../core/messageText/citations.ts";
 import { breakableText, textInBlocks, turnsTooOften } from "./breakableText.tsx";
-import { LateText } from "./LateText.tsx";
 import {
   inlineText,
   messageMarkdownComponents,
@@ -33,6 +32,11 @@ const BUDGETS = { message: MESSAGE_BUDGET, document: 4 * MESSAGE_BUDGET };
 const TASK_ALLOWANCE_MS = 100;
 const SHORT_TEXT = 400;
 const CHARACTERS_LAID_OUT_PER_MS = 1000;
+
+/** The last to come is drawn first: it is the newest message, and the likeliest to be on screen. */
+const lateTexts: (() => void)[] = [];
+/** Long enough for a frame and a key to get their turn. */
+const PAUSE_MS = 20;
 
 /** For a container with the class "messageMarkdown". Text without signs never meets the parser. */
 export function renderMarkdown(source: MarkdownSource): ReactNode {
@@ -85,4 +89,18 @@ export const messageMarkdownCache = defineResource("messageMarkdown", "account",
 
 function isPlain(value: string, mentions: readonly Mention[]): boolean {
   return mentions.length === 0 && !hasMarkdownSigns(value) && !glyphBullets.test(value);
+}
+
+/** Shows its children until the text has had a task of its own to be drawn in. */
+function LateText({ draw, children }: { draw: () => ReactNode; children?: ReactNode }) {
+  const [isDue, setDue] = useState(false);
+  useEffect(() => {
+    if (lateTexts.push(() => setDue(true)) === 1) setTimeout(giveTurn, PAUSE_MS);
+  }, []);
+  return isDue ? draw() : children;
+}
+
+function giveTurn(): void {
+  lateTexts.pop()?.();
+  if (lateTexts.length > 0) setTimeout(giveTurn, PAUSE_MS);
 }

@@ -14,14 +14,14 @@ import type {
 import { createElement, Fragment, type ElementType, type ReactNode } from "react";
 import { avatarTone } from "../../core/avatars/avatarLookRules.ts";
 import { findMessageLinks, parseMessageLink } from "../../core/links/messageLinksRules.ts";
+import { lineFailure } from "../../frame/layout/FailureBoundary.tsx";
+import { lazyView } from "../../frame/layout/lazyView.tsx";
 import type { Mention } from "../../records/message.ts";
 import { decodeReplyLinkId, REPLY_LINK_SCHEME } from "../../core/messageText/citations.ts";
 import { descendants } from "../../core/messageText/readMarkdown.ts";
 import { breakableText } from "./breakableText.tsx";
-import { DiagramSlot } from "./DiagramSlot.tsx";
 import { MarkdownCodeBlock } from "./MarkdownCodeBlock.tsx";
 import { MENTION_SCHEME, removeMentionLinks } from "./mentionLinks.ts";
-import { safeHref } from "./safeHref.ts";
 
 export type MarkdownVariant = "message" | "document";
 
@@ -51,6 +51,15 @@ const PLAIN_TAGS: Partial<Record<Nodes["type"], ElementType>> = {
   strong: "strong",
   delete: "del",
 };
+
+/** The place of a diagram, whose code is fetched when a text first holds one. */
+const DiagramSlot = lazyView(
+  async () => (await import("../diagrams/MermaidBlock.tsx")).MermaidBlock,
+  <div className="diagramBlock" />,
+  lineFailure,
+);
+
+const SAFE_SCHEMES = new Set(["http:", "https:", "mailto:"]);
 
 /** The elements hold no handlers, only `data-` marks for `followMarkdownTarget`, so they can be kept and shared. */
 export function messageMarkdownComponents(root: Root, context: MarkdownRenderContext): ReactNode {
@@ -235,4 +244,11 @@ function withMessageLinks(text: string): ReactNode {
     </a>,
   ]);
   return [...pieces, breakableText(text.slice(found.at(-1)?.end))];
+}
+
+/** The target when it may stand in a link, else the empty text. */
+function safeHref(target: string): string {
+  const href = target.trim();
+  if (/^(?:[/#]|data:)/.test(href)) return href;
+  return SAFE_SCHEMES.has(URL.parse(href)?.protocol ?? "") ? href : "";
 }

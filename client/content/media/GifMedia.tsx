@@ -1,3 +1,4 @@
+import { CONTENT_NAMES } from "../../core/messageText/messagePreviewRules.ts";
 import { ImageGlyph } from "../../look/icons/glyphs.ts";
 import type { MessageGif } from "../../records/message.ts";
 import { TileNote } from "./MessageMediaTile.tsx";
@@ -10,7 +11,7 @@ export function GifMedia({ gif, accessToken }: { gif: MessageGif; accessToken: s
   const address = useMediaAddress(url, accessToken);
   // Most GIFs lie with their catalogue, not on our server.
   const src = /^https?:/.test(url) ? url : address.src;
-  const title = gif.title || "GIF";
+  const title = gif.title || CONTENT_NAMES.gif;
   if (address.failed || !src) return <TileNote icon={<ImageGlyph />} text="Не удалось открыть" />;
   return isVideo ? (
     <video src={src} aria-label={title} autoPlay loop muted playsInline onError={address.onError} />

@@ -1,4 +1,5 @@
 import type { CSSProperties, ReactNode, SyntheticEvent } from "react";
+import { CONTENT_NAMES } from "../../core/messageText/messagePreviewRules.ts";
 import { ImageGlyph, PlayGlyph, VideoCameraGlyph } from "../../look/icons/glyphs.ts";
 import { Spinner } from "../../look/status/Spinner.tsx";
 import type { Attachment } from "../../records/message.ts";
@@ -33,7 +34,7 @@ export function MessageMediaTile({ overflowCount, style, onOpen, ...picture }: T
       type="button"
       className="messageMediaTile"
       style={style}
-      aria-label={name || (kind === "video" ? "Видео" : "Фото")}
+      aria-label={name || CONTENT_NAMES[kind]}
       title={withFileSize(name, size_bytes)}
       onClick={onOpen}
     >

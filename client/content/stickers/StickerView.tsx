@@ -1,4 +1,5 @@
 import type { CSSProperties } from "react";
+import { CONTENT_NAMES } from "../../core/messageText/messagePreviewRules.ts";
 import { classNames } from "../../look/classNames.ts";
 import type { Sticker } from "../../records/message.ts";
 import { useMediaAddress } from "../media/useMediaAddress.ts";
@@ -14,7 +15,7 @@ interface StickerProps {
 export function StickerView({ sticker, accessToken }: StickerProps) {
   const art = BUILTIN_ART_STICKERS.get(sticker.id);
   return (
-    <span className="sticker" role="img" aria-label={sticker.title || "Стикер"}>
+    <span className="sticker" role="img" aria-label={sticker.title || CONTENT_NAMES.sticker}>
       {art ? <StickerArt art={art} /> : <StickerMedium sticker={sticker} accessToken={accessToken} />}
     </span>
   );

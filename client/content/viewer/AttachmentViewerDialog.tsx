@@ -1,15 +1,19 @@
 import { useEffect, type ComponentType } from "react";
 import { FailureBoundary } from "../../frame/layout/FailureBoundary.tsx";
 import { lazyCode } from "../../frame/layout/lazyView.tsx";
+import { Button } from "../../look/controls/Button.tsx";
+import { DocumentGlyph } from "../../look/icons/glyphs.ts";
+import { Banner } from "../../look/status/Banner.tsx";
+import { EmptyState } from "../../look/status/EmptyState.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { sessionState } from "../../session/sessionState.ts";
 import { findAttachmentViews } from "./attachmentViews.ts";
 import { MediaViewer } from "./gallery/MediaViewer.tsx";
 import { MarkdownViewer } from "./MarkdownViewer.tsx";
-import { NoPreview } from "./NoPreview.tsx";
 import { PdfViewer } from "./PdfViewer.tsx";
 import { removalListeners } from "./removedMessages.ts";
-import type { ViewerProps } from "./ViewerFrame.tsx";
+import { ViewerFrame, ViewerHeader, type ViewerProps } from "./ViewerFrame.tsx";
+import { useDownload } from "./useDownload.ts";
 import { attachmentViewer, type ViewerKind } from "./viewerState.ts";
 
 /** A failed load is told by the boundary around this dialog, which also closes it. */
@@ -62,5 +66,20 @@ export function AttachmentViewerDialog() {
     <FailureBoundary key={key} failure={() => ordinary}>
       <special.Viewer {...props}>{ordinary}</special.Viewer>
     </FailureBoundary>
+  );
+}
+
+function NoPreview(props: ViewerProps) {
+  const download = useDownload(props.item.attachment, props.assetToken);
+  return (
+    <ViewerFrame className="viewer-card" onClose={props.onClose}>
+      <ViewerHeader {...props} details={props.item.originLabel} />
+      {download.error && <Banner variant="danger">{download.error}</Banner>}
+      <EmptyState role="status" icon={DocumentGlyph} title="Предпросмотр этого файла недоступен.">
+        <Button busy={download.busy} onClick={download.start}>
+          Скачать файл
+        </Button>
+      </EmptyState>
+    </ViewerFrame>
   );
 }

@@ -10,7 +10,6 @@ import { openConversation } from "../history/openConversation.ts";
 import { recheckLoadedPages } from "../history/recheckLoadedPages.ts";
 import { findConversation } from "../list/conversationList.ts";
 import { isPageHidden } from "../polling.ts";
-import { discussionEventScopes } from "./discussionEventRules.ts";
 import { entryFromHere } from "./discussionHandlers.ts";
 import { clearDiscussionStep, currentStep, pushDiscussionStep } from "./discussionHistory.ts";
 import { DISCUSSION_EVENTS, openDiscussionId } from "./discussionSigns.ts";
@@ -137,4 +136,15 @@ async function rereadOlderPost(app: AppRuntime, postId = ""): Promise<void> {
 
 function refreshSourceSoon(app: AppRuntime): void {
   runCoalesced(app, "source", () => app.do.discussions.refreshDiscussionSource());
+}
+
+const OF_THE_RECORD = /^discussion\.conversation\.(created|updated)$/;
+const OF_THE_COMMENTS = /^discussion\.(message\.(created|updated)|messages\.hidden|conversation\.cleared|unavailable)$/;
+
+/** What may have changed outside the discussion: the thread's row in the chat list, the post's comments, mentions. */
+function discussionEventScopes(type: string, readerId: unknown, userId: string) {
+  const list = OF_THE_RECORD.test(type);
+  const parentHistory = list || OF_THE_COMMENTS.test(type);
+  const isOwnRead = type === "discussion.conversation.read_updated" && readerId === userId;
+  return { list, parentHistory, mentions: parentHistory || isOwnRead };
 }

@@ -1,5 +1,6 @@
 import { stripCitations } from "../../core/messageText/citations.ts";
 import { type ComposerSnapshot, sameSnapshot } from "../../core/messageText/composerSnapshot.ts";
+import { CONTENT_NAMES } from "../../core/messageText/messagePreviewRules.ts";
 import { markdownPlainText } from "../../core/messageText/plainTextRules.ts";
 import type { Message, Sticker } from "../../records/message.ts";
 
@@ -92,9 +93,9 @@ export function formatDraftPreview({ body, mode, sticker, replyToMessageId, atta
   if (mode === "edit") return text ? `Редактирование: ${text}` : "Редактирование";
   if (text) return text;
   if (mode === "forward") return "Пересылка";
-  if (sticker) return "Стикер";
+  if (sticker) return CONTENT_NAMES.sticker;
   if (replyToMessageId) return "Ответ";
-  return attachments.length > 1 ? `Файлы: ${attachments.length}` : attachments.length > 0 ? "Файл" : "";
+  return attachments.length > 1 ? `Файлы: ${attachments.length}` : attachments.length > 0 ? CONTENT_NAMES.file : "";
 }
 
 function normalizeLineBreaks(text: string): string {

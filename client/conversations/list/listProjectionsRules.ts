@@ -13,6 +13,7 @@ import {
   matchesSidebarQuery,
   pinInScope,
   pinnedFirst,
+  SECTION_CHATS,
   spaceFoldersOf,
   type SidebarSelection,
 } from "./sidebarFilterRules.ts";
@@ -26,7 +27,7 @@ export interface Projection<T> {
 export interface UnreadTotals {
   /** For the title, the badge and the tray. */
   readonly total: number;
-  readonly byFilter: Readonly<Record<SidebarFilter, number>>;
+  readonly byFilter: Readonly<Partial<Record<SidebarFilter, number>>>;
   readonly bySpace: Readonly<Partial<Record<string, number>>>;
   /** Personal folders and those of spaces. */
   readonly byFolder: Readonly<Partial<Record<string, number>>>;
@@ -73,14 +74,9 @@ export function unreadContribution(entry: ConversationSummary, userId: string): 
   return entry.unread_count ?? 0;
 }
 
-const COUNTED_FILTERS = ["all", "dm", "group", "channel", "threads"] as const;
+const FILTERS = Object.keys(SECTION_CHATS) as SidebarFilter[];
 
-const NOTHING_UNREAD: UnreadTotals = {
-  total: 0,
-  byFilter: { all: 0, dm: 0, group: 0, channel: 0, threads: 0, calls: 0 },
-  bySpace: {},
-  byFolder: {},
-};
+const NOTHING_UNREAD: UnreadTotals = { total: 0, byFilter: {}, bySpace: {}, byFolder: {} };
 
 /** Each counter is the sum over the chats that its button shows. */
 export function unreadSums(viewer: Viewer): Projection<UnreadTotals> {
@@ -88,8 +84,9 @@ export function unreadSums(viewer: Viewer): Projection<UnreadTotals> {
     const amount = entry ? sign * unreadContribution(entry, viewer.userId) : 0;
     if (!entry || amount === 0) return totals;
     const byFilter = { ...totals.byFilter };
-    for (const filter of COUNTED_FILTERS) {
-      if (matchesSidebarFilter(entry, { filter, scope: null }, viewer)) byFilter[filter] += amount;
+    for (const filter of FILTERS) {
+      if (!matchesSidebarFilter(entry, { filter, scope: null }, viewer)) continue;
+      byFilter[filter] = (byFilter[filter] ?? 0) + amount;
     }
     const id = entry.space_id;
     const inSpace = id && matchesSidebarFilter(entry, { filter: "all", scope: { kind: "space", id } }, viewer);

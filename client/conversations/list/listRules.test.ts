@@ -158,7 +158,7 @@ describe("what the sidebar shows", () => {
     expect(unreadSums(VIEWER).build(entries)).toEqual({
       total: 29,
       byFolder: {},
-      byFilter: { all: 29, dm: 1, group: 0, channel: 0, threads: 8, calls: 0 },
+      byFilter: { all: 29, dm: 1, threads: 8 },
       bySpace: { s: 12 },
     });
   });

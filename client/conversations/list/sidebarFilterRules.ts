@@ -23,6 +23,17 @@ export function isShownInChatLists(entry: ConversationSummary, hideThreads: bool
   return !(hideThreads && entry.discussion?.is_thread);
 }
 
+/** The chats of each section of the list. */
+export const SECTION_CHATS: Record<SidebarFilter, (entry: ConversationSummary, viewer: Viewer) => boolean> = {
+  all: (entry, viewer) =>
+    !isHiddenFromAllChats(entry, viewer) && !entry.space_link_id && isServiceChatVisible(entry, viewer.userId),
+  dm: ({ type }) => type === "dm" || type === "saved",
+  group: ({ type, space_id }) => type === "group" && !space_id,
+  channel: ({ type }) => type === "channel",
+  threads: ({ discussion }) => Boolean(discussion?.is_thread),
+  calls: () => false,
+};
+
 export function matchesSidebarFilter(
   entry: ConversationSummary,
   { filter, scope }: Omit<SidebarSelection, "query">,
@@ -36,19 +47,8 @@ export function matchesSidebarFilter(
     if (scope.kind === "space") return entry.space_id === scope.id && !entry.hidden_from_space;
     return spaceFoldersOf(entry, viewer).some(({ id }) => id === scope.id);
   }
-  if (filter === "all" && isHiddenFromAllChats(entry, viewer)) return false;
-  if (filter === "all" || filter === "calls") return !entry.space_link_id && isServiceChatVisible(entry, viewer.userId);
-  if (hasServiceState(entry) || (entry.space_link_id && entry.hidden_from_space)) return false;
-  switch (filter) {
-    case "threads":
-      return Boolean(entry.discussion?.is_thread);
-    case "group":
-      return entry.type === "group" && !entry.space_id;
-    case "dm":
-      return entry.type === "dm" || entry.type === "saved";
-    case "channel":
-      return entry.type === "channel";
-  }
+  if (filter !== "all" && (hasServiceState(entry) || (entry.space_link_id && entry.hidden_from_space))) return false;
+  return SECTION_CHATS[filter](entry, viewer);
 }
 
 export function spaceFoldersOf(entry: ConversationSummary, viewer: Viewer): readonly SpaceChatFolder[] {

@@ -1,4 +1,5 @@
 import { getFileEditMeta } from "../../core/media/fileEditMeta.ts";
+import { CONTENT_NAMES } from "../../core/messageText/messagePreviewRules.ts";
 import { bodyWithoutSpoilers } from "../../core/messageText/spoilers.ts";
 import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import {
@@ -95,9 +96,10 @@ export function buildReplyPreview(message: Message): MessagePreview {
   const { content_kind, sticker, voice, gif } = message;
   const preview = { ...quotedAuthor(message), content_kind };
   if (content_kind === "sticker" && sticker) return { ...preview, sticker_title: sticker.title };
-  if (content_kind === "voice" && voice) return { ...preview, voice_label: "Голосовое сообщение" };
-  if (content_kind === "gif" && gif) return { ...preview, gif_title: gif.title || "GIF" };
-  return { ...preview, body: bodyWithoutSpoilers(message) || (message.attachments?.length ? "Вложение" : "Сообщение") };
+  if (content_kind === "voice" && voice) return { ...preview, voice_label: CONTENT_NAMES.voice };
+  if (content_kind === "gif" && gif) return { ...preview, gif_title: gif.title || CONTENT_NAMES.gif };
+  const nameless = message.attachments?.length ? "Вложение" : CONTENT_NAMES.message;
+  return { ...preview, body: bodyWithoutSpoilers(message) || nameless };
 }
 
 export function attachReplyPreview(message: Message, replyTarget: Message | null | undefined): Message {

@@ -1,5 +1,4 @@
-import { ApiRequestError, hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
-import { UnsendableError } from "../../core/requests/UnsendableError.ts";
+import { ApiRequestError, hasErrorStatus, UnsendableError } from "../../core/requests/ApiRequestError.ts";
 import type { Mention, Message, MessageGif, MessagePart, Sticker } from "../../records/message.ts";
 
 /** A poll as its author wrote it. Its settings travel along unread. */

@@ -1,5 +1,5 @@
 import { apiEditMessage, apiListMessages } from "../../core/endpoints/messages.ts";
-import { UnsendableError } from "../../core/requests/UnsendableError.ts";
+import { UnsendableError } from "../../core/requests/ApiRequestError.ts";
 import type { Message } from "../../records/message.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin, currentUserId } from "../../session/login.ts";

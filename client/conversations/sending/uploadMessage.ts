@@ -1,6 +1,6 @@
 import { apiEditMessage, apiSendMessage } from "../../core/endpoints/messages.ts";
 import { inTransferPlace } from "../../core/requests/transferPlaces.ts";
-import { UnsendableError } from "../../core/requests/UnsendableError.ts";
+import { UnsendableError } from "../../core/requests/ApiRequestError.ts";
 import { uploadTransport } from "../../core/requests/uploadTransport.ts";
 import type { Message } from "../../records/message.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";

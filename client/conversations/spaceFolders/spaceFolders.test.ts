@@ -56,7 +56,7 @@ test("a folder counts its chats as they change, and hiding it takes them out of 
   expect(shown()).not.toContain(list().byId.get(CHATS.launch.id));
   expect(totalUnread(app)).toMatchObject({
     total: before.total + 1,
-    byFilter: { all: before.byFilter.all + 1 - inFolder },
+    byFilter: { all: (before.byFilter.all ?? 0) + 1 - inFolder },
     byFolder: { [retail.id]: inFolder },
   });
 });

@@ -36,3 +36,6 @@ export function isAuthError(error: unknown): boolean {
 export function isRetryableError(error: unknown): boolean {
   return !(error instanceof ApiRequestError) || hasErrorStatus(error, 408, 429) || error.status >= 500;
 }
+
+/** Sending the same again cannot help. Its message tells the user what to do instead. */
+export class UnsendableError extends Error {}

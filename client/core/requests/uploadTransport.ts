@@ -1,6 +1,6 @@
 import { requestsGoThroughHost } from "./apiBaseUrl.ts";
 import type { Transport } from "./apiRequest.ts";
-import { UnsendableError } from "./UnsendableError.ts";
+import { UnsendableError } from "./ApiRequestError.ts";
 
 /**
  * Does what `fetch` does for an upload, and tells of each whole percent that has left, which `fetch` cannot. The host

@@ -9,7 +9,6 @@ import { ChevronDownGlyph, CloseGlyph, SearchGlyph } from "../../look/icons/glyp
 import { Banner } from "../../look/status/Banner.tsx";
 import { CameraSources, DeviceOptions } from "./CameraSources.tsx";
 import { RoomEquipmentTest } from "./RoomEquipmentTest.tsx";
-import { scanRoomDevices } from "./scanRoomDevices.ts";
 import { useEquipmentApproval } from "./useEquipmentApproval.ts";
 import "./roomEquipment.css";
 
@@ -194,4 +193,22 @@ function useDisplays() {
     return () => void (isOpen = false);
   }, []);
   return displays;
+}
+
+/** A browser names the devices only to a page that has been allowed to use them, so each kind is opened for a moment. */
+async function scanRoomDevices(approvalId: string): Promise<MediaDeviceInfo[]> {
+  try {
+    await roomBridgeRequest("preview", { approvalId });
+    await openBriefly({ audio: true });
+    // A room may have no camera of its own.
+    await openBriefly({ video: true }).catch(() => undefined);
+    return await navigator.mediaDevices.enumerateDevices();
+  } finally {
+    await roomBridgeRequest("stop-preview").catch(() => undefined);
+  }
+}
+
+async function openBriefly(kind: MediaStreamConstraints): Promise<void> {
+  const stream = await navigator.mediaDevices.getUserMedia(kind);
+  for (const track of stream.getTracks()) track.stop();
 }

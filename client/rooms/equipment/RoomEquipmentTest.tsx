@@ -5,13 +5,14 @@ import { Button } from "../../look/controls/Button.tsx";
 import { SpeakerGlyph } from "../../look/icons/glyphs.ts";
 import { Banner } from "../../look/status/Banner.tsx";
 import { EquipmentTest } from "./EquipmentTest.ts";
-import { playTestTone } from "./playTestTone.ts";
 
 interface RoomEquipmentTestProps {
   config: PublicRoomConfig;
   approvalId: string;
   onDone: () => void;
 }
+
+const TONE_SECONDS = 0.5;
 
 export function RoomEquipmentTest({ config, approvalId, onDone }: RoomEquipmentTestProps) {
   const [test] = useState(() => new EquipmentTest());
@@ -74,4 +75,21 @@ function MicrophoneLevel({ test }: { test: EquipmentTest }) {
       <meter min={0} max={100} value={level} />
     </label>
   );
+}
+
+/** On the system's loudspeaker when none is named. */
+async function playTestTone(speakerId: string): Promise<void> {
+  const context: AudioContext & { setSinkId?(id: string): Promise<void> } = new AudioContext();
+  try {
+    if (speakerId) await context.setSinkId?.(speakerId);
+    await context.resume();
+    const tone = new OscillatorNode(context, { frequency: 660 });
+    tone.connect(new GainNode(context, { gain: 0.08 })).connect(context.destination);
+    tone.onended = () => void context.close();
+    tone.start();
+    tone.stop(context.currentTime + TONE_SECONDS);
+  } catch (error) {
+    void context.close();
+    throw error;
+  }
 }

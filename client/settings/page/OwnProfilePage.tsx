@@ -4,28 +4,13 @@ import { IconButton } from "../../look/controls/IconButton.tsx";
 import { ArrowLeftGlyph } from "../../look/icons/glyphs.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { sessionState } from "../../session/sessionState.ts";
-import { AboutPage } from "../about/AboutPage.tsx";
-import { AccountPage } from "../account/AccountPage.tsx";
-import { AppearancePage } from "../appearance/AppearancePage.tsx";
-import { ConnectionsPage } from "../connections/ConnectionsPage.tsx";
-import { DevicesPage } from "../devices/DevicesPage.tsx";
-import { NotificationsPage } from "../notifications/NotificationsPage.tsx";
 import { EditProfile } from "../profile/EditProfile.tsx";
 import { Overview } from "../profile/Overview.tsx";
 import { useProfileEditing } from "../profile/useProfileEditing.ts";
-import { VideoPage } from "../video/VideoPage.tsx";
-import { type SettingsPage, settingsPageTitles } from "./settingsPages.ts";
+import { SETTINGS_PAGES } from "./settingsPages.ts";
 import "./OwnProfilePage.css";
 
-const SUBJECT_PAGES = {
-  notifications: NotificationsPage,
-  appearance: AppearancePage,
-  devices: DevicesPage,
-  account: AccountPage,
-  connections: ConnectionsPage,
-  video: VideoPage,
-  about: AboutPage,
-};
+const EDIT_TITLE = "Редактировать профиль";
 
 /** The own profile with all personal settings: an overview, and one page behind each of its entries. */
 export function OwnProfilePage() {
@@ -54,11 +39,11 @@ export function OwnProfilePage() {
   function content() {
     if (page === "overview") return <Overview onOpen={show} />;
     if (page === "edit") return <EditProfile editing={editing} onCancel={back} />;
-    const Subject = SUBJECT_PAGES[page];
-    return <Subject />;
+    return subject && <subject.Page />;
   }
 
-  const title = settingsPageTitles[page];
+  const subject = SETTINGS_PAGES.find(({ id }) => id === page);
+  const title = subject?.title ?? (page === "edit" ? EDIT_TITLE : "Мой профиль");
   return (
     <div
       ref={pane}
@@ -77,7 +62,7 @@ export function OwnProfilePage() {
         />
         <h2 tabIndex={-1}>{title}</h2>
         {page === "overview" && (
-          <Button size="small" aria-label={settingsPageTitles.edit} data-opens="edit" onClick={() => show("edit")}>
+          <Button size="small" aria-label={EDIT_TITLE} data-opens="edit" onClick={() => show("edit")}>
             Править
           </Button>
         )}
@@ -91,7 +76,7 @@ export function OwnProfilePage() {
 
 /** A page opens at its top with the focus on its title; the overview returns as it was left. */
 function usePageChange() {
-  const [page, setPage] = useState<SettingsPage>("overview");
+  const [page, setPage] = useState("overview");
   const pane = useRef<HTMLDivElement>(null);
   const left = useRef({ scrollTop: 0, opened: "edit" });
 
@@ -103,7 +88,7 @@ function usePageChange() {
     target?.focus({ preventScroll: true });
   }, [page]);
 
-  function show(next: SettingsPage) {
+  function show(next: string) {
     if (page === "overview") left.current = { scrollTop: pane.current?.scrollTop ?? 0, opened: next };
     setPage(next);
   }

@@ -1,3 +1,5 @@
+import type { ComponentType } from "react";
+import type { Glyph } from "../../look/icons/glyph.tsx";
 import {
   BellGlyph,
   DevicesGlyph,
@@ -7,27 +9,28 @@ import {
   ShieldGlyph,
   VideoCameraGlyph,
 } from "../../look/icons/glyphs.ts";
+import { AboutPage } from "../about/AboutPage.tsx";
+import { AccountPage } from "../account/AccountPage.tsx";
+import { AppearancePage } from "../appearance/AppearancePage.tsx";
+import { ConnectionsPage } from "../connections/ConnectionsPage.tsx";
+import { DevicesPage } from "../devices/DevicesPage.tsx";
+import { NotificationsPage } from "../notifications/NotificationsPage.tsx";
+import { VideoPage } from "../video/VideoPage.tsx";
 
-export const settingsPageTitles = {
-  overview: "Мой профиль",
-  edit: "Редактировать профиль",
-  notifications: "Уведомления",
-  appearance: "Оформление",
-  devices: "Устройства",
-  account: "Аккаунт и безопасность",
-  connections: "Подключённые аккаунты",
-  video: "Звонки и видео",
-  about: "О Велмо",
-} as const;
+interface SettingsPage {
+  readonly id: string;
+  readonly title: string;
+  readonly icon: Glyph;
+  readonly Page: ComponentType;
+}
 
-export type SettingsPage = keyof typeof settingsPageTitles;
-
-export const settingsNavItems = [
-  { page: "notifications", icon: BellGlyph },
-  { page: "appearance", icon: PaletteGlyph },
-  { page: "devices", icon: DevicesGlyph },
-  { page: "account", icon: ShieldGlyph },
-  { page: "connections", icon: LinkGlyph },
-  { page: "video", icon: VideoCameraGlyph },
-  { page: "about", icon: InfoCircleGlyph },
-] as const;
+/** In the order of the profile's overview, which leads to them. */
+export const SETTINGS_PAGES: readonly SettingsPage[] = [
+  { id: "notifications", title: "Уведомления", icon: BellGlyph, Page: NotificationsPage },
+  { id: "appearance", title: "Оформление", icon: PaletteGlyph, Page: AppearancePage },
+  { id: "devices", title: "Устройства", icon: DevicesGlyph, Page: DevicesPage },
+  { id: "account", title: "Аккаунт и безопасность", icon: ShieldGlyph, Page: AccountPage },
+  { id: "connections", title: "Подключённые аккаунты", icon: LinkGlyph, Page: ConnectionsPage },
+  { id: "video", title: "Звонки и видео", icon: VideoCameraGlyph, Page: VideoPage },
+  { id: "about", title: "О Велмо", icon: InfoCircleGlyph, Page: AboutPage },
+];

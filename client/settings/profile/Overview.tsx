@@ -11,13 +11,13 @@ import { sessionState } from "../../session/sessionState.ts";
 import { connectionList } from "../connections/connectionList.ts";
 import { isRevoked } from "../connections/connectionTexts.ts";
 import { deviceList } from "../devices/deviceList.ts";
-import { type SettingsPage, settingsNavItems, settingsPageTitles } from "../page/settingsPages.ts";
+import { SETTINGS_PAGES } from "../page/settingsPages.ts";
 import { useOwnIdentity } from "../../session/useOwnIdentity.ts";
 import "./profile.css";
 
 const APPEARANCE_SUMMARIES = { system: "Авто", light: "Светлая", dark: "Тёмная" };
 
-export function Overview({ onOpen }: { onOpen: (page: SettingsPage) => void }) {
+export function Overview({ onOpen }: { onOpen: (page: string) => void }) {
   const app = useApp();
   const { displayName, photoSrc } = useOwnIdentity();
   const phoneHint = useSlice(sessionState, ({ session }) => session && maskedPhoneHint(session.user, "Номер •••"));
@@ -42,19 +42,19 @@ export function Overview({ onOpen }: { onOpen: (page: SettingsPage) => void }) {
       </Card>
       <nav className="card listCard" aria-label="Настройки профиля">
         <h3 className="cardTitle">Настройки</h3>
-        {settingsNavItems.map(({ page, icon }) => (
+        {SETTINGS_PAGES.map(({ id, title, icon }) => (
           <ListRow
-            key={page}
-            data-opens={page}
+            key={id}
+            data-opens={id}
             icon={icon}
-            title={settingsPageTitles[page]}
+            title={title}
             end={
               <>
-                {summaries[page]}
+                {summaries[id]}
                 <ChevronRightGlyph size="small" />
               </>
             }
-            onClick={() => onOpen(page)}
+            onClick={() => onOpen(id)}
           />
         ))}
       </nav>
@@ -63,7 +63,7 @@ export function Overview({ onOpen }: { onOpen: (page: SettingsPage) => void }) {
 }
 
 /** What stands at the end of a menu row. A list that has failed shows no count. */
-function useSummaries(): Partial<Record<SettingsPage, string | number>> {
+function useSummaries(): Partial<Record<string, string | number>> {
   const appearance = useSlice(sessionState, ({ session }) => normalizeAppearance(session?.currentDevice?.appearance));
   return {
     appearance: APPEARANCE_SUMMARIES[appearance],

@@ -1,4 +1,5 @@
 import { useEffect, type CSSProperties, type ReactNode } from "react";
+import { isDesktop } from "../../core/desktop/bridge.ts";
 import { classNames } from "../../look/classNames.ts";
 import { useApp, useSlice, useSliceShallow } from "../../runtime/context.ts";
 import { workspaceBackgroundState } from "../../calls/engine/personalMedia/personalMediaState.ts";
@@ -12,7 +13,6 @@ import { Sidebar } from "../sidebar/Sidebar.tsx";
 import { StatusBanners } from "../status/StatusBanners.tsx";
 import { FailureBoundary } from "../../frame/layout/FailureBoundary.tsx";
 import { layout } from "../../frame/layout/layoutState.ts";
-import { PageShell } from "./PageShell.tsx";
 import { SidebarHandle } from "./SidebarHandle.tsx";
 import "./Shell.css";
 
@@ -78,6 +78,17 @@ function Regions({ className, children }: { className: string; children: ReactNo
       data-custom-background={backgroundUrl ? "true" : undefined}
     >
       {children}
+    </div>
+  );
+}
+
+/** The frame of every screen. `mobileShellLocked` pins it to what the on-screen keyboard leaves visible. */
+function PageShell({ mobileShellLocked, children }: { mobileShellLocked?: boolean; children: ReactNode }) {
+  return (
+    <div
+      className={classNames("page", mobileShellLocked && "pageMobileShellLocked", isDesktop() && "pageDesktopShell")}
+    >
+      <div className={classNames("shell", isDesktop() && "shellDesktopShell")}>{children}</div>
     </div>
   );
 }

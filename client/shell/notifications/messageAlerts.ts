@@ -7,6 +7,7 @@ import { isDesktop } from "../../core/desktop/bridge.ts";
 import { commentDeepLink, conversationDeepLink } from "../../core/links/appLinks.ts";
 import { messagePlainText } from "../../core/messageText/messagePreviewRules.ts";
 import { layout } from "../../frame/layout/layoutState.ts";
+import { speak } from "../../look/status/speak.ts";
 import type { ConversationDiscussion } from "../../records/conversation.ts";
 import { isOwnMessage, isSignedByChannel, type Message } from "../../records/message.ts";
 import type { RealtimeEvent } from "../../records/realtimeEvent.ts";
@@ -14,10 +15,14 @@ import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
 import { RecentIds } from "../realtime/RecentIds.ts";
 import { isFreshEvent, mentionsUser, notificationBody, notificationTitle } from "./messageNotice.ts";
 import { notificationTone } from "./notificationTone.ts";
-import { sayMessage } from "./sayMessage.ts";
 import { showSystemNotification } from "./systemNotification.ts";
 
 const notifiedMessageIds = defineResource("notifiedMessageIds", "account", () => new RecentIds());
+
+const LONGEST_SPEECH = 300;
+const FLOOD_MS = 1000;
+
+const messageToSay = defineResource("messageToSay", "account", () => ({ text: "" }));
 
 /** `event` has brought the message, and the user is told of what is news. */
 export function notifyIncomingMessage(app: AppRuntime, message: Message, event: RealtimeEvent): void {
@@ -71,4 +76,17 @@ function notifyOfComment(app: AppRuntime, comment: Message, discussion: Conversa
     silent: true,
     onClick: () => app.do.opening.openComments(conversationId, messageId, comment.id),
   });
+}
+
+/** For screen readers. Of messages that come in a flood they hear the last. */
+function sayMessage(app: AppRuntime, text: string): void {
+  const waiting = app.resource(messageToSay);
+  const isFollowed = waiting.text !== "";
+  waiting.text = text.slice(0, LONGEST_SPEECH);
+  if (isFollowed) return;
+  const signal = app.account?.signal;
+  setTimeout(() => {
+    if (!signal?.aborted) speak(waiting.text);
+    waiting.text = "";
+  }, FLOOD_MS);
 }

@@ -13,7 +13,7 @@ import { InvitesButton } from "./InvitesButton.tsx";
 import { ProfileButton } from "./ProfileButton.tsx";
 import { RailButton } from "./RailButton.tsx";
 import { RailPlaces } from "./RailPlaces.tsx";
-import { RAIL_SECTIONS } from "./sections.ts";
+import { SECTIONS } from "./sections.ts";
 import "./Rail.css";
 
 const CreateMenu = lazyMenu(async () => (await import("./RailCreateMenu.tsx")).RailCreateMenu);
@@ -49,7 +49,8 @@ function Sections({ wide }: { wide: boolean }) {
     place.sidebarScope || place.detailsPanel?.type === "profile" ? null : place.sidebarFilter,
   );
   const unread = useUnreadTotals();
-  const tabStop = RAIL_SECTIONS.find(({ filter }) => filter === activeFilter) ?? RAIL_SECTIONS[0];
+  const sections = SECTIONS.filter(({ icon }) => icon);
+  const tabStop = sections.find(({ filter }) => filter === activeFilter) ?? sections[0];
   return (
     <div
       className="railSections"
@@ -58,7 +59,7 @@ function Sections({ wide }: { wide: boolean }) {
       aria-orientation="vertical"
       onKeyDown={chooseByKey}
     >
-      {RAIL_SECTIONS.map(({ filter, label, caption, icon: Icon }) => (
+      {sections.map(({ filter, label, caption, icon: Icon }) => (
         <RailButton
           key={filter}
           role="tab"
@@ -67,7 +68,7 @@ function Sections({ wide }: { wide: boolean }) {
           wide={wide}
           label={label}
           caption={caption}
-          picture={<Icon />}
+          picture={Icon && <Icon />}
           count={unread.byFilter[filter]}
           onClick={() => selectSidebarFilter(filter)}
         />

@@ -1,4 +1,5 @@
-import { CHANNELS_ENABLED } from "../../core/config/buildSettings.ts";
+import { CHANNELS_ENABLED, DESKTOP_WS_BASE_URL } from "../../core/config/buildSettings.ts";
+import { desktopApiBaseUrl, desktopRealtimeBaseUrl } from "../../core/desktop/bridge.ts";
 import { announceServerReturn } from "../../core/requests/serverReturn.ts";
 import { MAX_TIMER_DELAY_MS } from "../../core/scheduling/abortableDelay.ts";
 import { startPeriodicTask } from "../../core/scheduling/periodicTask.ts";
@@ -6,7 +7,6 @@ import type { RealtimeEvent } from "../../records/realtimeEvent.ts";
 import type { AuthSession } from "../../records/session.ts";
 import { defineResource, type AppRuntime, type Feature } from "../../runtime/runtime.ts";
 import { currentSession, currentSessionKey, isSignedIn } from "../../session/sessionState.ts";
-import { realtimeAddress } from "./realtimeAddress.ts";
 import { RealtimeConnection } from "./RealtimeConnection.ts";
 import { publishState, type RefreshKey } from "../../frame/realtime/realtimeLink.ts";
 import { RecentIds } from "./RecentIds.ts";
@@ -98,4 +98,26 @@ async function catchUp(app: AppRuntime, pending: Set<RefreshKey>, signal: AbortS
   if (keys.has("all")) announceServerReturn();
   // A loader that fails for the moment asks for its key again by itself.
   if (keys.size > 0) await Promise.allSettled(app.features.map((feature) => feature.catchUp?.(app, keys, signal)));
+}
+
+/** The origin of the realtime socket, without a trailing slash. */
+function resolveRealtimeBaseUrl(): string {
+  const fromHost = withoutTrailingSlashes(desktopRealtimeBaseUrl());
+  if (fromHost) return fromHost;
+  const apiBase = desktopApiBaseUrl();
+  if (apiBase) return apiBase.replace(/^http/, "ws").replace(/\/api\/?$/, "");
+  const { protocol, host } = window.location;
+  const built = withoutTrailingSlashes(DESKTOP_WS_BASE_URL);
+  if (built && (protocol === "file:" || protocol === "app:")) return built;
+  return `${protocol === "https:" ? "wss:" : "ws:"}//${host}`;
+}
+
+function realtimeAddress(accessToken: string, lastEventId: string): string {
+  const query = new URLSearchParams({ access_token: accessToken });
+  if (lastEventId) query.set("last_event_id", lastEventId);
+  return `${resolveRealtimeBaseUrl()}/api/v1/realtime?${query}`;
+}
+
+function withoutTrailingSlashes(address: string): string {
+  return address.trim().replace(/\/+$/, "");
 }

@@ -12,11 +12,10 @@ import { useMenuButton } from "../../look/overlays/useMenuButton.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { lazyMenu } from "../../frame/layout/lazyMenu.tsx";
 import { lazyView } from "../../frame/layout/lazyView.tsx";
-import { navigation, type SidebarFilter } from "../../frame/navigation/navigationState.ts";
+import { navigation } from "../../frame/navigation/navigationState.ts";
 import { realtimeLink } from "../../frame/realtime/realtimeLink.ts";
 import { useConnectivityIndicator } from "../../conversations/connectivity/useConnectivityIndicator.ts";
-
-const SECTION_TITLES: Partial<Record<SidebarFilter, string>> = { calls: "Звонки", threads: "Треды", channel: "Каналы" };
+import { SECTIONS } from "../rail/sections.ts";
 
 const CreateMenu = lazyMenu(async () => (await import("./SidebarCreateMenu.tsx")).SidebarCreateMenu);
 const SpaceTint = lazyView(
@@ -38,8 +37,8 @@ export function SidebarHeader() {
   );
   const connecting = appConnectivityStatus === "connecting";
   const space = viewer.spaces.find(({ id }) => id === spaceId);
-  const title =
-    space && folder ? `${space.title}: ${folder.title}` : (space?.title ?? SECTION_TITLES[filter] ?? "Чаты");
+  const section = SECTIONS.find((known) => known.filter === filter);
+  const title = space && folder ? `${space.title}: ${folder.title}` : (space?.title ?? section?.title ?? "Чаты");
   const spacePhoto = space && userAvatarSrc(space, viewer);
   return (
     <header className="sidebarHeader">

@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import type { SpaceSettingsTab } from "../../records/space.ts";
+import { SPACE_TABS } from "../../records/space.ts";
 import { useApp } from "../../runtime/context.ts";
 import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
 import { agentsTab } from "../agents/AgentsTab.tsx";
@@ -9,18 +9,6 @@ import { membersTab } from "../members/MembersTab.tsx";
 import type { SpaceParts, SpaceTab } from "./SpaceTab.ts";
 
 const OWN_TABS: readonly SpaceTab[] = [membersTab, groupsTab, agentsTab, foldersTab];
-
-/** Of the tab bar, and of the sections that the page's menu leads to. */
-const ORDER: readonly SpaceSettingsTab[] = [
-  "members",
-  "groups",
-  "virtual",
-  "folders",
-  "bridges",
-  "billing",
-  "embed",
-  "rooms",
-];
 
 /** What the features above add, once all of it has loaded: the page then opens with it at once. */
 const knownParts = defineResource("spaceParts", "device", () => ({ parts: null as Required<SpaceParts> | null }));
@@ -43,7 +31,7 @@ async function loadSpaceParts(app: AppRuntime): Promise<Required<SpaceParts>> {
   const loaded = added.flatMap((result) => (result.status === "fulfilled" ? (result.value ?? []) : []));
   const tabs = [...OWN_TABS, ...loaded.flatMap((parts) => parts.tabs ?? [])];
   const parts = {
-    tabs: tabs.toSorted((one, other) => ORDER.indexOf(one.id) - ORDER.indexOf(other.id)),
+    tabs: tabs.toSorted((one, other) => SPACE_TABS.indexOf(one.id) - SPACE_TABS.indexOf(other.id)),
     commands: loaded.flatMap(({ commands = [] }) => commands),
   };
   const failures = added.filter((result) => result.status === "rejected");

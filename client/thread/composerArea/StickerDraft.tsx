@@ -4,7 +4,7 @@ import { IconButton } from "../../look/controls/IconButton.tsx";
 import { CloseGlyph } from "../../look/icons/glyphs.ts";
 import type { Sticker } from "../../records/message.ts";
 import { useApp } from "../../runtime/context.ts";
-import { emoji } from "./commands/emoji.ts";
+import { emoji } from "./composerButtons.ts";
 import { openComposerPanel } from "./composerView.ts";
 
 export function StickerDraft({ sticker }: { sticker: Sticker }) {

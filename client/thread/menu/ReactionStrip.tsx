@@ -3,13 +3,15 @@ import { lazyMenu } from "../../frame/layout/lazyMenu.tsx";
 import { PlusGlyph } from "../../look/icons/glyphs.ts";
 import type { Message } from "../../records/message.ts";
 import { useApp } from "../../runtime/context.ts";
-import { quickReactions } from "./quickReactions.ts";
 import "./ReactionStrip.css";
 
 const ReactionPicker = lazyMenu(
   async () => (await import("./ReactionPicker.tsx")).ReactionPicker,
   "Не удалось открыть эмодзи",
 );
+
+/** The heart carries U+FE0F: without it, it is another reaction to the server. */
+const quickReactions = ["👍", "\u2764\uFE0F", "🔥", "😂", "😮", "😢", "🙏", "👎"] as const;
 
 /** A refused reaction leaves the menu open. */
 export function ReactionStrip({ message, onReacted }: { message: Message; onReacted: () => void }) {

@@ -1,7 +1,6 @@
 import { expect, test } from "vitest";
 import { chat, message, unsent } from "../../conversations/testing/sampleRecords.ts";
-import { soleLinkOf } from "./commands/copying.ts";
-import { offeredCommands } from "./messageCommands.ts";
+import { offeredCommands, soleLinkOf } from "./messageCommands.ts";
 import type { MessageFacts } from "./messageFacts.ts";
 
 function labels(changes: Partial<MessageFacts>): string[] {

@@ -6,14 +6,13 @@ import { mediaUrl } from "../../core/media/mediaUrl.ts";
 import { classNames } from "../../look/classNames.ts";
 import { AlertGlyph, CheckDoubleGlyph, CheckGlyph, ClockGlyph, ForwardGlyph } from "../../look/icons/glyphs.ts";
 import type { ConversationType } from "../../records/conversation.ts";
-import { isConfirmedMessage, isSignedByChannel, type MessagePreview } from "../../records/message.ts";
+import { isConfirmedMessage, isSignedByChannel, type Message, type MessagePreview } from "../../records/message.ts";
 import { SelectionMark } from "../selection/SelectionMark.tsx";
 import { formatMessageTime } from "../timeline/messageTimeRules.ts";
 import type { ShownRow } from "../timeline/Timeline.ts";
 import type { MessageTimelineRow } from "../timeline/timelineRowsRules.ts";
 import { contentKey, contentsOf } from "./contents.ts";
 import { ReplyPreviewLine } from "./contents/fileContents.tsx";
-import { deliveryLabel } from "./deliveryStatus.ts";
 import type { ContentPlace, MessageContent, RowSetting } from "./messageContent.ts";
 import { Reactions } from "./Reactions.tsx";
 import { replyPreviewText } from "./replyPreview.ts";
@@ -230,4 +229,13 @@ function authorOf(
 ): string {
   const name = contacts[preview.sender_id ?? ""]?.display_name || preview.sender_label;
   return preview.sender_id === currentUserId ? "себя" : name || unknown;
+}
+
+/** What the delivery mark of a message says. */
+function deliveryLabel(message: Message, isOwn: boolean, inGroup: boolean): string {
+  const status = message.delivery_status;
+  if (status === "failed") return isOwn ? "Не отправлено" : "Поток ответа прерван";
+  if (status === "pending") return "Отправляется";
+  if (isOwn && inGroup) return `Прочитано ${message.read_by_count ?? 0} из ${message.read_recipient_count ?? 0}`;
+  return status === "read" ? "Прочитано" : "Отправлено";
 }

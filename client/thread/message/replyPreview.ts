@@ -1,4 +1,5 @@
 import { buildReplyPreview } from "../../conversations/messages/optimisticMessages.ts";
+import { CONTENT_NAMES } from "../../core/messageText/messagePreviewRules.ts";
 import { markdownPlainText } from "../../core/messageText/plainTextRules.ts";
 import type { Message, MessagePreview } from "../../records/message.ts";
 
@@ -18,5 +19,5 @@ export function resolveReplyPreview(message: Message, window: readonly Message[]
 export function replyPreviewText(preview: MessagePreview): string {
   if (preview.unavailable) return "Сообщение недоступно";
   const { sticker_title, gif_title, voice_label, body } = preview;
-  return sticker_title || gif_title || voice_label || markdownPlainText(body ?? "") || "Сообщение";
+  return sticker_title || gif_title || voice_label || markdownPlainText(body ?? "") || CONTENT_NAMES.message;
 }

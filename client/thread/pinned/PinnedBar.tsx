@@ -1,6 +1,7 @@
 import { useMemo, type CSSProperties } from "react";
 import { threadModes } from "../../conversations/messages/threadModeState.ts";
 import { mediaUrl } from "../../core/media/mediaUrl.ts";
+import { CONTENT_NAMES } from "../../core/messageText/messagePreviewRules.ts";
 import { markdownPlainText } from "../../core/messageText/plainTextRules.ts";
 import type { PinnedMessagePreview } from "../../records/conversation.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
@@ -38,8 +39,8 @@ export function PinnedBar() {
 }
 
 function pinnedPreviewText(pinned: PinnedMessagePreview): string {
-  if (pinned.content_kind === "sticker") return pinned.sticker_title || "Стикер";
-  if (pinned.content_kind === "gif") return pinned.gif_title || "GIF";
-  if (pinned.content_kind === "voice") return pinned.voice_label || "Голосовое сообщение";
-  return markdownPlainText(pinned.body ?? "") || "Сообщение";
+  if (pinned.content_kind === "sticker") return pinned.sticker_title || CONTENT_NAMES.sticker;
+  if (pinned.content_kind === "gif") return pinned.gif_title || CONTENT_NAMES.gif;
+  if (pinned.content_kind === "voice") return pinned.voice_label || CONTENT_NAMES.voice;
+  return markdownPlainText(pinned.body ?? "") || CONTENT_NAMES.message;
 }

@@ -1,6 +1,6 @@
 import { TextButton } from "../../look/controls/Button.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
-import { schedule } from "../composerArea/commands/schedule.ts";
+import { schedule } from "../composerArea/composerButtons.ts";
 import { openComposerPanel } from "../composerArea/composerView.ts";
 import { schedulePlanner } from "./plannerState.ts";
 import { scheduledMessageLabel } from "./scheduleTexts.ts";

@@ -14,7 +14,7 @@ import {
 } from "../../core/endpoints/scheduledMessages.ts";
 import type { ComposerSnapshot } from "../../core/messageText/composerSnapshot.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
-import { UnsendableError } from "../../core/requests/UnsendableError.ts";
+import { UnsendableError } from "../../core/requests/ApiRequestError.ts";
 import type { ScheduledMessage } from "../../records/scheduledMessage.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";

@@ -1,6 +1,5 @@
 import { shallow } from "zustand/shallow";
 import { createStore } from "zustand/vanilla";
-import { initialThreadScrollState, threadScrollReducer, type ThreadScrollAction } from "./threadScrollReducer.ts";
 import { findRow, findVisibleRows, type VisibleRow } from "./visibleRows.ts";
 
 export type ScrollToMessageOptions = { placement: "center" } | { placement: "top"; topPadding: number };
@@ -15,6 +14,22 @@ interface ViewportAnchor {
 export const nearBottomThresholdPx = 72;
 const atBottomSlackPx = 16;
 const scrollShiftTolerancePx = 0.5;
+
+/** "following" stays at the newest message; "detached" keeps the rows on screen where they are. */
+type ThreadScrollMode = "initializing" | "following" | "detached";
+
+interface ThreadScrollState {
+  readonly mode: ThreadScrollMode;
+  /** The first positioning is done. Until then the user's scrolling never changes the mode. */
+  readonly settled: boolean;
+  readonly nearBottom: boolean;
+}
+
+type ThreadScrollAction =
+  | { type: "follow" }
+  | { type: "focus-finish" | "history-intent" | "user-position" | "sync-position"; nearBottom: boolean };
+
+const initialThreadScrollState: ThreadScrollState = { mode: "initializing", settled: false, nearBottom: true };
 
 /**
  * The only one that moves the thread. It remembers where it left the body, so every other movement is the user's
@@ -197,4 +212,13 @@ function layOutAround(row: HTMLElement, body: HTMLElement): void {
   const mark = (on: boolean) => around.forEach((each) => each?.toggleAttribute("data-laid-out", on));
   mark(true);
   requestAnimationFrame(() => requestAnimationFrame(() => mark(false)));
+}
+
+function threadScrollReducer(state: ThreadScrollState, action: ThreadScrollAction): ThreadScrollState {
+  if (action.type === "follow") return { mode: "following", settled: true, nearBottom: true };
+  const { nearBottom } = action;
+  const modeByPosition = nearBottom ? "following" : "detached";
+  if (action.type === "focus-finish") return { mode: modeByPosition, settled: true, nearBottom };
+  if (action.type === "sync-position" || !state.settled) return { ...state, nearBottom };
+  return { mode: action.type === "history-intent" ? "detached" : modeByPosition, settled: true, nearBottom };
 }

@@ -1,23 +1,11 @@
 import { readFile } from "node:fs/promises";
 import http, { type IncomingMessage } from "node:http";
 import https from "node:https";
-import { extname } from "node:path";
 import { pipeline, type Readable } from "node:stream";
 import { fileURLToPath } from "node:url";
 import { createGunzip } from "node:zlib";
+import { guessMimeType } from "../../../shared/mimeTypes.ts";
 import { asRecord, asText } from "../../../shared/untrusted.ts";
-
-const CONTENT_TYPES: Record<string, string> = {
-  ".html": "text/html",
-  ".js": "text/javascript",
-  ".mjs": "text/javascript",
-  ".css": "text/css",
-  ".json": "application/json",
-  ".wasm": "application/wasm",
-  ".svg": "image/svg+xml",
-  ".png": "image/png",
-  ".woff2": "font/woff2",
-};
 
 const NETWORK_ERRORS: [code: RegExp, name: string][] = [
   [/^ECONNREFUSED$/, "CONNECTION_REFUSED"],
@@ -85,8 +73,7 @@ function webStream(source: Readable, init: RequestInit): ReadableStream<Uint8Arr
 }
 
 async function readLocalFile(path: string): Promise<Response> {
-  const type = CONTENT_TYPES[extname(path)] ?? "application/octet-stream";
-  return new Response(await readFile(path), { headers: { "content-type": type } });
+  return new Response(await readFile(path), { headers: { "content-type": guessMimeType(path) } });
 }
 
 /** In Chromium's words, by which the host tells one failure from another. */

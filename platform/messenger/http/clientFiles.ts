@@ -1,25 +1,7 @@
 import { readFile, stat } from "node:fs/promises";
 import { extname, join } from "node:path";
+import { guessMimeType } from "../../../shared/mimeTypes.ts";
 import { Reply } from "./replies.ts";
-
-const CONTENT_TYPES: Record<string, string> = {
-  ".css": "text/css; charset=utf-8",
-  ".html": "text/html; charset=utf-8",
-  ".ico": "image/x-icon",
-  ".jpg": "image/jpeg",
-  ".js": "text/javascript; charset=utf-8",
-  ".json": "application/json; charset=utf-8",
-  ".mjs": "text/javascript; charset=utf-8",
-  ".mp3": "audio/mpeg",
-  ".png": "image/png",
-  ".svg": "image/svg+xml",
-  ".txt": "text/plain; charset=utf-8",
-  ".wasm": "application/wasm",
-  ".wav": "audio/wav",
-  ".webmanifest": "application/manifest+json",
-  ".webp": "image/webp",
-  ".woff2": "font/woff2",
-};
 
 /** A file of the built client; an address that names none gets its page. */
 export async function clientFileReply(clientDir: string, address: URL, accept = ""): Promise<Reply> {
@@ -33,8 +15,9 @@ export async function clientFileReply(clientDir: string, address: URL, accept = 
   for (const ending of wantsPage ? [segments, ["index.html"]] : endings) {
     const file = join(clientDir, ...ending);
     if (!(await isFile(file))) continue;
+    const type = guessMimeType(file);
     const headers = {
-      "Content-Type": CONTENT_TYPES[extname(file)] ?? "application/octet-stream",
+      "Content-Type": type.startsWith("text/") ? `${type}; charset=utf-8` : type,
       // Names under assets/ change with their content.
       "Cache-Control": ending[0] === "assets" ? "public, max-age=31536000, immutable" : "no-cache",
     };

@@ -3,10 +3,11 @@ import type { BillingInvoice } from "../../../records/billing.ts";
 import { formatRubles, formatShortDateRu, parsePayerDetails, type PayerDetails, USERS } from "../billingRules.ts";
 import { amountInWordsRu } from "./amountInWordsRules.ts";
 import { INVOICE_STYLE } from "./invoiceStyle.ts";
-import { Markup, markup } from "./markup.ts";
 import type { InvoiceSellerDetails } from "./sellerDetails.ts";
 
 const longDate = new Intl.DateTimeFormat("ru-RU", { day: "2-digit", month: "long", year: "numeric" });
+
+const ENTITIES: Record<string, string> = { "&": "&amp;", "<": "&lt;", ">": "&gt;", '"': "&quot;", "'": "&#39;" };
 
 /** A page of its own that fills one sheet. Whatever the payer or the space is called stands in it as text. */
 export function invoiceDocument(invoice: BillingInvoice, spaceTitle: string, seller: InvoiceSellerDetails): string {
@@ -109,4 +110,27 @@ function joined(parts: readonly string[]): string {
 function invoiceDate(time: string): string {
   const date = new Date(time);
   return Number.isNaN(date.getTime()) ? formatShortDateRu(time) : longDate.format(date);
+}
+
+function escapeInvoiceHtml(text: string): string {
+  return text.replace(/[&<>"']/g, (sign) => ENTITIES[sign] ?? sign);
+}
+
+/** Text that has been escaped already. Only `markup` makes it. */
+class Markup {
+  readonly html: string;
+
+  constructor(html: string) {
+    this.html = html;
+  }
+}
+
+/** Whatever is put into the template is escaped, unless it is markup itself. */
+function markup(template: TemplateStringsArray, ...values: (string | Markup | readonly Markup[])[]): Markup {
+  return new Markup(String.raw({ raw: template }, ...values.map(htmlOf)));
+}
+
+function htmlOf(value: string | Markup | readonly Markup[]): string {
+  if (typeof value === "string") return escapeInvoiceHtml(value);
+  return value instanceof Markup ? value.html : value.map(({ html }) => html).join("");
 }

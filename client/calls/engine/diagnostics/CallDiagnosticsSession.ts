@@ -1,5 +1,5 @@
-import { type Room, RoomEvent, Track } from "livekit-client";
-import { isInteger, isOneOf } from "../../../../shared/untrusted.ts";
+import { type Room, RoomEvent, setLogExtension, Track } from "livekit-client";
+import { asRecord, isInteger, isOneOf } from "../../../../shared/untrusted.ts";
 import type { DiagnosticsPolicyReader, DiagnosticsSender } from "../../../core/calls/diagnosticsBinding.ts";
 import { createMediaPolicyApplier, type MediaPolicyApplier } from "../policy/mediaPolicyApplier.ts";
 import { cameraSubscriptionCounts } from "../policy/roomPolicy.ts";
@@ -14,7 +14,6 @@ import { createMediaRecoveryTracker } from "./mediaRecoveryTracker.ts";
 import { monotonicNowMs } from "./monotonicNowMs.ts";
 import { createDiagnosticsRecorder, type DiagnosticsRecorder } from "./outbox/diagnosticsRecorder.ts";
 import { createRequestSampler } from "./requestSampler.ts";
-import { countParticipants, countVideoSubscriptions } from "./roomCounts.ts";
 import { SampleHistory } from "./SampleHistory.ts";
 import { ScreenStages } from "./ScreenStages.ts";
 import { type CallStartupTrace, getStartupTrace, releaseStartupTrace } from "./startupTraces.ts";
@@ -27,7 +26,6 @@ import {
   type TrackProgress,
 } from "./statistics/playbackProbe.ts";
 import { collectPeerConnectionStats, type StatsReading } from "./statistics/statsReading.ts";
-import { installWebsocketCloseHook } from "./websocketCloseHook.ts";
 
 type Milestone = keyof typeof STARTUP_STAGES;
 
@@ -44,6 +42,10 @@ const STARTUP_STAGES = {
   audio_published: "audio_published",
   audio_received: "first_packet",
 } as const;
+
+const USER_ID = /^[\da-f]{8}-[\da-f-]{27}(?=:|$)/i;
+
+let hearsSocketClose = false;
 
 /** Records the life of one media room. Its tick is also the clock of the media policy, so it is never optional. */
 export class CallDiagnosticsSession {
@@ -274,4 +276,31 @@ export class CallDiagnosticsSession {
     }
     for (const sample of this.#requests.sample()) this.event(sample);
   }
+}
+
+/** People, not connections: a second device, the compact window and a recorder add nobody. */
+function countParticipants({ localParticipant, remoteParticipants }: Room): number | undefined {
+  const users = [localParticipant, ...remoteParticipants.values()]
+    .filter(({ identity }) => !identity.endsWith(":desktop-mini"))
+    .flatMap(({ identity }) => USER_ID.exec(identity)?.[0] ?? []);
+  return new Set(users).size || undefined;
+}
+
+function countVideoSubscriptions({ remoteParticipants }: Room): number {
+  return [...remoteParticipants.values()]
+    .flatMap(({ videoTrackPublications }) => [...videoTrackPublications.values()])
+    .filter(({ isSubscribed, isEnabled }) => isSubscribed && isEnabled).length;
+}
+
+/** The media library tells why its socket closed nowhere but in its log. */
+function installWebsocketCloseHook(): void {
+  if (hearsSocketClose) return;
+  hearsSocketClose = true;
+  setLogExtension((_level, message, context) => {
+    if (message !== "websocket closed") return;
+    const { code, room: name, participant } = asRecord(context);
+    if (!isInteger(code) || code < 1000 || code > 4999) return;
+    for (const [room, session] of diagnosticsRooms)
+      if (room.name && room.name === name && room.localParticipant.identity === participant) session.socketClosed(code);
+  });
 }

@@ -2,10 +2,12 @@ import {
   type LocalVideoTrack,
   type Participant,
   type RemoteParticipant,
+  type Room,
   RoomEvent,
   Track,
   type TrackPublication,
 } from "livekit-client";
+import { policyAllowsSubscription } from "../policy/roomPolicy.ts";
 import { keepIfEqual } from "../room/callFacts.ts";
 import { logCallRoster } from "../room/callLog.ts";
 import type { ParticipantFields, PresenterFields } from "../room/CallRoomHandle.ts";
@@ -23,7 +25,6 @@ import {
   videoOf,
 } from "./participantMedia.ts";
 import type { ParticipantMediaMap, ParticipantMediaState } from "./ParticipantMediaState.ts";
-import { applyRemoteSubscriptions } from "./subscriptions.ts";
 
 interface AudioWatch {
   media: MediaStreamTrack;
@@ -244,5 +245,17 @@ export class Participants implements EnginePart {
     }
     if (watches.size > 0) this.#audioWatches.set(identity, watches);
     else this.#audioWatches.delete(identity);
+  }
+}
+
+/** A conference subscribes to nothing by itself, not even to sound. */
+function applyRemoteSubscriptions(room: Room, participant: RemoteParticipant, cameraWanted: boolean): void {
+  for (const publication of participant.trackPublications.values()) {
+    const { kind, source } = publication;
+    const wanted =
+      kind === Track.Kind.Audio || source === Track.Source.ScreenShare || (kind === Track.Kind.Video && cameraWanted);
+    const allowed = policyAllowsSubscription(room, participant.identity, source, wanted);
+    // `isDesired` would also be true while no wish has been sent at all.
+    if (publication["subscribed"] !== allowed) publication.setSubscribed(allowed);
   }
 }

@@ -1,4 +1,4 @@
-import { ConnectionState, DisconnectReason, type Room, RoomEvent, type TrackPublication } from "livekit-client";
+import { ConnectionState, DisconnectReason, type Room, RoomEvent, Track, type TrackPublication } from "livekit-client";
 import { isDesktop } from "../../../core/desktop/bridge.ts";
 import { logCallRoster, logCallStep } from "./callLog.ts";
 import type { RoomConnectionState } from "./CallRoomHandle.ts";
@@ -11,7 +11,6 @@ import { errorMessageOf, isEngineFailure } from "./roomErrors.ts";
 import { buildCallRoomOptions } from "./roomOptions.ts";
 import { releasedCallRooms, RoomRun } from "./RoomRun.ts";
 import { isConnected, isDisconnected, isMediaCut, roomStateOf } from "./roomState.ts";
-import { tearDownCallRoom } from "./tearDownCallRoom.ts";
 
 /** Each kind of failure is retried once. */
 type Retry = "engine" | "signalling" | "disconnect" | "missingPeer";
@@ -338,4 +337,22 @@ function jitteredDelay(ms: number): number {
 
 function headcountOf(room: Room) {
   return { localIdentity: room.localParticipant.identity, remoteParticipantCount: room.remoteParticipants.size };
+}
+
+/** A screen capture that is spared can be shown again in the next room without asking the user. */
+function tearDownCallRoom(room: Room, stopScreenShare = true): void {
+  room.removeAllListeners();
+  stopLocalRoomTracks(room, stopScreenShare);
+  for (const participant of room.remoteParticipants.values())
+    for (const { track } of participant.trackPublications.values()) track?.detach();
+  room.disconnect(stopScreenShare).catch((error: unknown) => console.warn("[call] disconnecting failed", error));
+}
+
+function stopLocalRoomTracks(room: Room, stopScreenShare = true): void {
+  for (const { track, source } of room.localParticipant.trackPublications.values()) {
+    const isScreen = source === Track.Source.ScreenShare || source === Track.Source.ScreenShareAudio;
+    if (!track || (isScreen && !stopScreenShare)) continue;
+    track.mediaStreamTrack.enabled = false;
+    track.stop();
+  }
 }

@@ -21,8 +21,8 @@ import {
   openConferenceSidePanel,
   showJoinRequests,
   toggleSidePanel,
+  conferenceSidePanel,
 } from "../../state/conferences/sidePanel.ts";
-import { conferenceSidePanel } from "../../state/conferences/sidePanelState.ts";
 import type { RoomReport } from "../panel/ConferencePanelProps.ts";
 import { CallSubtitle } from "./CallSubtitle.tsx";
 import { FramedPanel } from "./FramedPanel.tsx";

@@ -1,15 +1,17 @@
 import { type ReactNode, useLayoutEffect, useRef } from "react";
 import { createPortal } from "react-dom";
+import { PhoneFillGlyph } from "../../../look/icons/glyphs.ts";
 import { useFrontDialog } from "../../../look/overlays/useFrontDialog.ts";
 import { useFullScreenElement } from "../../../look/overlays/useFullScreenElement.ts";
 import type { Call } from "../../../records/call.ts";
 import { useApp, useSlice, useSliceShallow } from "../../../runtime/context.ts";
 import { currentUserId } from "../../../session/login.ts";
 import { calls, callSigns } from "../../state/callState.ts";
+import { callTitleWithKind } from "../../state/callTexts.ts";
 import { callView } from "../../state/callView.ts";
 import { findRingingCalls } from "../../state/ringingRules.ts";
 import { ConferenceInvitationBanner } from "./ConferenceInvitationBanner.tsx";
-import { IncomingCallBanner } from "./IncomingCallBanner.tsx";
+import { InvitationBanner } from "./InvitationBanner.tsx";
 
 /** Whoever wants to talk to the user, wherever that is: each can be answered or declined from there. */
 export function Invitations() {
@@ -60,5 +62,19 @@ function OverEverything({ children }: { children: ReactNode }) {
       {children}
     </section>,
     host,
+  );
+}
+
+function IncomingCallBanner({ call }: { call: Call }) {
+  const app = useApp();
+  return (
+    <InvitationBanner
+      icon={PhoneFillGlyph}
+      isMeeting={false}
+      title="Входящий звонок"
+      text={callTitleWithKind(call, currentUserId(app))}
+      accept={{ label: "Ответить", run: () => app.do.calls.answerCall(call.id, false) }}
+      onDecline={() => app.do.calls.declineCall(call.id)}
+    />
   );
 }

@@ -17,7 +17,7 @@ import { GroupExitDialog } from "./GroupExitDialog.tsx";
 import type { GroupFacts } from "./GroupFacts.ts";
 import { GroupHero } from "./GroupHero.tsx";
 import { GroupMenu, type GroupQuestion } from "./GroupMenu.tsx";
-import { GROUP_TABS } from "./groupTabs.ts";
+import { GROUP_TABS } from "./groupTabs.tsx";
 import { MembersTab } from "./MembersTab.tsx";
 import "./GroupDetailsPage.css";
 

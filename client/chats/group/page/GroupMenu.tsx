@@ -11,7 +11,7 @@ import {
 } from "../../../look/icons/glyphs.ts";
 import { Menu, MenuItem } from "../../../look/overlays/Menu.tsx";
 import { useApp } from "../../../runtime/context.ts";
-import { hasConference } from "../../menu/commands/conferenceSettings.ts";
+import { hasConference } from "../../menu/ChatFacts.ts";
 import { useAddedChatItems } from "../../menu/addedItems.ts";
 import type { GroupExit } from "../groupActions.ts";
 import type { GroupFacts } from "./GroupFacts.ts";

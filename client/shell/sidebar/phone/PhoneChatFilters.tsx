@@ -1,29 +1,14 @@
 import { useLayoutEffect, useRef, useState } from "react";
-import { CHANNELS_ENABLED } from "../../../core/config/buildSettings.ts";
 import { lazyMenu } from "../../../frame/layout/lazyMenu.tsx";
-import { navigation, type SidebarFilter } from "../../../frame/navigation/navigationState.ts";
+import { navigation } from "../../../frame/navigation/navigationState.ts";
 import { Tabs } from "../../../look/controls/Tabs.tsx";
 import { ChevronDownGlyph } from "../../../look/icons/glyphs.ts";
 import { useApp, useSlice } from "../../../runtime/context.ts";
+import { SECTIONS } from "../../rail/sections.ts";
 import { useDestinations } from "./useDestinations.ts";
 import "./PhoneChatFilters.css";
 
-interface FilterChip {
-  value: SidebarFilter;
-  label: string;
-}
-
-const CHANNEL_FILTERS: FilterChip[] = [
-  { value: "threads", label: "Треды" },
-  { value: "channel", label: "Каналы" },
-];
-
-const FILTERS: FilterChip[] = [
-  { value: "all", label: "Все" },
-  { value: "dm", label: "Личные" },
-  { value: "group", label: "Группы" },
-  ...(CHANNELS_ENABLED ? CHANNEL_FILTERS : []),
-];
+const FILTERS = SECTIONS.flatMap(({ filter, chip }) => (chip ? { value: filter, label: chip } : []));
 
 const Picker = lazyMenu(async () => (await import("./PhoneDestinationPicker.tsx")).PhoneDestinationPicker);
 

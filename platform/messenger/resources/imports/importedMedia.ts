@@ -1,27 +1,11 @@
 import { open } from "node:fs/promises";
-import { basename, extname } from "node:path";
+import { basename } from "node:path";
+import { guessMimeType } from "../../../../shared/mimeTypes.ts";
 import type { FileStore } from "../../fileStore.ts";
 import type { StoredAttachment } from "../../organisation.ts";
 import { attachmentOf } from "../attachments/storedAttachment.ts";
 import type { ExportArchive } from "./exportArchive.ts";
 import type { ExportedMessage } from "./exportedChat.ts";
-
-const TYPES: Record<string, string> = {
-  ".gif": "image/gif",
-  ".heic": "image/heic",
-  ".jpeg": "image/jpeg",
-  ".jpg": "image/jpeg",
-  ".m4a": "audio/mp4",
-  ".mov": "video/quicktime",
-  ".mp3": "audio/mpeg",
-  ".mp4": "video/mp4",
-  ".ogg": "audio/ogg",
-  ".pdf": "application/pdf",
-  ".png": "image/png",
-  ".wav": "audio/wav",
-  ".webm": "video/webm",
-  ".webp": "image/webp",
-};
 
 const HEAD_BYTES = 512 * 1024;
 
@@ -33,8 +17,7 @@ export async function importMedia(
 ): Promise<StoredAttachment | undefined> {
   const found = filePath ? archive.find(filePath) : undefined;
   if (!found) return undefined;
-  const type = TYPES[extname(filePath).toLowerCase()] ?? "application/octet-stream";
-  const file = await files.receive(await found.open(), { name: fileName, type });
+  const file = await files.receive(await found.open(), { name: fileName, type: guessMimeType(filePath) });
   return attachmentOf(file, await headOf(files.pathOf(file)));
 }
 

@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useState } from "react";
+import type { ScreenShareLifecycleState } from "../../../../../shared/desktop/callPresence.ts";
 import { isDesktop } from "../../../../core/desktop/bridge.ts";
 import { speak } from "../../../../look/status/speak.ts";
 import type { CallRoomHandle } from "../../../engine/room/CallRoomHandle.ts";
@@ -19,7 +20,6 @@ import { sheetControls } from "./sheetControls.ts";
 import { useDrawing } from "./useDrawing.ts";
 import { useFullscreen } from "./useFullscreen.ts";
 import { useRemoteControl } from "./useRemoteControl.ts";
-import { useStoppedNotice } from "./useStoppedNotice.ts";
 
 export interface ModelSources {
   props: CallPanelProps;
@@ -32,6 +32,8 @@ export interface ModelSources {
 
 /** A direct call has fewer controls, and its whole bar fits beside the chat list of an ordinary window. */
 const WIDE_CONTROLS_FROM_PX = { call: 700, conference: 1000 };
+
+const STOPPED_NOTICE_MS = 10_000;
 
 export function useCallPanelModel({ props, room, panel, width, onCameraDemand }: ModelSources): CallPanelModel {
   const { call } = props;
@@ -107,4 +109,20 @@ function useLeaveConfirmation(isLive: boolean): void {
     addEventListener("beforeunload", ask);
     return () => removeEventListener("beforeunload", ask);
   }, [isLive]);
+}
+
+/** Whether to say that the own share has stopped: for a while after each way in which it did. */
+function useStoppedNotice(room: CallRoomHandle): boolean {
+  const { screenShareLifecycleState, screenShareNeedsUserAction, isScreenSharing } = room;
+  const [dismissed, dismiss] = useState<ScreenShareLifecycleState | null>(null);
+  useEffect(() => {
+    if (!screenShareNeedsUserAction) return;
+    const timer = setTimeout(() => dismiss(screenShareLifecycleState), STOPPED_NOTICE_MS);
+    return () => {
+      clearTimeout(timer);
+      dismiss(null);
+    };
+  }, [screenShareLifecycleState, screenShareNeedsUserAction]);
+  // A screen that is still captured looks shared, though nobody sees it, and the notice is the only way to resume it.
+  return screenShareNeedsUserAction && (isScreenSharing || dismissed !== screenShareLifecycleState);
 }

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { ConversationSummary } from "../../../records/conversation.ts";
 import type { SpaceRole } from "../../../records/space.ts";
-import { mayStartInChannel } from "./channelCallRules.ts";
+import { mayStartInChannel } from "./chatConferenceRules.ts";
 
 test.each<{ who: string; chat?: Partial<ConversationSummary>; role?: SpaceRole; owner?: string; may: boolean }>([
   { who: "a reader", role: "member", may: false },

@@ -1,12 +1,12 @@
-import { isExternalServiceChat } from "../../../conversations/display/serviceChats.ts";
-import { useViewer } from "../../../conversations/display/viewer.ts";
-import { CheckDoubleGlyph } from "../../../look/icons/glyphs.ts";
-import { MenuItem, SubmenuTrigger } from "../../../look/overlays/Menu.tsx";
-import { isConfirmedMessage, isOwnMessage } from "../../../records/message.ts";
-import { PersonAvatar } from "../../readers/PersonRow.tsx";
-import { ReadersList } from "../../readers/ReadersList.tsx";
-import { useKnownReaders } from "../../readers/readersState.ts";
-import type { MessageFacts, MessageMenuView } from "../messageFacts.ts";
+import { isExternalServiceChat } from "../../conversations/display/serviceChats.ts";
+import { useViewer } from "../../conversations/display/viewer.ts";
+import { CheckDoubleGlyph } from "../../look/icons/glyphs.ts";
+import { MenuItem, SubmenuTrigger } from "../../look/overlays/Menu.tsx";
+import { isConfirmedMessage, isOwnMessage } from "../../records/message.ts";
+import { PersonAvatar } from "../readers/PersonRow.tsx";
+import { ReadersList } from "../readers/ReadersList.tsx";
+import { useKnownReaders } from "../readers/readersState.ts";
+import type { MessageFacts, MessageMenuView } from "./messageFacts.ts";
 
 const MOST_FACES = 3;
 

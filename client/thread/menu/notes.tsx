@@ -1,13 +1,13 @@
-import { canChangeMemo, memoNavigationItems } from "../../../chats/memo/memoRules.ts";
-import { isMemoAvailable, memos } from "../../../chats/memo/memoState.ts";
-import type { MemoSource } from "../../../chats/memo/memoHandlers.ts";
-import { messageText } from "../../../core/messageText/messageText.ts";
-import { DocumentGlyph, PlusGlyph, SparkleGlyph } from "../../../look/icons/glyphs.ts";
-import { MenuItem, SubmenuTrigger } from "../../../look/overlays/Menu.tsx";
-import type { MemoEnrichTarget } from "../../../records/memo.ts";
-import { isConfirmedMessage } from "../../../records/message.ts";
-import { useApp, useSlice } from "../../../runtime/context.ts";
-import type { MessageFacts, MessageMenuView } from "../messageFacts.ts";
+import { canChangeMemo, memoNavigationItems } from "../../chats/memo/memoRules.ts";
+import { isMemoAvailable, memos } from "../../chats/memo/memoState.ts";
+import type { MemoSource } from "../../chats/memo/memoHandlers.ts";
+import { messageText } from "../../core/messageText/messageText.ts";
+import { DocumentGlyph, PlusGlyph, SparkleGlyph } from "../../look/icons/glyphs.ts";
+import { MenuItem, SubmenuTrigger } from "../../look/overlays/Menu.tsx";
+import type { MemoEnrichTarget } from "../../records/memo.ts";
+import { isConfirmedMessage } from "../../records/message.ts";
+import { useApp, useSlice } from "../../runtime/context.ts";
+import type { MessageFacts, MessageMenuView } from "./messageFacts.ts";
 
 export const notes: MessageMenuView = {
   isOffered: ({ message, activeConversation }) => isConfirmedMessage(message) && canChangeMemo(activeConversation),

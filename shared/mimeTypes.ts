@@ -1,10 +1,9 @@
-import { extname } from "node:path";
-
 const MIME_TYPES: Record<string, string> = {
   ".avif": "image/avif",
   ".gif": "image/gif",
   ".heic": "image/heic",
   ".heif": "image/heif",
+  ".ico": "image/x-icon",
   ".jpeg": "image/jpeg",
   ".jpg": "image/jpeg",
   ".png": "image/png",
@@ -17,14 +16,20 @@ const MIME_TYPES: Record<string, string> = {
   ".mov": "video/quicktime",
   ".mp4": "video/mp4",
   ".webm": "video/webm",
+  ".css": "text/css",
   ".csv": "text/csv",
   ".htm": "text/html",
   ".html": "text/html",
+  ".js": "text/javascript",
   ".markdown": "text/markdown",
   ".md": "text/markdown",
+  ".mjs": "text/javascript",
   ".txt": "text/plain",
   ".json": "application/json",
   ".pdf": "application/pdf",
+  ".wasm": "application/wasm",
+  ".webmanifest": "application/manifest+json",
+  ".woff2": "font/woff2",
   ".doc": "application/msword",
   ".docx": "application/vnd.openxmlformats-officedocument.wordprocessingml.document",
   ".ppt": "application/vnd.ms-powerpoint",
@@ -38,5 +43,6 @@ const MIME_TYPES: Record<string, string> = {
 };
 
 export function guessMimeType(filename: string): string {
-  return MIME_TYPES[extname(filename).toLowerCase()] ?? "application/octet-stream";
+  const ending = /\.\w+$/.exec(filename)?.[0] ?? "";
+  return MIME_TYPES[ending.toLowerCase()] ?? "application/octet-stream";
 }
