@@ -12,7 +12,7 @@ export interface FoundUser {
   space_title?: string;
 }
 
-export interface ThreadSearchHit {
+export interface MessageSearchHit {
   message_id: string;
   conversation_id: string;
   conversation_type?: ConversationType;

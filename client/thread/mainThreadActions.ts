@@ -1,5 +1,5 @@
 import { externalServiceTarget } from "../conversations/display/serviceChats.ts";
-import { viewerOf } from "../conversations/display/viewer.ts";
+import { userFactsOf } from "../conversations/display/userFacts.ts";
 import { openConversation } from "../conversations/history/openConversation.ts";
 import { findConversation } from "../conversations/list/conversationList.ts";
 import { announce } from "../runtime/announce.ts";
@@ -20,7 +20,7 @@ export function mainThreadActions(app: AppRuntime): ThreadActions {
     onOpenMentionUser: (userId, sourceMessageId) => app.do.returns.openDirectChatFromHere(userId, { sourceMessageId }),
     onOpenMessageSender(userId, messageId) {
       const chat = findConversation(app, open.get().activeConversationId);
-      const service = chat && externalServiceTarget(chat, viewerOf(app));
+      const service = chat && externalServiceTarget(chat, userFactsOf(app));
       // A customer who got to the operator's own page would write past the queue.
       if (service) announce(app, "serviceProfileWanted", { spaceId: service.spaceId });
       else app.do.contactPage.openMessageSenderContact(userId, messageId);

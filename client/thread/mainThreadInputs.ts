@@ -17,7 +17,7 @@ import {
   headerSubtitle,
 } from "../conversations/display/conversationTexts.ts";
 import { externalServiceTarget, isExternalServiceChat } from "../conversations/display/serviceChats.ts";
-import { useViewer, type Viewer } from "../conversations/display/viewer.ts";
+import { useUserFacts, type UserFacts } from "../conversations/display/userFacts.ts";
 import { threadInitialHistoryState, openConversation } from "../conversations/history/openConversation.ts";
 import { useConversation, useOpenConversation } from "../conversations/list/listViews.ts";
 import { mentionState } from "../conversations/mentions/mentionState.ts";
@@ -38,7 +38,7 @@ const NO_NOTIFICATIONS: readonly ReactionNotification[] = [];
 
 export function useMainSubject(): ThreadSubject {
   const chat = useOpenConversation();
-  const viewer = useViewer();
+  const viewer = useUserFacts();
   const threadConversationId = useSlice(openConversation, (open) => open.activeConversationId);
   const threadRevision = useSlice(openConversation, (open) => open.openWindow.generation);
   // The chat's record changes with every message, and a new way to name the senders has every row looked at again.
@@ -100,7 +100,7 @@ export function useMainHeading(
   { messages }: ThreadHistory,
 ): ThreadHeading {
   const app = useApp();
-  const viewer = useViewer();
+  const viewer = useUserFacts();
   const own = useOwnIdentity();
   // A space's link entry names the chat that it opens.
   const entry = useConversation(useSlice(openConversation, (open) => open.activeListEntryId)) ?? activeConversation;
@@ -206,7 +206,7 @@ export function useMainReadState({
   );
 }
 
-function canDeleteForEveryoneInOpenChat(chat: ConversationSummary | undefined, viewer: Viewer): boolean {
+function canDeleteForEveryoneInOpenChat(chat: ConversationSummary | undefined, viewer: UserFacts): boolean {
   if (chat?.type !== "group") return false;
   const ownsSpace = viewer.spaces.some((space) => space.id === chat.space_id && space.owner_user_id === viewer.userId);
   return ownsSpace || chat.role === "owner" || chat.role === "admin";

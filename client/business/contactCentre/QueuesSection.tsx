@@ -1,4 +1,4 @@
-import { useViewer } from "../../conversations/display/viewer.ts";
+import { useUserFacts } from "../../conversations/display/userFacts.ts";
 import { isShownInChatLists } from "../../conversations/list/sidebarFilterRules.ts";
 import { useFormRequest } from "../../frame/forms/useFormRequest.ts";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
@@ -111,7 +111,7 @@ interface QueueRowProps {
 }
 
 function QueueRow({ row, folders, bridges, isOpened, busy, onEdit, onDelete }: QueueRowProps) {
-  const { hideThreadsFromChatLists } = useViewer();
+  const { hideThreadsFromChatLists } = useUserFacts();
   const { settings, archiveOf } = row;
   const { folder, member_ids = [], conversations = [] } = row.folder;
   const chats = conversations.filter((chat) => isShownInChatLists(chat, hideThreadsFromChatLists));

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { conversationTitle } from "../../conversations/display/conversationTexts.ts";
-import { useViewer } from "../../conversations/display/viewer.ts";
+import { useUserFacts } from "../../conversations/display/userFacts.ts";
 import { conversationList } from "../../conversations/list/conversationList.ts";
 import { spaceFolders } from "../../conversations/spaceFolders/spaceFolders.ts";
 import { FormRow } from "../../look/administration/FormRow.tsx";
@@ -122,7 +122,7 @@ function ChoiceRow({ label, hint, value, disabled, fixed, others, rowCount, onCh
 }
 
 function useFolderChats({ target }: TelegramImportDialogState): readonly Candidate[] {
-  const viewer = useViewer();
+  const viewer = useUserFacts();
   const folders = useSlice(spaceFolders, (state) => state.folders);
   const listed = useSlice(conversationList, (list) => list.byId);
   if (target.kind !== "forum") return [];

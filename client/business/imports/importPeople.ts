@@ -1,5 +1,5 @@
 import { conversationTitle } from "../../conversations/display/conversationTexts.ts";
-import { viewerOf } from "../../conversations/display/viewer.ts";
+import { userFactsOf } from "../../conversations/display/userFacts.ts";
 import { findConversation } from "../../conversations/list/conversationList.ts";
 import { apiListSpaceMembers } from "../../core/endpoints/spaces.ts";
 import { apiGetGroup } from "../../core/endpoints/groups.ts";
@@ -36,7 +36,7 @@ async function readPeople(app: AppRuntime, token: string, target: ImportTarget):
     const { members = [] } = await apiGetGroup(token, target.conversationId);
     return members.map((member) => candidate(member.user_id, member));
   }
-  const peer = chat.peer_user_id && { id: chat.peer_user_id, label: conversationTitle(chat, viewerOf(app)) };
+  const peer = chat.peer_user_id && { id: chat.peer_user_id, label: conversationTitle(chat, userFactsOf(app)) };
   return peer ? [...ownself(app), peer] : [];
 }
 

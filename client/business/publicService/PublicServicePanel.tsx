@@ -1,7 +1,7 @@
 import { useState, type SubmitEvent } from "react";
 import { EditPane } from "../../chats/details/EditPane.tsx";
 import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
-import { useViewer } from "../../conversations/display/viewer.ts";
+import { useUserFacts } from "../../conversations/display/userFacts.ts";
 import { type Typed, useTyped } from "../../frame/forms/useTyped.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import { Button } from "../../look/controls/Button.tsx";
@@ -19,7 +19,7 @@ import { LineList, ServiceHero } from "./ServiceLines.tsx";
 /** The service of a space, from which a signed-in client writes to one of its lines or calls it. */
 export function PublicServicePanel({ panel }: { panel: DetailsPanel<"public-service-profile"> }) {
   const app = useApp();
-  const viewer = useViewer();
+  const viewer = useUserFacts();
   const { profile, profileError } = useSlice(publicService, (state) => state);
   const { returnToSpaceDetails: place } = panel;
   const back = () =>

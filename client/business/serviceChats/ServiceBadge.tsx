@@ -1,7 +1,7 @@
 import { useEffect, useRef } from "react";
 import { serviceQueueLabel } from "../../chats/list/responsibilityRules.ts";
 import { isOwnSpaceServiceChat } from "../../conversations/display/serviceChats.ts";
-import { useViewer } from "../../conversations/display/viewer.ts";
+import { useUserFacts } from "../../conversations/display/userFacts.ts";
 import { ChevronDownGlyph } from "../../look/icons/glyphs.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
@@ -11,7 +11,7 @@ import "./serviceChats.css";
 /** The chat's queue, beside its title. It brings the hidden panel back. */
 export function ServiceBadge({ chat }: { chat: ConversationSummary }) {
   const app = useApp();
-  const viewer = useViewer();
+  const viewer = useUserFacts();
   const isHidden = useSlice(serviceRequests, (state) => state.isPanelHidden);
   const { space_id: spaceId = chat.space_id, queue_folder_id: folderId } = chat.service_state ?? {};
   // For either side of the chat: the header offers a call only where the queue takes calls.

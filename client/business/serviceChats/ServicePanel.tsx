@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState, type MouseEvent, useMemo } from "react";
 import { isOwnSpaceServiceChat, serviceFolderOf } from "../../conversations/display/serviceChats.ts";
-import { useViewer, type Viewer } from "../../conversations/display/viewer.ts";
+import { useUserFacts, type UserFacts } from "../../conversations/display/userFacts.ts";
 import { serviceQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
 import { spaceFolders, type SpaceChatFolder } from "../../conversations/spaceFolders/spaceFolders.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
@@ -24,7 +24,7 @@ interface OpenForm {
 
 /** What an operator does with the chat of a client, above its messages. */
 export function ServicePanel({ chat }: { chat: ConversationSummary }) {
-  const viewer = useViewer();
+  const viewer = useUserFacts();
   const isHidden = useSlice(serviceRequests, (state) => state.isPanelHidden);
   const { service_state: state } = chat;
   if (!state || !isOwnSpaceServiceChat(chat, viewer)) return null;
@@ -34,7 +34,7 @@ export function ServicePanel({ chat }: { chat: ConversationSummary }) {
 
 function Panel({ chat, state, isHidden }: { chat: ConversationSummary; state: ServiceState; isHidden: boolean }) {
   const app = useApp();
-  const viewer = useViewer();
+  const viewer = useUserFacts();
   const busy = useSlice(statusLine, (line) => line.busy);
   const [form, setForm] = useState<OpenForm | null>(null);
   const targets = useQueueTargets(state.space_id || chat.space_id);
@@ -154,7 +154,7 @@ function Panel({ chat, state, isHidden }: { chat: ConversationSummary; state: Se
   );
 }
 
-function resolvedNote(chat: ConversationSummary, viewer: Viewer): string {
+function resolvedNote(chat: ConversationSummary, viewer: UserFacts): string {
   const place = serviceFolderOf(chat, viewer)
     ? "Чат обработан и находится в архиве."
     : "Чат обработан. Найти его можно поиском.";

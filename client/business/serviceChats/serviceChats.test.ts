@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { QUEUES, RESOLVED } from "../../../platform/messenger/resources/clientService/sampleQueues.ts";
 import { sampleServiceChat } from "../../../platform/messenger/resources/serviceRequests/sampleRequests.ts";
 import { PEOPLE, sampleId } from "../../../platform/messenger/sample/facts.ts";
-import { viewerOf } from "../../conversations/display/viewer.ts";
+import { userFactsOf } from "../../conversations/display/userFacts.ts";
 import { matchesSidebarFilter } from "../../conversations/list/sidebarFilterRules.ts";
 import { totalUnread } from "../../conversations/list/listViews.ts";
 import { serviceQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
@@ -30,7 +30,7 @@ async function atWork(personId?: string) {
     isIn: (id: string, folder: { id: string }) => {
       const chat = list().byId.get(id);
       const scope = { kind: "spaceFolder", id: folder.id } as const;
-      return chat !== undefined && matchesSidebarFilter(chat, { filter: "all", scope }, viewerOf(app));
+      return chat !== undefined && matchesSidebarFilter(chat, { filter: "all", scope }, userFactsOf(app));
     },
     tickets: (id: string) =>
       app
@@ -43,7 +43,7 @@ async function atWork(personId?: string) {
 
 test("a colleague's work on one request reads that chat alone, and nothing else changes", async () => {
   const { app, server, state, list } = await atWork();
-  const viewer = viewerOf(app);
+  const viewer = userFactsOf(app);
   const others = list().conversations.filter(({ id }) => id !== COFFEE);
   const lists = () =>
     server.requests("GET /v1/conversations").length + server.requests("GET /v1/spaces/:id/folders").length;
@@ -51,7 +51,7 @@ test("a colleague's work on one request reads that chat alone, and nothing else 
   await server.request(denis.id, `POST ${CHAT}/${COFFEE}/responsibility/accept`);
   await until(() => state(COFFEE)?.responsible_user_id === denis.id);
   expect(lists()).toBe(before);
-  expect(viewerOf(app)).toBe(viewer);
+  expect(userFactsOf(app)).toBe(viewer);
   expect(list().conversations.filter(({ id }) => id !== COFFEE)).toEqual(others);
 });
 

@@ -1,5 +1,5 @@
 import { hasServiceState, isExternalServiceChat } from "../../conversations/display/serviceChats.ts";
-import { viewerOf } from "../../conversations/display/viewer.ts";
+import { userFactsOf } from "../../conversations/display/userFacts.ts";
 import { spaceList } from "../../conversations/list/conversationList.ts";
 import { serviceQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
 import { spaceFolders } from "../../conversations/spaceFolders/spaceFolders.ts";
@@ -66,7 +66,7 @@ export const serviceFollowingParts = {
   },
   // A colleague has taken or moved it, perhaps in the middle of an answer.
   async explainLoss(app, chat) {
-    const isWorked = hasServiceState(chat) && !isExternalServiceChat(chat, viewerOf(app));
+    const isWorked = hasServiceState(chat) && !isExternalServiceChat(chat, userFactsOf(app));
     if (isWorked) app.do.status.setNotice("Чат закрыт: этим обращением теперь занимаются другие сотрудники.");
     return isWorked;
   },

@@ -1,5 +1,5 @@
 import { isExternalServiceChat } from "../../conversations/display/serviceChats.ts";
-import { viewerOf } from "../../conversations/display/viewer.ts";
+import { userFactsOf } from "../../conversations/display/userFacts.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { findConversation } from "../../conversations/list/conversationList.ts";
 import type { ClientServiceRequest } from "../../records/clientService.ts";
@@ -28,7 +28,7 @@ export function openServiceChat(app: AppRuntime): ConversationSummary | undefine
 
 export function workedChat(app: AppRuntime, chatId: string): ConversationSummary | undefined {
   const chat = findConversation(app, chatId);
-  return chat?.service_state && !isExternalServiceChat(chat, viewerOf(app)) ? chat : undefined;
+  return chat?.service_state && !isExternalServiceChat(chat, userFactsOf(app)) ? chat : undefined;
 }
 
 export function storeRequests(app: AppRuntime, chatId: string, change: (held: Requests) => Requests): void {

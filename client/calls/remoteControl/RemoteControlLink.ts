@@ -11,7 +11,7 @@ import {
 } from "../../../shared/remoteControl/packets.ts";
 import { isRecord } from "../../../shared/untrusted.ts";
 import { every } from "../engine/room/Reaction.ts";
-import { isConnected } from "../engine/room/roomState.ts";
+import { isRoomConnected } from "../engine/room/roomState.ts";
 import { RoomRun } from "../engine/room/RoomRun.ts";
 import {
   type ControllerSurroundings,
@@ -105,7 +105,7 @@ export class RemoteControlLink {
       if (topic === TOPIC && sender && payload.length <= MAX_PACKET_BYTES) void this.#hear(sender.identity, payload);
     });
     run.on(RoomEvent.Disconnected, () => this.#interrupt());
-    run.on(RoomEvent.ConnectionStateChanged, () => isConnected(run.room) || this.#interrupt());
+    run.on(RoomEvent.ConnectionStateChanged, () => isRoomConnected(run.room) || this.#interrupt());
     run.on(RoomEvent.ParticipantDisconnected, ({ identity }) => {
       if (identity === this.#screen.hostIdentity || identity === this.#controllerIdentity) this.#interrupt();
     });
@@ -136,7 +136,7 @@ export class RemoteControlLink {
     const { room, contextId, hostIdentity, trackSid } = this.#screen;
     return {
       enabled: true,
-      connected: isConnected(room),
+      connected: isRoomConnected(room),
       context_type: "conference",
       context_id: contextId,
       identity: hostIdentity,
@@ -185,7 +185,7 @@ export class RemoteControlLink {
 
   async #publish(payload: Uint8Array, to: string, reliable: boolean): Promise<void> {
     const { room } = this.#screen;
-    if (!isConnected(room)) throw new Error("disconnected");
+    if (!isRoomConnected(room)) throw new Error("disconnected");
     const data = payload as Uint8Array<ArrayBuffer>;
     await room.localParticipant.publishData(data, { topic: TOPIC, reliable, destinationIdentities: [to] });
   }

@@ -1,7 +1,7 @@
 import { type MouseEvent, useEffect } from "react";
 import { isServiceQueueChat } from "../../conversations/display/serviceChats.ts";
 import { spaceList } from "../../conversations/list/conversationList.ts";
-import { useViewer } from "../../conversations/display/viewer.ts";
+import { useUserFacts } from "../../conversations/display/userFacts.ts";
 import { canCallChat, serviceQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
 import { lazyView } from "../../frame/layout/lazyView.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
@@ -42,7 +42,7 @@ export function CallButtons({ chat }: { chat: ConversationSummary }) {
 
 function ConferenceButton({ chat }: { chat: ConversationSummary }) {
   const app = useApp();
-  const viewer = useViewer();
+  const viewer = useUserFacts();
   const conference = useSlice(conferences, ({ list }) => conferenceOfChat(chat, list, viewer));
   const running = conference?.status === "ongoing" ? conference : undefined;
   const isKnown = conference !== undefined;

@@ -3,7 +3,7 @@ import {
   conversationAvatarSrc,
   spaceAvatarSrc,
 } from "../../conversations/display/conversationAvatars.ts";
-import { useViewer } from "../../conversations/display/viewer.ts";
+import { useUserFacts } from "../../conversations/display/userFacts.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { ChevronRightGlyph, PeopleGlyph } from "../../look/icons/glyphs.ts";
 import { EmptyState } from "../../look/status/EmptyState.tsx";
@@ -31,7 +31,7 @@ export function SharedGroupList({ userId, groups }: { userId: string; groups?: r
 
 function GroupRow({ userId, group }: { userId: string; group: ConversationSummary }) {
   const { contactPage } = useApp().do;
-  const viewer = useViewer();
+  const viewer = useUserFacts();
   const title = group.title || "Группа";
   const spaceTitle = group.space_title || viewer.spaces.find(({ id }) => id === group.space_id)?.title;
   return (

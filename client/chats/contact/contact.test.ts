@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { PEOPLE } from "../../../platform/messenger/sample/facts.ts";
 import { contactDisplayName } from "../../conversations/display/conversationTexts.ts";
-import { viewerOf } from "../../conversations/display/viewer.ts";
+import { userFactsOf } from "../../conversations/display/userFacts.ts";
 import { startClient, startServer, until } from "../../conversations/testing/runningClient.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import { findProvider } from "../marks/providers.tsx";
@@ -36,7 +36,7 @@ test("a private name follows the user's other device, and a late answer closes n
   const { server } = await startServer();
   const { app } = await startClient(server);
   app.add(contactPageFeature);
-  const shown = () => contactDisplayName(viewerOf(app), marina.id, marina.name);
+  const shown = () => contactDisplayName(userFactsOf(app), marina.id, marina.name);
 
   await server.request(pavel.id, `PUT /v1/contacts/book/${marina.id}`, { first_name: "Маришка", last_name: "" });
   await until(() => shown() === "Маришка");

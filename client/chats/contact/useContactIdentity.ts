@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { contactDisplayName } from "../../conversations/display/conversationTexts.ts";
-import { useViewer } from "../../conversations/display/viewer.ts";
+import { useUserFacts } from "../../conversations/display/userFacts.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { useConversation } from "../../conversations/list/listViews.ts";
 import type { ExternalIdentity } from "../../records/conversation.ts";
@@ -39,7 +39,7 @@ const viewedUser = defineResource("viewedUser", "account", () => ({
  */
 export function useContactIdentity(userId: string, given?: FoundUser): ContactIdentity {
   const app = useApp();
-  const viewer = useViewer();
+  const viewer = useUserFacts();
   // Searched once: an incoming message must not cost a pass over the list.
   const [{ message, person, ...found }] = useState(() => ({
     chat: findDirectChat(app, userId),

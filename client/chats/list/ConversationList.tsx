@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useMemo, useRef, useState, type KeyboardEvent } from "react";
 import { flushSync } from "react-dom";
-import type { Viewer } from "../../conversations/display/viewer.ts";
+import type { UserFacts } from "../../conversations/display/userFacts.ts";
 import type { PinScope } from "../../conversations/list/sidebarFilterRules.ts";
 import { useToday } from "../../core/dates/useToday.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
@@ -15,7 +15,7 @@ export interface ConversationListProps {
   conversations: readonly ConversationSummary[];
   activeConversationId: string;
   /** Rows are redrawn when one of these three is another object. */
-  viewer: Viewer;
+  viewer: UserFacts;
   pinScope: PinScope;
   actions: RowActions;
   /** For a client-service queue: sections by who answers. */

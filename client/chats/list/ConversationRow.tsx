@@ -12,7 +12,7 @@ import {
   conversationSubtitle,
   conversationTitle,
 } from "../../conversations/display/conversationTexts.ts";
-import type { Viewer } from "../../conversations/display/viewer.ts";
+import type { UserFacts } from "../../conversations/display/userFacts.ts";
 import type { PinScope } from "../../conversations/list/sidebarFilterRules.ts";
 import { mentionState } from "../../conversations/mentions/mentionState.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
@@ -44,7 +44,7 @@ interface RowContentProps {
   inSection: boolean;
   /** Turns yesterday's times into dates when the day changes. */
   today: number;
-  viewer: Viewer;
+  viewer: UserFacts;
   pinScope: PinScope;
 }
 
@@ -147,7 +147,7 @@ function RowHead({ conversation: chat, title, viewer, pinScope, today }: RowCont
   );
 }
 
-function AuthorLine({ chat, viewer }: { chat: ConversationSummary; viewer: Viewer }) {
+function AuthorLine({ chat, viewer }: { chat: ConversationSummary; viewer: UserFacts }) {
   const author = authorOf(chat);
   if (!author) return null;
   const src = conversationAvatarSrc({ ...chat, type: "dm", avatar_url: chat.last_message_sender_avatar_url }, viewer);
@@ -159,7 +159,7 @@ function AuthorLine({ chat, viewer }: { chat: ConversationSummary; viewer: Viewe
   );
 }
 
-function TypingLine({ chat, typistId, viewer }: { chat: ConversationSummary; typistId: string; viewer: Viewer }) {
+function TypingLine({ chat, typistId, viewer }: { chat: ConversationSummary; typistId: string; viewer: UserFacts }) {
   const memberName = useSlice(mentionState, (state) => state.knownMembers.get(typistId)?.display_name);
   const name = contactDisplayName(viewer, typistId, memberName, undefined, "Кто-то");
   return (

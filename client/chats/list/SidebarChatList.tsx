@@ -1,5 +1,5 @@
 import { useMemo, useState, useTransition } from "react";
-import { useViewer } from "../../conversations/display/viewer.ts";
+import { useUserFacts } from "../../conversations/display/userFacts.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { conversationList } from "../../conversations/list/conversationList.ts";
 import { useVisibleConversations } from "../../conversations/list/listViews.ts";
@@ -35,7 +35,7 @@ export function SidebarChatList() {
   // Events and the saved messages bring single chats: those alone are not the list yet.
   const known = useSlice(conversationList, (list) => list.listLoaded || list.listRestored);
   const isPhone = useSlice(layout, (state) => state.layoutMode === "phone");
-  const viewer = useViewer();
+  const viewer = useUserFacts();
   const pinScope = useMemo(() => currentPinScope(selection.scope), [selection.scope]);
   const [menu, setMenu] = useState<{ id: string; at: Point } | null>(null);
   const menuChat = menu && conversations.find(({ id }) => id === menu.id);

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from "react";
 import { conversationTitle } from "../../conversations/display/conversationTexts.ts";
-import { useViewer } from "../../conversations/display/viewer.ts";
+import { useUserFacts } from "../../conversations/display/userFacts.ts";
 import { spaceList } from "../../conversations/list/conversationList.ts";
 import { useConversation } from "../../conversations/list/listViews.ts";
 import { formatDateTime } from "../../core/dates/shortDateRules.ts";
@@ -39,7 +39,7 @@ const SCOPES: readonly MemoAccessScope[] = ["only_space_users", "all_members"];
 
 export function ConversationMemoPanel({ panel: { conversationId } }: { panel: DetailsPanel<"conversation-memo"> }) {
   const app = useApp();
-  const viewer = useViewer();
+  const viewer = useUserFacts();
   const chat = useConversation(conversationId);
   const available = useSlice(spaceList, () => isMemoAvailable(app, chat));
   const state = useSlice(memos, ({ byChat }) => byChat[conversationId]) ?? {};

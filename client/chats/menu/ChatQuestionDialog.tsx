@@ -1,6 +1,6 @@
 import { useState, useTransition } from "react";
 import { conversationTitle } from "../../conversations/display/conversationTexts.ts";
-import { useViewer } from "../../conversations/display/viewer.ts";
+import { useUserFacts } from "../../conversations/display/userFacts.ts";
 import { useConversation } from "../../conversations/list/listViews.ts";
 import type { DialogProps } from "../../frame/layout/lazyDialog.tsx";
 import { Button } from "../../look/controls/Button.tsx";
@@ -11,7 +11,7 @@ import type { ChatDeletion } from "./chatActions.ts";
 
 export function ClearChatDialog({ dialog: { conversationId }, onClose }: DialogProps<"clear-chat">) {
   const app = useApp();
-  const viewer = useViewer();
+  const viewer = useUserFacts();
   const chat = useConversation(conversationId);
   const [clearing, startClearing] = useTransition();
   return (

@@ -1,5 +1,5 @@
 import { Fragment } from "react";
-import { useViewer } from "../../conversations/display/viewer.ts";
+import { useUserFacts } from "../../conversations/display/userFacts.ts";
 import { useRailArrangement } from "../../conversations/folders/railArrangement.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { useConversation } from "../../conversations/list/listViews.ts";
@@ -30,7 +30,7 @@ export function ConversationActionsMenu({ chat: given, place, anchor, onClose }:
   const spaceFolders = foldersOf(chat.space_id ?? "");
   const scope = useSlice(navigation, (state) => state.sidebarScope);
   // An open chat may be missing from the folder beside it, where nobody would see its pin.
-  const isListed = matchesSidebarFilter(chat, { filter: "all", scope }, useViewer());
+  const isListed = matchesSidebarFilter(chat, { filter: "all", scope }, useUserFacts());
   const pinScope = currentPinScope(isListed ? scope : null);
   const organiserPage = useSlice(organiserInMenu, (state) => state.page);
   const facts = {

@@ -1,7 +1,7 @@
 import { useState, type ChangeEvent, type FormEvent } from "react";
 import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { contactDisplayName } from "../../conversations/display/conversationTexts.ts";
-import { useViewer } from "../../conversations/display/viewer.ts";
+import { useUserFacts } from "../../conversations/display/userFacts.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import { Button } from "../../look/controls/Button.tsx";
@@ -68,7 +68,7 @@ export function DiscoveredUsers({ forGroup }: { forGroup: boolean }) {
 
 function DiscoveredUser({ user, forGroup }: { user: FoundUser; forGroup: boolean }) {
   const app = useApp();
-  const viewer = useViewer();
+  const viewer = useUserFacts();
   const id = user.user_id;
   const label = contactDisplayName(viewer, id, user.display_name, user.phone_hint, SOME_CONTACT);
   const avatarSrc = userAvatarSrc(user, viewer);

@@ -1,7 +1,7 @@
 import { useMemo, useState, type KeyboardEvent } from "react";
 import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { queryMatcher } from "../../conversations/display/layoutTolerantQuery.ts";
-import { useViewer } from "../../conversations/display/viewer.ts";
+import { useUserFacts } from "../../conversations/display/userFacts.ts";
 import { conversationList } from "../../conversations/list/conversationList.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { mergeUserLists, contactListName } from "../../core/userSearch/userLists.ts";
@@ -18,7 +18,7 @@ import { useSearchSession } from "../picker/useSearchSession.ts";
 /** The user's own contacts first, then whoever else the server finds. */
 export function UserSearchPanel() {
   const app = useApp();
-  const viewer = useViewer();
+  const viewer = useUserFacts();
   const busy = useSlice(statusLine, (line) => line.busy);
   const [query, setQuery] = useState("");
   const search = useUserSearch({ ...useSearchSession(), scope: "new-chat", query });
@@ -74,7 +74,7 @@ export function UserSearchPanel() {
 /** The address book has only names; the direct chat with a contact adds the face and the number. */
 function useContacts(): FoundUser[] {
   const app = useApp();
-  const { contacts } = useViewer();
+  const { contacts } = useUserFacts();
   return useMemo(() => {
     const { conversations } = app.slice(conversationList).get();
     const chats = new Map(conversations.filter(({ type }) => type === "dm").map((chat) => [chat.peer_user_id, chat]));

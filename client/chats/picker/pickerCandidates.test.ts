@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { Viewer } from "../../conversations/display/viewer.ts";
+import type { UserFacts } from "../../conversations/display/userFacts.ts";
 import { matchesPickerQuery, memberPickerCandidates } from "./pickerCandidates.ts";
 
 test("somebody known from several sides is offered once, as the space knows them", () => {
@@ -8,7 +8,7 @@ test("somebody known from several sides is offered once, as the space knows them
     accessToken: "",
     contacts: { yana: { contact_user_id: "yana", display_name: "Яна из кассы" } },
     spaces: [],
-  } as Partial<Viewer> as Viewer;
+  } as Partial<UserFacts> as UserFacts;
   const member = (id: string, name: string) =>
     ({ user_id: id, role: "member", user: { user_id: id, first_name: name } }) as const;
   const candidates = memberPickerCandidates(

@@ -1,7 +1,7 @@
 import { conversationAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { contactDisplayName, conversationTitle } from "../../conversations/display/conversationTexts.ts";
 import { queryMatcher } from "../../conversations/display/layoutTolerantQuery.ts";
-import type { Viewer } from "../../conversations/display/viewer.ts";
+import type { UserFacts } from "../../conversations/display/userFacts.ts";
 import { personPhotoSrc } from "../../core/media/personPhoto.ts";
 import { contactListName } from "../../core/userSearch/userLists.ts";
 import type { VirtualUser } from "../../records/agent.ts";
@@ -31,7 +31,7 @@ const WEAKEST_FIRST: readonly CandidateSource[] = ["non-space", "space-member", 
 const collator = new Intl.Collator("ru");
 
 /** Everybody the user may know of, each once, by name. The first source that has a name or a picture gives it. */
-export function memberPickerCandidates(sources: CandidateSources, viewer: Viewer): MemberCandidate[] {
+export function memberPickerCandidates(sources: CandidateSources, viewer: UserFacts): MemberCandidate[] {
   const byId = new Map<string, MemberCandidate>();
   for (const next of candidatesOf(sources, viewer)) {
     const held = byId.get(next.id) ?? next;
@@ -60,7 +60,10 @@ export function matchesPickerQuery(query: string): (candidate: MemberCandidate) 
   };
 }
 
-function* candidatesOf({ roster, chats, found, agents }: CandidateSources, viewer: Viewer): Generator<MemberCandidate> {
+function* candidatesOf(
+  { roster, chats, found, agents }: CandidateSources,
+  viewer: UserFacts,
+): Generator<MemberCandidate> {
   for (const { user_id: id, user } of roster) {
     const phoneHint = user?.phone_last4 && `***${user.phone_last4}`;
     yield {

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useMemo, useState } from "react";
-import { useViewer } from "../../conversations/display/viewer.ts";
+import { useUserFacts } from "../../conversations/display/userFacts.ts";
 import { conversationList } from "../../conversations/list/conversationList.ts";
 import { apiListVirtualUsers } from "../../core/endpoints/agents.ts";
 import { useSpaceRoster } from "../../core/permissions/useSpaceRoster.ts";
@@ -16,7 +16,7 @@ export type PickerCandidates = ReturnType<typeof usePickerCandidates>;
 /** The people who match the picker's query, with the state of the two loads that bring them. */
 export function usePickerCandidates(spaceId: string | undefined) {
   const app = useApp();
-  const viewer = useViewer();
+  const viewer = useUserFacts();
   const session = useSearchSession();
   const query = useSlice(memberSelection, (state) => state.memberPickerQuery);
   const matches = useSlice(contactDiscovery, (state) => state.contactsResult?.matched_users);

@@ -1,7 +1,7 @@
 import type { AttachmentViewerState, ViewerMediaItem } from "../../content/viewer/viewerState.ts";
 import { fileViewerState } from "../../content/viewer/viewerStates.ts";
 import { formatMessageSender } from "../../conversations/display/conversationTexts.ts";
-import { viewerOf } from "../../conversations/display/viewer.ts";
+import { userFactsOf } from "../../conversations/display/userFacts.ts";
 import { findConversation } from "../../conversations/list/conversationList.ts";
 import type { Message } from "../../records/message.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
@@ -15,7 +15,7 @@ export function openSharedItem(app: AppRuntime, item: SharedContentItem, media: 
   if (item.kind === "link") return openSharedContentMessage(id);
 
   const chat = findConversation(app, conversationId);
-  const viewer = viewerOf(app);
+  const viewer = userFactsOf(app);
   app.do.viewer.openViewer({
     ...viewerStateForSharedItem(item, media, (message) => formatMessageSender(message, chat, viewer)),
     onGoToMessage: openSharedContentMessage,

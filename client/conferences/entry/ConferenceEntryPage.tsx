@@ -3,7 +3,7 @@ import { conferences } from "../../calls/state/conferenceState.ts";
 import { conferenceView } from "../../calls/state/conferenceView.ts";
 import { conferenceScheduleLabel } from "../../calls/state/conferences/meetingTimeRules.ts";
 import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
-import { useViewer } from "../../conversations/display/viewer.ts";
+import { useUserFacts } from "../../conversations/display/userFacts.ts";
 import { spaceList } from "../../conversations/list/conversationList.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { avatarTone } from "../../core/avatars/avatarLookRules.ts";
@@ -84,7 +84,7 @@ export function ConferenceEntryPage({ conference, settingsOpen }: { conference: 
 function AboutConference({ conference, entry }: { conference: Conference; entry: Entry }) {
   const { title, space_id, space_title, planned_start_at = "", planning, join_policy } = conference;
   const space = useSlice(spaceList, ({ spaces }) => spaces.find(({ id }) => id === space_id));
-  const viewer = useViewer();
+  const viewer = useUserFacts();
   const badge = statusBadge(conference, entry);
   const description = conference.description?.trim();
   const schedule = conferenceScheduleLabel(conference);

@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
-import { useViewer } from "../../conversations/display/viewer.ts";
+import { useUserFacts } from "../../conversations/display/userFacts.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { classNames } from "../../look/classNames.ts";
 import { ListRow } from "../../look/surfaces/ListRow.tsx";
@@ -17,7 +17,7 @@ interface RosterRowProps {
 
 /** One person beside the call. */
 export function RosterRow({ person, isHost, line, look, end }: RosterRowProps) {
-  const viewer = useViewer();
+  const viewer = useUserFacts();
   const name = person.display_name || person.phone_hint || person.user_id;
   return (
     <li>

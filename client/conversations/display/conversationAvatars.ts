@@ -1,7 +1,7 @@
 import { absoluteApiUrl, mediaUrl, withAvatarVersion } from "../../core/media/mediaUrl.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import { isExternalServiceChat, isOwnSpaceServiceChat } from "./serviceChats.ts";
-import type { Viewer } from "./viewer.ts";
+import type { UserFacts } from "./userFacts.ts";
 
 /** A user, a member or a space. */
 interface WithAvatar {
@@ -14,26 +14,26 @@ export interface SpaceMeta {
   readonly avatarSrc: string | undefined;
 }
 
-export function userAvatarSrc({ avatar_url, avatar_version }: WithAvatar, viewer: Viewer): string | undefined {
+export function userAvatarSrc({ avatar_url, avatar_version }: WithAvatar, viewer: UserFacts): string | undefined {
   const address = withAvatarVersion(avatar_url, avatar_version);
   return (address && (mediaUrl(address, viewer.accessToken) || absoluteApiUrl(address))) || undefined;
 }
 
-export function spaceAvatarSrc(chat: ConversationSummary, viewer: Viewer): string | undefined {
+export function spaceAvatarSrc(chat: ConversationSummary, viewer: UserFacts): string | undefined {
   return userAvatarSrc({ avatar_url: chat.space_avatar_url, avatar_version: chat.space_avatar_version }, viewer);
 }
 
-export function conversationAvatarSrc(chat: ConversationSummary, viewer: Viewer): string | undefined {
+export function conversationAvatarSrc(chat: ConversationSummary, viewer: UserFacts): string | undefined {
   if (!isExternalServiceChat(chat, viewer)) return userAvatarSrc({ avatar_url: chat.avatar_url }, viewer);
   return spaceAvatarSrc(chat, viewer) || (chat.avatar_url && absoluteApiUrl(chat.avatar_url)) || undefined;
 }
 
 /** A client's request is a group of operators, but shows the one who wrote it. */
-export function avatarKindOf(chat: ConversationSummary, viewer: Viewer): string {
+export function avatarKindOf(chat: ConversationSummary, viewer: UserFacts): string {
   return isOwnSpaceServiceChat(chat, viewer) ? "dm" : chat.type;
 }
 
-export function conversationSpaceMeta(chat: ConversationSummary, viewer: Viewer): SpaceMeta | null {
+export function conversationSpaceMeta(chat: ConversationSummary, viewer: UserFacts): SpaceMeta | null {
   const isShared = chat.type === "group" || chat.type === "channel";
   if (!isShared || !chat.space_title || isExternalServiceChat(chat, viewer)) return null;
   return { title: chat.space_title, avatarSrc: spaceAvatarSrc(chat, viewer) };

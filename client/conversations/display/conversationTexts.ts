@@ -5,13 +5,13 @@ import type { PeerStatus } from "../../records/status.ts";
 import { contactNameOf } from "../../session/contacts/contactBook.ts";
 import { dmPresenceText } from "./presenceTexts.ts";
 import { isExternalServiceChat } from "./serviceChats.ts";
-import type { Viewer } from "./viewer.ts";
+import type { UserFacts } from "./userFacts.ts";
 
 type Chat = ConversationSummary;
 
 const AGENT_UNAVAILABLE = "AI-агент · Недоступен";
 
-export function conversationTitle(chat: Chat, viewer: Viewer): string {
+export function conversationTitle(chat: Chat, viewer: UserFacts): string {
   switch (chat.type) {
     case "saved":
       return "Избранное";
@@ -26,7 +26,7 @@ export function conversationTitle(chat: Chat, viewer: Viewer): string {
 
 /** The user's own name for a person wins over the server's; a masked phone number is the last resort. */
 export function contactDisplayName(
-  viewer: Viewer,
+  viewer: UserFacts,
   userId: string | undefined,
   displayName?: string,
   phoneHint?: string,
@@ -37,7 +37,7 @@ export function contactDisplayName(
   return realName || names.find(Boolean) || phoneHint || fallback || "Пользователь";
 }
 
-export function conversationSubtitle(chat: Chat, viewer: Viewer, peerStatus?: PeerStatus): string {
+export function conversationSubtitle(chat: Chat, viewer: UserFacts, peerStatus?: PeerStatus): string {
   if (chat.type === "saved") return "Сообщения и файлы для себя";
   if (chat.discussion?.is_thread) return inSpace(chat, "Ветка обсуждения");
   if (chat.type === "group") return groupSubtitle(chat, viewer);
@@ -50,7 +50,7 @@ export function conversationSubtitle(chat: Chat, viewer: Viewer, peerStatus?: Pe
 
 export function headerSubtitle(
   chat: Chat | null | undefined,
-  viewer: Viewer,
+  viewer: UserFacts,
   memberCount: number | undefined,
   peerStatus?: PeerStatus,
 ): string {
@@ -64,7 +64,7 @@ export function participantsCountLabel(count: number): string {
   return countOf(count, ["участник", "участника", "участников"]);
 }
 
-export function formatMessageSender(message: Message, chat: Chat | null | undefined, viewer: Viewer): string {
+export function formatMessageSender(message: Message, chat: Chat | null | undefined, viewer: UserFacts): string {
   if (isOwnMessage(message, viewer.userId)) return "Вы";
   if (isSignedByChannel(message)) return message.display_author?.label ?? "";
   // To a customer, the service speaks with one voice.
@@ -80,7 +80,7 @@ export function formatMessageSender(message: Message, chat: Chat | null | undefi
 export function authorName(
   { sender_id, sender_label }: Pick<MessagePreview, "sender_id" | "sender_label">,
   chat: Chat | null | undefined,
-  viewer: Viewer,
+  viewer: UserFacts,
 ): string | undefined {
   if (chat?.title && sender_id !== viewer.userId && isExternalServiceChat(chat, viewer)) return chat.title;
   const isPlain = chat && chat.type !== "channel" && !isExternalServiceChat(chat, viewer);
@@ -100,7 +100,7 @@ export function isMaskedPhone(name: string): boolean {
   return /^\*{3}\d{4}$/.test(name);
 }
 
-function groupSubtitle(chat: Chat, viewer: Viewer): string {
+function groupSubtitle(chat: Chat, viewer: UserFacts): string {
   if (chat.space_link_kind === "public_profile") return inSpace(chat, "Публичный профиль");
   if (isExternalServiceChat(chat, viewer)) return serviceName(chat);
   if (chat.space_title) {

@@ -8,10 +8,8 @@ export function foldText(text: string): string {
   return text.toLowerCase().replaceAll("ё", "е");
 }
 
-/** The words of a text, with a blank before each that shows where it begins. */
-export function wordsOf(text: string): string {
-  const words = foldText(text).match(/[\p{L}\p{N}]+/gu) ?? [];
-  return ` ${words.join(" ")}`;
+export function searchWords(text: string): readonly string[] {
+  return foldText(text).match(/[\p{L}\p{N}]+/gu) ?? [];
 }
 
 /** The query as typed, and as it would read had the other keyboard layout been on. None for a blank query. */
@@ -26,7 +24,7 @@ export function layoutTolerantQueryVariants(query: string): string[] {
   ];
   const variants = [typed, ...both(LATIN_KEYS, CYRILLIC_KEYS), ...both(CYRILLIC_KEYS, LATIN_KEYS)];
   // Among several words, signs are no part of a name: "Ларина М."
-  const bare = typed.includes(" ") ? variants.map((variant) => wordsOf(variant).trim()).filter(Boolean) : [];
+  const bare = typed.includes(" ") ? variants.map((variant) => searchWords(variant).join(" ")).filter(Boolean) : [];
   return [...new Set([...variants.map(foldText), ...bare])];
 }
 

@@ -1,5 +1,5 @@
 import type { ConversationSummary } from "../../records/conversation.ts";
-import type { Viewer } from "./viewer.ts";
+import type { UserFacts } from "./userFacts.ts";
 
 export interface ServiceLine {
   readonly spaceId: string;
@@ -11,18 +11,21 @@ export function hasServiceState({ service_state: state }: ConversationSummary): 
 }
 
 /** The user is the customer here, not one of the operators. */
-export function isExternalServiceChat(chat: ConversationSummary, { spaces }: Pick<Viewer, "spaces">): boolean {
+export function isExternalServiceChat(chat: ConversationSummary, { spaces }: Pick<UserFacts, "spaces">): boolean {
   const spaceId = chat.service_state && (chat.service_state.space_id || chat.space_id);
   return Boolean(spaceId) && !spaces.some((space) => space.id === spaceId);
 }
 
 /** Only operators see a request's queue and who answers it; the customer does not. */
-export function isOwnSpaceServiceChat(chat: ConversationSummary, viewer: Pick<Viewer, "spaces">): boolean {
+export function isOwnSpaceServiceChat(chat: ConversationSummary, viewer: Pick<UserFacts, "spaces">): boolean {
   return Boolean(chat.service_state) && !isExternalServiceChat(chat, viewer);
 }
 
 /** For the customer: the service that they write to. */
-export function externalServiceTarget(chat: ConversationSummary, viewer: Pick<Viewer, "spaces">): ServiceLine | null {
+export function externalServiceTarget(
+  chat: ConversationSummary,
+  viewer: Pick<UserFacts, "spaces">,
+): ServiceLine | null {
   const { space_id: spaceId, queue_folder_id: folderId } = chat.service_state ?? {};
   return spaceId && folderId && isExternalServiceChat(chat, viewer) ? { spaceId, folderId } : null;
 }
@@ -34,7 +37,7 @@ export function isServiceQueueChat({ type, service_state: state }: ConversationS
 /** The folder of its queue until the chat is resolved, and then the queue's archive, if it has one. */
 export function serviceFolderOf(
   { service_state: state }: ConversationSummary,
-  { queueArchives }: Pick<Viewer, "queueArchives">,
+  { queueArchives }: Pick<UserFacts, "queueArchives">,
 ): string | undefined {
   const queueId = state?.queue_folder_id?.trim();
   return queueId && state?.status === "resolved" ? queueArchives.get(queueId) : queueId;

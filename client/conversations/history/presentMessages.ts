@@ -3,7 +3,7 @@ import type { ConversationSummary } from "../../records/conversation.ts";
 import { isMessage, isOwnMessage, isVisibleMessage, type Message, type MessagePreview } from "../../records/message.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { isExternalServiceChat } from "../display/serviceChats.ts";
-import { viewerOf, type Viewer } from "../display/viewer.ts";
+import { userFactsOf, type UserFacts } from "../display/userFacts.ts";
 import { findConversation } from "../list/conversationList.ts";
 import { hiddenMessageIdsOf, setHiddenMessageIds } from "../localChatState.ts";
 import { ownMessageWithStatus } from "../messages/messageMerge.ts";
@@ -11,7 +11,7 @@ import { sortUniqueMessages } from "../messages/messageOrder.ts";
 
 /** One message of the server as the thread shows it. */
 export function presentMessage(app: AppRuntime, message: Message): Message {
-  const viewer = viewerOf(app);
+  const viewer = userFactsOf(app);
   const chat = findConversation(app, message.conversation_id);
   const corrected = importedPreviewGuard.apply(message);
   return applyServiceSenderLabels(chat, ownMessageWithStatus(corrected, viewer.userId), viewer);
@@ -34,7 +34,7 @@ export function unhideReturnedMessages(app: AppRuntime, conversationId: string, 
 export function applyServiceSenderLabels(
   chat: ConversationSummary | undefined,
   message: Message,
-  viewer: Viewer,
+  viewer: UserFacts,
 ): Message {
   if (!chat?.title || !isExternalServiceChat(chat, viewer)) return message;
   const sender_label = chat.title;

@@ -1,4 +1,4 @@
-import { viewerOf } from "../display/viewer.ts";
+import { userFactsOf } from "../display/userFacts.ts";
 import { authorName } from "../display/conversationTexts.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import { isUnsentMessage, type Message } from "../../records/message.ts";
@@ -46,7 +46,7 @@ export function createListHandlers(app: AppRuntime): ListHandlers {
   const list = app.slice(conversationList);
   const named = (message: Message, chat: ConversationSummary) => ({
     ...message,
-    sender_label: authorName(message, chat, viewerOf(app)),
+    sender_label: authorName(message, chat, userFactsOf(app)),
   });
 
   /** A chat marked unread shows so before the server confirms it, and one stays where its unsent message put it. */

@@ -2,7 +2,7 @@ import type { ConversationSummary } from "../../records/conversation.ts";
 import type { SidebarFilter } from "../../frame/navigation/navigationState.ts";
 import { layoutTolerantQueryVariants } from "../display/layoutTolerantQuery.ts";
 import { isServiceChatForMe } from "../display/serviceChats.ts";
-import type { Viewer } from "../display/viewer.ts";
+import type { UserFacts } from "../display/userFacts.ts";
 import { exchangeSorted } from "../ordering.ts";
 import { keepIfSame } from "../../records/sameRecord.ts";
 import type { EntryChange, ListIndex } from "./listIndexRules.ts";
@@ -50,7 +50,7 @@ export function followList<T>(projection: Projection<T>): (list: ListIndex) => T
 
 export function visibleConversations(
   selection: SidebarSelection,
-  viewer: Viewer,
+  viewer: UserFacts,
 ): Projection<readonly ConversationSummary[]> {
   const variants = layoutTolerantQueryVariants(selection.query);
   const pinScope = currentPinScope(selection.scope);
@@ -79,7 +79,7 @@ const FILTERS = Object.keys(SECTION_CHATS) as SidebarFilter[];
 const NOTHING_UNREAD: UnreadTotals = { total: 0, byFilter: {}, bySpace: {}, byFolder: {} };
 
 /** Each counter is the sum over the chats that its button shows. */
-export function unreadSums(viewer: Viewer): Projection<UnreadTotals> {
+export function unreadSums(viewer: UserFacts): Projection<UnreadTotals> {
   function add(totals: UnreadTotals, entry: ConversationSummary | undefined, sign: 1 | -1): UnreadTotals {
     const amount = entry ? sign * unreadContribution(entry, viewer.userId) : 0;
     if (!entry || amount === 0) return totals;

@@ -3,7 +3,7 @@ import type { ConversationSummary } from "../../records/conversation.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
-import { useViewer, viewerOf } from "../display/viewer.ts";
+import { useUserFacts, userFactsOf } from "../display/userFacts.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { conversationList, findConversation } from "./conversationList.ts";
 import { followList, unreadSums, visibleConversations, type UnreadTotals } from "./listProjectionsRules.ts";
@@ -12,7 +12,7 @@ import { followList, unreadSums, visibleConversations, type UnreadTotals } from 
 export function useVisibleConversations(query = ""): readonly ConversationSummary[] {
   const filter = useSlice(navigation, (place) => place.sidebarFilter);
   const scope = useSlice(navigation, (place) => place.sidebarScope);
-  const viewer = useViewer();
+  const viewer = useUserFacts();
   const select = useMemo(
     () => followList(visibleConversations({ filter, scope, query }, viewer)),
     [filter, scope, query, viewer],
@@ -30,13 +30,13 @@ export function useOpenConversation(): ConversationSummary | undefined {
 }
 
 const unreadFollower = defineResource("unreadFollower", "account", (app) => {
-  const viewer = viewerOf(app);
+  const viewer = userFactsOf(app);
   return { viewer, follow: followList(unreadSums(viewer)) };
 });
 
 /** The same object until a counter changes. Costs one step for each changed entry, however long the list is. */
 export function totalUnread(app: AppRuntime): UnreadTotals {
-  const viewer = viewerOf(app);
+  const viewer = userFactsOf(app);
   const follower = app.resource(unreadFollower);
   if (follower.viewer !== viewer) Object.assign(follower, { viewer, follow: followList(unreadSums(viewer)) });
   return follower.follow(app.slice(conversationList).get());
@@ -44,6 +44,6 @@ export function totalUnread(app: AppRuntime): UnreadTotals {
 
 export function useUnreadTotals(): UnreadTotals {
   const app = useApp();
-  useViewer();
+  useUserFacts();
   return useSlice(conversationList, () => totalUnread(app));
 }

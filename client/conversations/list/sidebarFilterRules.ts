@@ -1,9 +1,9 @@
 import type { ConversationSummary, PinState } from "../../records/conversation.ts";
 import type { SidebarFilter, SidebarScope } from "../../frame/navigation/navigationState.ts";
 import { conversationTitle } from "../display/conversationTexts.ts";
-import { foldText, matchesFolded, wordsOf } from "../display/layoutTolerantQuery.ts";
+import { foldText, matchesFolded, searchWords } from "../display/layoutTolerantQuery.ts";
 import { hasServiceState, isServiceChatVisible, serviceFolderOf } from "../display/serviceChats.ts";
-import type { Viewer } from "../display/viewer.ts";
+import type { UserFacts } from "../display/userFacts.ts";
 import type { SpaceChatFolder } from "../spaceFolders/spaceFolders.ts";
 import { compareTimes, type Compare } from "../ordering.ts";
 import { compareConversations } from "./listOrder.ts";
@@ -24,7 +24,7 @@ export function isShownInChatLists(entry: ConversationSummary, hideThreads: bool
 }
 
 /** The chats of each section of the list. */
-export const SECTION_CHATS: Record<SidebarFilter, (entry: ConversationSummary, viewer: Viewer) => boolean> = {
+export const SECTION_CHATS: Record<SidebarFilter, (entry: ConversationSummary, viewer: UserFacts) => boolean> = {
   all: (entry, viewer) =>
     !isHiddenFromAllChats(entry, viewer) && !entry.space_link_id && isServiceChatVisible(entry, viewer.userId),
   dm: ({ type }) => type === "dm" || type === "saved",
@@ -37,7 +37,7 @@ export const SECTION_CHATS: Record<SidebarFilter, (entry: ConversationSummary, v
 export function matchesSidebarFilter(
   entry: ConversationSummary,
   { filter, scope }: Omit<SidebarSelection, "query">,
-  viewer: Viewer,
+  viewer: UserFacts,
 ): boolean {
   const showsThreads = filter === "threads" && !scope;
   if (!showsThreads && !isShownInChatLists(entry, viewer.hideThreadsFromChatLists)) return false;
@@ -51,37 +51,41 @@ export function matchesSidebarFilter(
   return SECTION_CHATS[filter](entry, viewer);
 }
 
-export function spaceFoldersOf(entry: ConversationSummary, viewer: Viewer): readonly SpaceChatFolder[] {
+export function spaceFoldersOf(entry: ConversationSummary, viewer: UserFacts): readonly SpaceChatFolder[] {
   const key = hasServiceState(entry) ? serviceFolderOf(entry, viewer) : entry.id;
   return viewer.spaceFoldersByChat.get(key ?? "") ?? [];
 }
 
-function isHiddenFromAllChats(entry: ConversationSummary, viewer: Viewer): boolean {
+function isHiddenFromAllChats(entry: ConversationSummary, viewer: UserFacts): boolean {
   return spaceFoldersOf(entry, viewer).some((folder) => folder.hiddenFromAllChats && folder.spaceId === entry.space_id);
 }
 
 interface SearchedTexts {
-  viewer: Viewer;
+  viewer: UserFacts;
   /** The words of the title alone, by which a match is near or far. */
-  name: string;
+  name: readonly string[];
   text: string;
 }
 
 /** Worded once for each entry, not once for each keystroke. */
 const searchedTexts = new WeakMap<ConversationSummary, SearchedTexts>();
 
-export function searchedTextsOf(entry: ConversationSummary, viewer: Viewer): SearchedTexts {
+export function searchedTextsOf(entry: ConversationSummary, viewer: UserFacts): SearchedTexts {
   const held = searchedTexts.get(entry);
   if (held?.viewer === viewer) return held;
   const title = conversationTitle(entry, viewer);
   // Of the subtitle, only what is not said of every other chat as well.
   const text = foldText([title, entry.space_title, entry.subtitle, entry.last_message_preview].join(" "));
-  const worded = { viewer, name: wordsOf(title), text };
+  const worded = { viewer, name: searchWords(title), text };
   searchedTexts.set(entry, worded);
   return worded;
 }
 
-export function matchesSidebarQuery(entry: ConversationSummary, variants: readonly string[], viewer: Viewer): boolean {
+export function matchesSidebarQuery(
+  entry: ConversationSummary,
+  variants: readonly string[],
+  viewer: UserFacts,
+): boolean {
   return variants.length === 0 || matchesFolded(searchedTextsOf(entry, viewer).text, variants);
 }
 

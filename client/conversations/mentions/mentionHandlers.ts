@@ -7,7 +7,7 @@ import { isAdmitted } from "../../session/terms/termsState.ts";
 import { createAccountTimer } from "../../runtime/accountTimer.ts";
 import { askInBothLayouts, queryMatcher } from "../display/layoutTolerantQuery.ts";
 import { isExternalServiceChat } from "../display/serviceChats.ts";
-import { viewerOf } from "../display/viewer.ts";
+import { userFactsOf } from "../display/userFacts.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { findConversation } from "../list/conversationList.ts";
 import { currentLogin } from "../../session/login.ts";
@@ -174,5 +174,5 @@ function membersStamp(app: AppRuntime): string {
 function openGroupId(app: AppRuntime): string {
   const id = app.slice(openConversation).get().activeConversationId;
   const chat = id && isAdmitted(app) ? findConversation(app, id) : undefined;
-  return chat?.type === "group" && !isExternalServiceChat(chat, viewerOf(app)) ? id : "";
+  return chat?.type === "group" && !isExternalServiceChat(chat, userFactsOf(app)) ? id : "";
 }

@@ -4,7 +4,7 @@ import { BANK_SPACE_ID } from "../../../platform/messenger/sample/groupScripts.t
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { SpaceFolder } from "../../records/folder.ts";
-import { viewerOf } from "../display/viewer.ts";
+import { userFactsOf } from "../display/userFacts.ts";
 import { totalUnread } from "../list/listViews.ts";
 import { matchesSidebarFilter } from "../list/sidebarFilterRules.ts";
 import { LIST, until, withGroup } from "../testing/runningClient.ts";
@@ -39,7 +39,7 @@ async function withSpaceFolders() {
       client
         .list()
         .conversations.filter((chat) =>
-          matchesSidebarFilter(chat, { filter: "all", scope: place().sidebarScope }, viewerOf(app)),
+          matchesSidebarFilter(chat, { filter: "all", scope: place().sidebarScope }, userFactsOf(app)),
         ),
   };
 }

@@ -1,8 +1,8 @@
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { Message } from "../../records/message.ts";
-import type { Viewer } from "../display/viewer.ts";
+import type { UserFacts } from "../display/userFacts.ts";
 
-export const VIEWER: Viewer = {
+export const VIEWER: UserFacts = {
   userId: "me",
   accessToken: "",
   contacts: {},

@@ -1,5 +1,5 @@
 import type { HistoryCursor } from "../../records/message.ts";
-import type { FoundServiceSpace, FoundUser, ThreadSearchHit } from "../../records/search.ts";
+import type { FoundServiceSpace, FoundUser, MessageSearchHit } from "../../records/search.ts";
 import { apiRequest, type ApiRequestOptions } from "../requests/apiRequest.ts";
 import { formQuery } from "./wire.ts";
 
@@ -20,7 +20,7 @@ export function apiSearchMessages(token: string, text: string, options: MessageS
     before_id: options.cursor?.beforeId,
     before: options.cursor?.beforeCreatedAt,
   });
-  return apiRequest<{ results?: ThreadSearchHit[] }>(`/v1/search/messages${search}`, { token });
+  return apiRequest<{ results?: MessageSearchHit[] }>(`/v1/search/messages${search}`, { token });
 }
 
 export function apiSearchUsers(

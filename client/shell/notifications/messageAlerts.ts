@@ -1,6 +1,6 @@
 import { responsibilityOf } from "../../chats/list/responsibilityRules.ts";
 import { authorName } from "../../conversations/display/conversationTexts.ts";
-import { viewerOf } from "../../conversations/display/viewer.ts";
+import { userFactsOf } from "../../conversations/display/userFacts.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { findConversation, muteStateByConversation } from "../../conversations/list/conversationList.ts";
 import { isDesktop } from "../../core/desktop/bridge.ts";
@@ -42,7 +42,7 @@ export function notifyIncomingMessage(app: AppRuntime, message: Message, event: 
   const isQuiet = muted || (chat && responsibilityOf(chat, userId) === "others");
   if (isQuiet && !isOpen && !mentionsUser(message, userId)) return;
 
-  const sender_label = isSignedByChannel(message) ? "" : authorName(message, chat, viewerOf(app));
+  const sender_label = isSignedByChannel(message) ? "" : authorName(message, chat, userFactsOf(app));
   const title = (chat?.type === "dm" && sender_label) || notificationTitle(chat);
   const text = messagePlainText(message);
   const body = notificationBody(chat, { ...message, sender_label }, text);

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState, type DragEvent, type MouseEvent } from "react";
 import { conferences } from "../../calls/state/conferenceState.ts";
 import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
-import { useViewer } from "../../conversations/display/viewer.ts";
+import { useUserFacts } from "../../conversations/display/userFacts.ts";
 import { applyStoredOrder, switcherKey, useRailArrangement } from "../../conversations/folders/railArrangement.ts";
 import { isSuspended } from "../../conversations/list/conversationList.ts";
 import { useUnreadTotals } from "../../conversations/list/listViews.ts";
@@ -26,7 +26,7 @@ const RailDropZone = lazyView(
 /** The spaces and the personal folders, in the order that the user has given them. */
 export function RailPlaces({ wide }: { wide: boolean }) {
   const app = useApp();
-  const viewer = useViewer();
+  const viewer = useUserFacts();
   const unread = useUnreadTotals();
   const shown = useSlice(navigation, (place) => place.sidebarScope);
   const { order, spaces, folders, foldersOf } = useRailArrangement();

@@ -8,7 +8,7 @@ import {
   type Ref,
   type RefObject,
 } from "react";
-import { useViewer } from "../../conversations/display/viewer.ts";
+import { useUserFacts } from "../../conversations/display/userFacts.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { conversationList, findConversation } from "../../conversations/list/conversationList.ts";
 import { serviceQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
@@ -45,7 +45,7 @@ const CURSOR_STEPS: Record<string, number> = { ArrowDown: 1, ArrowUp: -1 };
 
 export function SearchResults({ query, field, ref }: SearchResultsProps) {
   const app = useApp();
-  const viewer = useViewer();
+  const viewer = useUserFacts();
   const own = useOwnIdentity();
   const chats = useSlice(conversationList, (list) => list.conversations);
   const openId = useSlice(openConversation, (open) => open.activeConversationId);

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { chat, VIEWER } from "../../conversations/testing/sampleRecords.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
-import type { ThreadSearchHit } from "../../records/search.ts";
+import type { MessageSearchHit } from "../../records/search.ts";
 import { localSearchResults, messageEntry, searchIndexOf, type FoundPeople } from "./searchEntries.ts";
 
 const viewer = { ...VIEWER, contacts: { anna: { contact_user_id: "anna", display_name: "Анна Гусева" } } };
@@ -55,8 +55,8 @@ test.each([
 });
 
 test("a message names its author only where the title does not, and a comment keeps its way there", () => {
-  const hit: ThreadSearchHit = { message_id: "m", conversation_id: "dm", snippet: "", created_at: "" };
-  const entryOf = (fields: Partial<ThreadSearchHit>, listed?: ConversationSummary) =>
+  const hit: MessageSearchHit = { message_id: "m", conversation_id: "dm", snippet: "", created_at: "" };
+  const entryOf = (fields: Partial<MessageSearchHit>, listed?: ConversationSummary) =>
     messageEntry({ ...hit, ...fields }, listed, viewer, "own.png");
   expect(entryOf({ sender_id: "anna", sender_label: "Анна Гусева" }, withAnna).author).toBeUndefined();
   expect(entryOf({ sender_id: "me", sender_label: "Павел" }, withAnna)).toMatchObject({

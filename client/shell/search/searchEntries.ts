@@ -9,16 +9,16 @@ import {
 import {
   layoutTolerantQueryVariants,
   matchesLayoutTolerantQuery,
-  wordsOf,
+  searchWords,
 } from "../../conversations/display/layoutTolerantQuery.ts";
-import type { Viewer } from "../../conversations/display/viewer.ts";
+import type { UserFacts } from "../../conversations/display/userFacts.ts";
 import { isSuspended } from "../../conversations/list/conversationList.ts";
 import { matchesSidebarQuery, searchedTextsOf } from "../../conversations/list/sidebarFilterRules.ts";
 import type { ChatTarget } from "../../conversations/opening/openingHandlers.ts";
 import type { serviceQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
 import { countOf } from "../../look/plural.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
-import type { FoundServiceSpace, FoundUser, ThreadSearchHit } from "../../records/search.ts";
+import type { FoundServiceSpace, FoundUser, MessageSearchHit } from "../../records/search.ts";
 import { personName } from "../../records/user.ts";
 
 export interface SearchResultEntry {
@@ -41,7 +41,7 @@ export interface SearchResultEntry {
 
 /** What the device knows, laid out once for all keystrokes of a search. */
 export interface SearchIndex {
-  readonly viewer: Viewer;
+  readonly viewer: UserFacts;
   readonly chats: readonly ConversationSummary[];
   readonly contacts: readonly { userId: string; label: string }[];
   readonly directChats: ReadonlyMap<string | undefined, ConversationSummary>;
@@ -59,7 +59,7 @@ export const SERVICE_LIMIT = 6;
 
 const UNNAMED = "Контакт из Велмо";
 
-export function searchIndexOf(chats: readonly ConversationSummary[], viewer: Viewer): SearchIndex {
+export function searchIndexOf(chats: readonly ConversationSummary[], viewer: UserFacts): SearchIndex {
   const directChats = new Map<string | undefined, ConversationSummary>();
   for (const chat of chats) if (chat.type === "dm" && !chat.space_link_id) directChats.set(chat.peer_user_id, chat);
   const contacts = Object.values(viewer.contacts)
@@ -79,9 +79,9 @@ export function localSearchResults(query: string, index: SearchIndex, found: Fou
 }
 
 export function messageEntry(
-  hit: ThreadSearchHit,
+  hit: MessageSearchHit,
   chat: ConversationSummary | undefined,
-  viewer: Viewer,
+  viewer: UserFacts,
   ownAvatarSrc: string | undefined,
 ): SearchResultEntry {
   const chatTitle = chat ? conversationTitle(chat, viewer) : hit.conversation_title || "Диалог";
@@ -109,7 +109,7 @@ export function messageEntry(
 export function publicServiceResults(
   query: string,
   found: readonly FoundServiceSpace[],
-  viewer: Viewer,
+  viewer: UserFacts,
   { queuesBySpace }: Pick<ReturnType<typeof serviceQueues.initial>, "queuesBySpace">,
 ): SearchResultEntry[] {
   const variants = layoutTolerantQueryVariants(query);
@@ -162,7 +162,7 @@ function* matches(
 
   function person(userId: string, label: string, subtitle: string, found?: FoundUser): Match {
     // Whom the server has found, it knows by more than the name.
-    const distance = Math.min(distanceOf(wordsOf(label)), found ? INSIDE : ELSEWHERE);
+    const distance = Math.min(distanceOf(searchWords(label)), found ? INSIDE : ELSEWHERE);
     const describe = () => {
       const chat = directChats.get(userId);
       const avatarSrc = found ? userAvatarSrc(found, viewer) : chat && conversationAvatarSrc(chat, viewer);
@@ -202,13 +202,15 @@ const INSIDE = 2;
 const ELSEWHERE = 3;
 
 /** 0 for a name that begins with what was typed, 1 where each typed word begins one of the name's. */
-function distanceFrom(variants: readonly string[]): (name: string) => number {
-  const typed = variants.map(wordsOf);
-  const words = typed.map((text) => text.slice(1).split(" "));
+function distanceFrom(variants: readonly string[]): (name: readonly string[]) => number {
+  const typed = variants.map(searchWords);
   return (name) => {
-    if (typed.some((text) => name.startsWith(text))) return 0;
-    if (words.some((all) => all.every((word) => name.includes(` ${word}`)))) return 1;
-    return words.some((all) => all.every((word) => name.includes(word))) ? INSIDE : ELSEWHERE;
+    // The last word may still be on its way.
+    const begins = (words: readonly string[]) =>
+      words.every((word, place) => (place < words.length - 1 ? name[place] === word : name[place]?.startsWith(word)));
+    if (typed.some(begins)) return 0;
+    if (typed.some((words) => words.every((word) => name.some((part) => part.startsWith(word))))) return 1;
+    return typed.some((words) => words.every((word) => name.some((part) => part.includes(word)))) ? INSIDE : ELSEWHERE;
   };
 }
 

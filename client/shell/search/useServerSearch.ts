@@ -5,7 +5,7 @@ import {
   layoutTolerantQueryVariants,
   matchesLayoutTolerantQuery,
 } from "../../conversations/display/layoutTolerantQuery.ts";
-import type { Viewer } from "../../conversations/display/viewer.ts";
+import type { UserFacts } from "../../conversations/display/userFacts.ts";
 import { CHANNELS_ENABLED } from "../../core/config/buildSettings.ts";
 import { apiSearchMessages, apiSearchPublicServiceSpaces, apiSearchSpaceMembers } from "../../core/endpoints/search.ts";
 import { useUserSearch } from "../../core/userSearch/useUserSearch.ts";
@@ -16,7 +16,7 @@ import { personLabel, SERVICE_LIMIT, SIDEBAR_MEMBER_SEARCH_LIMIT, type FoundPeop
 const MESSAGE_LIMIT = 6;
 
 /** What only the server can find. The sources answer and fail each by itself. */
-export function useServerSearch(query: string, { accessToken: token, userId }: Viewer) {
+export function useServerSearch(query: string, { accessToken: token, userId }: UserFacts) {
   const userSearch = useUserSearch({ token, sessionKey: userId, scope: "sidebar", query });
   const messages = useTypedSearch(searchMessages, query);
   const members = useTypedSearch(searchSpaceMembers, query);

@@ -1,6 +1,6 @@
 import { CallHelpButton } from "../../calls/screens/help/CallHelpButton.tsx";
 import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
-import { useViewer } from "../../conversations/display/viewer.ts";
+import { useUserFacts } from "../../conversations/display/userFacts.ts";
 import { conversationList } from "../../conversations/list/conversationList.ts";
 import { useScopeTarget } from "../../conversations/spaceFolders/spaceFolders.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
@@ -27,7 +27,7 @@ const SpaceTint = lazyView(
 export function SidebarHeader() {
   const { spaces } = useApp().do;
   const create = useMenuButton();
-  const viewer = useViewer();
+  const viewer = useUserFacts();
   const filter = useSlice(navigation, (place) => place.sidebarFilter);
   const { spaceId, folder } = useScopeTarget() ?? {};
   const { appConnectivityStatus, appConnectivityLabel, conversationListStatusLabel } = useConnectivityIndicator(

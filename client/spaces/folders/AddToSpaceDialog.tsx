@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import { conversationAvatarSrc, userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { conversationSubtitle, conversationTitle } from "../../conversations/display/conversationTexts.ts";
 import { queryMatcher } from "../../conversations/display/layoutTolerantQuery.ts";
-import { useViewer } from "../../conversations/display/viewer.ts";
+import { useUserFacts } from "../../conversations/display/userFacts.ts";
 import { conversationList } from "../../conversations/list/conversationList.ts";
 import { entriesShowing } from "../../conversations/list/listIndexRules.ts";
 import { addChatToSpace } from "../../conversations/spaceFolders/spaceFolderHandlers.ts";
@@ -19,7 +19,7 @@ import "./folders.css";
 
 export function AddToSpaceDialog({ dialog: { entryId }, onClose }: DialogProps<"add-to-space">) {
   const app = useApp();
-  const viewer = useViewer();
+  const viewer = useUserFacts();
   const list = useSlice(conversationList, (state) => state);
   const [query, setQuery] = useState("");
   const { saving, error, run } = useFormRequest("Не удалось добавить чат в пространство");

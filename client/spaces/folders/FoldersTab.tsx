@@ -1,5 +1,5 @@
 import { useState, type FormEvent } from "react";
-import { useViewer } from "../../conversations/display/viewer.ts";
+import { useUserFacts } from "../../conversations/display/userFacts.ts";
 import { isShownInChatLists } from "../../conversations/list/sidebarFilterRules.ts";
 import { serviceQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
 import { spaceFolders } from "../../conversations/spaceFolders/spaceFolders.ts";
@@ -89,7 +89,7 @@ interface FolderRowProps {
 }
 
 function FolderRow({ entry, isManager, busy, onEdit, onDelete }: FolderRowProps) {
-  const { hideThreadsFromChatLists } = useViewer();
+  const { hideThreadsFromChatLists } = useUserFacts();
   const { folder, member_ids = [], conversations = [], capabilities } = entry;
   const queueArchives = useSlice(serviceQueues, ({ archives }) => archives);
   const chats = conversations.filter((chat) => isShownInChatLists(chat, hideThreadsFromChatLists));

@@ -1,7 +1,7 @@
 import { useMemo, useState } from "react";
 import { VirtualRows } from "../../chats/details/VirtualRows.tsx";
 import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
-import { useViewer } from "../../conversations/display/viewer.ts";
+import { useUserFacts } from "../../conversations/display/userFacts.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import { RecordRow } from "../../look/administration/RecordRow.tsx";
@@ -28,7 +28,7 @@ interface GroupAdminsDialogProps {
 
 export function GroupAdminsDialog({ entry, facts, onClose }: GroupAdminsDialogProps) {
   const app = useApp();
-  const viewer = useViewer();
+  const viewer = useUserFacts();
   const [query, setQuery] = useState("");
   // The error line itself lies behind the dialog.
   const refusal = useSlice(statusLine, (line) => line.errorText);

@@ -2,7 +2,7 @@ import { useMemo, useState } from "react";
 import { GroupExitDialog } from "../../chats/group/page/GroupExitDialog.tsx";
 import { avatarKindOf, conversationAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { participantsCountLabel } from "../../conversations/display/conversationTexts.ts";
-import { useViewer } from "../../conversations/display/viewer.ts";
+import { useUserFacts } from "../../conversations/display/userFacts.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { PageSection } from "../../look/administration/AdminPage.tsx";
 import { RecordRow, RowMenu } from "../../look/administration/RecordRow.tsx";
@@ -114,7 +114,7 @@ function GroupsSection(facts: SpaceFacts) {
 function GroupRow({ entry, ownerName, facts, onAsk }: GroupRowProps) {
   const app = useApp();
   const { spaceActions } = app.do;
-  const viewer = useViewer();
+  const viewer = useUserFacts();
   const chat = entry.conversation;
   const title = groupTitle(entry);
   const may = rightsOverGroup(entry, facts);

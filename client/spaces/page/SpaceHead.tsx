@@ -2,7 +2,7 @@ import { useRef, useState, type ReactNode } from "react";
 import { PhotoPicker } from "../../chats/group/PhotoPicker.tsx";
 import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { participantsCountLabel } from "../../conversations/display/conversationTexts.ts";
-import { useViewer } from "../../conversations/display/viewer.ts";
+import { useUserFacts } from "../../conversations/display/userFacts.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { normalizeProfilePhoto } from "../../core/media/profilePhoto.ts";
 import { useTitleEditing } from "../../frame/forms/useTitleEditing.ts";
@@ -22,7 +22,7 @@ export function SpaceHead({ facts, children }: { facts: SpaceFacts; children: Re
   const { space, members, role, isManager, busy, roster } = facts;
   const app = useApp();
   const { spaceActions } = app.do;
-  const viewer = useViewer();
+  const viewer = useUserFacts();
   const [deleting, setDeleting] = useState(false);
   const { editing, toggleRef, start, stop, save, field } = useTitleEditing(
     space.title,

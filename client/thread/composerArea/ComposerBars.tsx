@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import { useViewer } from "../../conversations/display/viewer.ts";
+import { useUserFacts } from "../../conversations/display/userFacts.ts";
 import { formatMessageSender } from "../../conversations/display/conversationTexts.ts";
 import { useOpenConversation } from "../../conversations/list/listViews.ts";
 import { buildReplyPreview } from "../../conversations/messages/optimisticMessages.ts";
@@ -24,7 +24,7 @@ interface BarProps {
 
 export function ReplyBar({ target, onJumpToMessage }: BarProps & { target: Message }) {
   const { drafts } = useApp().do;
-  const viewer = useViewer();
+  const viewer = useUserFacts();
   const sender = formatMessageSender(target, useOpenConversation(), viewer);
   const text = replyPreviewText(buildReplyPreview(target));
   const label = `Ответ: ${sender} ${text}`;

@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { editorCode, loadEditorCode } from "../../composer/editorLoading.ts";
 import { PlainComposer } from "../../composer/PlainComposer.tsx";
-import { useViewer } from "../../conversations/display/viewer.ts";
+import { useUserFacts } from "../../conversations/display/userFacts.ts";
 import { composerContent, composerField, composerState } from "../../conversations/drafts/composerState.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { threadModes } from "../../conversations/messages/threadModeState.ts";
@@ -115,7 +115,7 @@ function useComposerFocus(conversationId: string, takesFocus: boolean) {
 
 function useMentionSearch() {
   const { searchMentionCandidates } = useApp().do.mentions;
-  const viewer = useViewer();
+  const viewer = useUserFacts();
   const [isMentioning, setMentioning] = useState(false);
   // A group's members come when it has just been opened, and would have the field drawn again for nobody.
   const search = useSlice(mentionState, (state) => (isMentioning ? state : NOBODY));

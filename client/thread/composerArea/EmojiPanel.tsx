@@ -3,7 +3,7 @@ import { recordRecentEmoji } from "../../content/emoji/emojiPicks.ts";
 import { EmojiPopover } from "../../content/emoji/EmojiPopover.tsx";
 import { StickerPanel } from "../../content/stickers/StickerPanel.tsx";
 import { choosePickerMode, stickerPicker } from "../../content/stickers/stickerPicker.ts";
-import { useViewer } from "../../conversations/display/viewer.ts";
+import { useUserFacts } from "../../conversations/display/userFacts.ts";
 import { composerField } from "../../conversations/drafts/composerState.ts";
 import { isTouchedPhone } from "../../frame/layout/layoutState.ts";
 import { Tabs } from "../../look/controls/Tabs.tsx";
@@ -21,7 +21,7 @@ const MODES = [
 /** Emoji go into the text. A sticker goes out at once, and leaves the text alone. An edit takes emoji only. */
 export function EmojiPanel({ anchor, facts, onClose, onSent }: ComposerPanelProps) {
   const app = useApp();
-  const { accessToken } = useViewer();
+  const { accessToken } = useUserFacts();
   const sendsStickers = facts.mode === "compose";
   const mode = useSlice(stickerPicker, (state) => (sendsStickers ? state.mode : "emoji"));
 

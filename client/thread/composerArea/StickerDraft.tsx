@@ -1,5 +1,5 @@
 import { StickerView } from "../../content/stickers/StickerView.tsx";
-import { useViewer } from "../../conversations/display/viewer.ts";
+import { useUserFacts } from "../../conversations/display/userFacts.ts";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { CloseGlyph } from "../../look/icons/glyphs.ts";
 import type { Sticker } from "../../records/message.ts";
@@ -10,7 +10,7 @@ import { openComposerPanel } from "./composerView.ts";
 export function StickerDraft({ sticker }: { sticker: Sticker }) {
   const app = useApp();
   const { drafts, draftMedia } = app.do;
-  const { accessToken } = useViewer();
+  const { accessToken } = useUserFacts();
 
   function remove() {
     void draftMedia.clearStickerDraft();

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from "react";
 import { VirtualRows } from "../../chats/details/VirtualRows.tsx";
 import { avatarKindOf, conversationAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
-import { useViewer } from "../../conversations/display/viewer.ts";
+import { useUserFacts } from "../../conversations/display/userFacts.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { conversationList } from "../../conversations/list/conversationList.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
@@ -23,7 +23,7 @@ import "./ForwardPickerDialog.css";
 
 export function ForwardPickerDialog({ dialog, onClose }: DialogProps<"forward">) {
   const app = useApp();
-  const viewer = useViewer();
+  const viewer = useUserFacts();
   const openId = useSlice(openConversation, (state) => state.activeConversationId);
   // As they were at the opening: a message elsewhere must not move another chat under the pointer.
   const [{ chats, sourceId }] = useState(() => ({
@@ -92,7 +92,7 @@ export function ForwardPickerDialog({ dialog, onClose }: DialogProps<"forward">)
 
 function TargetRow({ entry, onChoose }: { entry: ForwardPickerEntry; onChoose(entry: ForwardPickerEntry): void }) {
   const { chat, name, space } = entry;
-  const viewer = useViewer();
+  const viewer = useUserFacts();
   const label = space ? `${name}, пространство ${space.title}` : name;
   return (
     <div className="forwardTarget" title={label}>

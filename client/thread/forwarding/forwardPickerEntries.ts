@@ -2,7 +2,7 @@ import { type SpaceMeta, spaceAvatarSrc, userAvatarSrc } from "../../conversatio
 import { conversationTitle } from "../../conversations/display/conversationTexts.ts";
 import { queryMatcher } from "../../conversations/display/layoutTolerantQuery.ts";
 import { isOwnSpaceServiceChat } from "../../conversations/display/serviceChats.ts";
-import type { Viewer } from "../../conversations/display/viewer.ts";
+import type { UserFacts } from "../../conversations/display/userFacts.ts";
 import { isForwardTarget } from "../../conversations/forwarding/forwardTargets.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 
@@ -14,7 +14,7 @@ export interface ForwardPickerEntry {
 }
 
 /** The saved chat first and clients last, else in the order of the list. */
-export function forwardPickerEntries(chats: readonly ConversationSummary[], openId: string, viewer: Viewer) {
+export function forwardPickerEntries(chats: readonly ConversationSummary[], openId: string, viewer: UserFacts) {
   return chats
     .filter((chat) => isForwardTarget(chat, openId))
     .map((chat): ForwardPickerEntry => {
@@ -27,7 +27,7 @@ export function forwardPickerEntries(chats: readonly ConversationSummary[], open
     .sort((a, b) => placeOf(a.chat, viewer) - placeOf(b.chat, viewer));
 }
 
-function placeOf(chat: ConversationSummary, viewer: Viewer): number {
+function placeOf(chat: ConversationSummary, viewer: UserFacts): number {
   if (chat.type === "saved") return 0;
   return isOwnSpaceServiceChat(chat, viewer) ? 2 : 1;
 }
@@ -38,14 +38,14 @@ export function matchingEntries(entries: readonly ForwardPickerEntry[], search: 
   return entries.filter(({ chat, searchText }) => matches(searchText) || chat.id === search.trim().toLowerCase());
 }
 
-export function forwardTargetKindLabel(chat: ConversationSummary, viewer: Viewer): string {
+export function forwardTargetKindLabel(chat: ConversationSummary, viewer: UserFacts): string {
   if (chat.type === "saved") return "Сообщения и файлы для себя";
   if (isOwnSpaceServiceChat(chat, viewer)) return "Клиент";
   if (chat.type === "group") return "Группа";
   return chat.type === "channel" ? "Канал" : chat.peer_phone_hint || "Личный чат";
 }
 
-function forwardTargetSpaceMeta(chat: ConversationSummary, viewer: Viewer): SpaceMeta | null {
+function forwardTargetSpaceMeta(chat: ConversationSummary, viewer: UserFacts): SpaceMeta | null {
   if (chat.type !== "group" || !chat.space_id) return null;
   const space = viewer.spaces.find(({ id }) => id === chat.space_id);
   return {

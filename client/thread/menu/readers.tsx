@@ -1,5 +1,5 @@
 import { isExternalServiceChat } from "../../conversations/display/serviceChats.ts";
-import { useViewer } from "../../conversations/display/viewer.ts";
+import { useUserFacts } from "../../conversations/display/userFacts.ts";
 import { CheckDoubleGlyph } from "../../look/icons/glyphs.ts";
 import { MenuItem, SubmenuTrigger } from "../../look/overlays/Menu.tsx";
 import { isConfirmedMessage, isOwnMessage } from "../../records/message.ts";
@@ -18,7 +18,7 @@ export const readers: MessageMenuView = {
 };
 
 function ReadersItem({ facts: { activeConversation, message, messageId, assetToken } }: { facts: MessageFacts }) {
-  const viewer = useViewer();
+  const viewer = useUserFacts();
   const count = message?.read_by_count ?? 0;
   const known = useKnownReaders(messageId, count);
   const label = `Прочитано ${count} из ${message?.read_recipient_count ?? 0}`;

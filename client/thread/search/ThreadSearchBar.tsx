@@ -2,7 +2,7 @@ import { useEffect, useRef, useState, type KeyboardEvent } from "react";
 import { previewSource } from "../../core/messageText/plainTextRules.ts";
 import { useStore } from "zustand";
 import { authorName } from "../../conversations/display/conversationTexts.ts";
-import { useViewer } from "../../conversations/display/viewer.ts";
+import { useUserFacts } from "../../conversations/display/userFacts.ts";
 import { useConversation } from "../../conversations/list/listViews.ts";
 import { formatShortDate } from "../../core/dates/shortDateRules.ts";
 import { TextButton } from "../../look/controls/Button.tsx";
@@ -71,7 +71,7 @@ export function ThreadSearchBar({ conversationId }: { conversationId: string }) 
 
 function Results({ conversationId, search }: { conversationId: string; search: ThreadSearch }) {
   const chat = useConversation(conversationId);
-  const viewer = useViewer();
+  const viewer = useUserFacts();
   const { query, results, loading, error, activeIndex, collapsed } = useStore(search.store);
   const active = useRef<HTMLButtonElement>(null);
   useEffect(() => void active.current?.scrollIntoView({ block: "nearest" }), [activeIndex, results, collapsed]);

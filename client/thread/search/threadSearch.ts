@@ -1,13 +1,13 @@
 import { createStore } from "zustand/vanilla";
 import { apiSearchMessages } from "../../core/endpoints/search.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
-import type { ThreadSearchHit } from "../../records/search.ts";
+import type { MessageSearchHit } from "../../records/search.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
 
 export interface ThreadSearchState {
   readonly query: string;
-  readonly results: readonly ThreadSearchHit[];
+  readonly results: readonly MessageSearchHit[];
   readonly loading: boolean;
   readonly error: string;
   readonly activeIndex: number;

@@ -1,6 +1,6 @@
 import { type Room, RoomEvent } from "livekit-client";
 import { every } from "../../engine/room/Reaction.ts";
-import { isConnected } from "../../engine/room/roomState.ts";
+import { isRoomConnected } from "../../engine/room/roomState.ts";
 import { RoomRun } from "../../engine/room/RoomRun.ts";
 import { hearAnnotations, sendAnnotation } from "./annotationMessages.ts";
 import { ScreenAnnotationSession } from "./ScreenAnnotationSession.ts";
@@ -70,7 +70,7 @@ function createAnnotations(screen: SharedScreen): AnnotationSessionEntry {
       epoch,
       request,
       async send(source, message, options) {
-        if (!isConnected(annotations.room)) throw new Error("The room is disconnected.");
+        if (!isRoomConnected(annotations.room)) throw new Error("The room is disconnected.");
         await sendAnnotation(annotations.room, source, message, options);
       },
     }),
@@ -96,11 +96,11 @@ function bind(annotations: AnnotationSessionEntry, room: Room): void {
   run.on(RoomEvent.RecordingStatusChanged, tellRecorder);
   every(EXPIRY_MS, run.signal, () => session.expirePointer());
   every(HELLO_MS, run.signal, () => {
-    if (!isConnected(room)) return;
+    if (!isRoomConnected(room)) return;
     session.sync();
     tellRecorder();
   });
-  if (isConnected(room)) session.connected();
+  if (isRoomConnected(room)) session.connected();
   else session.disconnected();
   tellRecorder();
 }

@@ -1,7 +1,7 @@
 import { type Room, RoomEvent } from "livekit-client";
 import { newClientRequestId } from "../../../core/requests/clientRequestId.ts";
 import { every } from "../../engine/room/Reaction.ts";
-import { isConnected } from "../../engine/room/roomState.ts";
+import { isRoomConnected } from "../../engine/room/roomState.ts";
 import { RoomRun } from "../../engine/room/RoomRun.ts";
 import { isDrawingId } from "../markRules.ts";
 import { type HeardMessage, hearAnnotations, readAnnotation, sendAnnotation } from "./annotationMessages.ts";
@@ -55,7 +55,7 @@ export function watchUntouchedScreen(room: Room, presenter: string, source: stri
   });
 
   function ask() {
-    if (isAnswered || !isConnected(room)) return;
+    if (isAnswered || !isRoomConnected(room)) return;
     untouched.request = newClientRequestId();
     const hello = { type: "hello", request: untouched.request, revision: -1, epoch: "" } as const;
     sendAnnotation(room, source, hello, { to: presenter }).catch(() => {});

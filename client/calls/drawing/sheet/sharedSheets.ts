@@ -5,7 +5,7 @@ import { type AppRuntime, defineResource } from "../../../runtime/runtime.ts";
 import { currentLogin, currentUserId } from "../../../session/login.ts";
 import { recordCallDiagnosticEvent } from "../../engine/diagnostics/diagnosticsRooms.ts";
 import { every } from "../../engine/room/Reaction.ts";
-import { isConnected } from "../../engine/room/roomState.ts";
+import { isRoomConnected } from "../../engine/room/roomState.ts";
 import { sendToRoom } from "../screen/annotationMessages.ts";
 import { subscribeWhiteboardUpdates } from "./sheetNews.ts";
 import { WhiteboardSheetSession } from "./WhiteboardSheetSession.ts";
@@ -68,7 +68,7 @@ function createSheet(app: AppRuntime, sessionId: string): HeldSheet {
     apply: async (pending) => server().apply(pending),
     diagnostic: (stage) => recordCallDiagnosticEvent(sheet.room, stage),
     ephemeral(message) {
-      if (sheet.room && isConnected(sheet.room))
+      if (sheet.room && isRoomConnected(sheet.room))
         sendToRoom(sheet.room, WHITEBOARD_PREVIEW_TOPIC, message, { mayBeLost: true }).catch(() => {});
     },
   });

@@ -7,7 +7,7 @@ import type { CameraFields, ResumeMediaRequest } from "../room/CallRoomHandle.ts
 import type { EngineHost, EnginePart } from "../room/EnginePart.ts";
 import { Reaction } from "../room/Reaction.ts";
 import type { RoomRun } from "../room/RoomRun.ts";
-import { isConnected } from "../room/roomState.ts";
+import { isRoomConnected } from "../room/roomState.ts";
 import { CameraRun } from "./CameraRun.ts";
 import { CAMERA_LOST, cameraErrorText, PICTURE_FAILED } from "./cameraTexts.ts";
 import { LocalPreview } from "./LocalPreview.ts";
@@ -117,11 +117,11 @@ export class Camera implements EnginePart {
     const run = this.#run;
     if (!this.#wanted || !joined || !room || !facts.usesMediaRoom) return this.#stop();
     if (!run) {
-      if (roomState === "connected" && isConnected(room)) this.#start(room, effect);
+      if (roomState === "connected" && isRoomConnected(room)) this.#start(room, effect);
     } else if (run.hasEffect !== (effect !== null)) {
       // Giving a running track a processor would send the room while the model loads.
       this.#stop();
-    } else if (run.track && isConnected(room) && localCameraTrack(room) !== run.track) {
+    } else if (run.track && isRoomConnected(room) && localCameraTrack(room) !== run.track) {
       // Muted or dropped by the server. While it reconnects, the library takes tracks out and puts them back itself.
       this.#giveUp(CAMERA_LOST);
     } else if (effect) {
@@ -138,7 +138,7 @@ export class Camera implements EnginePart {
         console.warn("[call] the camera failed", error);
         recordPublishFailure(room, error);
         // It comes on when the room is back.
-        if (!isConnected(room)) return this.#stop();
+        if (!isRoomConnected(room)) return this.#stop();
         this.#giveUp(cameraErrorText(error, host.facts.conference));
       },
       captureEnded: () => this.#reopen(),

@@ -5,7 +5,7 @@ import { localCameraTrack } from "../participants/videoTracks.ts";
 import { policyPublishOptions } from "../policy/roomPolicy.ts";
 import { mediaClient } from "../room/mediaClient.ts";
 import { ENGINE_NOT_CONNECTED } from "../room/roomErrors.ts";
-import { isConnected, retryOnEngineTimeout, waitForRoomConnected } from "../room/roomState.ts";
+import { isRoomConnected, retryOnEngineTimeout, waitForRoomConnected } from "../room/roomState.ts";
 import { captureCamera } from "./cameraCapture.ts";
 import { CAMERA_NOT_PUBLISHED, EFFECT_FAILED } from "./cameraTexts.ts";
 
@@ -68,7 +68,7 @@ export class CameraRun {
     await Promise.allSettled([turn]);
     await waitForRoomConnected(room, CONNECTION_WAIT_MS);
     signal.throwIfAborted();
-    if (!isConnected(room)) throw new Error(ENGINE_NOT_CONNECTED);
+    if (!isRoomConnected(room)) throw new Error(ENGINE_NOT_CONNECTED);
 
     const { capture, publishOptions } = await captureCamera(signal);
     this.#own(() => capture.stop());
@@ -79,7 +79,7 @@ export class CameraRun {
     await this.#publish(track, publishOptions);
 
     signal.throwIfAborted();
-    if (isConnected(room) && localCameraTrack(room) !== track) throw new Error(CAMERA_NOT_PUBLISHED);
+    if (isRoomConnected(room) && localCameraTrack(room) !== track) throw new Error(CAMERA_NOT_PUBLISHED);
     this.track = track;
     this.#events.published();
   }

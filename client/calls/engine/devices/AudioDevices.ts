@@ -5,7 +5,7 @@ import type { EngineHost, EnginePart } from "../room/EnginePart.ts";
 import { Reaction } from "../room/Reaction.ts";
 import { errorMessageOf } from "../room/roomErrors.ts";
 import type { RoomRun } from "../room/RoomRun.ts";
-import { isConnected } from "../room/roomState.ts";
+import { isRoomConnected } from "../room/roomState.ts";
 import { DeviceInventory } from "./DeviceInventory.ts";
 import { type AudioDeviceEntry, DEFAULT_DEVICE_ID } from "./deviceListRules.ts";
 
@@ -45,9 +45,9 @@ export class AudioDevices implements EnginePart {
   sync(): void {
     const { joined, room } = this.#host;
     this.#watching.to([joined], (signal) => joined && this.#inventory.watch(signal));
-    this.#unplugging.to([this.#inventory.microphones, isConnected(room)], () => {
+    this.#unplugging.to([this.#inventory.microphones, isRoomConnected(room)], () => {
       // While names are withheld, so are the ids: a device that is not listed may well be there.
-      if (room && isConnected(room) && this.#inventory.status === "ready") this.#replaceUnplugged(room);
+      if (room && isRoomConnected(room) && this.#inventory.status === "ready") this.#replaceUnplugged(room);
     });
   }
 
@@ -61,7 +61,7 @@ export class AudioDevices implements EnginePart {
 
   readonly #selectAudioOutputDevice = (deviceId: string): void => {
     const { room } = this.#host;
-    if (!room || !isConnected(room) || !this.#canChooseOutput) return;
+    if (!room || !isRoomConnected(room) || !this.#canChooseOutput) return;
     this.#host.clearError();
     this.#switchOutput(room, deviceId);
   };

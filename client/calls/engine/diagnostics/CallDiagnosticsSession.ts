@@ -5,7 +5,7 @@ import { createMediaPolicyApplier, type MediaPolicyApplier } from "../policy/med
 import { cameraSubscriptionCounts } from "../policy/roomPolicy.ts";
 import { every } from "../room/Reaction.ts";
 import { RoomRun } from "../room/RoomRun.ts";
-import { isConnected } from "../room/roomState.ts";
+import { isRoomConnected } from "../room/roomState.ts";
 import { classifyCallError } from "./classifyCallError.ts";
 import { type DiagnosticsPolicy, parseDiagnosticsPolicy } from "./diagnosticsPolicy.ts";
 import { type BatchHeader, type Listed, MAX_PACKETS, type UnnumberedEvent } from "./diagnosticsRecords.ts";
@@ -90,7 +90,7 @@ export class CallDiagnosticsSession {
     every(TICK_MS, this.#run.signal, () => this.#tick());
     every(POLICY_RELOAD_MS, this.#run.signal, () => this.#loadPolicy());
     this.event({ event_type: "attempt_started" });
-    if (isConnected(room)) this.#reach("media_connected");
+    if (isRoomConnected(room)) this.#reach("media_connected");
     void this.#tick();
     void this.#loadPolicy();
   }
@@ -104,7 +104,7 @@ export class CallDiagnosticsSession {
   };
 
   screenFrame(mediaTrack: MediaStreamTrack, publicationId?: string): void {
-    if (isConnected(this.#room)) this.#screens.rendered(mediaTrack, publicationId);
+    if (isRoomConnected(this.#room)) this.#screens.rendered(mediaTrack, publicationId);
   }
 
   socketClosed(code: number): void {
@@ -234,7 +234,7 @@ export class CallDiagnosticsSession {
   }
 
   #measure(reading: StatsReading): void {
-    const connected = isConnected(this.#room);
+    const connected = isRoomConnected(this.#room);
     const rows = this.#sampleMedia(reading);
     const progress = this.#probePlayback(reading);
     this.#screens.lookForDecoded(progress);

@@ -7,7 +7,7 @@ import type { EngineHost, EnginePart } from "../room/EnginePart.ts";
 import { every, Reaction } from "../room/Reaction.ts";
 import { errorMessageOf, isAbortError, isEngineFailure, isEngineTimeout } from "../room/roomErrors.ts";
 import type { RoomRun } from "../room/RoomRun.ts";
-import { isConnected, isDisconnected } from "../room/roomState.ts";
+import { isRoomConnected, isDisconnected } from "../room/roomState.ts";
 import { applyMicrophoneState } from "./applyMicrophoneState.ts";
 import {
   enforceMicrophoneOff,
@@ -75,7 +75,7 @@ export class Microphone implements EnginePart {
 
   readonly selectMicrophoneDevice = (deviceId: string): void => {
     const { room } = this.#host;
-    if (!room || !isConnected(room)) return;
+    if (!room || !isRoomConnected(room)) return;
     this.#host.clearError();
     supersedeMicrophoneOperation(room);
     stopMicrophoneTracks(room);
@@ -127,7 +127,7 @@ export class Microphone implements EnginePart {
       if (isDisconnected(room)) shutDownMicrophone(room);
       // Opening has given up waiting for the room.
       const isLate = this.#pending === false && !getMicrophoneState(room).cancelPending;
-      if (isConnected(room) && isLate) this.#request(false);
+      if (isRoomConnected(room) && isLate) this.#request(false);
     });
     run.on(RoomEvent.LocalTrackPublished, ({ source }) => {
       if (source !== Track.Source.Microphone) return;
@@ -178,7 +178,7 @@ export class Microphone implements EnginePart {
     } catch (error) {
       if (request !== this.#requests || signal.aborted || isAbortError(error)) return;
       // The room is still on its way, and says so itself. The microphone opens with it.
-      if (!this.#wantsMuted && isEngineTimeout(error) && !isConnected(room)) return void (this.#pending = false);
+      if (!this.#wantsMuted && isEngineTimeout(error) && !isRoomConnected(room)) return void (this.#pending = false);
       if (!this.#wantsMuted) recordPublishFailure(room, error);
       this.#giveUp(
         this.#host.facts.conference && isEngineFailure(error)
@@ -191,7 +191,7 @@ export class Microphone implements EnginePart {
   async #repair(room: Room, signal: AbortSignal): Promise<void> {
     const state = getMicrophoneState(room);
     // An operation that still runs may be waiting for the user to answer the browser's prompt.
-    if (!isConnected(room) || this.isPending || state.cancelPending || isMicrophoneLive(room)) return;
+    if (!isRoomConnected(room) || this.isPending || state.cancelPending || isMicrophoneLive(room)) return;
     if (!state.enabled && this.#repairs === 0) return;
 
     const request = this.#requests;

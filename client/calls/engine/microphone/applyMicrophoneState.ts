@@ -7,7 +7,7 @@ import { DEFAULT_DEVICE_ID } from "../devices/deviceListRules.ts";
 import { mediaClient } from "../room/mediaClient.ts";
 import { abortError, ENGINE_NOT_CONNECTED, errorNameOf, isAbortError } from "../room/roomErrors.ts";
 import { microphoneCaptureConstraints } from "../room/roomOptions.ts";
-import { isConnected, isDisconnected, retryOnEngineTimeout, waitForRoomConnected } from "../room/roomState.ts";
+import { isRoomConnected, isDisconnected, retryOnEngineTimeout, waitForRoomConnected } from "../room/roomState.ts";
 import { captureMicrophone, stopStream } from "./captureMicrophone.ts";
 import {
   discardTrack,
@@ -184,7 +184,7 @@ class MicrophoneOperation {
       OPERATION_SUPERSEDED,
     );
     this.#check();
-    if (!isConnected(this.#room)) throw new Error(ENGINE_NOT_CONNECTED);
+    if (!isRoomConnected(this.#room)) throw new Error(ENGINE_NOT_CONNECTED);
   }
 
   #check(): void {

@@ -14,7 +14,7 @@ import type { ParticipantFields, PresenterFields } from "../room/CallRoomHandle.
 import type { EngineHost, EnginePart } from "../room/EnginePart.ts";
 import { after, every, Reaction } from "../room/Reaction.ts";
 import type { RoomRun } from "../room/RoomRun.ts";
-import { isConnected, isDisconnected } from "../room/roomState.ts";
+import { isRoomConnected, isDisconnected } from "../room/roomState.ts";
 import { onAudioTrackEnded } from "./audioTracks.ts";
 import {
   endedParticipantMedia,
@@ -138,7 +138,7 @@ export class Participants implements EnginePart {
       this.#hear(present.map(({ identity }) => identity).sort());
     });
     every(TICK_MS, run.signal, () => {
-      if (!isConnected(run.room)) return;
+      if (!isRoomConnected(run.room)) return;
       this.#countHeads();
       for (const identity of this.#knownIdentities()) this.#read(identity);
     });
@@ -215,8 +215,8 @@ export class Participants implements EnginePart {
 
     if (participant) {
       const isVisible = facts.cameraDemand.includes(identity);
-      const isRoomConnected = isConnected(room);
-      this.#store(identity, readParticipantMedia(participant, { endpoint, held, isVisible, isRoomConnected }));
+      const sources = { endpoint, held, isVisible, isRoomConnected: isRoomConnected(room) };
+      this.#store(identity, readParticipantMedia(participant, sources));
     } else if (endpoint && held?.connectionState !== "ended") this.#store(identity, initialParticipantMedia(endpoint));
     else if (held) this.#store(identity, endedParticipantMedia(held, LEFT_NOTE));
   }

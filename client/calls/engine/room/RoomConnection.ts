@@ -10,7 +10,7 @@ import { after, every, Reaction } from "./Reaction.ts";
 import { errorMessageOf, isEngineFailure } from "./roomErrors.ts";
 import { buildCallRoomOptions } from "./roomOptions.ts";
 import { releasedCallRooms, RoomRun } from "./RoomRun.ts";
-import { isConnected, isDisconnected, isMediaCut, roomStateOf } from "./roomState.ts";
+import { isRoomConnected, isDisconnected, isMediaCut, roomStateOf } from "./roomState.ts";
 
 /** Each kind of failure is retried once. */
 type Retry = "engine" | "signalling" | "disconnect" | "missingPeer";
@@ -80,8 +80,8 @@ export class RoomConnection {
       else if (!this.#token) this.#waitForToken();
       else this.#openRoom(signal);
     });
-    this.#stability.to([this.room, isConnected(this.room)], (signal) => {
-      if (!isConnected(this.room)) return;
+    this.#stability.to([this.room, isRoomConnected(this.room)], (signal) => {
+      if (!isRoomConnected(this.room)) return;
       after(STABLE_AFTER_MS, signal, () => {
         for (const retry of ["engine", "signalling", "disconnect"] as const) this.#usedRetries.delete(retry);
       });
@@ -146,7 +146,7 @@ export class RoomConnection {
     run.on(RoomEvent.ConnectionStateChanged, (state) => {
       this.#log("connection-state", state);
       this.#become(state === ConnectionState.SignalReconnecting ? this.state : roomStateOf(room));
-      this.#refreshMedia(run, isConnected(room));
+      this.#refreshMedia(run, isRoomConnected(room));
     });
     every(MEDIA_WATCH_MS, signal, () => this.#followMedia(room));
     run.on(RoomEvent.Reconnected, () => this.#refreshMedia(run, false));
@@ -264,7 +264,7 @@ export class RoomConnection {
   #isPeerMissing(): boolean {
     const { room } = this;
     const { conference, remoteParticipants } = this.#host.facts;
-    if (!room || !isConnected(room) || conference || this.#usedRetries.has("missingPeer")) return false;
+    if (!room || !isRoomConnected(room) || conference || this.#usedRetries.has("missingPeer")) return false;
     const own = room.localParticipant.identity;
     return (
       remoteParticipants.some(({ state, livekit_identity }) => state === "joined" && livekit_identity !== own) &&

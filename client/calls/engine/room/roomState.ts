@@ -18,7 +18,7 @@ export function roomStateOf(room: Room | null | undefined): RoomConnectionState 
   return room ? ROOM_STATES[room.state] : "idle";
 }
 
-export function isConnected(room: Room | null | undefined): boolean {
+export function isRoomConnected(room: Room | null | undefined): boolean {
   return room?.state === ConnectionState.Connected;
 }
 
@@ -34,13 +34,13 @@ export function isMediaCut(room: Room): boolean {
 
 /** Never fails: the caller looks at the state afterwards. */
 export function waitForRoomConnected(room: Room, ms: number): Promise<void> {
-  if (isConnected(room)) return Promise.resolve();
+  if (isRoomConnected(room)) return Promise.resolve();
   return new Promise((resolve) => {
     const timer = setTimeout(finish, ms);
     room.on(RoomEvent.ConnectionStateChanged, look);
 
     function look() {
-      if (isConnected(room) || isDisconnected(room)) finish();
+      if (isRoomConnected(room) || isDisconnected(room)) finish();
     }
     function finish() {
       clearTimeout(timer);

@@ -13,7 +13,7 @@ import type { ScreenShareFields } from "../room/CallRoomHandle.ts";
 import type { EngineHost, EnginePart } from "../room/EnginePart.ts";
 import { ENGINE_NOT_CONNECTED, errorMessageOf, errorNameOf } from "../room/roomErrors.ts";
 import type { RoomRun } from "../room/RoomRun.ts";
-import { isConnected, roomStateOf } from "../room/roomState.ts";
+import { isRoomConnected, roomStateOf } from "../room/roomState.ts";
 import {
   createScreenShareQualityReporter,
   type QualityReporter,
@@ -129,7 +129,7 @@ export class ScreenShare implements EnginePart {
   readonly #start = async (): Promise<void> => {
     if (this.#state === "stopping") await this.#chain;
     // A second press must not open a second picker.
-    if (!isConnected(this.#host.room) || this.#state === "starting") return;
+    if (!isRoomConnected(this.#host.room) || this.#state === "starting") return;
     this.#dropWish();
     this.#wish = new AbortController();
     this.#host.clearError();
@@ -171,7 +171,7 @@ export class ScreenShare implements EnginePart {
 
   async #captureAndPublishScreen(kind: CaptureKind, signal: AbortSignal): Promise<void> {
     const { room } = this.#host;
-    if (!room || !isConnected(room)) return this.#become("recovering_publication");
+    if (!room || !isRoomConnected(room)) return this.#become("recovering_publication");
     if (kind === "retry" && this.shownTrack) return this.#recover("capture_ended");
     const sharer = this.#remoteSharer();
     if (sharer) {
@@ -237,7 +237,7 @@ export class ScreenShare implements EnginePart {
     try {
       // Not the room of the capture: that one may have been replaced while the picker was open.
       const { room } = this.#host;
-      if (!room || !isConnected(room)) throw new Error(ENGINE_NOT_CONNECTED);
+      if (!room || !isRoomConnected(room)) throw new Error(ENGINE_NOT_CONNECTED);
       await publishScreenTrack(room, track);
     } catch (error) {
       this.#log("republish:error", { reason, message: errorMessageOf(error) });
@@ -267,7 +267,7 @@ export class ScreenShare implements EnginePart {
     if (!track && this.#state === "recovering_capture") return;
 
     const decision = decideScreenShareRecovery({
-      roomConnected: isConnected(room),
+      roomConnected: isRoomConnected(room),
       liveCapture: track !== null,
       desktopApp: isDesktop(),
       remoteShareActive: this.#remoteSharer() !== undefined,

@@ -1,5 +1,5 @@
 import { useMemo } from "react";
-import { useViewer } from "../../../conversations/display/viewer.ts";
+import { useUserFacts } from "../../../conversations/display/userFacts.ts";
 import { conversationList } from "../../../conversations/list/conversationList.ts";
 import type { Call } from "../../../records/call.ts";
 import { useApp, useSlice } from "../../../runtime/context.ts";
@@ -14,7 +14,7 @@ import { FramedPanel } from "./FramedPanel.tsx";
 
 export function CallSession({ call }: { call: Call }) {
   const app = useApp();
-  const viewer = useViewer();
+  const viewer = useUserFacts();
   const actions = useMemo(() => callActions(app, call.id), [app, call.id]);
 
   // Made anew when a chat comes or goes, not with every message that arrives during the call.

@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
-import type { Viewer } from "../../../conversations/display/viewer.ts";
+import type { UserFacts } from "../../../conversations/display/userFacts.ts";
 import type { ConversationSummary } from "../../../records/conversation.ts";
 import { callInviteCandidates } from "./callInviteCandidates.ts";
 
 test("people of the chats, the contacts and the search by number can be added, each once and under the user's own name", () => {
-  const viewer = { userId: "me", contacts: { olga: { display_name: "Оля" } } } as unknown as Viewer;
+  const viewer = { userId: "me", contacts: { olga: { display_name: "Оля" } } } as unknown as UserFacts;
   const chats = [
     { type: "dm", peer_user_id: "anna", peer_display_name: "Анна" },
     { type: "dm", peer_user_id: "vera", peer_display_name: "Вера", peer_is_virtual: true },

@@ -1,5 +1,5 @@
 import { contactDisplayName, conversationTitle } from "../../../conversations/display/conversationTexts.ts";
-import type { Viewer } from "../../../conversations/display/viewer.ts";
+import type { UserFacts } from "../../../conversations/display/userFacts.ts";
 import { contactListName } from "../../../core/userSearch/userLists.ts";
 import type { ConversationSummary } from "../../../records/conversation.ts";
 import type { FoundUser } from "../../../records/search.ts";
@@ -10,7 +10,7 @@ import type { FoundUser } from "../../../records/search.ts";
  */
 export function callInviteCandidates(
   chats: readonly ConversationSummary[],
-  viewer: Viewer,
+  viewer: UserFacts,
   found: readonly FoundUser[] = [],
 ) {
   const labels = new Map<string, string>();

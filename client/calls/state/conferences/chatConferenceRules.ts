@@ -1,5 +1,5 @@
 import { conversationTitle } from "../../../conversations/display/conversationTexts.ts";
-import type { Viewer } from "../../../conversations/display/viewer.ts";
+import type { UserFacts } from "../../../conversations/display/userFacts.ts";
 import type { spaceList } from "../../../conversations/list/conversationList.ts";
 import type { Conference } from "../../../records/conference.ts";
 import type { ConversationSummary } from "../../../records/conversation.ts";
@@ -8,7 +8,7 @@ import type { ConversationSummary } from "../../../records/conversation.ts";
 export function conferenceOfChat(
   chat: ConversationSummary | undefined,
   list: readonly Conference[],
-  viewer: Viewer,
+  viewer: UserFacts,
 ): Conference | undefined {
   if (!chat?.space_id || (chat.type !== "group" && chat.type !== "channel")) return undefined;
   const own = list.filter((one) => one.chat_conversation_id === chat.id || one.chat_conversation?.id === chat.id);

@@ -1,5 +1,5 @@
 import { conversationTitle } from "../../../conversations/display/conversationTexts.ts";
-import { viewerOf } from "../../../conversations/display/viewer.ts";
+import { userFactsOf } from "../../../conversations/display/userFacts.ts";
 import { findConversation, spaceList } from "../../../conversations/list/conversationList.ts";
 import { apiGetConference } from "../../../core/endpoints/conferences.ts";
 import { navigation as navigationState } from "../../../frame/navigation/navigationState.ts";
@@ -90,7 +90,7 @@ export function createConferencePages(app: AppRuntime): PageHandlers {
       const chatId = conference?.chat_conversation_id ?? "";
       const chat = findConversation(app, chatId) ?? conference?.chat_conversation;
       if (!chat) return;
-      const title = conversationTitle(chat, viewerOf(app));
+      const title = conversationTitle(chat, userFactsOf(app));
       navigation.openDetailsPanel({
         type: "conference-planner",
         chatId,

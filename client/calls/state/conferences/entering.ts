@@ -1,5 +1,5 @@
 import { conversationTitle } from "../../../conversations/display/conversationTexts.ts";
-import { viewerOf } from "../../../conversations/display/viewer.ts";
+import { userFactsOf } from "../../../conversations/display/userFacts.ts";
 import { openConversation } from "../../../conversations/history/openConversation.ts";
 import { findConversation, spaceList } from "../../../conversations/list/conversationList.ts";
 import { apiGetChatConference, apiGetConference, apiStartChatConference } from "../../../core/endpoints/conferences.ts";
@@ -143,7 +143,7 @@ export function createEntryHandlers(app: AppRuntime): EntryHandlers {
       const chat = findConversation(app, conversationId);
       if (!login || !chat?.space_id || (chat.type !== "group" && chat.type !== "channel")) return;
       if (chat.calls_enabled === false) return app.do.status.setErrorText("Звонки в этом чате выключены.");
-      const known = conferenceOfChat(chat, state.get().list, viewerOf(app));
+      const known = conferenceOfChat(chat, state.get().list, userFactsOf(app));
       if (known && known.id === state.get().activeConferenceId) return returnToCall(app);
       if (state.get().joiningConferenceId) return;
       const entry = beginEntry(app);
@@ -162,7 +162,7 @@ export function createEntryHandlers(app: AppRuntime): EntryHandlers {
           throw new Error("Только администратор канала или пространства может начать звонок.");
         }
         if (!conference) {
-          const title = conversationTitle(chat, viewerOf(app));
+          const title = conversationTitle(chat, userFactsOf(app));
           return app.do.conferences.openConferenceCreatePage({ chatId: chat.id, spaceId: chat.space_id, title });
         }
         joiningId = conference.id;

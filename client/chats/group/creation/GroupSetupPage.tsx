@@ -1,6 +1,6 @@
 import { useId, type FormEvent } from "react";
 import { userAvatarSrc } from "../../../conversations/display/conversationAvatars.ts";
-import { useViewer } from "../../../conversations/display/viewer.ts";
+import { useUserFacts } from "../../../conversations/display/userFacts.ts";
 import { Avatar } from "../../../core/avatars/Avatar.tsx";
 import { normalizeProfilePhoto } from "../../../core/media/profilePhoto.ts";
 import { usePreview } from "../../../core/media/usePreview.ts";
@@ -42,7 +42,7 @@ const CHANNEL_TEXTS = {
 
 export function GroupSetupPage({ heading, space, onBack }: { heading: string; space?: Space; onBack: () => void }) {
   const app = useApp();
-  const viewer = useViewer();
+  const viewer = useUserFacts();
   const formId = useId();
   const form = useSlice(newGroupForm, (state) => state);
   const members = useSlice(memberSelection, (state) => state.selectedGroupMembers);

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { avatarKindOf, conversationAvatarSrc } from "../../../conversations/display/conversationAvatars.ts";
 import { participantsCountLabel } from "../../../conversations/display/conversationTexts.ts";
-import { useViewer } from "../../../conversations/display/viewer.ts";
+import { useUserFacts } from "../../../conversations/display/userFacts.ts";
 import { Card } from "../../../look/surfaces/Card.tsx";
 import { useApp } from "../../../runtime/context.ts";
 import { ChannelMigrationDialog } from "../../channel/ChannelMigrationDialog.tsx";
@@ -23,7 +23,7 @@ import "./GroupDetailsPage.css";
 
 export function GroupDetailsPage({ group }: { group: GroupFacts }) {
   const { navigation, opening, groupActions } = useApp().do;
-  const viewer = useViewer();
+  const viewer = useUserFacts();
   const { chat, memberCount, rights } = group;
   const { heroRef, collapsed, showHero } = useCollapsingDetailsHeader();
   const [question, ask] = useState<GroupQuestion | null>(null);

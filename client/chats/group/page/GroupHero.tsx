@@ -5,7 +5,7 @@ import {
   spaceAvatarSrc,
 } from "../../../conversations/display/conversationAvatars.ts";
 import { participantsCountLabel } from "../../../conversations/display/conversationTexts.ts";
-import { useViewer } from "../../../conversations/display/viewer.ts";
+import { useUserFacts } from "../../../conversations/display/userFacts.ts";
 import { Avatar } from "../../../core/avatars/Avatar.tsx";
 import { avatarTone } from "../../../core/avatars/avatarLookRules.ts";
 import { useTitleEditing } from "../../../frame/forms/useTitleEditing.ts";
@@ -37,7 +37,7 @@ interface GroupHeroProps {
 
 export function GroupHero({ ref, group: { chat, memberCount, rights, busy }, menu, onOpenChat }: GroupHeroProps) {
   const app = useApp();
-  const viewer = useViewer();
+  const viewer = useUserFacts();
   const errorId = useId();
   const { editing, toggleRef, start, stop, save, field } = useTitleEditing(
     chat.title ?? "",

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { userAvatarSrc } from "../../../conversations/display/conversationAvatars.ts";
-import { useViewer } from "../../../conversations/display/viewer.ts";
+import { useUserFacts } from "../../../conversations/display/userFacts.ts";
 import { Avatar } from "../../../core/avatars/Avatar.tsx";
 import { IconButton } from "../../../look/controls/IconButton.tsx";
 import { MoreGlyph, ShieldGlyph, TrashGlyph } from "../../../look/icons/glyphs.ts";
@@ -73,5 +73,5 @@ export function MemberRow({ group: { chat, busy }, member }: { group: GroupFacts
 }
 
 export function MemberAvatar({ member }: { member: GroupMember }) {
-  return <Avatar kind="dm" title={memberName(member)} src={userAvatarSrc(member, useViewer())} loading="lazy" />;
+  return <Avatar kind="dm" title={memberName(member)} src={userAvatarSrc(member, useUserFacts())} loading="lazy" />;
 }

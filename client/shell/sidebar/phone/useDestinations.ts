@@ -1,6 +1,6 @@
 import { useMemo } from "react";
 import { userAvatarSrc } from "../../../conversations/display/conversationAvatars.ts";
-import { useViewer } from "../../../conversations/display/viewer.ts";
+import { useUserFacts } from "../../../conversations/display/userFacts.ts";
 import { switcherKey, useRailArrangement } from "../../../conversations/folders/railArrangement.ts";
 import { useUnreadTotals } from "../../../conversations/list/listViews.ts";
 import { readStoredJson, writeStored } from "../../../core/storage/webStorage.ts";
@@ -38,7 +38,7 @@ const phoneDestinationsKey = (userId: string) => `velmo.chat.destinations.v1:${u
 export function useDestinations() {
   const app = useApp();
   const destinations = usePhoneDestinations();
-  const storageKey = phoneDestinationsKey(useViewer().userId);
+  const storageKey = phoneDestinationsKey(useUserFacts().userId);
   const stored = useMemo(() => parseSpaceSwitcherState(readStoredJson(storageKey)), [storageKey]);
   // Kept whole: before the spaces and folders have loaded, all of its keys look like ones that are gone.
   const state = useSlice(switcher, (held) => held.changed) ?? stored;
@@ -73,7 +73,7 @@ export function useDestinations() {
 }
 
 function usePhoneDestinations(): PhoneDestination[] {
-  const viewer = useViewer();
+  const viewer = useUserFacts();
   const { spaces, folders, foldersOf } = useRailArrangement();
   const { bySpace, byFolder } = useUnreadTotals();
   const place = (kind: SidebarScope["kind"], id: string) => ({ kind, id, key: switcherKey({ kind, id }) });

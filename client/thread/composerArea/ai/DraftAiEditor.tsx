@@ -2,7 +2,7 @@ import { useCallback, useState, useSyncExternalStore } from "react";
 import { type AiResult, ComposerAiEditor } from "../../../composer/ai/writing/ComposerAiEditor.tsx";
 import { forgetPost, writingFor } from "../../../composer/ai/writing/keptWriting.ts";
 import { conversationAvatarSrc } from "../../../conversations/display/conversationAvatars.ts";
-import { useViewer } from "../../../conversations/display/viewer.ts";
+import { useUserFacts } from "../../../conversations/display/userFacts.ts";
 import { composerContent, composerField } from "../../../conversations/drafts/composerState.ts";
 import { writableConversationId } from "../../../conversations/drafts/draftBinding.ts";
 import { useApp } from "../../../runtime/context.ts";
@@ -22,7 +22,7 @@ interface DraftAiEditorProps {
 export function DraftAiEditor({ facts, source, onClose }: DraftAiEditorProps) {
   const app = useApp();
   const [writing] = useState(() => writingFor(app, facts.conversationId, source));
-  const viewer = useViewer();
+  const viewer = useUserFacts();
   const title = useChatTitle();
   const composerText = useComposerText();
   const { obstacle, canCreatePost } = useAiAccess(facts);

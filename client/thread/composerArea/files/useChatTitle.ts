@@ -1,9 +1,9 @@
 import { conversationTitle } from "../../../conversations/display/conversationTexts.ts";
-import { useViewer } from "../../../conversations/display/viewer.ts";
+import { useUserFacts } from "../../../conversations/display/userFacts.ts";
 import { useOpenConversation } from "../../../conversations/list/listViews.ts";
 
 export function useChatTitle(): string {
   const chat = useOpenConversation();
-  const viewer = useViewer();
+  const viewer = useUserFacts();
   return chat ? conversationTitle(chat, viewer) : "";
 }

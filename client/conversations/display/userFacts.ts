@@ -9,7 +9,7 @@ import { serviceQueues, type QueueArchives } from "../serviceQueues/serviceQueue
 import { spaceFolders, type SpaceFoldersByChat } from "../spaceFolders/spaceFolders.ts";
 
 /** What the names, pictures and lists of chats depend on besides the chats themselves. */
-export interface Viewer {
+export interface UserFacts {
   readonly userId: string;
   readonly accessToken: string;
   readonly contacts: ContactsByUserId;
@@ -20,12 +20,12 @@ export interface Viewer {
   readonly hideThreadsFromChatLists: boolean;
 }
 
-const lastViewer = defineResource("lastViewer", "account", () => ({ value: null as Viewer | null }));
+const lastUserFacts = defineResource("lastUserFacts", "account", () => ({ value: null as UserFacts | null }));
 
 /** The same object for as long as nothing in it changes. */
-export function viewerOf(app: AppRuntime): Viewer {
+export function userFactsOf(app: AppRuntime): UserFacts {
   const session = currentSession(app);
-  const viewer: Viewer = {
+  const viewer: UserFacts = {
     userId: session?.user.id ?? "",
     accessToken: session?.accessToken ?? "",
     contacts: app.slice(contactBook).get().contactsByUserId,
@@ -35,15 +35,15 @@ export function viewerOf(app: AppRuntime): Viewer {
     queueArchives: app.slice(serviceQueues).get().archives,
     hideThreadsFromChatLists: Boolean(session?.hideThreadsFromChatLists),
   };
-  const last = app.resource(lastViewer);
+  const last = app.resource(lastUserFacts);
   const held = last.value;
-  if (held && (Object.keys(viewer) as (keyof Viewer)[]).every((name) => held[name] === viewer[name])) return held;
+  if (held && (Object.keys(viewer) as (keyof UserFacts)[]).every((name) => held[name] === viewer[name])) return held;
   return (last.value = viewer);
 }
 
-export function useViewer(): Viewer {
+export function useUserFacts(): UserFacts {
   const app = useApp();
-  const select = () => viewerOf(app);
+  const select = () => userFactsOf(app);
   useSlice(contactBook, select);
   useSlice(spaceList, select);
   useSlice(personalFolders, select);
