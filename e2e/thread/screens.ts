@@ -67,7 +67,7 @@ export const screens: readonly MainScreen[] = [
 
 async function showDiagram(page: Page): Promise<void> {
   await showChat(page, CHATS.development.title);
-  const diagram = page.locator(".diagramBlock").first();
+  const diagram = page.locator(".diagramBlock").last();
   await page.locator(".diagramFrame").first().waitFor();
   await page.locator(".threadBody").dispatchEvent("wheel", { deltaY: -1 });
   await diagram.evaluate((element) => element.scrollIntoView({ block: "start" }));

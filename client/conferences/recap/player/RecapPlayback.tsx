@@ -49,7 +49,7 @@ export function RecapPlayback({ view, assetToken }: { view: RecapView; assetToke
               {...floating.grip}
             >
               <GripGlyph size="small" />
-              Видео встречи
+              <span aria-hidden>Видео встречи</span>
             </button>
             <IconButton icon={CloseGlyph} size="small" label="Свернуть видео" onClick={hideVideo} />
           </header>
