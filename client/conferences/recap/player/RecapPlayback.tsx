@@ -49,8 +49,8 @@ export function RecapPlayback({ view, assetToken }: { view: RecapView; assetToke
               {...floating.grip}
             >
               <GripGlyph size="small" />
-              <span aria-hidden>Видео встречи</span>
             </button>
+            <strong>Видео встречи</strong>
             <IconButton icon={CloseGlyph} size="small" label="Свернуть видео" onClick={hideVideo} />
           </header>
           <video
