@@ -125,7 +125,9 @@ export const ThreadBody = memo(function ThreadBody({ ref }: { ref: Ref<ThreadBod
   });
 
   const pending = !settled || !history.presentationReady;
-  useEffect(() => startAtRow(view.body.current, divider.id), [view, divider.id, pending]);
+  useEffect(() => {
+    if (divider.id) startAtRow(view.body.current, divider.id);
+  }, [view, divider.id, pending]);
   const mentionTargetId = unread.mentionIds[0] || readState.oldestUnreadMentionMessageId;
   const showsRefreshError = history.refreshError && (messages.length > 0 || history.initialHistoryState === "ready");
   return (
