@@ -10,6 +10,7 @@ export function memberName({ display_name, phone_hint, user_id }: GroupMember): 
 }
 
 export function membersMatching(members: readonly GroupMember[], query: string): readonly GroupMember[] {
+  if (!query.trim()) return members;
   const matches = queryMatcher(query);
   return members.filter((member) => matches(`${memberName(member)} ${member.phone_hint ?? ""}`));
 }
