@@ -23,8 +23,7 @@ export function HeaderModeButton({ children }: { children: ReactNode }) {
         icon={SearchGlyph}
         label="Поиск по чату"
         aria-pressed={searching}
-        // The second press of a double click would close it, and the searched words would go into the message.
-        onClick={({ detail }) => detail < 2 && app.do.threadModes.setThreadSearchOpen(!searching)}
+        onClick={() => app.do.threadModes.setThreadSearchOpen(!searching)}
       />
       {children}
     </>
