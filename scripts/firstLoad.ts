@@ -1,4 +1,4 @@
-// What a start loads, by folder: `node scripts/firstLoad.ts`. With a folder's name it lists that folder's files.
+// What a start loads, by folder: `node scripts/run.js firstLoad`. With a folder's name it lists that folder's files.
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";

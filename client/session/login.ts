@@ -37,6 +37,7 @@ export function currentUserId(app: AppRuntime): string {
   return app.account?.userId ?? "";
 }
 
+/** The socket is open, so news comes by itself. */
 export function isConnected(app: AppRuntime): boolean {
   return app.slice(realtimeLink).get().realtimeState === "connected";
 }

@@ -13,7 +13,7 @@ interface TypedSearch<Result> {
 const PAUSE_MS = 250;
 const NOTHING: readonly never[] = [];
 
-/** Asks the source, which is memoised, whenever the typing pauses. */
+/** Asks `source` whenever the typing pauses. A new function asks again, so pass the same one each time. */
 export function useTypedSearch<Result>(
   source: (token: string, text: string) => Promise<readonly Result[] | undefined>,
   text: string,

@@ -3,7 +3,7 @@ import { sessionFeature } from "../session/feature.ts";
 import { conferenceLinkFeature } from "../session/guestConference/feature.ts";
 import { settingsFeature } from "../settings/feature.ts";
 import { callDiagnosticsFeature } from "../calls/engine/diagnostics/feature.ts";
-import { personalMediaFeature, personalMediaStores } from "../calls/engine/personalMedia/feature.ts";
+import { personalMediaFeature, personalMediaStores } from "../session/personalMedia/feature.ts";
 import { drawingFeature } from "../calls/drawing/feature.ts";
 import { callsFeature, liveCallsFeature } from "../calls/state/feature.ts";
 import { organiserFeature } from "../chats/organiser/feature.ts";

@@ -58,7 +58,7 @@ test("in a meeting one lets a guest in, stops a call, writes to all and declines
   // The meeting goes on beside the chats of a space.
   await page.locator(".railSpaces").getByTitle("Северный банк", { exact: true }).click();
   await page.locator(".sidebarPlace", { hasText: "Северный банк" }).waitFor();
-  expect(await page.locator(".editPane").count()).toBe(0);
+  expect(await page.locator(".detailsPage").count()).toBe(0);
 
   await pressInCall(page, "Выйти");
   await page.getByRole("dialog").getByRole("button", { name: "Выйти", exact: true }).click();

@@ -1,6 +1,6 @@
 import type { Page } from "playwright";
 import { expect } from "vitest";
-import { formatLocalDateTime } from "../../client/calls/state/conferences/meetingTimeRules.ts";
+import { formatLocalDateTime } from "../../client/conferences/schedule/meetingTimeRules.ts";
 import type { Conference } from "../../client/records/conference.ts";
 import { PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import type { MessengerServer } from "../../platform/messenger/server.ts";

@@ -1,6 +1,6 @@
 import type { Locator, Page } from "playwright";
 import { expect } from "vitest";
-import { encodeRingtoneWav } from "../../client/calls/engine/sounds/ringtoneWav.ts";
+import { encodeRingtoneWav } from "../../client/session/personalMedia/ringtoneWav.ts";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { chatRow, openChat, signOut } from "../harness/chatPage.ts";
 import { test } from "../harness/desktop.ts";

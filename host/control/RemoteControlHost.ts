@@ -8,12 +8,18 @@ import { asList, asText, isOneOf, isRecord, messageOf } from "../../shared/untru
 import { ControlledSession, type HeldInput } from "./ControlledSession.ts";
 import type { ControlUi } from "./controlUi.ts";
 import type { InputHelper } from "./InputHelper.ts";
-import { isSameCapture, type NativeDisplay, type RemoteControlCapture, selectNativeDisplay } from "./nativeDisplay.ts";
+import {
+  type ControlledPlatform,
+  isSameCapture,
+  type NativeDisplay,
+  type RemoteControlCapture,
+  selectNativeDisplay,
+} from "./nativeDisplay.ts";
 
 export interface RemoteControlHostOptions {
   ui: ControlUi;
   helper: Pick<InputHelper, "request" | "close"> & { on(event: "failure", listener: () => void): unknown };
-  platform: NodeJS.Platform;
+  platform: ControlledPlatform;
   capture(): RemoteControlCapture | null;
   toPhysicalRect(bounds: Rectangle): Rectangle;
   emit(event: RemoteControlHostEvent): void;

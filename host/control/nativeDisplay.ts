@@ -13,17 +13,19 @@ export type NativeDisplay = Rectangle & { id: string };
 
 const SIDES = ["x", "y", "width", "height"] as const;
 
+/** The systems whose input can be controlled. A trial on Linux passes for Windows. */
+export type ControlledPlatform = "darwin" | "win32";
+
 /** The helper's display that shows the shared screen. On Windows nothing but its place tells which one that is. */
 export function selectNativeDisplay(
   displays: unknown[],
   capture: RemoteControlCapture | null,
-  platform: NodeJS.Platform,
+  platform: ControlledPlatform,
   toPhysicalRect: (bounds: Rectangle) => Rectangle,
 ): NativeDisplay | null {
   if (!capture?.displayId) return null;
   const known = displays.filter(isRecord) as unknown as NativeDisplay[];
   if (platform === "darwin") return known.find(({ id }) => id === capture.displayId) ?? null;
-  if (platform !== "win32") return null;
   const place = toPhysicalRect(capture.bounds);
   const [display, ...others] = known.filter((candidate) => SIDES.every((side) => candidate[side] === place[side]));
   return others.length === 0 ? (display ?? null) : null;

@@ -32,6 +32,7 @@ function withoutQueries(text: string): string {
   return text.replace(/\?[\w%.-]+=[^\s'"]*/g, "?[REDACTED]");
 }
 
+/** The line with which the client's `ScreenShare` reports a share that ended by itself. */
 function isUnexpectedShareStop(message: string): boolean {
   return message.startsWith("[screen-share:recovery]") && message.includes('"event":"unexpected_stop"');
 }

@@ -91,7 +91,8 @@ export class CaptureGate {
     return this.#off[source];
   }
 
-  hasPendingStop(wanted: Sources): boolean {
+  /** Would turn on again what was turned off here, of which the server has not heard yet. */
+  undoesStop(wanted: Sources): boolean {
     return SOURCES.some((source) => wanted[source] && this.#pendingStops.has(source));
   }
 
@@ -100,9 +101,10 @@ export class CaptureGate {
     this.#epoch += 1;
   }
 
-  /** An answer of the server from before knows nothing of it, and must not end it. Nor may the end of a preview. */
+  /** The participation may capture from now on. Answers that were asked for earlier know nothing of it, and are void. */
   accept(participant: RoomParticipant): void {
     this.raiseEpoch();
+    // Or the end of the preview would end this, too.
     this.#previewUntil = 0;
     this.#consent = roomParticipantKey(participant);
     this.#lease = this.#now() + LEASE_MS;

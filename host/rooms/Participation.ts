@@ -31,7 +31,7 @@ export class Participation {
       (input.intent_epoch === undefined || input.intent_epoch === gate.epoch);
     if (!isCurrent || gate.hasEnded(participant) || gate.isPaused) throw conflict();
     if (action === "media") {
-      if (gate.hasPendingStop(wanted)) throw conflict();
+      if (gate.undoesStop(wanted)) throw conflict();
       if (gate.consent) {
         if (!wanted.microphone || !wanted.camera) gate.raiseEpoch();
         this.#restrict(wanted);

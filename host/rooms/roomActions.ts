@@ -32,6 +32,8 @@ export function createRoomActions(
   connection: Connection,
 ): RoomDeviceActions {
   const { gate, store, service } = device;
+  /** Tablets that were turned away here, which the server may not have heard of yet. */
+  const revoked = new Set<unknown>();
 
   /** Read anew after every wait, so that no other change is lost. */
   function changeConfig(change: Partial<RoomConfig>): void {
@@ -124,8 +126,6 @@ export function createRoomActions(
   function requireNoMeeting(): void {
     if (gate.consent) throw new Error("leave_before_configuration");
   }
-
-  const revoked = new Set<unknown>();
 
   return {
     state: () => device.snapshotOrFailure(),

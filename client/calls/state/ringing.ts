@@ -1,7 +1,7 @@
 import { findConversation } from "../../conversations/list/conversationList.ts";
 import { defineResource, type AppRuntime, type Effect } from "../../runtime/runtime.ts";
 import { currentUserId } from "../../session/login.ts";
-import { ringtoneState } from "../engine/personalMedia/personalMediaState.ts";
+import { ringtoneState } from "../../session/personalMedia/personalMediaState.ts";
 import { isBridgedCallRoom } from "../engine/room/joinRules.ts";
 import { CallAudioPlayer, type RingingCall } from "../engine/sounds/CallAudioPlayer.ts";
 import { isOutgoingRingbackState } from "./callEngagementRules.ts";

@@ -19,7 +19,7 @@ interface EditPaneProps {
   children?: ReactNode;
 }
 
-/** The frame of a page that takes the place of the conversation. Its body scrolls. */
+/** The frame of a details page. Its body scrolls. */
 export function EditPane({ title, subtitle, meta, hideHeader, backLabel, onBack, footer, children }: EditPaneProps) {
   const { closeDetailsPanel } = useApp().do.navigation;
   const back = onBack ?? closeDetailsPanel;

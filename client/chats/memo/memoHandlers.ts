@@ -64,7 +64,7 @@ export function createMemoHandlers(app: AppRuntime): MemoHandlers {
     return operation;
   }
 
-  /** A failure goes to the chat's memo page. */
+  /** A failure is shown on the chat's memo page. */
   async function onPage(
     conversationId: string,
     failureText: string,
@@ -82,7 +82,7 @@ export function createMemoHandlers(app: AppRuntime): MemoHandlers {
     }
   }
 
-  /** That of a change also reaches whoever has left the page. */
+  /** As `onPage`, for what the user changes: whoever has left the page hears of the failure too. */
   const change: typeof onPage = (conversationId, failureText, work) =>
     onPage(conversationId, failureText, work, (error) => {
       if (!isMemoPageOpen(app, conversationId)) app.do.status.showFailedAction(error, failureText);

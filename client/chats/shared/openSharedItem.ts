@@ -1,5 +1,5 @@
 import type { AttachmentViewerState, ViewerMediaItem } from "../../content/viewer/viewerState.ts";
-import { fileViewerState } from "../../content/viewer/viewerStates.ts";
+import { fileViewerState } from "../../content/viewer/viewerItems.ts";
 import { formatMessageSender } from "../../conversations/display/conversationTexts.ts";
 import { userFactsOf } from "../../conversations/display/userFacts.ts";
 import { findConversation } from "../../conversations/list/conversationList.ts";

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { conferences } from "../../calls/state/conferenceState.ts";
 import { conferenceView } from "../../calls/state/conferenceView.ts";
-import { conferenceScheduleLabel } from "../../calls/state/conferences/meetingTimeRules.ts";
+import { conferenceScheduleLabel } from "../schedule/meetingTimeRules.ts";
 import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { useUserFacts } from "../../conversations/display/userFacts.ts";
 import { spaceList } from "../../conversations/list/conversationList.ts";

@@ -13,7 +13,7 @@ export function ConferencePage({ panel }: { panel: DetailsPanel<"conference"> })
   const conference = useSlice(conferences, ({ list }) => list.find(({ id }) => id === panel.conferenceId));
   if (!conference) {
     return (
-      <EmptyState className="editPaneWaiting" title="Загружаем конференцию">
+      <EmptyState className="detailsPageWaiting" title="Загружаем конференцию">
         <Spinner />
         <Button variant="quiet" onClick={app.do.navigation.closeDetailsPanel}>
           Назад

@@ -1,5 +1,5 @@
 import { useId, useState } from "react";
-import { repeats } from "../../calls/state/conferences/recurrenceRules.ts";
+import { repeats } from "../schedule/recurrenceRules.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { Radio } from "../../look/controls/Choice.tsx";
 import type { ConferencePlanning } from "../../records/conferencePlan.ts";

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { conferences } from "../../calls/state/conferenceState.ts";
-import { repeats } from "../../calls/state/conferences/recurrenceRules.ts";
+import { repeats } from "../schedule/recurrenceRules.ts";
 import {
   apiCancelConferenceOccurrence,
   apiResendConferenceInvitation,

@@ -1,7 +1,7 @@
 import { useMemo, useState } from "react";
 import { calls } from "../../calls/state/callState.ts";
 import { conferences } from "../../calls/state/conferenceState.ts";
-import { withMissedOccurrences } from "../../calls/state/conferences/occurrenceRules.ts";
+import { withMissedOccurrences } from "../schedule/occurrenceRules.ts";
 import { queryMatcher } from "../../conversations/display/layoutTolerantQuery.ts";
 import { avatarTone } from "../../core/avatars/avatarLookRules.ts";
 import { useClock } from "../../core/dates/useClock.ts";

@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 import { conferences } from "../../calls/state/conferenceState.ts";
-import { findDueOccurrence, formatMeetingTime } from "../../calls/state/conferences/occurrenceRules.ts";
+import { findDueOccurrence, formatMeetingTime } from "../schedule/occurrenceRules.ts";
 import { useClock } from "../../core/dates/useClock.ts";
 import { findDetailsPage } from "../../frame/navigation/navigationHandlers.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";

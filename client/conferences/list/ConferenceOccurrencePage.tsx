@@ -1,11 +1,7 @@
 import { hasConferenceChat } from "../../calls/state/conferences/conferenceRules.ts";
 import { conferences } from "../../calls/state/conferenceState.ts";
-import {
-  formatMeetingTime,
-  occurrenceStatusLabel,
-  withMissedOccurrences,
-} from "../../calls/state/conferences/occurrenceRules.ts";
-import { recurrenceSummary } from "../../calls/state/conferences/recurrenceRules.ts";
+import { formatMeetingTime, occurrenceStatusLabel, withMissedOccurrences } from "../schedule/occurrenceRules.ts";
+import { recurrenceSummary } from "../schedule/recurrenceRules.ts";
 import { useClock } from "../../core/dates/useClock.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import { AdminPage } from "../../look/administration/AdminPage.tsx";

@@ -1,6 +1,6 @@
 import { useCallback } from "react";
-import { formatMeetingTime } from "../../calls/state/conferences/occurrenceRules.ts";
-import { recurrenceSummary, repeats } from "../../calls/state/conferences/recurrenceRules.ts";
+import { formatMeetingTime } from "../schedule/occurrenceRules.ts";
+import { recurrenceSummary, repeats } from "../schedule/recurrenceRules.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { avatarTone } from "../../core/avatars/avatarLookRules.ts";
 import { apiGetConferenceSession } from "../../core/endpoints/conferenceSessions.ts";

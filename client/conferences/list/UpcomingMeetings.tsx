@@ -1,10 +1,6 @@
 import { conferences } from "../../calls/state/conferenceState.ts";
-import {
-  formatMeetingTime,
-  isAwaitingStart,
-  upcomingPlannedConferences,
-} from "../../calls/state/conferences/occurrenceRules.ts";
-import { recurrenceSummary, repeats } from "../../calls/state/conferences/recurrenceRules.ts";
+import { formatMeetingTime, isAwaitingStart, upcomingPlannedConferences } from "../schedule/occurrenceRules.ts";
+import { recurrenceSummary, repeats } from "../schedule/recurrenceRules.ts";
 import { queryMatcher } from "../../conversations/display/layoutTolerantQuery.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { useClock } from "../../core/dates/useClock.ts";

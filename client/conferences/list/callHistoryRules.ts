@@ -1,4 +1,4 @@
-import { occurrenceStatusLabel } from "../../calls/state/conferences/occurrenceRules.ts";
+import { occurrenceStatusLabel } from "../schedule/occurrenceRules.ts";
 import type { CallHistoryEntry, CallStatus } from "../../records/call.ts";
 import type { ConferenceOccurrence } from "../../records/conferencePlan.ts";
 import type { ConferenceSessionSummary } from "../../records/conferenceSession.ts";

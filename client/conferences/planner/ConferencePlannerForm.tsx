@@ -9,7 +9,7 @@ import { Banner } from "../../look/status/Banner.tsx";
 import type { Conference, ConferenceJoinPolicy } from "../../records/conference.ts";
 import { useApp } from "../../runtime/context.ts";
 import { loginSignal } from "../../session/login.ts";
-import { isValidTimeZone } from "../../calls/state/conferences/meetingTimeRules.ts";
+import { isValidTimeZone } from "../schedule/meetingTimeRules.ts";
 import type { Entry } from "../../calls/state/interruption.ts";
 import { InviteesCard } from "./InviteesCard.tsx";
 import { MeetingCard } from "./MeetingCard.tsx";

@@ -1,4 +1,4 @@
-import { repeats, weekdayOf } from "../../calls/state/conferences/recurrenceRules.ts";
+import { repeats, weekdayOf } from "../schedule/recurrenceRules.ts";
 import { SelectField, TextField } from "../../look/controls/Field.tsx";
 import type { ConferenceRecurrence, RecurrenceFrequency } from "../../records/conferencePlan.ts";
 

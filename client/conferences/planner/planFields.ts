@@ -1,8 +1,4 @@
-import {
-  formatLocalDateTime,
-  localStartCandidates,
-  localTimeZone,
-} from "../../calls/state/conferences/meetingTimeRules.ts";
+import { formatLocalDateTime, localStartCandidates, localTimeZone } from "../schedule/meetingTimeRules.ts";
 import type { ConferenceJoinPolicy } from "../../records/conference.ts";
 import type { ConferenceRecurrence } from "../../records/conferencePlan.ts";
 import type { FoundUser } from "../../records/search.ts";

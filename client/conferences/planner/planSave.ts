@@ -1,5 +1,5 @@
-import { isValidTimeZone } from "../../calls/state/conferences/meetingTimeRules.ts";
-import { validateRecurrence } from "../../calls/state/conferences/recurrenceRules.ts";
+import { isValidTimeZone } from "../schedule/meetingTimeRules.ts";
+import { validateRecurrence } from "../schedule/recurrenceRules.ts";
 import { apiUpdateConferencePlan, type ConferencePlanChange } from "../../core/endpoints/conferencePlanning.ts";
 import {
   apiCreateConference,

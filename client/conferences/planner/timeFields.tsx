@@ -1,5 +1,5 @@
-import { localTimeZone } from "../../calls/state/conferences/meetingTimeRules.ts";
-import { weekdayOf } from "../../calls/state/conferences/recurrenceRules.ts";
+import { localTimeZone } from "../schedule/meetingTimeRules.ts";
+import { weekdayOf } from "../schedule/recurrenceRules.ts";
 import { Field, TextField } from "../../look/controls/Field.tsx";
 import type { Planner } from "./usePlanner.ts";
 

@@ -4,13 +4,13 @@ import { useApp, useSlice } from "../../runtime/context.ts";
 import { sessionState } from "../../session/sessionState.ts";
 import { openRecapProfile } from "./openRecapProfile.ts";
 import { useRecapDocument } from "./recapDocuments.ts";
-import { RECAP_PARAMETER, recapRoute } from "./recapRoute.ts";
+import { RECAP_PARAMETER, recapAddress } from "./recapAddress.ts";
 import { MeetingRecapViewer } from "./viewer/MeetingRecapViewer.tsx";
 
 /** A recap that was opened by its link. */
 export function RecapRoute() {
   const app = useApp();
-  const { attachmentId: id, revision } = useSlice(recapRoute, (route) => route);
+  const { attachmentId: id, revision } = useSlice(recapAddress, (address) => address);
   const assetToken = useSlice(sessionState, ({ session }) => session?.accessToken ?? "");
   const { doc, settled } = useRecapDocument(/^[a-z\d-]+$/i.test(id) ? id : "", revision ?? "");
 
@@ -19,7 +19,7 @@ export function RecapRoute() {
     url.searchParams.delete(RECAP_PARAMETER);
     url.hash = "";
     history.replaceState(history.state, "", url);
-    app.slice(recapRoute).set({ attachmentId: "" });
+    app.slice(recapAddress).set({ attachmentId: "" });
   }
 
   if (doc && (revision === null || revision === doc.revision)) {

@@ -1,16 +1,16 @@
 import { lazyDialog } from "../../frame/layout/lazyDialog.tsx";
 import type { Feature } from "../../runtime/runtime.ts";
-import { recapAddressEffect, recapRoute } from "./recapRoute.ts";
+import { recapAddressEffect, recapAddress } from "./recapAddress.ts";
 
 export const recapFeature: Feature = {
   attachmentViews: { markdown: async () => (await import("./recapViews.ts")).recapViews },
   effects: [recapAddressEffect],
   dialogs: [
     lazyDialog({
-      slice: recapRoute,
+      slice: recapAddress,
       isOpen: ({ attachmentId }) => attachmentId !== "",
       load: async () => (await import("./RecapRoute.tsx")).RecapRoute,
-      close: (app) => app.slice(recapRoute).set({ attachmentId: "" }),
+      close: (app) => app.slice(recapAddress).set({ attachmentId: "" }),
     }),
   ],
 };

@@ -1,5 +1,5 @@
 import { isWebAddress, publicAppBase } from "../../core/links/appLinks.ts";
-import { RECAP_PARAMETER } from "./recapRoute.ts";
+import { RECAP_PARAMETER } from "./recapAddress.ts";
 import { isDesktop } from "../../core/desktop/bridge.ts";
 
 /** Opens the recap at that turn, on the server that holds it. Empty when there is nothing to link to. */

@@ -11,6 +11,7 @@ export interface AccountRecord {
   readonly bytes: number;
 }
 
+/** What is known of one chat of one account; its messages have records of their own. */
 export interface ScopeRecord {
   readonly key: string;
   readonly account: string;
@@ -26,6 +27,7 @@ export interface ScopeRecord {
   readonly coverageVersion: typeof COVERAGE_VERSION;
 }
 
+/** The part of a chat that was last on screen. */
 export interface WindowRecord {
   readonly key: string;
   readonly scope: string;

@@ -15,7 +15,7 @@ import { type MessageRecord, tupleKey } from "./messageRecordRules.ts";
 export interface StoredNeighbours {
   /** In thread order. */
   readonly messages: readonly Message[];
-  /** Whether the chat goes on beyond them, in this database or only on the server. */
+  /** What comes next is not stored here, so only the server knows it. */
   readonly gap: boolean;
   /** Where to go on; null at the chat's start or end. */
   readonly cursor: HistoryCursor | null;
@@ -23,7 +23,8 @@ export interface StoredNeighbours {
 
 const PAGE = 100;
 const MAX_RECENT_WINDOWS = 12;
-/** Comes after every text. */
+/** In the place of a time, the first stands before all times and the last after them. */
+const START = " ";
 const END: readonly never[] = [];
 
 /** What a chat opens with: its end, or the part that was last on screen. */
@@ -67,6 +68,7 @@ export async function recentConversationIds(transaction: HistoryReading, account
   return ids;
 }
 
+/** The stored messages next to a place, up to a page of them. Undefined where nothing is known of that place. */
 export async function neighbours(
   transaction: HistoryReading,
   account: string,
@@ -94,14 +96,14 @@ export async function neighbours(
     if (value.message) messages.push(withReceipts(value.message, scope));
     if (messages.length === PAGE) break;
   }
+  const isLastStored = messages.length < PAGE;
   const furthest = messages.at(-1);
-  const isWhole = messages.length < PAGE && reachesEnd;
-  const cursor = isWhole
-    ? null
-    : furthest
-      ? olderPageCursor(furthest)
-      : { beforeId: from[1], beforeCreatedAt: from[0] };
-  return { messages: goesBack ? messages.reverse() : messages, gap: messages.length < PAGE && !reachesEnd, cursor };
+  const next = furthest ? olderPageCursor(furthest) : { beforeId: from[1], beforeCreatedAt: from[0] };
+  return {
+    messages: goesBack ? messages.reverse() : messages,
+    gap: isLastStored && !reachesEnd,
+    cursor: isLastStored && reachesEnd ? null : next,
+  };
 }
 
 /** One batch of a stretch, and where the next one starts. */
@@ -161,7 +163,7 @@ function keysBetween(
   last: OrderKey | undefined,
   { withoutFirst = false, withoutLast = false } = {},
 ): IDBKeyRange {
-  // What was never more than a change of an unknown message stands before all times.
-  const lower = first ? [scope, ...first] : [scope, " "];
+  // A message of which only a change is known has an empty time, and is left out.
+  const lower = first ? [scope, ...first] : [scope, START];
   return IDBKeyRange.bound(lower, last ? [scope, ...last] : [scope, END], withoutFirst, withoutLast);
 }

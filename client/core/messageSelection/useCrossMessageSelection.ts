@@ -4,7 +4,8 @@ import { SELECTABLE, selectedPieces, selectionPoint, type MessageSelection } fro
 
 /**
  * Keeps a text selection alive in a list that removes the messages out of view. `enabled` is the build setting of
- * that list; `copy` gives the text of the whole range. Returns the ids of the two messages that have to stay drawn.
+ * that list. `owner` names the user and the chat: with another one the selection ends. `copy` gives the text of the
+ * whole range. Returns the ids of the two messages that have to stay drawn.
  */
 export function useCrossMessageSelection(
   enabled: boolean,

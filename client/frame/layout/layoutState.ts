@@ -24,7 +24,7 @@ export function expandRail(app: AppRuntime, isExpanded: boolean): void {
   app.slice(layout).set({ spacesNavExpanded: isExpanded });
 }
 
-export function setBackground(app: AppRuntime, isBackground: boolean): void {
+export function setInBackground(app: AppRuntime, isBackground: boolean): void {
   app.slice(layout).set({ isBackground });
 }
 

@@ -6,7 +6,7 @@ import { lazyCode, type LazyView } from "./lazyView.tsx";
 export function lazyPage<Props extends object>(load: () => Promise<ComponentType<Props>>): LazyView<Props> {
   const { View, preload } = lazyCode(
     load,
-    <div className="editPaneWaiting">
+    <div className="detailsPageWaiting">
       <Spinner label="Загрузка" />
     </div>,
   );

@@ -5,7 +5,7 @@ import {
   currentLayoutMode,
   isAppInBackground,
   layout,
-  setBackground,
+  setInBackground,
   SIDEBAR_WIDTH_KEY,
   SPACES_NAV_EXPANDED_KEY,
 } from "./layoutState.ts";
@@ -32,7 +32,7 @@ function followWindow(app: AppRuntime): () => void {
     // Entering the phone layout shows the list, even with a chat open.
     if (!wasPhone) app.do.navigation.showPhonePane("list");
   };
-  const onFocusChange = () => setBackground(app, isAppInBackground());
+  const onFocusChange = () => setInBackground(app, isAppInBackground());
   window.addEventListener("resize", onResize, { signal });
   onResize();
   onFocusChange();

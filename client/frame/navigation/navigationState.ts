@@ -35,6 +35,7 @@ export const navigation = defineSlice("navigation", "account", () => ({
   phoneReturnPane: "thread" as Exclude<PhonePane, "details">,
   sidebarFilter: "all" as SidebarFilter,
   sidebarScope: null as SidebarScope | null,
+  /** Closes by itself when the user goes elsewhere, which a `dialog` does not. */
   sidePage: null as SidebarOverlay | null,
   detailsPanel: null as DetailsPanel | null,
   dialog: null as OpenDialog | null,

@@ -1,6 +1,7 @@
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
 
+/** The socket's own state. "fallback": it is lost or refused, and opens again after a pause. */
 export type RealtimeState = "idle" | "connecting" | "connected" | "fallback";
 export type RealtimeBannerState = "initializing" | "connected" | "failed";
 export type RefreshKey = "all" | "list" | `history:${string}`;
@@ -11,7 +12,7 @@ export const realtimeLink = defineSlice("realtimeLink", "account", () => ({
   realtimeStatus: "initializing" as RealtimeBannerState,
 }));
 
-export function publishState(app: AppRuntime, realtimeState: RealtimeState): void {
+export function publishRealtimeState(app: AppRuntime, realtimeState: RealtimeState): void {
   app.slice(realtimeLink).set(({ realtimeStatus }) => {
     if (realtimeState === "connected") return { realtimeState, realtimeStatus: "connected" };
     const failed = realtimeState === "fallback" || (realtimeState === "connecting" && realtimeStatus === "failed");

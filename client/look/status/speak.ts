@@ -21,7 +21,6 @@ export function speak(text: string): void {
   }, NOTICED_AFTER_MS);
 }
 
-/** Closed, so that whoever searches the page for a text finds only the one that is shown. */
 function makePlace() {
   const host = document.createElement("div");
   host.className = "srOnly";
@@ -29,6 +28,7 @@ function makePlace() {
   host.style.top = "0";
   const lines = document.createElement("div");
   lines.ariaLive = "polite";
+  // In a closed root, so that whoever searches the page for a text finds only the one that is shown.
   host.attachShadow({ mode: "closed" }).append(lines);
   return { host, lines };
 }

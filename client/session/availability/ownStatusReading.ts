@@ -12,6 +12,7 @@ import type { CallActivityEvent, StatusEvent } from "./statusEvents.ts";
 
 const POLL_MS = 30_000;
 const EDITOR_TRUST_MS = 60_000;
+/** The tracker keeps several people apart; here it has only one. */
 const OWNER = "owner";
 
 const ownCalls = defineResource("ownCallActivity", "account", (app) => ({
@@ -68,7 +69,7 @@ function applyAvailabilityStatusIfChanged(
   return isSame ? session : applyAvailabilityStatus(session, token, status, serverTime);
 }
 
-/** The editor is offered only on the strength of a recent answer. */
+/** Reads the own status again and again. The way to its editor is open only on the strength of a recent answer. */
 function pollEditorAvailability(read: () => Promise<OwnStatusReply>, setEnabled: (enabled: boolean) => void) {
   let active = true;
   let reading = false;

@@ -7,7 +7,7 @@ import type { AuthReply, AuthSession } from "../../records/session.ts";
 import { isProfileComplete } from "../../records/user.ts";
 import { announce } from "../../runtime/announce.ts";
 import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
-import { publishState } from "../../frame/realtime/realtimeLink.ts";
+import { publishRealtimeState } from "../../frame/realtime/realtimeLink.ts";
 import { contactBook, expectContacts } from "../contacts/contactBook.ts";
 import { describeDevice } from "../record/deviceId.ts";
 import { isSameUserSession, mergeVideoEffect, sessionFromAuthReply } from "../record/sessionRecordRules.ts";
@@ -136,7 +136,7 @@ function enterOfflineSession(app: AppRuntime, session: AuthSession, statusText: 
   // The contacts may have come before the network went.
   expectContacts(app);
   passTermsOffline(app, session.user.id);
-  publishState(app, "fallback");
+  publishRealtimeState(app, "fallback");
   leaveGates(app, isProfileComplete(session.user), statusText);
 }
 

@@ -6,7 +6,7 @@ import { WORKSPACE_BACKGROUND_TYPES } from "../../records/personalMedia.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { FileInput } from "../../look/controls/FileInput.tsx";
 import { SettingsProgress, SettingsSection } from "../page/SettingsSection.tsx";
-import { workspaceBackgroundState } from "../../calls/engine/personalMedia/personalMediaState.ts";
+import { workspaceBackgroundState } from "../../session/personalMedia/personalMediaState.ts";
 
 export function WorkspaceBackgroundSetting() {
   const { workspaceBackground: store } = useApp().do;

@@ -9,7 +9,7 @@ import { Banner } from "../../look/status/Banner.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { FileInput } from "../../look/controls/FileInput.tsx";
 import { SettingsProgress, SettingsSection } from "../page/SettingsSection.tsx";
-import { ringtoneState } from "../../calls/engine/personalMedia/personalMediaState.ts";
+import { ringtoneState } from "../../session/personalMedia/personalMediaState.ts";
 import { useRingtoneChoice } from "./useRingtoneChoice.ts";
 import "./RingtoneSetting.css";
 

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from "react";
-import { prepareRingtoneFile } from "../../calls/engine/sounds/prepareRingtoneFile.ts";
+import { prepareRingtoneFile } from "../../session/personalMedia/prepareRingtoneFile.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 
 interface RingtoneChoice {

@@ -4,7 +4,7 @@ import { desktopQuitAndInstallUpdate, isDesktop, subscribeDesktopEvents } from "
 import { claimDeepLinks, getDesktopState } from "../../core/desktop/desktopState.ts";
 import { desktopFocusWindow } from "../../core/desktop/windows.ts";
 import type { AppRuntime, Feature } from "../../runtime/runtime.ts";
-import { setBackground } from "../../frame/layout/layoutState.ts";
+import { setInBackground } from "../../frame/layout/layoutState.ts";
 import { openDeepLinkTarget } from "../navigation/deepLinks.ts";
 import { updater } from "./updater.ts";
 
@@ -46,7 +46,7 @@ function handleDesktopEvent(app: AppRuntime, { channel, payload }: DesktopEvent)
       .set({ updaterState: payload, ...(payload.status === "error" && { updateInstallStarting: false }) });
   } else if (channel === "lifecycle") {
     const isBackground = IN_BACKGROUND[payload.kind];
-    if (isBackground !== undefined) setBackground(app, isBackground);
+    if (isBackground !== undefined) setInBackground(app, isBackground);
     if (payload.kind === "resume") app.do.realtime.reconnectRealtimeNow();
     if (payload.kind === "leave-full-screen")
       window.dispatchEvent(new CustomEvent("velmo-desktop-fullscreen-change", { detail: { fullScreen: false } }));

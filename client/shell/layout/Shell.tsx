@@ -2,7 +2,7 @@ import { useEffect, type CSSProperties, type ReactNode } from "react";
 import { isDesktop } from "../../core/desktop/bridge.ts";
 import { classNames } from "../../look/classNames.ts";
 import { useApp, useSlice, useSliceShallow } from "../../runtime/context.ts";
-import { workspaceBackgroundState } from "../../calls/engine/personalMedia/personalMediaState.ts";
+import { workspaceBackgroundState } from "../../session/personalMedia/personalMediaState.ts";
 import { CallLayer } from "../../calls/screens/CallLayer.tsx";
 import { useIsCallShownFull, useIsWorkspaceExpanded } from "../../calls/state/shownSession.ts";
 import { MainPanel } from "../mainPanel/MainPanel.tsx";

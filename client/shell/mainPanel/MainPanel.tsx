@@ -14,7 +14,7 @@ export function MainPanel({ isCovered }: { isCovered: boolean }) {
   const isThreadElsewhere = useIsThreadBesideCall();
   return (
     <main className={classNames("mainPanel", panel !== null && "mainPanelWithEditor")} inert={isCovered}>
-      {panel ? <DetailsPane panel={panel} /> : !isThreadElsewhere && <ThreadPane />}
+      {panel ? <OpenDetailsPage panel={panel} /> : !isThreadElsewhere && <ThreadPane />}
     </main>
   );
 }
@@ -27,7 +27,7 @@ function ThreadPane() {
   );
 }
 
-function DetailsPane({ panel }: { panel: DetailsPanel }) {
+function OpenDetailsPage({ panel }: { panel: DetailsPanel }) {
   const app = useApp();
   const page = findDetailsPage(app, panel.type);
   const failure = (retry: () => void) => (
@@ -38,7 +38,7 @@ function DetailsPane({ panel }: { panel: DetailsPanel }) {
     </PageFailure>
   );
   return (
-    <div key={`${panel.type}:${page?.keyOf?.(panel) ?? JSON.stringify(panel)}`} className="editPane">
+    <div key={`${panel.type}:${page?.keyOf?.(panel) ?? JSON.stringify(panel)}`} className="detailsPage">
       <FailureBoundary failure={failure}>{page && <page.Page panel={panel} />}</FailureBoundary>
     </div>
   );

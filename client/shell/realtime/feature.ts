@@ -8,7 +8,7 @@ import type { AuthSession } from "../../records/session.ts";
 import { defineResource, type AppRuntime, type Feature } from "../../runtime/runtime.ts";
 import { currentSession, currentSessionKey, isSignedIn } from "../../session/sessionState.ts";
 import { RealtimeConnection } from "./RealtimeConnection.ts";
-import { publishState, type RefreshKey } from "../../frame/realtime/realtimeLink.ts";
+import { publishRealtimeState, type RefreshKey } from "../../frame/realtime/realtimeLink.ts";
 import { RecentIds } from "./RecentIds.ts";
 
 const CATCH_UP_SPACING_MS = 4000;
@@ -41,7 +41,7 @@ export const realtimeFeature: Feature = {
       run(app) {
         const session = currentSession(app);
         if (session && isSignedIn(app)) return keepConnected(app, session);
-        publishState(app, "idle");
+        publishRealtimeState(app, "idle");
       },
     },
   ],
@@ -57,7 +57,7 @@ function keepConnected(app: AppRuntime, session: AuthSession): () => void {
     events: held.events,
     followsGap: held.hasConnected && !held.events.last,
     openSocket: (lastEventId) => new WebSocket(realtimeAddress(session.accessToken, lastEventId)),
-    onState: (state) => publishState(app, state),
+    onState: (state) => publishRealtimeState(app, state),
     onEvent(event) {
       // The clean-up comes a task after a sign-out; a frame in between must not reach the next person's stores.
       if (app.resource(link) === held) handleRealtimeEvent(app, event, session);

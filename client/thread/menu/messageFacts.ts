@@ -6,7 +6,7 @@ import { isConfirmedMessage, isUnsentMessage, isVisibleMessage, type Message } f
 import type { ThreadSubject } from "../threadInputs.ts";
 
 /** What every command on messages knows of the open chat. */
-export type ChatFacts = Pick<
+export type OpenChatFacts = Pick<
   ThreadSubject,
   | "activeConversation"
   | "threadConversationId"
@@ -16,7 +16,7 @@ export type ChatFacts = Pick<
   | "composerEnabled"
 >;
 
-export interface MessageFacts extends ChatFacts {
+export interface MessageFacts extends OpenChatFacts {
   readonly messageId: string;
   /** Missing when the message has left the thread while its menu is open. */
   readonly message: Message | undefined;
@@ -44,7 +44,7 @@ export function canReactToMessage({ message, activeConversation }: MessageFacts)
   );
 }
 
-export function canDeleteForEveryone(message: Message | undefined, chat: ChatFacts): boolean {
+export function canDeleteForEveryone(message: Message | undefined, chat: OpenChatFacts): boolean {
   if (!message || !isVisibleMessage(message) || isUnsentMessage(message)) return false;
   const byRole = message.sender_id === chat.currentUserId || chat.canDeleteMessagesForEveryone;
   return message.capabilities?.can_delete ?? byRole;

@@ -11,6 +11,7 @@ export interface PositionInputs {
   readonly holdsPlace: boolean;
   /** Loaded messages wait above the rendered ones. */
   readonly hasUnrenderedMessages: boolean;
+  /** Renders some more of them. */
   growTailWindow(): void;
   /** Renders all loaded messages, and every older one that arrives. */
   openTailWindow(): void;
@@ -30,6 +31,7 @@ export class ReadingPosition {
   #handledFocusKey = "";
   /** A focus whose message is not there yet, with the window as it was when the focus came. */
   #awaitedFocus: { key: string; messages: ThreadHistory["messages"] } | null = null;
+  /** The focused message from which the user has gone on to the chat's end. */
   #lastFocusAnchorJumped = "";
   #wantsOlderHistory = false;
   #highlighted: HTMLElement | null = null;

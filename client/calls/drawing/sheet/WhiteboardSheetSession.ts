@@ -60,7 +60,9 @@ export class WhiteboardSheetSession extends DrawingSession {
   #saveStatus: WhiteboardSaveStatus = "saved";
   #pending: readonly WhiteboardPendingAction[] = [];
   #pendingMarks: readonly DrawingMark[] = [];
+  /** Until `dispose`. */
   #alive = true;
+  /** Not while the sheet is paused. */
   #active = true;
   /** The sheet or the meeting has ended, for good. */
   #finished = false;

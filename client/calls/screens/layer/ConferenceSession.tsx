@@ -15,7 +15,7 @@ import { conferenceToCallRecord } from "../../state/conferences/conferenceCallRe
 import { hasConferenceChat } from "../../state/conferences/conferenceRules.ts";
 import { conferences, toggleWorkspace } from "../../state/conferenceState.ts";
 import { conferenceView, endResume, noteMuted } from "../../state/conferenceView.ts";
-import { hideConferenceRoom } from "../../state/conferences/joining.ts";
+import { hideConferenceRoom } from "../../state/conferences/entrySteps.ts";
 import {
   openInviteSearch,
   openConferenceSidePanel,

@@ -8,7 +8,7 @@ import { refreshConferenceSnapshot, setConferences, resolveConferenceInvitation 
 import { conferences, findConference } from "../conferenceState.ts";
 import { selectedConference } from "../conferenceView.ts";
 
-/** After a failure there is no reply, and only what the user is looking at stays. */
+/** After a failure there is no reply: of the meetings, only those that the user has to do with stay. */
 export function takeConferenceList(app: AppRuntime, reply: ConferenceList | undefined | void): void {
   const held = app.slice(conferences).get();
   const listed = (reply?.conferences ?? []).map((conference) => {

@@ -19,7 +19,7 @@ import {
 import { hasConferenceChat } from "./conferenceRules.ts";
 import { conferences, findConference } from "../conferenceState.ts";
 import { conferenceView, type ConferenceWaitPhase } from "../conferenceView.ts";
-import { enterConference } from "./joining.ts";
+import { enterConference } from "./entrySteps.ts";
 import { loadPlanningCapabilities } from "./planningCapabilities.ts";
 import { refreshConferencesThrottled } from "./refreshConferencesThrottled.ts";
 

@@ -16,7 +16,7 @@ import { refreshConferenceSnapshot, storeConference } from "./conferenceIntake.t
 import { conferenceLoads } from "./conferenceLoads.ts";
 import { conferences } from "../conferenceState.ts";
 import { findConferences } from "./findConferences.ts";
-import { hideConferenceRoom } from "./joining.ts";
+import { hideConferenceRoom } from "./entrySteps.ts";
 import { loadPlanningCapabilities } from "./planningCapabilities.ts";
 import { refreshConferencesThrottled } from "./refreshConferencesThrottled.ts";
 import { ringingConferenceEffect } from "./ringingConference.ts";

@@ -22,7 +22,7 @@ import { conferenceJoins } from "./conferenceJoins.ts";
 import { isManagementOnlyConference } from "./conferenceRules.ts";
 import { conferences, findConference } from "../conferenceState.ts";
 import { conferenceView, invitationKey } from "../conferenceView.ts";
-import { beginConferenceAction, enterConference, requestJoin } from "./joining.ts";
+import { beginConferenceAction, enterConference, requestJoin } from "./entrySteps.ts";
 
 type EntryHandlers = Pick<ConferenceHandlers, "joinConference" | "startGroupConferenceCall">;
 

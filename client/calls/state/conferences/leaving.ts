@@ -16,7 +16,7 @@ import { invalidateConferencesRefresh, invitationOutcome, storeConference } from
 import { conferenceJoins } from "./conferenceJoins.ts";
 import { conferences, findConference } from "../conferenceState.ts";
 import { invitationKey, selectedConference } from "../conferenceView.ts";
-import { beginConferenceAction } from "./joining.ts";
+import { beginConferenceAction } from "./entrySteps.ts";
 import { refreshConferencesThrottled } from "./refreshConferencesThrottled.ts";
 
 type ExitHandlers = Pick<

@@ -13,11 +13,11 @@ import { isInRoom } from "./conferenceIntake.ts";
 import { conferenceJoins } from "./conferenceJoins.ts";
 import { activeConferenceOf, conferences, findConference } from "../conferenceState.ts";
 import { conferenceView } from "../conferenceView.ts";
-import { showConferenceRoom } from "./joining.ts";
+import { showConferenceRoom } from "./entrySteps.ts";
 import { reloadMarker, storeReloadMarker } from "./reloadMarker.ts";
 import { pageInFront } from "./waiting.ts";
 
-/** The conference that this page is in, or whose page is open, for the page that a reload makes of it. */
+/** What a page leaves behind for the one that a reload makes of it: the conference that it is in, or has open. */
 interface Marker {
   readonly owner: string;
   readonly conference: string;
@@ -68,7 +68,7 @@ const comeBack: Effect = {
       arrival.due = null;
       saveMarker(app);
     };
-    if (!marker || follow(app, marker)) return finish();
+    if (!marker || returnTo(app, marker)) return finish();
     const waiting = setTimeout(finish, leftMs);
     return () => clearTimeout(waiting);
   },
@@ -98,12 +98,12 @@ const followPage: Effect = {
       saveMarker(app);
       held.isPageLeaving = true;
     };
-    const live = (event: Event) => {
+    const wake = (event: Event) => {
       held.isPageLeaving = false;
       if ("persisted" in event && event.persisted) stayOut(app);
     };
     for (const name of ["pagehide", "freeze"]) window.addEventListener(name, leave, options);
-    for (const name of ["pageshow", "resume"]) window.addEventListener(name, live, options);
+    for (const name of ["pageshow", "resume"]) window.addEventListener(name, wake, options);
     return () => listening.abort();
   },
 };
@@ -111,7 +111,7 @@ const followPage: Effect = {
 export const conferenceRejoining: readonly Effect[] = [comeBack, remember, followPage];
 
 /** Tells whether the marker has served, or never will. */
-function follow(app: AppRuntime, marker: Marker): boolean {
+function returnTo(app: AppRuntime, marker: Marker): boolean {
   const login = currentLogin(app);
   if (!login) return false;
   if (marker.owner !== ownerOf(app)) return true;

@@ -14,7 +14,7 @@ import { conferenceJoins } from "./conferenceJoins.ts";
 import { isManagementOnlyConference } from "./conferenceRules.ts";
 import { conferences, findConference } from "../conferenceState.ts";
 import { conferenceView, selectedConference, type ConferenceWaitPhase } from "../conferenceView.ts";
-import { beginConferenceAction, enterConference, requestJoin } from "./joining.ts";
+import { beginConferenceAction, enterConference, requestJoin } from "./entrySteps.ts";
 
 const ASK_EVERY_MS = 2000;
 const LOST_TEXT = "Связь прервалась. Пробуем подключиться снова…";

@@ -3,7 +3,7 @@ import { formatFileSize } from "../../../content/contentTexts.ts";
 import { MessageFileAttachmentCard } from "../../../content/files/MessageFileAttachmentCard.tsx";
 import { albumLayout } from "../../../content/media/albumLayout.ts";
 import { findAttachmentViews } from "../../../content/viewer/attachmentViews.ts";
-import { fileViewerState, refreshViewerItems } from "../../../content/viewer/viewerStates.ts";
+import { fileViewerState, refreshViewerItems } from "../../../content/viewer/viewerItems.ts";
 import { FailureBoundary } from "../../../frame/layout/FailureBoundary.tsx";
 import { Progress } from "../../../look/status/Progress.tsx";
 import { useApp } from "../../../runtime/context.ts";

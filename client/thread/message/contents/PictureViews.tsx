@@ -3,7 +3,7 @@ import { albumLayout } from "../../../content/media/albumLayout.ts";
 import { GifMedia } from "../../../content/media/GifMedia.tsx";
 import { fitMediaSize, statedRatio } from "../../../content/media/mediaSize.ts";
 import { MessageMediaAlbum } from "../../../content/media/MessageMediaAlbum.tsx";
-import { mediaViewerItems, refreshViewerItems } from "../../../content/viewer/viewerStates.ts";
+import { mediaViewerItems, refreshViewerItems } from "../../../content/viewer/viewerItems.ts";
 import type { Attachment } from "../../../records/message.ts";
 import { useApp } from "../../../runtime/context.ts";
 import type { ContentProps } from "../messageContent.ts";

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { isRingtoneWav } from "../../../../client/calls/engine/sounds/ringtoneWav.ts";
+import { isRingtoneWav } from "../../../../client/session/personalMedia/ringtoneWav.ts";
 import {
   MAX_WORKSPACE_BACKGROUND_BYTES,
   WORKSPACE_BACKGROUND_TYPES,

@@ -1,10 +1,7 @@
 import { randomUUID } from "node:crypto";
 import ICAL from "ical.js";
 import { expect, onTestFinished, test, vi } from "vitest";
-import {
-  formatLocalDateTime,
-  localStartCandidates,
-} from "../../../../client/calls/state/conferences/meetingTimeRules.ts";
+import { formatLocalDateTime, localStartCandidates } from "../../../../client/conferences/schedule/meetingTimeRules.ts";
 import type { Conference } from "../../../../client/records/conference.ts";
 import type { ConferenceInvitation, ConferenceRecurrence } from "../../../../client/records/conferencePlan.ts";
 import { PEOPLE } from "../../sample/facts.ts";

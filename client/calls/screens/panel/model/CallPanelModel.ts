@@ -7,7 +7,7 @@ import type { Stage } from "../stage/useStage.ts";
 import type { CallControls } from "./callControls.ts";
 import type { CallFlags } from "./flagRules.ts";
 import type { SheetControls } from "./sheetControls.ts";
-import type { Drawing } from "./useDrawing.ts";
+import type { DrawingControls } from "./useDrawing.ts";
 import type { Fullscreen } from "./useFullscreen.ts";
 import type { RemoteControlUse } from "./useRemoteControl.ts";
 
@@ -18,7 +18,7 @@ export interface CallPanelModel {
   flags: CallFlags;
   controls: CallControls;
   stage: Stage;
-  drawing: Drawing;
+  drawing: DrawingControls;
   sheetControls: SheetControls;
   remoteControl: RemoteControlUse;
   fullscreen: Fullscreen;

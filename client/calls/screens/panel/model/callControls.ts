@@ -11,7 +11,7 @@ export interface MediaControl {
   toggle(): unknown;
 }
 
-export interface CallAction {
+export interface ExitControl {
   label: string;
   run(): unknown;
 }
@@ -21,8 +21,8 @@ export interface CallControls {
   camera: MediaControl;
   screen: MediaControl;
   /** Leaves the call, or closes the panel of a call that goes on without us. */
-  exit: CallAction;
-  minimizeOrCloseCall: CallAction;
+  exit: ExitControl;
+  minimizeOrCloseCall: ExitControl;
   /** Answers, or joins on this device, with the camera that the kind of call asks for. */
   join(): unknown;
 }

@@ -5,7 +5,7 @@ import type { CallPanelProps } from "../CallPanelProps.ts";
 import type { CallFlags } from "./flagRules.ts";
 import { useDrawingSessions } from "./useDrawingSessions.ts";
 
-export type Drawing = ReturnType<typeof useDrawing>;
+export type DrawingControls = ReturnType<typeof useDrawing>;
 
 /** Which shared surface the stage shows, and whether the user draws on it. */
 export function useDrawing(props: CallPanelProps, room: CallRoomHandle, flags: CallFlags) {

@@ -3,7 +3,7 @@ import type { RemoteControl } from "../../../remoteControl/RemoteControlEnds.tsx
 import type { CallRoomHandle } from "../../../engine/room/CallRoomHandle.ts";
 import type { CallSurfacePresentation } from "../../../state/callView.ts";
 import type { CallPanelProps } from "../CallPanelProps.ts";
-import type { Drawing } from "./useDrawing.ts";
+import type { DrawingControls } from "./useDrawing.ts";
 
 export type RemoteControlUse = ReturnType<typeof useRemoteControl>;
 
@@ -11,7 +11,7 @@ export type RemoteControlUse = ReturnType<typeof useRemoteControl>;
 export function useRemoteControl(
   { conference, whiteboardSessionId: contextId = "" }: CallPanelProps,
   { roomState }: CallRoomHandle,
-  { screen, isDrawing, setDrawing }: Drawing,
+  { screen, isDrawing, setDrawing }: DrawingControls,
   presentation: CallSurfacePresentation,
 ) {
   const [control, setControl] = useState<RemoteControl | null>(null);

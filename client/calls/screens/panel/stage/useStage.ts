@@ -7,7 +7,7 @@ import type { CallSurfacePresentation } from "../../../state/callView.ts";
 import type { CallPanelProps } from "../CallPanelProps.ts";
 import type { CallFlags } from "../model/flagRules.ts";
 import { useElementSize } from "../../../../frame/layout/useElementSize.ts";
-import type { Drawing } from "../model/useDrawing.ts";
+import type { DrawingControls } from "../model/useDrawing.ts";
 import type { Fullscreen } from "../model/useFullscreen.ts";
 import { useSteady, useSteadyHandler } from "../model/useSteady.ts";
 import { tileFacts } from "../tiles/tileFacts.ts";
@@ -28,7 +28,7 @@ interface StageSources {
   props: CallPanelProps;
   room: CallRoomHandle;
   flags: CallFlags;
-  drawing: Drawing;
+  drawing: DrawingControls;
   fullscreen: Fullscreen;
   presentation: CallSurfacePresentation;
   panel: RefObject<HTMLElement | null>;

@@ -1,4 +1,4 @@
-import type { ConferenceRecurrence } from "../../../records/conferencePlan.ts";
+import type { ConferenceRecurrence } from "../../records/conferencePlan.ts";
 
 const WEEKDAYS = ["пн", "вт", "ср", "чт", "пт", "сб", "вс"];
 const WORKDAYS = "1,2,3,4,5";

@@ -1,6 +1,6 @@
 import { openDB } from "idb";
 import { expect, test } from "vitest";
-import type { WorkspaceBackground } from "../../../records/session.ts";
+import type { WorkspaceBackground } from "../../records/session.ts";
 import { MediaCache } from "./MediaCache.ts";
 import { decodeBackgroundImage, WORKSPACE_BACKGROUND } from "./workspaceBackground.ts";
 

@@ -1,5 +1,5 @@
-import type { Conference } from "../../../records/conference.ts";
-import { browserTimeZone, knownTimeZone, wallClock } from "../../../session/availability/zonedTimeRules.ts";
+import type { Conference } from "../../records/conference.ts";
+import { browserTimeZone, knownTimeZone, wallClock } from "../../session/availability/zonedTimeRules.ts";
 
 const HOUR_MS = 3_600_000;
 const LOCAL_DATE_TIME = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}$/;

@@ -1,13 +1,13 @@
 import { INITIAL_RINGTONE_STATE } from "./personalMediaState.ts";
-import { decodeRingtoneBlob, MAX_RINGTONE_WAV_BYTES } from "../sounds/ringtoneWav.ts";
+import { decodeRingtoneBlob, MAX_RINGTONE_WAV_BYTES } from "./ringtoneWav.ts";
 import {
   apiGetRingtone,
   apiGetRingtoneAudio,
   apiResetRingtone,
   apiUploadRingtone,
-} from "../../../core/endpoints/personalMedia.ts";
-import { isRingtoneSetting, RINGTONE_TYPES } from "../../../records/personalMedia.ts";
-import type { CallRingtone } from "../../../records/session.ts";
+} from "../../core/endpoints/personalMedia.ts";
+import { isRingtoneSetting, RINGTONE_TYPES } from "../../records/personalMedia.ts";
+import type { CallRingtone } from "../../records/session.ts";
 import type { MediaKind } from "./mediaKind.ts";
 
 export const RINGTONE: MediaKind<CallRingtone> = {

@@ -1,10 +1,10 @@
-import { apiGetOwnProfile } from "../../../core/endpoints/profile.ts";
-import { readStored } from "../../../core/storage/webStorage.ts";
-import { onDemand } from "../../../frame/onDemand.ts";
-import type { OwnProfile } from "../../../records/session.ts";
-import { MissingCodeError } from "../../../runtime/later.ts";
-import { type AppRuntime, defineResource, type Feature } from "../../../runtime/runtime.ts";
-import { currentLogin } from "../../../session/login.ts";
+import { apiGetOwnProfile } from "../../core/endpoints/profile.ts";
+import { readStored } from "../../core/storage/webStorage.ts";
+import { onDemand } from "../../frame/onDemand.ts";
+import type { OwnProfile } from "../../records/session.ts";
+import { MissingCodeError } from "../../runtime/later.ts";
+import { type AppRuntime, defineResource, type Feature } from "../../runtime/runtime.ts";
+import { currentLogin } from "../login.ts";
 import { boundStores, HAS_FILES_KEY, type MediaStores } from "./personalMediaState.ts";
 
 /** Each tells whether the change was saved; the reason of a failure is in the slice. */
@@ -13,7 +13,7 @@ export interface PersonalMediaHandlers {
   reset(): Promise<boolean>;
 }
 
-declare module "../../../runtime/runtime.ts" {
+declare module "../../runtime/runtime.ts" {
   interface Handlers {
     ringtone: PersonalMediaHandlers;
     workspaceBackground: PersonalMediaHandlers;

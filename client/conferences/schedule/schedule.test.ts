@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
-import type { Conference } from "../../../records/conference.ts";
-import type { ConferenceOccurrence, ConferenceRecurrence } from "../../../records/conferencePlan.ts";
+import type { Conference } from "../../records/conference.ts";
+import type { ConferenceOccurrence, ConferenceRecurrence } from "../../records/conferencePlan.ts";
 import { conferenceScheduleLabel, localStartCandidates } from "./meetingTimeRules.ts";
 import { findDueOccurrence, upcomingPlannedConferences, withMissedOccurrences } from "./occurrenceRules.ts";
 import { recurrenceSummary, validateRecurrence } from "./recurrenceRules.ts";

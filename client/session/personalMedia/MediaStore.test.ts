@@ -1,7 +1,7 @@
 import { resolveObjectURL } from "node:buffer";
 import { expect, test, vi } from "vitest";
-import { encodeRingtoneWav } from "../sounds/ringtoneWav.ts";
-import type { CallRingtone } from "../../../records/session.ts";
+import { encodeRingtoneWav } from "./ringtoneWav.ts";
+import type { CallRingtone } from "../../records/session.ts";
 import { type MediaState, MediaStore } from "./MediaStore.ts";
 import { RINGTONE } from "./ringtone.ts";
 

@@ -4,14 +4,14 @@ import { defineSlice } from "../../runtime/slice.ts";
 export const RECAP_PARAMETER = "recap_attachment";
 
 /** The recap that the page's address names. It outlives the sign-in that it may need. */
-export const recapRoute = defineSlice("recapRoute", "device", readRecapAddress);
+export const recapAddress = defineSlice("recapAddress", "device", readRecapAddress);
 
 /** Also for a second link in the same tab: when only its fragment differs, the page is not loaded anew. */
 export const recapAddressEffect: Effect = {
   id: "recap.followAddress",
   inputs: () => [],
   run(app) {
-    const follow = () => app.slice(recapRoute).set(readRecapAddress());
+    const follow = () => app.slice(recapAddress).set(readRecapAddress());
     addEventListener("popstate", follow);
     return () => removeEventListener("popstate", follow);
   },

@@ -1,5 +1,5 @@
-import { clamp } from "../../../../shared/untrusted.ts";
-import { WAV_HEADER_BYTES, WAV_SAMPLE_BYTES, wavHeader } from "../../../core/media/wavHeader.ts";
+import { clamp } from "../../../shared/untrusted.ts";
+import { WAV_HEADER_BYTES, WAV_SAMPLE_BYTES, wavHeader } from "../../core/media/wavHeader.ts";
 
 export const RINGTONE_SAMPLE_RATE = 32_000;
 export const RINGTONE_MAX_SECONDS = 30;

@@ -1,5 +1,5 @@
 import { type IDBPDatabase, type IDBPTransaction, openDB } from "idb";
-import { asRecord } from "../../../../shared/untrusted.ts";
+import { asRecord } from "../../../shared/untrusted.ts";
 import type { MediaKind, Revised } from "./mediaKind.ts";
 
 const SETTINGS = "settings";

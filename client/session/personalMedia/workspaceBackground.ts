@@ -4,14 +4,14 @@ import {
   apiGetWorkspaceBackgroundImage,
   apiResetWorkspaceBackground,
   apiUploadWorkspaceBackground,
-} from "../../../core/endpoints/personalMedia.ts";
-import { untilAborted } from "../../../core/scheduling/abortableDelay.ts";
+} from "../../core/endpoints/personalMedia.ts";
+import { untilAborted } from "../../core/scheduling/abortableDelay.ts";
 import {
   isWorkspaceBackgroundSetting,
   MAX_WORKSPACE_BACKGROUND_BYTES,
   WORKSPACE_BACKGROUND_TYPES,
-} from "../../../records/personalMedia.ts";
-import type { WorkspaceBackground } from "../../../records/session.ts";
+} from "../../records/personalMedia.ts";
+import type { WorkspaceBackground } from "../../records/session.ts";
 import type { MediaKind } from "./mediaKind.ts";
 
 const MAX_PIXELS = 32_000_000;

@@ -1,6 +1,6 @@
-import { formatShortDate } from "../../../core/dates/shortDateRules.ts";
-import type { Conference } from "../../../records/conference.ts";
-import type { ConferenceOccurrence, ConferenceOccurrenceStatus } from "../../../records/conferencePlan.ts";
+import { formatShortDate } from "../../core/dates/shortDateRules.ts";
+import type { Conference } from "../../records/conference.ts";
+import type { ConferenceOccurrence, ConferenceOccurrenceStatus } from "../../records/conferencePlan.ts";
 
 const HOUR_MS = 3_600_000;
 const STATUS_LABELS: Readonly<Record<ConferenceOccurrenceStatus, string>> = {

@@ -1,5 +1,5 @@
 import type { AssetState } from "./personalMediaState.ts";
-import { describeFailure } from "../../../core/requests/networkErrors.ts";
+import { describeFailure } from "../../core/requests/networkErrors.ts";
 import type { MediaCache } from "./MediaCache.ts";
 import type { MediaKind, Revised } from "./mediaKind.ts";
 

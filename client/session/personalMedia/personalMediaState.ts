@@ -1,6 +1,6 @@
-import type { CallRingtone, WorkspaceBackground } from "../../../records/session.ts";
-import { defineResource } from "../../../runtime/runtime.ts";
-import { defineSlice } from "../../../runtime/slice.ts";
+import type { CallRingtone, WorkspaceBackground } from "../../records/session.ts";
+import { defineResource } from "../../runtime/runtime.ts";
+import { defineSlice } from "../../runtime/slice.ts";
 import type { MediaStore } from "./MediaStore.ts";
 
 export interface AssetState {

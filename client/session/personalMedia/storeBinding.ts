@@ -1,11 +1,11 @@
-import { publicAppOrigin } from "../../../core/links/appLinks.ts";
-import { writeStored } from "../../../core/storage/webStorage.ts";
-import { isSameSession, sessionOwnerKey } from "../../../core/tokens/accessToken.ts";
-import type { RealtimeEventHandler } from "../../../frame/contributions.ts";
-import type { AuthSession } from "../../../records/session.ts";
-import type { AppRuntime, Feature } from "../../../runtime/runtime.ts";
-import { isConnected } from "../../../session/login.ts";
-import { currentSession, isSignedIn } from "../../../session/sessionState.ts";
+import { publicAppOrigin } from "../../core/links/appLinks.ts";
+import { writeStored } from "../../core/storage/webStorage.ts";
+import { isSameSession, sessionOwnerKey } from "../../core/tokens/accessToken.ts";
+import type { RealtimeEventHandler } from "../../frame/contributions.ts";
+import type { AuthSession } from "../../records/session.ts";
+import type { AppRuntime, Feature } from "../../runtime/runtime.ts";
+import { isConnected } from "../login.ts";
+import { currentSession, isSignedIn } from "../sessionState.ts";
 import { MediaCache } from "./MediaCache.ts";
 import type { MediaKind, Revised } from "./mediaKind.ts";
 import { type MediaState, MediaStore } from "./MediaStore.ts";
@@ -19,7 +19,7 @@ import {
 import { RINGTONE } from "./ringtone.ts";
 import { WORKSPACE_BACKGROUND } from "./workspaceBackground.ts";
 
-/** Keeps a store of each kind bound to the current login. */
+/** Keeps the stores of the own ringtone and background bound to the current login. */
 export const storeBinding: Feature = {
   effects: [
     { id: "personalMedia.bind", inputs: (app) => [ownerKey(app)], run: bindStores },
