@@ -71,6 +71,11 @@ test.each([
   ["Иван:\n1. Отчёт\n   - до пяти\nПётр:\n1. Смета"],
   ["DIR=/tmp/_a_"],
   ["    Уважаемый Иван!\n\n    Просим ответить."],
+  ["тест:\n\n    a → b"],
+  ['["*.ts", "*.tsx", "**/a/**"]'],
+  ["env:\n  - a: 1\n    b: 2"],
+  ["@@ -1 +1 @@\n-    a\n+    b"],
+  ["A=1\n# а\nB=2"],
   ["**Путь a/** и __важно__", "Путь a/ и важно"],
   [String.raw`\\srv\_docs, 2*3*4 и https://ya.ru/a\b`],
   ["- `C:\\a\\`\n- **\\\\srv\\.git** да", "C:\\a\\\\\\srv\\.git да"],
@@ -95,6 +100,7 @@ describe("keys", () => {
     [`- a${NEW_LINE}b${NEW_LINE}${NEW_LINE}c`, "- a\n- b\n\nc"],
     [`1. a${NEW_LINE}2. b${NEW_LINE}c`, "1. a\n2. b\n3. c"],
     [`- a${NEW_LINE}- b`, "- a\n- b"],
+    [`- [[ ] a${NEW_LINE}[[x] **b**`, "- [ ] a\n- [x] **b**"],
     ["+ a ==b==", "+ a ==b=="],
     ["__init__ __а__", "\\_\\_init\\_\\_ **а**"],
     ["^_^ да ^_^ *_* да *_* _а_", "^\\_^ да ^\\_^ \\*\\_\\* да \\*\\_\\* *а*"],
@@ -105,6 +111,8 @@ describe("keys", () => {
     [`# a${NEW_LINE}b`, "# a\n\nb"],
     [`a${NEW_LINE}\`\`\`sql${NEW_LINE}b${NEW_LINE}c${NEW_LINE}\`\`\`${NEW_LINE}d`, "a\n\n```sql\nb\nc\n```\n\nd"],
     [`\`\`\`${NEW_LINE}a${NEW_LINE}\`\`\``, "```\na\n```"],
+    ["```{Enter}a```", "```\na\n```"],
+    ["a ```let b``` ```c d```", "a `let b` `c d`"],
     [`\`\`\` a${NEW_LINE}b${NEW_LINE}${NEW_LINE}${NEW_LINE}c`, "```\na\nb\n```\n\nc"],
     ["a {Control>}b{/Control}b{Control>}b{/Control} c", "a **b** c"],
     [`ab{Shift>}{ArrowLeft}{/Shift}{Control>}e{/Control}`, "a`b`"],
@@ -283,6 +291,7 @@ describe("pasting", () => {
 
   test.each<[string, string, Record<string, string>, string]>([
     ["Markdown text", "", { "text/plain": "**a**\nb" }, "**a**  \nb"],
+    ["Markdown below a title", "", { "text/plain": "TODO:\n- `a`" }, "TODO:\n\n- `a`"],
     [
       "a heading right below a line, and a list that leaves its numbers to Markdown",
       "",
@@ -343,6 +352,32 @@ describe("pasting", () => {
       },
       "## План\n\n- [x] a\n  - [ ] b",
     ],
+    [
+      "lines from a code editor",
+      "да",
+      {
+        "text/plain": "a:\n\n  - *b*\n",
+        "text/html": '<div style="font-family: Consolas, monospace"><div>a:</div><br><div>  - *b*</div></div>',
+      },
+      "да\n\n```\na:\n\n  - *b*\n```",
+    ],
+    [
+      "a name from a code editor",
+      "да ",
+      { "text/plain": "a_b", "text/html": '<div style="font-family: monospace"><div>a_b</div></div>' },
+      "да a_b",
+    ],
+    [
+      "Markdown from a code editor",
+      "",
+      {
+        "text/plain": "**a**\nb",
+        "text/html": '<div style="font-family: monospace"><div>**a**</div><div>b</div></div>',
+        "vscode-editor-data": '{"mode":"markdown"}',
+      },
+      "**a**  \nb",
+    ],
+    ["code right behind a fence", "\\`\\`\\`", { "text/plain": "# a\n\n    b" }, "```\n# a\n\n    b\n```"],
     ["anything into code", "```\nx\n```", { "text/plain": "**a**", "text/html": "<i>a</i>" }, "```\nx**a**\n```"],
     [
       "a word processor's list",

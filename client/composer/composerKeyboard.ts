@@ -9,6 +9,7 @@ import {
   newListItemOnEnter,
   quoteLineOnSpace,
   startCodeBlockAtFence,
+  startTaskOnSpace,
 } from "./editing/blockRules.ts";
 import { composerFormats } from "./editing/composerFormats.ts";
 import { expectPlainPaste } from "./paste/composerPaste.ts";
@@ -101,15 +102,15 @@ function space(event: KeyboardEvent, composer: ComposerController): boolean {
     !event.ctrlKey &&
     !event.metaKey &&
     !event.altKey &&
-    composer.tryRule(() => quoteLineOnSpace() || dropTypedMarker())
+    composer.tryRule(() => quoteLineOnSpace() || dropTypedMarker() || startTaskOnSpace())
   );
 }
 
 function enter(event: KeyboardEvent, composer: ComposerController): boolean {
   if (event.key !== "Enter") return false;
   const { enterInsertsNewline, canSubmit } = composer.props;
+  composer.syncSelection();
   if (event.shiftKey || (enterInsertsNewline && !event.ctrlKey && !event.metaKey)) {
-    composer.syncSelection();
     return composer.tryRule(
       () =>
         newListItemOnEnter() ||
@@ -119,6 +120,8 @@ function enter(event: KeyboardEvent, composer: ComposerController): boolean {
         exitCodeBlock(),
     );
   }
+  // A fence alone is no message yet.
+  if (canSubmit && composer.tryRule(startCodeBlockAtFence)) return true;
   // A held key would go on with the next text in the field, such as the draft that comes back after an edit.
   if (canSubmit && !event.repeat) composer.submitByKey(event);
   return canSubmit;

@@ -13,6 +13,7 @@ import {
   type LexicalNode,
 } from "lexical";
 import { caretBlock, rangeSelection, setPointAtTextOffset, textBeforePoint } from "../nodes/blocks.ts";
+import { createTaskMarkerNode } from "../nodes/TaskMarkerNode.ts";
 import { convertSelectionBlocks } from "./convertSelectionBlocks.ts";
 
 // Each rule runs inside an update and tells whether it acted.
@@ -61,6 +62,21 @@ export function dropTypedMarker(): boolean {
   return true;
 }
 
+/** "[ ]" or "[x]" and a blank before the words of an item make a task of it. */
+export function startTaskOnSpace(): boolean {
+  const caret = rangeSelection();
+  const item = caret?.isCollapsed() ? caretBlock(caret) : null;
+  if (!caret || !$isListItemNode(item)) return false;
+  const typed = textBeforePoint(caret.anchor);
+  const sign = caret.anchor.getNode();
+  if (!/^\[[ xX]\]$/.test(typed) || !$isTextNode(sign) || sign.hasFormat("code")) return false;
+  const marker = createTaskMarkerNode(typed !== "[ ]");
+  if (sign.getTextContentSize() > typed.length) sign.spliceText(0, typed.length, "").insertBefore(marker);
+  else sign.replace(marker);
+  marker.selectEnd();
+  return true;
+}
+
 export function newListItemOnEnter(): boolean {
   const selection = rangeSelection();
   if (!selection || !$isListItemNode(caretBlock(selection))) return false;
@@ -90,9 +106,12 @@ export function startCodeBlockAtFence(): boolean {
   if (!caret?.isCollapsed()) return false;
   const paragraph = caretBlock(caret);
   const before = textBeforePoint(caret.anchor);
-  const [fence, language] = /^```([\w-]*)$/.exec(before.slice(before.lastIndexOf("\n") + 1)) ?? [];
-  if (!fence || !$isParagraphNode(paragraph) || paragraph.getTextContent() !== before) return false;
-  setPointAtTextOffset(caret.anchor, paragraph, before.length - fence.length);
+  // Only the first: another one closes what has stayed text.
+  const start = before.indexOf("```");
+  const [fence, language] = /^```([\w-]*) ?$/.exec(before.slice(start)) ?? [];
+  const beginsLine = ["", "\n"].includes(before.charAt(start - 1));
+  if (!fence || !beginsLine || !$isParagraphNode(paragraph) || paragraph.getTextContent() !== before) return false;
+  setPointAtTextOffset(caret.anchor, paragraph, start);
   const [code] = convertSelectionBlocks(caret, () => $createCodeNode(language));
   code?.clear().selectStart();
   return true;

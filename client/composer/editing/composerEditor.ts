@@ -26,13 +26,17 @@ import { composerNodes } from "../nodes/composerNodes.ts";
 /** Keystrokes closer together than this are undone as one. */
 const UNDO_PAUSE_MS = 1000;
 
-/** "+" starts no list here: in a chat it means agreement. */
+/** Many fence a few words as well. */
+const FENCED_WORDS: Transformer = { ...INLINE_CODE, tag: "```" };
+
+/** "+" starts no list here: in a chat it means agreement. A word right behind a fence may be the code itself. */
 const TYPING_SHORTCUTS: Transformer[] = [
   HEADING,
   QUOTE,
   { ...UNORDERED_LIST, regExp: /^(\s*)[-*]\s/ },
   ORDERED_LIST,
-  CODE,
+  { ...CODE, regExpStart: /^(```) / },
+  FENCED_WORDS,
   INLINE_CODE,
   ...Object.entries(LITERAL_PAIRS).map(keepLiteralPair),
   BOLD_ITALIC_STAR,

@@ -12,12 +12,13 @@ import { insertPlainText } from "./insertPlainText.ts";
 
 /** Runs inside an update. Inside code, Markdown signs mean nothing and go in as they are. */
 export function insertMarkdownAtSelection(markdown: string): void {
-  const selection = rangeSelection();
-  if (!selection) return;
-  if (selectionInCode()) return insertPlainText(markdown);
+  if (selectionInCode()) insertPlainText(markdown);
+  else insertBlocksAtSelection(importComposerMarkdown({ body: markdown, mentions: [] }));
+}
 
-  const blocks = importComposerMarkdown({ body: markdown, mentions: [] });
-  if (blocks.length === 0) return;
+export function insertBlocksAtSelection(blocks: ElementNode[]): void {
+  const selection = rangeSelection();
+  if (!selection || blocks.length === 0) return;
   const list = listAround(selection);
   if (list) insertIntoList(selection, list, blocks);
   else insertAsBlocks(selection, blocks);

@@ -55,7 +55,7 @@ function convertBlock(node: LexicalNode, tokens: Tokens): BlockContent[] {
   if ($isCodeNode(node) && isSourceBlock(node)) return convertSource(node.getChildren(), tokens);
   if ($isCodeNode(node)) {
     // Whoever types the closing fence and sends has ended the block.
-    const value = node.getTextContent().replace(/\n```$/, "");
+    const value = node.getTextContent().replace(/\n?```$/, "");
     return [{ type: "code", lang: node.getLanguage(), value }];
   }
   if ($isListNode(node)) return [convertList(node, tokens)];

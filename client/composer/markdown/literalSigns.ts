@@ -13,8 +13,8 @@ const TWINS = /[\u{10ff00}-\u{10ff7f}]/gu;
 /** The backtick after it may be the end of a piece of code. */
 const BACKSLASH = /\\[!-/:-@[-_{-~]?/;
 const SIGNS_INSIDE_WORD = /(?<=[\p{L}\d)\]%.])[*~]+(?=[\p{L}\d(])/u;
-/** As in `count(*)`, `logs/*`, `*.*` and `tmp/_a_`. */
-const WILDCARD = /(?<=\()\*(?=\))|(?<=\/)(?:\*(?=[/.])|_)|\*\.\*(?![\p{L}*])/u;
+/** As in `count(*)`, `logs/*`, `*.*`, `"*.ts"`, `"**\/a"` and `tmp/_a_`. */
+const WILDCARD = /(?<=["'])\*+(?=\.\w|\/)|(?<=\()\*(?=\))|(?<=\/)(?:\*(?=[/.])|_)|\*\.\*(?![\p{L}*])/u;
 const DUNDER_NAME = /(?<!\w)__[a-z][a-z\d_]{0,40}__(?!\w)/;
 /** `^_^`, `*_*`, `>_<` */
 const FACE = /(?<eye>[-^*=.;@+~])_+\k<eye>|>_+</;
@@ -32,8 +32,8 @@ const ITEM_SIGN = /(?<=^[ \t]*)(?:\d+|[-*])(?=\.?[ \t])/gm;
 const LIST_ITEM = /^[ \t]*(?:[-*+]|\d+[.)])[ \t]/m;
 /** Whoever writes on right below a list has ended it; Markdown would draw that line into the last item. */
 const END_OF_LIST = /^[ \t]*(?:[-*]|\d+[.)])[ \t].*\r?\n(?=\S)(?!(?:[-*]|\d+[.)])[ \t])/gm;
-/** Program code, which Markdown tells by the same blanks, begins with a Latin word. */
-const INDENTED_PROSE = /^(?: {4}|\t)(?=\s*[«"]?[А-яЁ])/gm;
+/** Markdown would make code of some lines of a program or a letter, and leave the others. */
+const INDENT = /^(?: {4}|\t)/gm;
 
 /**
  * By sign, the ends of a typed text that close no format: `120*60*75`, `(2+3)*4*5`, `*.*`, `*** а ***`, `C:\_a_`,
@@ -51,9 +51,7 @@ export function protectLiteralSigns(text: string): string {
 }
 
 function protectLines(text: string): string {
-  return LIST_ITEM.test(text)
-    ? protectNumbers(text).replace(END_OF_LIST, "$&\n")
-    : text.replace(INDENTED_PROSE, twinsOf);
+  return LIST_ITEM.test(text) ? protectNumbers(text).replace(END_OF_LIST, "$&\n") : text.replace(INDENT, twinsOf);
 }
 
 /** A list that would be counted anew stays lines: "2., 5." would become "2., 3.", and the next person's "1." a "3.". */

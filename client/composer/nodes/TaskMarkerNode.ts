@@ -14,6 +14,11 @@ export class TaskMarkerNode extends TextNode {
     return $applyNodeReplacement(new TaskMarkerNode(serialized.text)).updateFromJSON(serialized);
   }
 
+  /** What is typed behind it are the words of the task. */
+  override canInsertTextAfter(): boolean {
+    return false;
+  }
+
   getChecked(): boolean | null {
     const text = this.getTextContent();
     if (this.hasFormat("code") || !/^\[[ xX]\] $/.test(text)) return null;

@@ -3,6 +3,8 @@ import { isBlockDomNode, isInlineDomNode } from "lexical";
 export interface ClipboardHtml {
   hasText: boolean;
   hasFormatting: boolean;
+  /** Copied in a code editor, a terminal or a block of code. */
+  isCode: boolean;
   /**
    * The editor misreads tables, lined-up blanks, those beside unknown elements, a word processor's list items, which
    * are indented paragraphs, and what messages are drawn with.
@@ -14,6 +16,8 @@ const FORMATTING_ELEMENTS =
   "b, strong, em, i, s, strike, del, a[href], code, pre, blockquote, ol, ul, h1, h2, h3, h4, h5, h6, .markdownHeading, span[style]";
 
 const MISREAD_ELEMENTS = 'del, [data-checked], .markdownHeading, [style*="break-spaces"]';
+
+const CODE = 'body > :is(pre, div[style*="monospace" i]):only-child';
 
 /** Such as `font`, `nobr` or `img`: the editor drops the blanks beside them, which joins the words. */
 export function isUnknown(element: Element): boolean {
@@ -31,7 +35,8 @@ export function analyseClipboardHtml(html: string): ClipboardHtml {
   const isMisread =
     document.querySelector(MISREAD_ELEMENTS) !== null || [...document.body.querySelectorAll("*")].some(isUnknown);
   const needsRebuilding = hasWordLists || (hasFormatting && isMisread);
-  return { hasText, hasFormatting, needsRebuilding };
+  const isCode = document.querySelector(CODE) !== null;
+  return { hasText, hasFormatting, isCode, needsRebuilding };
 }
 
 function formatsText({ textContent, tagName, style }: HTMLElement): boolean {

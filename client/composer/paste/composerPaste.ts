@@ -1,14 +1,21 @@
+import { $createCodeNode } from "@lexical/code-core";
 import type { ComposerController } from "../ComposerController.ts";
-import { insertMarkdownAtSelection } from "../editing/insertMarkdownAtSelection.ts";
+import { startCodeBlockAtFence } from "../editing/blockRules.ts";
+import { insertBlocksAtSelection, insertMarkdownAtSelection } from "../editing/insertMarkdownAtSelection.ts";
 import { insertPlainText } from "../editing/insertPlainText.ts";
 import { protectLiteralSigns } from "../markdown/literalSigns.ts";
 import { hasMarkdownStructure } from "../markdown/protectMarkdownWhitespace.ts";
 import { selectionInCode } from "../nodes/blocks.ts";
+import { rawTextNodes } from "../nodes/rawTextNodes.ts";
 import { analyseClipboardHtml } from "./analyseClipboardHtml.ts";
 import { takePastedFiles } from "./pastedFiles.ts";
 
 /** What a copy inside any composer puts on the clipboard. */
 const OWN_FLAVOUR = "application/x-lexical-editor";
+/** Tells the language of a copy, where the code editor gives it. */
+const CODE_EDITOR_FLAVOUR = "vscode-editor-data";
+/** Lines of a diff, a terminal, settings or a program. Markdown would read lists and headings into such a text. */
+const PROGRAM = /^(?:@@ |\$ |#!|\w+=)|[{}]\r?$|^[ -~\t]*:\r?\n[ \t]/m;
 const BROWSER_PLAIN_PASTE_MS = 1000;
 
 /** Runs before the editor's own handler, which is left only its own data and ordinary HTML. */
@@ -32,24 +39,31 @@ function choosePaste(clipboard: DataTransfer, plainMode: boolean, composer: Comp
   const plain = clipboard.getData("text/plain");
   const markdown = clipboard.getData("text/markdown");
   const html = plainMode ? "" : clipboard.getData("text/html");
-  const { needsRebuilding, hasText, hasFormatting } = analyseClipboardHtml(html);
+  const { needsRebuilding, hasText, hasFormatting, isCode } = analyseClipboardHtml(html);
   const isOwn = clipboard.getData(OWN_FLAVOUR) !== "";
   if (!plainMode && takePastedFiles(clipboard, isOwn || hasText || markdown.trim() !== "", composer)) return "files";
+  // Many paste right behind the fence that they have typed.
+  composer.tryRule(startCodeBlockAtFence);
   if (plainMode || composer.editor.read(selectionInCode)) return () => insertPlainText(plain || markdown);
   if (isOwn) return null;
   if (markdown) return () => insertMarkdownAtSelection(markdown);
 
+  // A spreadsheet ends even a single cell with a new line.
+  const lines = hasText ? plain.replace(/\r?\n$/, "") : plain;
+  if (isCode && !clipboard.getData(CODE_EDITOR_FLAVOUR).includes('"markdown"')) {
+    // A single line is mostly a name within a sentence.
+    if (!lines.includes("\n")) return () => insertPlainText(lines);
+    return () => insertBlocksAtSelection([$createCodeNode().splice(0, 0, rawTextNodes(lines))]);
+  }
   if (needsRebuilding) {
     void pasteDocument(html, plain, composer);
     return "later";
   }
   if (plain === "" || hasFormatting) return null;
+  if (PROGRAM.test(plain) && !plain.includes("```")) return () => insertPlainText(lines);
   const literal = protectLiteralSigns(plain);
   if (hasMarkdownStructure(literal)) return () => insertMarkdownAtSelection(literal);
-  // The editor makes a code block of what comes from a code editor. In other HTML it shrinks indentation and columns.
-  if (/monospace/i.test(html)) return null;
-  // A spreadsheet ends even a single cell with a new line.
-  return () => insertPlainText(hasText ? plain.replace(/\r?\n$/, "") : plain);
+  return () => insertPlainText(lines);
 }
 
 /** Its text alone where the code that rebuilds it cannot be had. What is typed or sent meanwhile costs none of it. */

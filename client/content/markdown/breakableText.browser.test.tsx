@@ -25,7 +25,13 @@ test("an endless word fills its lines", async () => {
 });
 
 test("indented lines and lined-up columns keep their blanks, also when they are copied", async () => {
-  const { container } = await render(<DocumentMarkdown value={"порты:  \n  веб   80"} />);
+  const { container } = await render(<DocumentMarkdown value={"порты:  \n  веб   80  \n x"} />);
   getSelection()?.selectAllChildren(container);
-  expect(getSelection()?.toString().trim()).toBe("порты:\n  веб   80");
+  expect(getSelection()?.toString().trim()).toBe("порты:\n  веб   80\n x");
+});
+
+test("lines of code scroll in place of breaking, so that columns stay below each other", async () => {
+  const { container } = await render(<DocumentMarkdown value={`\`\`\`\n${"столбец ".repeat(500)}\n\`\`\``} />);
+  const code = container.querySelector("pre");
+  expect(code?.scrollWidth).toBeGreaterThan(code?.clientWidth ?? Infinity);
 });

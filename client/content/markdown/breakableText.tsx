@@ -19,13 +19,15 @@ export function textInBlocks(text: string): ReactNode {
 }
 
 /** Where lines are indented or columns are lined up with blanks, as in pasted settings and programs. */
-const MEANT_BLANKS = /\n |\t| {2}/;
+const MEANT_BLANKS = /^ $|\n |\t| {2}/;
+const CELLS = /\S\t/;
 
 /**
  * Wrapping one endless word takes the browser quadratic time when its letters are kerned or joined: seconds for
  * "a.a.a.…". Places to break at end that, and are neither seen nor copied.
  */
 export function breakableText(text: string): ReactNode {
+  if (CELLS.test(text)) return <span className="markdownBlanks markdownCells">{wrappable(text)}</span>;
   if (MEANT_BLANKS.test(text)) return <span className="markdownBlanks">{wrappable(text)}</span>;
   return wrappable(text);
 }

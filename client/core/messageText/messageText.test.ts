@@ -35,7 +35,9 @@ test.each([
   ["a\\_b\\*c 1\\. `a\\*b` **d\\#**", "a_b*c 1. `a\\*b` **d#**"],
   ["а:  \n  б  \n&#x20;   \\- в", "а:\n  б\n    - в"],
   ["[https://a.ru/b_c](https://a.ru/b_c) [а](https://a.ru)", "https://a.ru/b_c [а](https://a.ru)"],
-  ["```\na\\*b\n```", "```\na\\*b\n```"],
+  ["а\n```\na\\*b\n```", "а\n```\na\\*b\n```"],
+  ["```sh\na\\*b\n\n  c\n```", "a\\*b\n\n  c"],
+  ["`npm run a_b`", "npm run a_b"],
   ["**Сайт:** «www.a.ru», a\\_b\\@c.ru", "**Сайт:** «www.a.ru», a_b@c.ru"],
 ])("%j is copied as it was typed", (body, typed) => {
   expect(typedText(body)).toBe(typed);

@@ -5,6 +5,8 @@ import { readMarkdown } from "./readMarkdown.ts";
 /** The text for other programs: as it was typed, without the backslashes and blanks by which its signs stay signs. */
 export function typedText(body: string): string {
   const tree = readMarkdown(body);
+  const code = tree && soleCode(tree);
+  if (code) return code;
   let text = "";
   let end = 0;
   for (const piece of tree ? verbatimPieces(tree, body) : []) {
@@ -12,6 +14,13 @@ export function typedText(body: string): string {
     end = piece.end;
   }
   return text + unescapeMarkdown(body.slice(end));
+}
+
+/** What is only code goes into an editor or a terminal, where its backticks would do harm. */
+function soleCode(node: Nodes): string | undefined {
+  if (node.type === "code" || node.type === "inlineCode") return node.value;
+  const [child, ...others] = "children" in node ? node.children : [];
+  return child && others.length === 0 ? soleCode(child) : undefined;
 }
 
 /** Code, and addresses that are written as links to themselves. The parser tells of some links not where they are. */
