@@ -23,8 +23,11 @@ export function takeConferenceList(app: AppRuntime, reply: ConferenceList | unde
     held.joiningConferenceId,
     selectedConference(app)?.id,
   ];
-  const isInUse = ({ id, current_user_join_state: state }: Conference) =>
-    inUse.includes(id) || state === "pending_approval";
+  // The server lists no meeting to which a guest has only followed a link.
+  const isAwaited = ({ status, planning }: Conference) =>
+    planning?.invited === false && (status === "planned" || status === "ongoing");
+  const isInUse = (one: Conference) =>
+    inUse.includes(one.id) || one.current_user_join_state === "pending_approval" || isAwaited(one);
   const kept = held.list.filter((one) => isInUse(one) && !listed.some(({ id }) => id === one.id));
   setConferences(app, keepListIfSame(held.list, [...listed, ...kept]));
   // They may have ended without a word.

@@ -42,7 +42,7 @@ export function createConferencePages(app: AppRuntime): PageHandlers {
   }
 
   return {
-    async openConferenceById(conferenceId, linkToken) {
+    async openConferenceById(conferenceId, linkToken = findConference(app, conferenceId)?.join_link_token) {
       const login = currentLogin(app);
       if (!login) return;
       if (app.slice(conferences).get().activeConferenceId === conferenceId) return returnToCall(app);

@@ -6,7 +6,7 @@ import { apiJoinConference } from "../../../core/endpoints/conferences.ts";
 import type { Conference } from "../../../records/conference.ts";
 import { currentLogin } from "../../../session/login.ts";
 import { calls } from "../callState.ts";
-import { conferenceView } from "../conferenceView.ts";
+import { conferenceView, selectedConference } from "../conferenceView.ts";
 import { refreshConferencesThrottled } from "./refreshConferencesThrottled.ts";
 import { tellOfEnd } from "./tellOfEnd.ts";
 import { act, begin, GROUP, JOIN, LEAVE, READ, withConferences } from "./testing/runningConferences.ts";
@@ -163,6 +163,22 @@ function planFor(conferenceId: string) {
   });
   return () => (isPlanned = false);
 }
+
+test("a meeting to which a guest has followed a link stays in their list, and leads back to its page", async () => {
+  const { app, server, stored } = await withConferences({ person: denis });
+  const { id, join_link_token } = await act(server, olga, "POST /v1/conferences", {
+    title: "Смотр",
+    space_id: BANK_SPACE_ID,
+    planned_start_at: new Date(Date.now() + 3_600_000).toISOString(),
+    planning: { time_zone: "UTC", idempotency_key: "1" },
+  });
+  await app.do.conferences.openConferenceById(id, join_link_token);
+  app.do.navigation.closeDetailsPanel();
+  await refreshConferencesThrottled(app);
+  expect(stored(id)?.title).toBe("Смотр");
+  await app.do.conferences.openConferenceById(id);
+  expect(selectedConference(app)?.id).toBe(id);
+});
 
 test("whoever cannot start a meeting waits on its page, unless they have paused, and comes in with its organiser", async () => {
   const { app, server, active, wait } = await withConferences();

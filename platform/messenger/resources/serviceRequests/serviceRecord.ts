@@ -60,10 +60,10 @@ export function stateRecord(organisation: Organisation, chat: ServiceChat): Serv
   };
 }
 
-/** Who answers a client, and how late, is the space's own business. */
+/** Who answers a client, how late, and whether they are done with it, is the space's own business. */
 export function visitorState({ id, service }: ServiceChat): ServiceState {
   return {
-    status: service.status,
+    status: "open",
     space_id: service.spaceId,
     conversation_id: id,
     queue_folder_id: service.lineId,

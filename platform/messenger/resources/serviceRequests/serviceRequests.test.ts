@@ -119,6 +119,10 @@ test("a client knows the service by its line, and nothing of the work on their c
   expect((await client(`GET ${path}/requests`)).http).toBe(404);
 
   const operator = callerAs(server, anna);
+  await operator(`POST ${path}/resolve`);
+  expect((await chatsOf(PRINTER)).find(({ id }) => id === opened.conversation.id)).toMatchObject({
+    service_state: { status: "open" },
+  });
   const chat = `/v1/conversations/${sent.conversation.id}`;
   const answer = await operator<Message>(`POST ${chat}/messages`, { body: "Здравствуйте" });
   expect(answer.read_recipient_user_ids).toEqual([PRINTER.id]);
